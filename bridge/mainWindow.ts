@@ -1,0 +1,533 @@
+import {
+  acknowledged,
+  call,
+  event,
+  heardAs,
+  message,
+  type Namespace,
+  type OfferedNamespace,
+  openCall,
+  shapedAcknowledged,
+  shapedCall,
+  shapedMessage,
+} from './declaration';
+import * as shapes from './shapes';
+
+/** The computer's side of the Studio as a page sees it. */
+export type ClientEnvironment = Record<string, unknown> & { userApiBaseUrl: string; mediaApiBaseUrl: string };
+export type StudioFiles = { root: string; subfolders: readonly string[] };
+
+const exitCode = (payload: unknown): number | null => {
+  const code = (payload as { code?: unknown } | null)?.code;
+  return typeof code === 'number' ? code : null;
+};
+
+/** Every namespace, method and channel of the main window's bridge, in the order in which the page gets them. */
+export const mainWindowBridge = {
+  studioConfig: {
+    domain: 'studio-config',
+    members: {
+      setAccount: call<string | null, true>(),
+    },
+  },
+  app: {
+    domain: 'app',
+    members: {
+      version: call<undefined, string>(),
+      getLaunchAtStartup: openCall(),
+      environment: call<undefined, ClientEnvironment>(),
+      studioFilesPath: call<undefined, StudioFiles>(),
+      confirmClose: call<undefined, void>(),
+      openProgramMonitor: openCall('program-monitor:open'),
+      closeProgramMonitor: openCall('program-monitor:close'),
+      sendProgramMonitorFrame: acknowledged<unknown>('program-monitor:frame-fast'),
+      saveRecording: openCall('recording:save'),
+      setBroadcastPriority: shapedCall(shapes.activeOnly),
+      setLaunchAtStartup: shapedCall(shapes.enabledAsGiven),
+      openPrivacySettings: shapedCall(shapes.kindAsGiven),
+      readBundledAsset: shapedCall<[url: string], { url: string }, Uint8Array>(shapes.addressText),
+      setExcludedFromCapture: shapedCall(shapes.excludedSources),
+      rendererReady: acknowledged<undefined>(),
+      heartbeat: acknowledged<undefined>(),
+      onCloseRequest: event<undefined>('app:request-close'),
+      onProgramMonitorClosed: event<undefined>('program-monitor:closed'),
+      onMirroredScreens: event<unknown>(),
+    },
+  },
+  windows: {
+    domain: 'studio-window',
+    members: {
+      listDisplays: openCall(),
+      list: openCall(),
+      open: openCall(),
+      setPresentation: openCall(),
+      focus: shapedCall(shapes.windowById),
+      close: shapedCall(shapes.windowById),
+      publishProjection: acknowledged<unknown>('studio-window:owner-projection'),
+      publishFrame: acknowledged<unknown>('studio-window:owner-frame'),
+      respondCommand: acknowledged<unknown>('studio-window:command-response'),
+      onRegistryChanged: event<unknown>(),
+      onCommand: event<unknown>(),
+    },
+  },
+  projects: {
+    domain: 'projects',
+    members: {
+      list: openCall(),
+      create: shapedCall(shapes.projectManifest),
+      save: shapedCall(shapes.projectManifest),
+      open: shapedCall(shapes.projectFolder),
+      reveal: shapedCall(shapes.projectFolder),
+      rename: shapedCall(shapes.projectRename),
+      savePreset: shapedCall(shapes.presetToSave),
+      loadPreset: shapedCall(shapes.presetById),
+      deletePreset: shapedCall(shapes.presetById),
+      renamePreset: shapedCall(shapes.presetRename),
+      duplicatePreset: shapedCall(shapes.presetCopy),
+      readAsset: shapedCall(shapes.projectAsset),
+    },
+  },
+  updates: {
+    domain: 'update',
+    members: {
+      state: openCall(),
+      download: openCall(),
+      handOff: openCall(),
+      install: openCall(),
+      dismiss: openCall(),
+      deferInstall: openCall(),
+      reportSessionState: shapedAcknowledged(shapes.sessionState, 'update:session-state'),
+      onAvailable: event<unknown>(),
+      onDownloaded: event<unknown>(),
+      onState: event<unknown>(),
+      onError: event<unknown>(),
+    },
+  },
+  perf: {
+    domain: 'perf',
+    members: {
+      begin: openCall(),
+      sample: openCall(),
+      end: openCall(),
+      reveal: openCall(),
+      write: shapedAcknowledged(shapes.profileLines),
+    },
+  },
+  hardware: {
+    domain: 'hardware',
+    members: {
+      prepare: openCall(),
+      status: openCall(),
+      onPreparing: event<unknown>(),
+    },
+  },
+  auth: {
+    domain: 'auth',
+    members: {
+      login: openCall(),
+      resetPassword: openCall(),
+      socialLogin: openCall(),
+      cancelSocialLogin: openCall(),
+      register: openCall(),
+      completeRegistration: openCall(),
+      verifyOtp: openCall(),
+      resendOtp: openCall(),
+      validateField: openCall(),
+      countryByIp: openCall(),
+      restoreSession: openCall(),
+      refreshSession: openCall(),
+      updatePhone: openCall(),
+      logout: openCall(),
+      migrateLegacySession: shapedCall(shapes.refreshTokenOnly),
+      onExternalBrowserOpened: event<unknown>(),
+      onExternalBrowserReturned: event<unknown>(),
+    },
+  },
+  devices: {
+    domain: 'devices',
+    members: {
+      list: openCall(),
+      microphoneUsers: openCall(),
+      cameraUsers: shapedCall(() => 'webcam', 'devices:microphone-users'),
+    },
+  },
+  desktop: {
+    domain: 'desktop',
+    members: {
+      getSources: openCall('desktop:sources'),
+      listSourceNames: openCall('desktop:source-names'),
+      prepareCaptureSource: shapedCall(shapes.preparedSource, 'screen-capture:prepare-source'),
+      getBootstrapSnapshot: shapedCall(shapes.snapshotSource, 'screen-capture:bootstrap-snapshot'),
+      resetCaptureContext: shapedCall(shapes.resetReason, 'screen-capture:reset'),
+    },
+  },
+  admission: {
+    domain: 'admission',
+    members: {
+      clear: openCall(),
+      notify: shapedCall(shapes.admissionNotice),
+      onAction: event<unknown>(),
+    },
+  },
+  processAudio: {
+    domain: 'process-audio',
+    members: {
+      open: shapedCall(shapes.processAudioSource),
+      close: shapedCall(shapes.processAudioId),
+    },
+  },
+  dawAudio: {
+    domain: 'daw-audio',
+    members: {
+      available: openCall(),
+      listInstances: openCall('daw-audio:list'),
+      connect: shapedCall(shapes.dawInstance),
+      disconnect: shapedCall(shapes.dawInstance),
+      onInstances: heardAs((payload): [unknown[]] => [Array.isArray(payload) ? payload : []]),
+      onHostGone: heardAs((payload): [{ code: number | null }] => [{ code: exitCode(payload) }]),
+    },
+  },
+  nativeCapture: {
+    domain: 'native-capture',
+    members: {
+      available: openCall(),
+      connect: openCall(),
+      onHostGone: event(),
+    },
+  },
+  webOverlay: {
+    domain: 'web-overlay',
+    members: {
+      open: openCall(),
+      setUrl: openCall(),
+      resize: openCall(),
+      reload: openCall(),
+      setRefresh: openCall(),
+      setInteractive: openCall(),
+      close: openCall(),
+      stats: openCall(),
+      openExternal: openCall(),
+      sendInput: message<unknown>('web-overlay:input'),
+      acknowledge: message<unknown>('web-overlay:ack'),
+      listLibrary: openCall('web-library:list'),
+      rememberPage: openCall('web-library:remember'),
+      forgetPage: openCall('web-library:forget'),
+      onFrame: event<unknown>(),
+      onError: event<unknown>(),
+    },
+  },
+  assets: {
+    domain: 'assets',
+    members: {
+      chooseImage: openCall(),
+      listImages: openCall(),
+      readImage: openCall(),
+      deleteImage: openCall(),
+    },
+  },
+  recording: {
+    domain: 'recording',
+    members: {
+      getFolder: openCall(),
+      getStorage: openCall(),
+      chooseFolder: openCall(),
+      start: openCall(),
+      stop: openCall(),
+      reveal: openCall(),
+      append: message<unknown>(),
+    },
+  },
+  clips: {
+    domain: 'clip',
+    members: {
+      save: openCall(),
+      list: openCall(),
+      reveal: openCall(),
+    },
+  },
+  snapshot: {
+    domain: 'snapshot',
+    members: {
+      save: openCall(),
+      reveal: openCall(),
+    },
+  },
+  user: {
+    domain: 'user',
+    members: {
+      refresh: openCall(),
+      setHandle: openCall(),
+      postComment: openCall(),
+    },
+  },
+  watermark: {
+    domain: 'watermark',
+    members: {
+      chooseImage: openCall(),
+      upload: openCall(),
+      display: openCall(),
+      resetDefault: openCall(),
+    },
+  },
+  workspaceLayout: {
+    domain: 'workspace-layout',
+    members: {
+      load: openCall(),
+      save: openCall(),
+    },
+  },
+  publicProfile: {
+    domain: 'public-profile',
+    members: {
+      load: openCall(),
+      save: openCall(),
+    },
+  },
+  account: {
+    domain: 'account',
+    members: {
+      update: openCall(),
+      changePassword: openCall(),
+      verifyEmailChange: openCall(),
+      resendEmailChange: openCall(),
+    },
+  },
+  analytics: {
+    domain: 'analytics',
+    members: {
+      session: openCall(),
+      events: openCall(),
+      broadcast: openCall(),
+    },
+  },
+  announcements: {
+    domain: 'announcements',
+    members: {
+      next: openCall(),
+      shown: openCall(),
+      clicked: openCall(),
+    },
+  },
+  invitations: {
+    domain: 'invitations',
+    members: {
+      pending: openCall(),
+      hold: openCall(),
+      accept: openCall(),
+      decline: openCall(),
+    },
+  },
+  roomEvents: {
+    domain: 'room-events',
+    members: {
+      subscribe: openCall(),
+      unsubscribe: openCall(),
+      subscribeAccount: openCall(),
+      unsubscribeAccount: openCall(),
+      onChanged: event<unknown>(),
+      onVero: event<unknown>(),
+      onAccount: event<unknown>(),
+      onTicketReply: event<unknown>(),
+    },
+  },
+  contactTickets: {
+    domain: 'contact-tickets',
+    members: {
+      mine: openCall(),
+      get: openCall(),
+      reply: openCall(),
+      close: openCall(),
+      create: openCall(),
+      notifyReply: openCall('contact-tickets:notify'),
+      onOpenTicket: event<unknown>('contact-tickets:open'),
+    },
+  },
+  inviteSettings: {
+    domain: 'invite-settings',
+    members: {
+      load: openCall(),
+      setMode: openCall(),
+      allow: openCall(),
+      disallow: openCall(),
+      unblock: openCall(),
+      setAutoJoinOwnVero: openCall('invite-settings:set-own-live'),
+    },
+  },
+  network: {
+    domain: 'network',
+    members: {
+      health: openCall(),
+      testRtmp: openCall(),
+    },
+  },
+  savedRtmp: {
+    domain: 'rtmp-saved',
+    members: {
+      list: openCall(),
+      save: shapedCall(shapes.savedRtmpInput),
+      reveal: shapedCall(shapes.savedRtmpId),
+      remove: shapedCall(shapes.savedRtmpId),
+      report: shapedCall(shapes.savedRtmpReport),
+    },
+  },
+  clipboard: {
+    domain: 'clipboard',
+    members: {
+      writeText: openCall(),
+    },
+  },
+  logs: {
+    domain: 'logs',
+    members: {
+      copy: openCall(),
+      export: openCall(),
+      folder: openCall(),
+      revealFolder: openCall(),
+      list: openCall(),
+      event: shapedMessage(shapes.logEvent),
+      append: message<unknown>(),
+      read: shapedCall(shapes.logName),
+      exportBundle: shapedCall(shapes.logNames),
+    },
+  },
+  media: {
+    domain: 'media',
+    members: {
+      chooseFile: openCall(),
+      listLibrary: openCall(),
+      fileExists: openCall(),
+      relays: openCall(),
+      createRemoteCameraSlot: openCall(),
+      createObsRtmpRelay: openCall(),
+      activateObsRtmpRelay: openCall(),
+      revokeRemoteCameraSlot: openCall(),
+      rememberFile: openCall('media:remember'),
+      forgetFile: openCall('media:forget'),
+      getThirdPartyRtmpStatus: openCall('media:third-party-rtmp-status'),
+      regenerateObsRtmpRelayKey: openCall('media:regenerate-obs-rtmp-key'),
+    },
+  },
+  production: {
+    domain: 'production',
+    members: {
+      create: openCall(),
+      end: openCall(),
+      createInvite: openCall(),
+      resolveInvite: openCall(),
+      joinContribution: openCall(),
+      heartbeatContribution: openCall(),
+      disconnectContribution: openCall(),
+      configureWebinar: openCall(),
+      setParticipantWebinar: openCall(),
+      lowerWebinarHands: openCall(),
+      postVeroComments: openCall(),
+      listWebinarChat: openCall(),
+      sendWebinarChat: openCall(),
+      listWebinarQuestions: openCall(),
+      setWebinarQuestionStatus: openCall(),
+      listWebinarReactions: openCall(),
+      scheduleWebinar: openCall(),
+      listScheduledWebinars: openCall(),
+      updateWebinarSchedule: openCall(),
+      listInvites: openCall(),
+      revokeInvite: openCall(),
+      setContributionAdmission: openCall(),
+      setContributionTally: openCall(),
+      setContributionControls: openCall(),
+      revokeContribution: openCall(),
+      listBackstageMessages: openCall(),
+      sendBackstageMessage: openCall(),
+      listContributions: openCall('production:contributions'),
+      sendWebinarPictureSent: openCall('production:webinar-picture-sent'),
+      setWebinarTalking: openCall('production:webinar-talking'),
+      setHostMic: openCall('production:host-mic'),
+      reactToWebinarMessage: openCall('production:react-webinar-message'),
+      onJoinLink: event<string>(),
+    },
+  },
+  platforms: {
+    domain: 'platforms',
+    members: {
+      getAccounts: openCall(),
+      connect: openCall(),
+      logout: openCall(),
+    },
+  },
+  telegram: {
+    domain: 'telegram',
+    members: {
+      startPhone: openCall('telegram:login-phone'),
+      submitCode: openCall('telegram:login-code'),
+      submitPassword: openCall('telegram:login-password'),
+      cancel: openCall('telegram:login-cancel'),
+    },
+  },
+  stream: {
+    domain: 'stream',
+    members: {
+      start: openCall(),
+      createWebrtcOwnerIngest: openCall(),
+      approvePlaceholder: openCall(),
+      updateDestinations: openCall(),
+      getActiveVero: openCall(),
+      stop: openCall(),
+      status: openCall(),
+      startFrameClock: openCall(),
+      stopFrameClock: openCall(),
+      endPreviewInput: openCall(),
+      endAudioInput: openCall(),
+      postPublisherOffer: openCall('stream:publisher-offer'),
+      deletePublisherResource: openCall('stream:publisher-delete'),
+      endOwnedStream: openCall('stream:end-owned'),
+      writePreviewChunk: openCall('stream:preview-chunk'),
+      writePreviewChunkFast: acknowledged<unknown>('stream:preview-chunk-fast'),
+      writeVideoChunk: openCall('stream:video-chunk'),
+      writeVideoChunkFast: openCall('stream:video-chunk'),
+      writeAudioChunk: openCall('stream:audio-chunk'),
+      onSystemCpu: event<unknown>('perf:system-cpu'),
+      onState: event<unknown>(),
+      onLog: event<unknown>(),
+      onMetrics: event<unknown>(),
+      onFrameClock: event<unknown>(),
+    },
+  },
+} as const satisfies Record<string, Namespace>;
+
+/** What this kind of bridge can do, beside the methods that are present. */
+export const desktopRuntime = {
+  kind: 'desktop',
+  capabilities: {
+    desktopSourcePicker: true,
+    nativeCapture: true,
+    nativeFfmpeg: true,
+    nativeFilePicker: true,
+    localProjects: true,
+    localRecording: true,
+    snapshotExport: true,
+    replayClipExport: true,
+    programMonitorWindow: true,
+    appUpdates: true,
+    performanceProfiler: true,
+    imageImport: true,
+    watermarkEditing: true,
+    socialSignIn: true,
+    platformAccountConnection: true,
+    remoteContributionInvites: true,
+    remoteContributionJoin: true,
+    thirdPartyRtmpIngest: true,
+    veroChatPosting: true,
+  },
+} as const;
+
+type Spaces = { [Space in keyof typeof mainWindowBridge]: OfferedNamespace<(typeof mainWindowBridge)[Space]> };
+
+/**
+ * `window.varnelo`. A member is there only when something serves it, so every namespace and member may be missing;
+ * the Telegram sign-in stands inside `platforms`.
+ */
+export type VarNeloBridge = {
+  [Space in Exclude<keyof Spaces, 'platforms' | 'telegram'>]?: Partial<Spaces[Space]>;
+} & {
+  platforms?: Partial<Spaces['platforms']> & { telegram?: Partial<Spaces['telegram']> };
+  runtime?: { kind?: string; capabilities?: Record<string, boolean | undefined> };
+};

@@ -1,0 +1,66 @@
+import { expect, test, vi } from 'vitest';
+import { mainWindowBridge } from '../../bridge/mainWindow';
+import type { PageTransport } from '../../shell/index';
+import { offerNamespace } from './bridgeObject';
+import { createJoinLinkQueue } from './joinLinks';
+
+const transportWith = () => {
+  const sent: unknown[][] = [];
+  const listeners = new Map<string, (payload: unknown) => void>();
+  const transport: PageTransport = {
+    call: async (...given) => sent.push(given),
+    send: (...given) => sent.push(given),
+    listen: (channel, listener) => {
+      listeners.set(channel, listener);
+      return () => listeners.delete(channel);
+    },
+  };
+  return { sent, transport, push: (channel: string, payload?: unknown) => listeners.get(channel)?.(payload) };
+};
+type Methods = Record<string, (...given: unknown[]) => unknown>;
+
+test('a page gets the members that are served, and no namespace of which none is', () => {
+  const { transport } = transportWith();
+  const served = new Set(['app:version']);
+  const app = offerNamespace(transport, mainWindowBridge.app, served);
+  expect(Object.keys(app ?? {})).toEqual(['version', 'onCloseRequest', 'onProgramMonitorClosed', 'onMirroredScreens']);
+  expect(offerNamespace(transport, mainWindowBridge.projects, served)).toBeUndefined();
+});
+
+test('positional arguments, acknowledged messages and odd payloads reach their channels as declared', async () => {
+  const { sent, transport, push } = transportWith();
+  const everything = { has: () => true } as unknown as ReadonlySet<string>;
+  const devices = offerNamespace(transport, mainWindowBridge.devices, everything) as Methods;
+  const updates = offerNamespace(transport, mainWindowBridge.updates, everything) as Methods;
+  const dawAudio = offerNamespace(transport, mainWindowBridge.dawAudio, everything) as Methods;
+  devices.cameraUsers?.();
+  devices.microphoneUsers?.();
+  await expect(updates.reportSessionState?.()).resolves.toEqual({ ok: true });
+  expect(sent).toEqual([
+    ['devices:microphone-users', 'webcam'],
+    ['devices:microphone-users', undefined],
+    ['update:session-state', { isVero: false, isStartingVero: false, isRecording: false }],
+  ]);
+  const heard = vi.fn();
+  dawAudio.onInstances?.(heard);
+  push('daw-audio:instances', 'no list');
+  expect(heard).toHaveBeenCalledWith([]);
+});
+
+test('an invite code waits for the first listener, the newest one only', async () => {
+  const queue = createJoinLinkQueue();
+  const [first, second] = [vi.fn(), vi.fn()];
+  queue.deliver('OLD');
+  queue.deliver(' ABC123 ');
+  queue.deliver('  ');
+  const stop = queue.subscribe(first);
+  queue.subscribe(second);
+  expect(first).not.toHaveBeenCalled();
+  await Promise.resolve();
+  expect(first.mock.calls).toEqual([['ABC123']]);
+  expect(second).not.toHaveBeenCalled();
+  stop();
+  queue.deliver('NEXT');
+  expect([first.mock.calls.length, second.mock.calls]).toEqual([1, [['NEXT']]]);
+  expect(queue.subscribe(7)).toBeTypeOf('function');
+});

@@ -1,0 +1,50 @@
+import { desktopRuntime, mainWindowBridge } from '../../bridge/mainWindow';
+import type { PageTransport } from '../../shell/index';
+import { isBlockedProductionShortcut } from '../windows/appShortcutPolicy';
+import { offerNamespace } from './bridgeObject';
+import type { MainWindowConfiguration } from './configuration';
+import { createJoinLinkQueue } from './joinLinks';
+
+const freeze = <Value extends object>(value: Value): Value => {
+  for (const inner of Object.values(value)) if (typeof inner === 'object' && inner !== null) freeze(inner);
+  return Object.freeze(value);
+};
+const expose = (name: string, value: unknown) =>
+  Object.defineProperty(window, name, { value, enumerable: true, writable: false, configurable: false });
+
+const swallowShortcuts = (platform: string) => {
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      const { type, key, code, ctrlKey: control, metaKey: meta, altKey: alt, shiftKey: shift } = event;
+      if (!isBlockedProductionShortcut({ type, key, code, control, meta, alt, shift }, platform)) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    { capture: true },
+  );
+};
+
+export const install = (transport: PageTransport, configuration: MainWindowConfiguration): void => {
+  const served = new Set(configuration.channels);
+  const { telegram, ...spaces } = mainWindowBridge;
+  const offered: Record<string, Record<string, unknown>> = { runtime: desktopRuntime };
+  for (const [name, declared] of Object.entries(spaces)) {
+    const namespace = offerNamespace(transport, declared, served);
+    if (namespace) offered[name] = namespace;
+  }
+  const telegramSignIn = offerNamespace(transport, telegram, served);
+  if (offered.platforms && telegramSignIn) offered.platforms.telegram = telegramSignIn;
+
+  const joinLinks = createJoinLinkQueue();
+  transport.listen('production:join-link', joinLinks.deliver);
+  if (offered.production) offered.production.onJoinLink = joinLinks.subscribe;
+
+  expose('varnelo', freeze(offered));
+  expose(
+    'varneloRuntimeEnvironment',
+    ['development', 'production'].includes(configuration.environment) ? configuration.environment : '',
+  );
+  expose('varneloLocalMediaPath', configuration.localMediaPath);
+  if (!configuration.devToolsAllowed) swallowShortcuts(configuration.platform);
+};

@@ -1,0 +1,56 @@
+import packageManifest from '../../package.json' with { type: 'json' };
+import { PACKAGED_ENVIRONMENT } from './packagedEnvironment';
+import { readStoredEnvironment, storedEnvironmentPath } from './remoteEnvironment';
+import { type Environment, resolveEnvironment } from './resolveEnvironment';
+
+/** The version of the server contract that this build speaks, the same in every environment. */
+export const SERVER_COMPAT_APP_VERSION = '3.0.0';
+const DOMAIN = 'varnelo.example';
+
+type Given = { env: NodeJS.ProcessEnv; isPackaged: boolean; applicationDataFolder: string };
+
+export type ServerUrls = ReturnType<typeof resolveUrls>;
+
+/** The one answer to which servers this run talks to. */
+export const resolveUrls = ({ env, isPackaged, applicationDataFolder }: Given) => {
+  const remoteEnabled = isPackaged && PACKAGED_ENVIRONMENT === 'production';
+  const remoteFile = remoteEnabled && applicationDataFolder ? storedEnvironmentPath(applicationDataFolder) : '';
+  const stored = remoteFile ? readStoredEnvironment(remoteFile) : undefined;
+  const environment: Environment = remoteEnabled
+    ? (stored ?? 'development')
+    : resolveEnvironment(env.VARNELO_ENV, isPackaged, PACKAGED_ENVIRONMENT);
+
+  const localIP = env.VARNELO_LOCAL_HOST?.trim() || '127.0.0.1';
+  const baseURLs = {
+    localUser: `http://${localIP}:${env.VARNELO_LOCAL_USER_PORT || 8555}/`,
+    localMedia: `http://${localIP}:${env.VARNELO_LOCAL_MEDIA_PORT || 6970}/`,
+    developmentUser: `https://user.dev.${DOMAIN}/`,
+    developmentMedia: `https://media.dev.${DOMAIN}/`,
+    productionUser: `https://user.${DOMAIN}/`,
+    productionMedia: `https://media.${DOMAIN}/`,
+  };
+  const servers = {
+    local: { user: baseURLs.localUser, media: baseURLs.localMedia, relay: baseURLs.developmentUser },
+    development: { user: baseURLs.developmentUser, media: baseURLs.developmentMedia, relay: baseURLs.developmentUser },
+    production: { user: baseURLs.productionUser, media: baseURLs.productionMedia, relay: baseURLs.productionUser },
+  }[environment];
+
+  return {
+    ENVIRONMENT: environment,
+    PACKAGED_ENVIRONMENT,
+    REMOTE_ENVIRONMENT_ENABLED: remoteEnabled,
+    REMOTE_ENVIRONMENT_FILE: remoteFile,
+    HAS_STORED_REMOTE_ENVIRONMENT: stored !== undefined,
+    localIP,
+    domainURL: DOMAIN,
+    appVersion: packageManifest.version,
+    SERVER_COMPAT_APP_VERSION,
+    OAUTH_RELAY_COMPAT_APP_VERSION: SERVER_COMPAT_APP_VERSION,
+    baseURLs,
+    serverUrlUser: servers.user,
+    serverUrlMedia: servers.media,
+    oauthRelayServerUrl: servers.relay,
+    redirectCallbackUrl: `${servers.relay}callback`,
+    FEATURE_REMOTE_GUESTS: env.FEATURE_REMOTE_GUESTS?.trim() !== 'false',
+  };
+};

@@ -1,0 +1,17 @@
+export type Environment = 'local' | 'development' | 'production';
+
+const ENVIRONMENTS: readonly string[] = ['local', 'development', 'production'];
+
+export const isEnvironment = (word: unknown): word is Environment =>
+  typeof word === 'string' && ENVIRONMENTS.includes(word);
+
+/** Only a run from a checkout may be redirected; an installed build keeps what was built into it. */
+export const resolveEnvironment = (
+  override: string | undefined,
+  isPackaged: boolean,
+  packagedEnvironment: Environment = 'production',
+): Environment => {
+  if (isPackaged) return packagedEnvironment === 'development' ? 'development' : 'production';
+  const word = override?.trim();
+  return isEnvironment(word) ? word : 'development';
+};

@@ -1,0 +1,63 @@
+import { isLoopbackDevelopmentServer } from './runtimePackaging';
+
+export const DEV_SERVER_ARG_PREFIX = '--varnelo-dev-server-url=';
+export const BRANDED_DEV_RUNTIME_ARG = '--varnelo-branded-dev-runtime=1';
+
+export const normalizeLoopbackDevServerUrl = (value = ''): string =>
+  isLoopbackDevelopmentServer(value.trim()) ? new URL(value.trim()).href.replace(/\/$/, '') : '';
+
+/** The development server whose pages this run shows; empty in every other run. */
+export const resolveRuntimeDevServerUrl = ({ envUrl, argv }: { envUrl?: string; argv: readonly string[] }): string => {
+  const fromEnvironment = normalizeLoopbackDevServerUrl(envUrl);
+  if (fromEnvironment) return fromEnvironment;
+  const given = argv.find((argument) => argument.startsWith(DEV_SERVER_ARG_PREFIX));
+  if (!given) return '';
+  try {
+    return normalizeLoopbackDevServerUrl(decodeURIComponent(given.slice(DEV_SERVER_ARG_PREFIX.length)));
+  } catch {
+    return '';
+  }
+};
+
+export const resolveBrandedDevelopmentRuntime = ({
+  envMarker,
+  argv,
+}: {
+  envMarker?: string;
+  argv: readonly string[];
+}): '1' | '' => (envMarker?.trim() === '1' || argv.includes(BRANDED_DEV_RUNTIME_ARG) ? '1' : '');
+
+export const resolveDevelopmentAppEntry = ({ appPath, argv }: { appPath: string; argv: readonly string[] }): string =>
+  appPath.trim() ||
+  (argv.slice(1).find((argument) => argument && !argument.startsWith('-') && !/^[\w+.-]+:\/\//.test(argument)) ?? '');
+
+/** What the system must give the program when it opens a link during development. */
+export const buildDevelopmentProtocolArgs = ({
+  appEntry,
+  runtimeDevServerUrl,
+  brandedDevelopmentRuntime,
+}: {
+  appEntry: string;
+  runtimeDevServerUrl: string;
+  brandedDevelopmentRuntime: string;
+}): string[] => {
+  if (!appEntry) return [];
+  const server = normalizeLoopbackDevServerUrl(runtimeDevServerUrl);
+  if (brandedDevelopmentRuntime !== '1' || !server) return [appEntry];
+  // Not percent-encoded: Windows expands percent sequences in the command of a scheme.
+  return [appEntry, `${DEV_SERVER_ARG_PREFIX}${server}`, BRANDED_DEV_RUNTIME_ARG];
+};
+
+export const buildWindowsProtocolCommand = ({
+  executablePath,
+  protocolArgs,
+}: {
+  executablePath: string;
+  protocolArgs: readonly string[];
+}): string => {
+  if (!executablePath.trim()) throw new Error('Protocol executable path is required');
+  const given = [executablePath, ...protocolArgs].map((argument) => argument.trim());
+  if (given.some((argument) => !argument || /[\r\n"]/.test(argument)))
+    throw new Error('Invalid Windows protocol command argument');
+  return [...given, '%1'].map((argument) => `"${argument}"`).join(' ');
+};

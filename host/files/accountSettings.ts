@@ -1,0 +1,67 @@
+import { readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { writeFileAtomically } from './writing';
+
+export const STUDIO_ACCOUNT_FILE = 'varnelo-studio-account.json';
+
+export type StudioConfig = { studioFilesPath?: unknown; recordingFolder?: unknown; [field: string]: unknown };
+
+export type AccountSettings = {
+  /** Whose settings apply; nobody's when the id is missing or not one. */
+  setAccount: (accountId: unknown) => void;
+  studioConfigPath: () => string | undefined;
+  readStudioConfig: () => StudioConfig;
+  writeStudioConfig: (patch: StudioConfig) => boolean;
+};
+
+export const safeAccountId = (value: unknown): string | undefined => {
+  const id = typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+  return /^[\w-]{1,64}$/.test(id) ? id : undefined;
+};
+
+const readRecord = (file: string): Record<string, unknown> => {
+  try {
+    const parsed: unknown = JSON.parse(readFileSync(file, 'utf8'));
+    return typeof parsed === 'object' && parsed !== null && !Array.isArray(parsed)
+      ? (parsed as Record<string, unknown>)
+      : {};
+  } catch {
+    return {};
+  }
+};
+
+/** The folders that each account has chosen on this computer. Without an account nothing is read or written. */
+export const createAccountSettings = (userDataFolder: string): AccountSettings => {
+  const accountFile = join(userDataFolder, STUDIO_ACCOUNT_FILE);
+  let account = safeAccountId(readRecord(accountFile).accountId);
+
+  const studioConfigPath = () => (account ? join(userDataFolder, `varnelo-studio.${account}.json`) : undefined);
+  const readStudioConfig = (): StudioConfig => {
+    const path = studioConfigPath();
+    return path ? readRecord(path) : {};
+  };
+
+  return {
+    setAccount: (accountId) => {
+      account = safeAccountId(accountId);
+      try {
+        if (account) writeFileAtomically(accountFile, JSON.stringify({ accountId: account }));
+        else rmSync(accountFile, { force: true });
+      } catch {
+        // The next launch then starts without a remembered account.
+      }
+    },
+    studioConfigPath,
+    readStudioConfig,
+    writeStudioConfig: (patch) => {
+      const path = studioConfigPath();
+      if (!path) return false;
+      try {
+        writeFileAtomically(path, JSON.stringify({ ...readStudioConfig(), ...patch }, null, 2));
+        return true;
+      } catch {
+        return false;
+      }
+    },
+  };
+};

@@ -1,0 +1,121 @@
+import { createReadStream, type Stats, statSync } from 'node:fs';
+import { open } from 'node:fs/promises';
+import type { PageAnswer, PageHandler, PageRequest } from '../../shell/index';
+import type { ProductionLog } from '../logging/productionLog';
+
+/** The stored address of a local file is "vn-media://local/" and its encoded path, whatever serves it. */
+export const LOCAL_FILE_SCHEME = 'vn-media';
+
+/** What the file pickers offer; the page's own lists say the same. */
+export const MEDIA_FILE_EXTENSIONS = {
+  video: ['mp4', 'm4v', 'ts', 'mov', 'mxf', 'flv', 'mkv', 'avi', 'gif', 'webm'],
+  audio: ['mp3', 'ogg', 'aac', 'wav'],
+} as const;
+export const IMAGE_FILE_EXTENSIONS = ['png', 'jpg', 'jpeg', 'webp', 'gif'] as const;
+
+const SERVABLE_EXTENSIONS = new Set<string>([
+  ...MEDIA_FILE_EXTENSIONS.video,
+  ...MEDIA_FILE_EXTENSIONS.audio,
+  ...IMAGE_FILE_EXTENSIONS,
+]);
+const MIME_BY_EXTENSION: Record<string, string> = {
+  mp4: 'video/mp4',
+  m4v: 'video/mp4',
+  mov: 'video/quicktime',
+  webm: 'video/webm',
+  gif: 'image/gif',
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  webp: 'image/webp',
+  mp3: 'audio/mpeg',
+  ogg: 'audio/ogg',
+  aac: 'audio/aac',
+  wav: 'audio/wav',
+};
+
+/** The path is one encoded component: what follows an unencoded "/" does not belong to it. */
+export const localFilePath = (requested: string): string | undefined => {
+  const component = requested.replace(/^\/+/, '').split('/')[0];
+  if (!component) return undefined;
+  try {
+    return decodeURIComponent(component);
+  } catch {
+    return undefined;
+  }
+};
+
+const extensionOf = (path: string) => path.match(/\.([^./\\]+)$/)?.[1]?.toLowerCase() ?? '';
+
+export const isServableLocalFile = (path: string): boolean => SERVABLE_EXTENSIONS.has(extensionOf(path));
+
+/** None for an ordinary element, refused for a foreign page. The echoed origin lets a canvas read the picture back. */
+export const corsHeadersFor = (origin = '', allowed: readonly string[]): Record<string, string> | undefined => {
+  const asking = origin.trim();
+  if (!asking) return {};
+  if (!allowed.includes(asking)) return undefined;
+  return {
+    'Access-Control-Allow-Origin': asking,
+    'Access-Control-Allow-Headers': 'Range',
+    'Access-Control-Expose-Headers': 'Content-Length, Content-Range, Accept-Ranges',
+    Vary: 'Origin',
+  };
+};
+
+export const parseByteRange = (header = '', size: number): { start: number; end: number } | undefined => {
+  const [, first, last] = header.trim().match(/^bytes=(\d*)-(\d*)$/) ?? [];
+  if (size === 0 || (!first && !last)) return undefined;
+  if (!first) {
+    const length = Math.min(Number(last), size);
+    return length > 0 ? { start: size - length, end: size - 1 } : undefined;
+  }
+  const start = Number(first);
+  const end = last ? Math.min(Number(last), size - 1) : size - 1;
+  return start < size && end >= start ? { start, end } : undefined;
+};
+
+const regularFile = (path: string): Stats | undefined => {
+  try {
+    const stats = statSync(path);
+    return stats.isFile() ? stats : undefined;
+  } catch {
+    return undefined;
+  }
+};
+
+const NOT_FOUND: PageAnswer = { status: 404, body: 'Not found' };
+
+/** Answers like a small web server that knows only media and pictures, from anywhere on the computer. */
+export const createLocalMediaHandler = (log: ProductionLog, allowedOrigins: readonly string[]): PageHandler => {
+  return async ({ path: requested, headers }: PageRequest): Promise<PageAnswer> => {
+    const path = localFilePath(requested);
+    // The type comes before the disk, so that a refused one cannot even be probed for existence.
+    if (!path || !isServableLocalFile(path)) return NOT_FOUND;
+    const corsHeaders = corsHeadersFor(headers.origin, allowedOrigins);
+    if (!corsHeaders) return { status: 403, body: 'Forbidden' };
+    const stats = regularFile(path);
+    if (!stats) return NOT_FOUND;
+
+    const range = parseByteRange(headers.range, stats.size);
+    const { start, end } = range ?? { start: 0, end: stats.size - 1 };
+    const answerHeaders = {
+      ...corsHeaders,
+      'Content-Type': MIME_BY_EXTENSION[extensionOf(path)] ?? 'application/octet-stream',
+      'Content-Length': end - start + 1,
+      'Accept-Ranges': 'bytes',
+      ...(range && { 'Content-Range': `bytes ${start}-${end}/${stats.size}` }),
+    };
+    if (stats.size === 0) return { status: 200, headers: answerHeaders };
+    try {
+      const file = await open(path);
+      return {
+        status: range ? 206 : 200,
+        headers: answerHeaders,
+        body: createReadStream('', { fd: file, start, end }),
+      };
+    } catch (error) {
+      log.warn('local-file', `[${LOCAL_FILE_SCHEME}] could not read ${path}: ${(error as Error).message}`);
+      return { status: 500, body: 'Not readable' };
+    }
+  };
+};

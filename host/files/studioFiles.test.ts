@@ -1,0 +1,98 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createAccountSettings, safeAccountId } from './accountSettings';
+import { createStudioFiles, isForeignUserProfilePath, STUDIO_SUBFOLDERS } from './studioFiles';
+import { uniqueFilePath } from './writing';
+
+let folder = '';
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'varnelo-files-'));
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+const missingKey = () => {
+  throw new Error('no such key');
+};
+const studio = (given: { env?: NodeJS.ProcessEnv; readInstallerKey?: (key: string) => string } = {}) => {
+  const settings = createAccountSettings(folder);
+  const documentsFolder = join(folder, 'Documents');
+  const files = createStudioFiles({
+    ...{ userDataFolder: folder, homeFolder: '/home/ines', documentsFolder, settings, env: {} },
+    readInstallerKey: missingKey,
+    ...given,
+  });
+  return { settings, files };
+};
+
+test.each([
+  ['a-b_C9', 'a-b_C9'],
+  ['', undefined],
+  ['a.b', undefined],
+  ['../x', undefined],
+  ['x'.repeat(65), undefined],
+  [null, undefined],
+])('the account id %j is taken as %j', (given, taken) => {
+  expect(safeAccountId(given)).toBe(taken);
+});
+
+test('the folder that an account has chosen is found again, and its other settings survive', () => {
+  const first = studio();
+  expect(first.settings.writeStudioConfig({ recordingFolder: '/r' })).toBe(false);
+  first.settings.setAccount('ines');
+  first.settings.writeStudioConfig({ recordingFolder: '/recordings' });
+  const root = first.files.resolveRoot();
+  expect(root).toBe(join(folder, 'Documents', 'VarNelo Studio'));
+  expect(readdirSync(root).sort()).toEqual([...STUDIO_SUBFOLDERS].sort());
+
+  const next = studio();
+  expect(next.settings.readStudioConfig()).toEqual({ recordingFolder: '/recordings', studioFilesPath: root });
+  next.settings.setAccount(null);
+  expect(existsSync(join(folder, 'varnelo-studio-account.json'))).toBe(false);
+  expect(next.settings.readStudioConfig()).toEqual({});
+});
+
+test('a settings file is replaced whole, never rewritten in place', () => {
+  const { settings } = studio();
+  settings.setAccount('ines');
+  settings.writeStudioConfig({ studioFilesPath: '/one' });
+  const open = readFileSync(settings.studioConfigPath() ?? '', 'utf8');
+  expect(JSON.parse(open)).toEqual({ studioFilesPath: '/one' });
+  expect(readdirSync(folder).filter((name) => name.endsWith('.tmp'))).toEqual([]);
+});
+
+test.each([
+  ['C:\\Users\\Other\\Documents\\Studio', true],
+  ['c:\\users\\public\\Studio', true],
+  ['C:\\Users\\INES\\Studio', false],
+  ['C:\\Users', false],
+  ['D:\\Studio', false],
+  ['C:\\Studio', false],
+])('an installer folder at %s belongs to somebody else: %s', (path, foreign) => {
+  expect(isForeignUserProfilePath(path, 'C:\\Users\\Ines')).toBe(foreign);
+});
+
+test('the installer value of the older key is used when only that one is there', () => {
+  const target = join(folder, 'shared');
+  const readInstallerKey = (key: string) =>
+    key.includes('Vero') ? `\r\n${key}\r\n    studiofilespath    REG_SZ    ${target}\r\n\r\n` : missingKey();
+  expect(studio({ readInstallerKey }).files.resolveRoot()).toBe(target);
+});
+
+test('an isolated root is used without touching any setting', () => {
+  const target = join(folder, 'isolated');
+  const { files, settings } = studio({ env: { VARNELO_E2E: '1', VARNELO_E2E_STUDIO_FILES_ROOT: ` ${target} ` } });
+  settings.setAccount('ines');
+  expect(files.snapshotsDir()).toBe(join(folder, 'VarNelo Snapshots'));
+  expect(files.resolveRoot()).toBe(target);
+  expect(files.snapshotsDir()).toBe(join(target, 'Snapshots'));
+  expect(settings.readStudioConfig()).toEqual({});
+});
+
+test('a file of the operator is never overwritten', () => {
+  for (const name of ['clip.mp4', 'clip-1.mp4', 'notes']) writeFileSync(join(folder, name), '');
+  expect(uniqueFilePath(folder, 'clip.mp4')).toBe(join(folder, 'clip-2.mp4'));
+  expect(uniqueFilePath(folder, 'notes')).toBe(join(folder, 'notes-1'));
+  expect(uniqueFilePath(folder, 'new.png')).toBe(join(folder, 'new.png'));
+});

@@ -1,0 +1,125 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync } from 'node:fs';
+import { join, posix, resolve, win32 } from 'node:path';
+import type { AccountSettings } from './accountSettings';
+
+export const STUDIO_SUBFOLDERS = [
+  ...['Projects', 'Scenes', 'Presets', 'Assets', 'Snapshots', 'Clips', 'Exports', 'Backups'],
+] as const;
+
+const INSTALLER_KEYS = ['HKLM\\Software\\VarNelo Studio', 'HKLM\\Software\\VarNelo Vero Studio'];
+
+/** The folder that the installer has chosen for this computer, from the registry tool's listing. */
+export const installerValue = (listing: string): string | undefined =>
+  listing.match(/StudioFilesPath\s+REG_SZ\s+(.*?)\s*$/im)?.[1]?.trim() || undefined;
+
+const queryRegistry = (key: string): string =>
+  execFileSync('reg', ['query', key, '/v', 'StudioFilesPath'], {
+    encoding: 'utf8',
+    windowsHide: true,
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+
+/**
+ * Whether a path lies in another Windows user's profile. A second user of the computer must not get the documents
+ * folder of the one who ran the installer, but a shared place serves everybody.
+ */
+export const isForeignUserProfilePath = (path: string, homeFolder: string, systemDrive = 'C:'): boolean => {
+  const inside = win32.relative(win32.join(`${systemDrive}\\`, 'Users'), path);
+  if (!inside || inside.startsWith('..') || win32.isAbsolute(inside)) return false;
+  const owner = inside.split(/[\\/]/)[0] ?? '';
+  const home = /^[A-Za-z]:|^\\\\/.test(homeFolder) ? win32.basename(homeFolder) : posix.basename(homeFolder);
+  return owner.toLowerCase() !== home.toLowerCase();
+};
+
+type Given = {
+  userDataFolder: string;
+  documentsFolder: string;
+  homeFolder: string;
+  settings: AccountSettings;
+  env?: NodeJS.ProcessEnv;
+  readInstallerKey?: (key: string) => string;
+};
+
+export type StudioFiles = {
+  /** Decides on the folder once for this launch and creates it. */
+  resolveRoot: () => string;
+  root: () => string;
+  assetsDir: () => string;
+  libraryDir: () => string;
+  mediaLibraryFile: () => string;
+  webLibraryFile: () => string;
+  imageLibraryFile: () => string;
+  snapshotsDir: () => string;
+  clipsDir: () => string;
+  replaysDir: () => string;
+  projectsDir: () => string;
+};
+
+/** The operator's own content, in a folder of the operator's choice, apart from what the program keeps for itself. */
+export const createStudioFiles = ({
+  userDataFolder,
+  documentsFolder,
+  homeFolder,
+  settings,
+  env = process.env,
+  readInstallerKey = queryRegistry,
+}: Given): StudioFiles => {
+  let studioFilesRoot = '';
+
+  const installerRoot = (): string | undefined => {
+    for (const key of INSTALLER_KEYS) {
+      try {
+        const value = installerValue(readInstallerKey(key));
+        if (value) return isForeignUserProfilePath(value, homeFolder, env.SystemDrive) ? undefined : value;
+      } catch {
+        // The key is missing, or this is no Windows.
+      }
+    }
+    return undefined;
+  };
+
+  const seed = (): string => {
+    const root = installerRoot() ?? join(documentsFolder || homeFolder, 'VarNelo Studio');
+    settings.writeStudioConfig({ studioFilesPath: root });
+    return root;
+  };
+
+  const chooseRoot = (): string => {
+    const isolated = env.VARNELO_E2E === '1' ? env.VARNELO_E2E_STUDIO_FILES_ROOT?.trim() : '';
+    if (isolated) return resolve(isolated);
+    const { studioFilesPath } = settings.readStudioConfig();
+    return (typeof studioFilesPath === 'string' && studioFilesPath.trim()) || seed();
+  };
+
+  const create = (folder: string): string => {
+    try {
+      mkdirSync(folder, { recursive: true });
+    } catch {
+      // A full or unplugged disk is met, and told, by whoever writes.
+    }
+    return folder;
+  };
+  const inRoot = (name: string, before = `VarNelo ${name}`) =>
+    studioFilesRoot ? join(studioFilesRoot, name) : join(userDataFolder, before);
+  const libraryFile = (name: string) => join(userDataFolder, 'Library', name);
+
+  return {
+    resolveRoot: () => {
+      const root = chooseRoot();
+      for (const name of STUDIO_SUBFOLDERS) create(join(root, name));
+      studioFilesRoot = root;
+      return root;
+    },
+    root: () => studioFilesRoot,
+    assetsDir: () => inRoot('Assets', 'VarNelo Scene Assets'),
+    libraryDir: () => join(userDataFolder, 'Library'),
+    mediaLibraryFile: () => libraryFile('media-library.json'),
+    webLibraryFile: () => libraryFile('web-library.json'),
+    imageLibraryFile: () => libraryFile('image-library.json'),
+    snapshotsDir: () => create(inRoot('Snapshots')),
+    clipsDir: () => create(inRoot('Clips')),
+    replaysDir: () => create(inRoot('Replays')),
+    projectsDir: () => inRoot('Projects', 'Projects'),
+  };
+};

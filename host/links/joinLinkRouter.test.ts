@@ -1,0 +1,34 @@
+import { expect, test, vi } from 'vitest';
+import { createJoinLinkRouter, inviteCodeOf } from './joinLinkRouter';
+
+test.each([
+  ['varnelo-studio://production/join?code=abc123', 'ABC123'],
+  ['varnelo-studio://production/join#inviteCode=abc123', 'ABC123'],
+  ['varnelo-studio://production/join/abc123', 'ABC123'],
+  ['varnelo-studio://production/join?code=abc', undefined],
+  ['varnelo-studio://production/join?code=abc-123', undefined],
+  ['varnelo-studio://production/leave?code=abc123', undefined],
+  ['other://production/join?code=abc123', undefined],
+  ['no link', undefined],
+])('%s carries the invite code %s', (link, code) => {
+  expect(inviteCodeOf('varnelo-studio', link)).toBe(code);
+});
+
+test('of two invitations opened while the page loads, only the second is delivered, once', () => {
+  let loaded = false;
+  const delivered: string[] = [];
+  const handleOther = vi.fn();
+  const router = createJoinLinkRouter({
+    scheme: 'varnelo-studio',
+    deliver: (code) => loaded && delivered.push(code) > 0,
+    handleOther,
+  });
+  router.route('varnelo-studio://production/join?code=FIRST1');
+  router.route('varnelo-studio://production/join?code=SECOND2');
+  loaded = true;
+  router.flush();
+  router.flush();
+  expect(delivered).toEqual(['SECOND2']);
+  router.route('varnelo-studio://oauth/google?state=1');
+  expect(handleOther).toHaveBeenCalledWith('varnelo-studio://oauth/google?state=1');
+});

@@ -1,0 +1,126 @@
+import { appendFileSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+
+export type LogLevel = 'info' | 'warn' | 'error';
+type Write = (category: string, message: string) => boolean;
+export type ProductionLog = {
+  write: (level: string, category: string, message: string) => boolean;
+  info: Write;
+  warn: Write;
+  error: Write;
+  dir: () => string | null;
+};
+
+const LARGEST_FILE_BYTES = 5 * 1024 * 1024;
+const FILES = 5;
+
+/** What happens many times a second is never written, whatever its level. */
+export const NOISY_CATEGORIES: ReadonlySet<string> = new Set([
+  ...['frame', 'frames', 'encoded-frame', 'encoded', 'meter', 'meters', 'audio-tick', 'tick', 'ticks', 'sample'],
+  ...['samples', 'render', 'render-loop', 'poll', 'polling', 'health', 'heartbeat', 'stats', 'perf', 'ipc'],
+  ...['ipc-payload', 'payload', 'debug'],
+]);
+/** What matters when a broadcast went wrong is written at every level, the rest from a warning on. */
+export const IMPORTANT_CATEGORIES: ReadonlySet<string> = new Set([
+  ...['app', 'stream', 'recording', 'ffmpeg', 'wgc', 'screenshare', 'screen-share', 'device', 'file', 'crash'],
+  ...['worker', 'encoder', 'route-guard', 'oauth', 'transition', 'shutdown', 'environment'],
+]);
+
+const normal = (word: unknown) =>
+  String(word ?? '')
+    .trim()
+    .toLowerCase();
+
+export const shouldPersist = (category: unknown, level: unknown = 'info'): boolean => {
+  if (NOISY_CATEGORIES.has(normal(category))) return false;
+  return ['warn', 'error'].includes(normal(level)) || IMPORTANT_CATEGORIES.has(normal(category));
+};
+
+export const resolveLogDir = (env: NodeJS.ProcessEnv, fallbackDir: string): string =>
+  join(env.LOCALAPPDATA || fallbackDir || '.', 'VarNelo Studio', 'logs');
+
+export const formatLine = (nowMs: number, level: string, category: string, message: string): string =>
+  `${new Date(nowMs).toISOString()} [${(level || 'info').toUpperCase()}] [${category || 'app'}] ${message ?? ''}`;
+
+/** A line that fits exactly stays in the file; one into an empty file always does. */
+export const planRotation = (currentSize: number, incomingBytes: number, maxBytes: number) => ({
+  rotate: currentSize > 0 && currentSize + incomingBytes > maxBytes,
+});
+
+export type LogFiles = {
+  mkdir: (folder: string) => void;
+  size: (file: string) => number;
+  append: (file: string, text: string) => void;
+  rename: (from: string, to: string) => void;
+  remove: (file: string) => void;
+};
+const diskFiles: LogFiles = {
+  mkdir: (folder) => mkdirSync(folder, { recursive: true }),
+  size: (file) => statSync(file).size,
+  append: (file, text) => appendFileSync(file, text),
+  rename: renameSync,
+  remove: (file) => rmSync(file, { force: true }),
+};
+
+const attempt = <Value>(act: () => Value, otherwise: Value): Value => {
+  try {
+    return act();
+  } catch {
+    return otherwise;
+  }
+};
+
+type Given = {
+  dir: string;
+  maxBytes?: number;
+  maxFiles?: number;
+  files?: LogFiles;
+  now?: () => number;
+  redact?: (line: string) => string;
+};
+
+/** A small, bounded log of what mattered. It never throws: a log must not bring down what it describes. */
+export const createProductionLog = ({
+  dir,
+  maxBytes = LARGEST_FILE_BYTES,
+  maxFiles = FILES,
+  files = diskFiles,
+  now = Date.now,
+  redact = (line) => line,
+}: Given): ProductionLog => {
+  const keep = Math.max(1, maxFiles);
+  const current = join(dir, 'main.log');
+  const older = (number: number) => join(dir, `main.${number}.log`);
+  let folderMade = false;
+
+  const rotate = () => {
+    const step = (act: () => void) => attempt(act, undefined);
+    if (keep > 1) step(() => files.remove(older(keep - 1)));
+    for (let number = keep - 2; number >= 1; number--) step(() => files.rename(older(number), older(number + 1)));
+    if (keep > 1) step(() => files.rename(current, older(1)));
+    else step(() => files.remove(current));
+    // A stray file must not lift the total above the cap.
+    for (let number = keep; number < keep + 5; number++) step(() => files.remove(older(number)));
+  };
+
+  const write = (level: string, category: string, message: string): boolean => {
+    if (!shouldPersist(category, level)) return false;
+    return attempt(() => {
+      if (!folderMade) files.mkdir(dir);
+      folderMade = true;
+      const line = `${redact(formatLine(now(), level, category, message))}\n`;
+      const size = attempt(() => files.size(current), 0);
+      if (planRotation(size, Buffer.byteLength(line), maxBytes).rotate) rotate();
+      files.append(current, line);
+      return true;
+    }, false);
+  };
+
+  return {
+    write,
+    info: (category, message) => write('info', category, message),
+    warn: (category, message) => write('warn', category, message),
+    error: (category, message) => write('error', category, message),
+    dir: () => dir,
+  };
+};

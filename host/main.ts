@@ -1,0 +1,232 @@
+/** The composition root of the host process: everything is made, ordered and connected here. */
+
+import { readFileSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { constants } from 'node:os';
+import { join } from 'node:path';
+import { mainWindowBridge } from '../bridge/mainWindow';
+import {
+  blockPowerSaving,
+  createShell,
+  newSecret,
+  openInDefaultBrowser,
+  registerLinkScheme,
+  setOwnPriority,
+  systemFolders,
+} from '../shell/index';
+import type { MainWindowConfiguration } from './bridgeScripts/configuration';
+import { PACKAGED_ENVIRONMENT } from './config/packagedEnvironment';
+import {
+  buildDevelopmentProtocolArgs,
+  resolveBrandedDevelopmentRuntime,
+  resolveRuntimeDevServerUrl,
+} from './config/runtimeLaunch';
+import { isEffectivelyPackaged } from './config/runtimePackaging';
+import { resolveUrls } from './config/URL';
+import { prepareBrandedUserData } from './config/userDataIdentity';
+import { createAccountSettings } from './files/accountSettings';
+import { resolveBundledAsset } from './files/bundledAssets';
+import { createLocalMediaHandler } from './files/localMedia';
+import { createStudioFiles, STUDIO_SUBFOLDERS } from './files/studioFiles';
+import { createBridgeHandlers } from './ipc/bridgeHandlers';
+import { createJoinLinkRouter } from './links/joinLinkRouter';
+import { createProductionLog, resolveLogDir } from './logging/productionLog';
+import { redactLogLine } from './logging/redaction';
+import { createDevelopmentServerHandler } from './pages/developmentServer';
+import { createPageFilesHandler } from './pages/pageFiles';
+import { createShutdown, type ReleasedDomain } from './shutdown/shutdown';
+import { createSafeExternalOpener } from './system/externalOpener';
+import { createPowerSave } from './system/powerSave';
+import { devToolsAllowed } from './windows/appShortcutPolicy';
+import { contentSecurityPolicy, isMainWindowNavigationAllowed } from './windows/guards';
+import { createMainWindow } from './windows/mainWindow';
+
+const OAUTH_PROTOCOL_SCHEME = 'varnelo-studio';
+const APPLICATION_NAME = 'VarNelo Vero';
+/** The same in every kind of run, so that what a page stores is found again. */
+const STUDIO_HOST = 'studio.localhost';
+const ORIGIN = `http://${STUDIO_HOST}`;
+const ENTRY_ADDRESS = `${ORIGIN}/`;
+
+const { env, argv, platform } = process;
+const appFolder = join(import.meta.dirname, '..', '..');
+const rendererDistDir = join(appFolder, 'dist');
+const folders = systemFolders();
+
+// The kind of run. The shell's own packaged flag is false: an installer would set it.
+const runtimeDevServerUrl = resolveRuntimeDevServerUrl({ envUrl: env.VARNELO_DEV_SERVER_URL, argv });
+const brandedDevelopmentRuntime = resolveBrandedDevelopmentRuntime({
+  envMarker: env.VARNELO_BRANDED_DEV_RUNTIME,
+  argv,
+});
+const isDev = runtimeDevServerUrl !== '';
+const effectiveIsPackaged = isEffectivelyPackaged({
+  appIsPackaged: false,
+  appPath: appFolder,
+  resourcesPath: join(appFolder, 'resources'),
+  brandedDevelopmentRuntime,
+  devServerUrl: runtimeDevServerUrl,
+});
+const urls = resolveUrls({ env, isPackaged: effectiveIsPackaged, applicationDataFolder: folders.applicationData });
+
+const profileFolder = prepareBrandedUserData({
+  appDataDir: folders.applicationData,
+  currentUserDataDir: join(folders.applicationData, 'varnelo-studio'),
+  isPackaged: effectiveIsPackaged,
+  ...(PACKAGED_ENVIRONMENT === 'development' && { canonicalName: 'VarNelo Studio DEV' }),
+}).path;
+process.title = APPLICATION_NAME;
+
+const prodLog = createProductionLog({ dir: resolveLogDir(env, profileFolder), redact: redactLogLine });
+process.on('uncaughtException', (error) => prodLog.error('crash', `uncaughtException: ${error?.stack ?? error}`));
+process.on('unhandledRejection', (reason) =>
+  prodLog.error('crash', `unhandledRejection: ${reason instanceof Error ? reason.stack : reason}`),
+);
+
+const shell = createShell({
+  hosts: [STUDIO_HOST],
+  trustedOrigins: [ORIGIN],
+  profileFolder: () => join(profileFolder, 'Browser'),
+  switches: {
+    'autoplay-policy': 'no-user-gesture-required',
+    'disable-background-timer-throttling': undefined,
+    'disable-renderer-backgrounding': undefined,
+    'disable-backgrounding-occluded-windows': undefined,
+  },
+  disabledFeatures: ['CalculateNativeWinOcclusion'],
+  enabledFeatures: ['SharedArrayBuffer'],
+});
+const { application, pages } = shell;
+const safeOpenExternal = createSafeExternalOpener(openInDefaultBrowser);
+
+const accountSettings = createAccountSettings(profileFolder);
+const studioFiles = createStudioFiles({
+  userDataFolder: profileFolder,
+  documentsFolder: folders.documents,
+  homeFolder: folders.home,
+  settings: accountSettings,
+});
+
+const veroPowerSave = createPowerSave(blockPowerSaving);
+
+if (!(await shell.instanceLock.take(profileFolder, argv))) process.exit(0);
+
+// Links: the system starts the program again for each one, and the second start hands it over.
+const programCommand = [process.execPath, ...process.execArgv];
+const registerLinks = () =>
+  registerLinkScheme(APPLICATION_NAME, OAUTH_PROTOCOL_SCHEME, [
+    ...programCommand,
+    ...buildDevelopmentProtocolArgs({ appEntry: argv[1] ?? '', runtimeDevServerUrl, brandedDevelopmentRuntime }),
+  ]);
+const linkIn = (given: readonly string[]) => given.find((text) => text.startsWith(`${OAUTH_PROTOCOL_SCHEME}://`));
+
+const { windows, displays } = await shell.start();
+
+const bridge = createBridgeHandlers(mainWindowBridge);
+const localMediaPath = `/media/${newSecret()}/`;
+const allowsDevTools = devToolsAllowed({ isDev, env });
+const pageConfiguration = (): MainWindowConfiguration => ({
+  channels: bridge.channels(),
+  environment: urls.ENVIRONMENT,
+  localMediaPath,
+  devToolsAllowed: allowsDevTools,
+  platform,
+});
+
+const mainWindow = createMainWindow({
+  openWindow: windows.open,
+  displays,
+  profileFolder,
+  appFolder,
+  entryAddress: ENTRY_ADDRESS,
+  isDev,
+  log: prodLog,
+  pageOptions: {
+    origin: ORIGIN,
+    mayNavigate: (address) =>
+      isMainWindowNavigationAllowed({ isDev, origin: ORIGIN, entryAddress: ENTRY_ADDRESS }, address),
+    bridge: {
+      script: readFileSync(join(import.meta.dirname, 'mainWindowBridge.js'), 'utf8'),
+      configuration: pageConfiguration,
+      call: bridge.call,
+      receive: bridge.message,
+    },
+  },
+  openExternal: safeOpenExternal,
+  mayClose: () => shutdown.mayClose(),
+  askToClose: () => mainWindow.push(bridge.eventChannel('app', 'onCloseRequest')),
+});
+
+/** A domain that holds something at quit gives its release to its name here. */
+const releases: Partial<Record<ReleasedDomain, () => unknown>> = { powerSaveBlocker: veroPowerSave.stop };
+const shutdown = createShutdown({
+  application,
+  log: prodLog,
+  releases,
+  cleanups: [],
+  stopStream: async () => {},
+  installDeferredUpdate: async () => false,
+  closeProgramMonitor: () => {},
+  closeMainWindow: () => mainWindow.current()?.close(),
+  destroyWindows: () => {
+    for (const window of windows.all()) window.destroy();
+  },
+  tellPage: (line) => mainWindow.push(bridge.eventChannel('stream', 'onLog'), line),
+});
+
+const joinLinks = createJoinLinkRouter({
+  scheme: OAUTH_PROTOCOL_SCHEME,
+  deliver: (code) => {
+    const window = mainWindow.current();
+    if (!window || window.page.isLoading()) return false;
+    mainWindow.push(bridge.eventChannel('production', 'onJoinLink'), code);
+    return true;
+  },
+  handleOther: () => {},
+});
+shell.instanceLock.onSecondStart((given) => {
+  mainWindow.focus();
+  const link = linkIn(given);
+  if (link) joinLinks.route(link);
+});
+
+bridge.answer('app', 'version', () => urls.appVersion);
+bridge.answer('app', 'confirmClose', shutdown.handleConfirmClose);
+bridge.answer('app', 'studioFilesPath', () => ({ root: studioFiles.root(), subfolders: STUDIO_SUBFOLDERS }));
+bridge.answer('app', 'setBroadcastPriority', ({ active }) => {
+  // While a picture goes out, the sound of every process must not fall behind under load.
+  setOwnPriority(active ? constants.priority.PRIORITY_ABOVE_NORMAL : constants.priority.PRIORITY_NORMAL);
+  return { ok: true };
+});
+bridge.answer('app', 'readBundledAsset', async ({ url }) => {
+  const file = resolveBundledAsset(rendererDistDir, ORIGIN, url);
+  if (!file) throw new Error('Not a bundled asset');
+  return readFile(file);
+});
+bridge.receive('app', 'rendererReady', (_request, sender) => mainWindow.acceptReady(sender));
+bridge.answer('studioConfig', 'setAccount', (accountId) => {
+  accountSettings.setAccount(accountId);
+  return true as const;
+});
+
+pages.serve(localMediaPath, createLocalMediaHandler(prodLog, [ORIGIN]));
+pages.serveRest(
+  isDev
+    ? createDevelopmentServerHandler(runtimeDevServerUrl)
+    : createPageFilesHandler(rendererDistDir, contentSecurityPolicy({ isDev })),
+);
+
+const root = studioFiles.resolveRoot();
+prodLog.info('app', `application started - version ${urls.appVersion}, env ${urls.ENVIRONMENT}, platform ${platform}`);
+prodLog.info('app', `studio files root: ${root}`);
+
+mainWindow.create();
+const firstLink = linkIn(argv);
+if (firstLink) setTimeout(() => joinLinks.route(firstLink));
+mainWindow.current()?.page.onLoadedOnce(joinLinks.flush);
+
+mainWindow.onClosed(() => {
+  // A program monitor that is still open must not keep a confirmed exit from ending the program.
+  if (platform !== 'darwin') application.quit();
+});
+registerLinks();

@@ -1,0 +1,119 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Application } from '../../shell/index';
+import type { ProductionLog } from '../logging/productionLog';
+import { createShutdownSequencer, type ShutdownSequencer } from './shutdownSequencer';
+
+/** What must be let go at quit, in this order. A domain that holds something gives its release to its name. */
+const RELEASES = [
+  { domain: 'captureGrant', done: 'category=capture-grant disposed (unconsumed grant cleared)' },
+  { domain: 'frameClock', done: 'category=live-frame-clock disposed', failed: 'vero-frame-clock' },
+  { domain: 'powerSaveBlocker', done: 'category=power-save-blocker disposed', failed: 'power-save-blocker' },
+  { domain: 'processMetrics', done: 'category=timers/intervals disposed', failed: 'timers' },
+  { domain: 'nativeCapture', done: 'category=native-wgc-host disposed', failed: 'native host' },
+  { domain: 'dawAudio', done: 'category=daw-audio-host disposed', failed: 'daw audio host' },
+  { domain: 'processAudio' },
+  { domain: 'globalShortcuts', done: 'category=global-shortcuts disposed' },
+  { domain: 'studioWindows', done: 'category=studio-windows disposed', failed: 'studio windows' },
+  { domain: 'programMonitor', done: 'category=hidden-windows (Vero monitor) disposed', failed: 'monitor window' },
+  { domain: 'webOverlays' },
+  { domain: 'pluginBridge' },
+  { domain: 'roomEvents' },
+] as const;
+export type ReleasedDomain = (typeof RELEASES)[number]['domain'];
+
+const CLOSE_STOP_MS = 3000;
+
+type Given = {
+  application: Application;
+  log: ProductionLog;
+  /** A release that answers false had nothing to let go. */
+  releases: Partial<Record<ReleasedDomain, () => unknown>>;
+  /** The stream, the local recording and the analytics, each ended in its own way, all at once. */
+  cleanups: (() => Promise<unknown>)[];
+  /** Ends the outgoing stream. Everybody who stops it waits for the same stop. */
+  stopStream: () => Promise<unknown>;
+  /** True when an update that the operator has put off starts to install; it then ends the application. */
+  installDeferredUpdate: () => Promise<boolean>;
+  closeProgramMonitor: () => void;
+  closeMainWindow: () => void;
+  destroyWindows: () => void;
+  tellPage: (line: string) => void;
+};
+
+export type Shutdown = { mayClose: () => boolean; handleConfirmClose: () => Promise<void> };
+
+/** A quit that the operator has confirmed ends the whole process within a bounded time, even when a stop hangs. */
+export const createShutdown = (given: Given): Shutdown => {
+  const { application, log } = given;
+  let isQuitting = false;
+  let allowClose = false;
+  let released = false;
+  let sequencer: ShutdownSequencer | undefined;
+
+  const disposeMainProcessResources = () => {
+    log.info('shutdown', 'cleanup started - disposing main-process resources');
+    for (const step of RELEASES) {
+      const release = given.releases[step.domain];
+      if (!release) continue;
+      try {
+        if (release() !== false && 'done' in step) log.info('shutdown', step.done);
+      } catch (error) {
+        if ('failed' in step) log.warn('shutdown', `${step.failed} dispose failed: ${(error as Error).message}`);
+      }
+    }
+  };
+
+  const quit = async () => {
+    released = true;
+    if (await given.installDeferredUpdate().catch(() => false)) {
+      log.info('update', 'installing the user-deferred update after graceful shutdown');
+      return;
+    }
+    given.destroyWindows();
+    log.info('shutdown', 'all windows destroyed');
+    application.quit();
+  };
+
+  const forceExit = () => {
+    log.warn('shutdown', 'will-quit not reached - forcing app.exit(0)');
+    application.exit(0);
+  };
+
+  application.onBeforeQuit(({ hold }) => {
+    // The last time it is the sequencer itself that quits; until then further requests change nothing.
+    if (released) return;
+    hold();
+    if (isQuitting) return;
+    isQuitting = true;
+    allowClose = true;
+    log.info('shutdown', 'before-quit');
+    disposeMainProcessResources();
+    sequencer = createShutdownSequencer({
+      cleanup: () => Promise.allSettled(given.cleanups.map((cleanup) => cleanup())),
+      quit,
+      forceExit,
+      log: (stage) => log.info('shutdown', `stage=${stage}`),
+    });
+    sequencer.run();
+  });
+  application.onWillQuit(() => {
+    sequencer?.onWillQuit();
+    log.info('shutdown', 'will-quit reached - quitting cleanly');
+  });
+  application.onQuit(() => log.info('shutdown', 'process exit'));
+
+  return {
+    mayClose: () => allowClose,
+    handleConfirmClose: async () => {
+      allowClose = true;
+      log.info('shutdown', 'user confirmed quit (app:confirm-close)');
+      try {
+        await Promise.race([given.stopStream().catch(() => {}), sleep(CLOSE_STOP_MS, undefined, { ref: false })]);
+      } catch (error) {
+        given.tellPage(`[app] close cleanup failed: ${(error as Error).message || 'unknown error'}`);
+      }
+      given.closeProgramMonitor();
+      given.closeMainWindow();
+    },
+  };
+};

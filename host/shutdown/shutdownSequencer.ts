@@ -1,0 +1,71 @@
+export const SHUTDOWN_CLEANUP_TIMEOUT_MS = 4000;
+export const SHUTDOWN_FORCE_EXIT_MS = 3000;
+
+type Given = {
+  cleanup: () => Promise<unknown>;
+  quit: () => void;
+  forceExit: () => void;
+  cleanupTimeoutMs?: number;
+  forceExitMs?: number;
+  log?: (stage: string) => void;
+};
+
+const attempt = (act: () => void) => {
+  try {
+    act();
+  } catch {
+    // The forced exit covers what fails here.
+  }
+};
+
+/** Brings a quit to its end within fixed times, even when what it waits for never ends. */
+export const createShutdownSequencer = ({
+  cleanup,
+  quit,
+  forceExit,
+  cleanupTimeoutMs = SHUTDOWN_CLEANUP_TIMEOUT_MS,
+  forceExitMs = SHUTDOWN_FORCE_EXIT_MS,
+  log = () => {},
+}: Given) => {
+  let started = false;
+  let willQuit = false;
+  let forceTimer: NodeJS.Timeout | undefined;
+
+  return {
+    run: async () => {
+      if (started) return;
+      started = true;
+      log('cleanup-started');
+      let cleanupTimer: NodeJS.Timeout | undefined;
+      const timeUp = new Promise((resolve) => {
+        cleanupTimer = setTimeout(resolve, cleanupTimeoutMs);
+      });
+      await Promise.race([
+        Promise.resolve()
+          .then(cleanup)
+          .catch(() => {}),
+        timeUp,
+      ]);
+      clearTimeout(cleanupTimer);
+      log('cleanup-attempted');
+      // Armed before the quit is asked for, so that no order of events leaves the process without an end.
+      forceTimer = setTimeout(() => {
+        forceTimer = undefined;
+        if (willQuit) return;
+        log('force-exit');
+        attempt(forceExit);
+      }, forceExitMs);
+      log('quit');
+      attempt(quit);
+    },
+    onWillQuit: () => {
+      willQuit = true;
+      clearTimeout(forceTimer);
+      forceTimer = undefined;
+      log('will-quit');
+    },
+    isForceScheduled: () => forceTimer !== undefined,
+    hasWillQuit: () => willQuit,
+  };
+};
+export type ShutdownSequencer = ReturnType<typeof createShutdownSequencer>;

@@ -1,0 +1,15 @@
+type Blocker = { isStarted: () => boolean; stop: () => void };
+
+/** Keeps the computer awake while a broadcast runs. */
+export const createPowerSave = (block: (reason: string) => Blocker) => {
+  let blocker: Blocker | undefined;
+  return {
+    start: () => {
+      if (!blocker?.isStarted()) blocker = block('A live broadcast is running.');
+    },
+    stop: () => {
+      blocker?.stop();
+      blocker = undefined;
+    },
+  };
+};

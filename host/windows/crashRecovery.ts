@@ -1,0 +1,14 @@
+const DELAYS_MS = [400, 1500, 4000];
+const WINDOW_MS = 60_000;
+
+export type RecoveryStep = { attempt: number; attempts: number; delayMs: number | undefined };
+
+/** How long to wait before a stopped page is loaded again; no delay means that loading it again is no recovery. */
+export const createRecoveryLadder = (now: () => number = Date.now) => {
+  let stops: number[] = [];
+  return (): RecoveryStep => {
+    const stoppedAt = now();
+    stops = [...stops.filter((earlier) => stoppedAt - earlier < WINDOW_MS), stoppedAt];
+    return { attempt: stops.length, attempts: DELAYS_MS.length, delayMs: DELAYS_MS[stops.length - 1] };
+  };
+};

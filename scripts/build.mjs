@@ -1,0 +1,74 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { build } from 'vite';
+import { appFolder } from './environment.mjs';
+
+const SOURCES = ['bridge', 'shell', 'host', 'service', 'src', 'public', 'index.html', 'vite.config.ts', 'package.json'];
+const STAMP = join(appFolder, 'build', 'built');
+
+/** @param {string} path @returns {number} */
+const newestChange = (path) => {
+  const stats = statSync(path);
+  if (!stats.isDirectory()) return stats.mtimeMs;
+  return Math.max(stats.mtimeMs, ...readdirSync(path).map((name) => newestChange(join(path, name))));
+};
+
+/** The pages know the environment that they were built for. */
+const environment = process.env.VARNELO_ENV || 'local';
+
+export const isBuilt = () =>
+  existsSync(STAMP) &&
+  readFileSync(STAMP, 'utf8') === environment &&
+  SOURCES.every((source) => newestChange(join(appFolder, source)) < statSync(STAMP).mtimeMs);
+
+/** Programs for Node.js, with their packages left outside. */
+const programs = () =>
+  build({
+    configFile: false,
+    publicDir: false,
+    logLevel: 'warn',
+    build: {
+      ssr: true,
+      outDir: 'build',
+      emptyOutDir: true,
+      target: 'node20',
+      sourcemap: true,
+      rolldownOptions: {
+        input: { 'host/main': 'host/main.ts', 'service/main': 'service/main.ts' },
+        output: { entryFileNames: '[name].js' },
+      },
+    },
+  });
+
+/** A script that the shell puts into a page before the page's own code.
+ * @param {string} entry @param {string} name @param {string} fileName */
+const injectedScript = (entry, name, fileName) =>
+  build({
+    configFile: false,
+    logLevel: 'warn',
+    publicDir: false,
+    build: {
+      outDir: 'build/host',
+      emptyOutDir: false,
+      target: 'esnext',
+      lib: { entry, name, formats: ['iife'], fileName: () => fileName },
+    },
+  });
+
+export const buildAll = async () => {
+  const pages = build({
+    root: appFolder,
+    logLevel: 'warn',
+    define: { __VARNELO_ENVIRONMENT__: JSON.stringify(environment) },
+  });
+  await programs();
+  await Promise.all([
+    injectedScript('shell/page/start.ts', 'shellPage', 'page.js'),
+    injectedScript('host/bridgeScripts/mainWindow.ts', 'bridgeScript', 'mainWindowBridge.js'),
+    pages,
+  ]);
+  mkdirSync(join(appFolder, 'build'), { recursive: true });
+  writeFileSync(STAMP, environment);
+};
+
+if (process.argv[1] === import.meta.filename) await buildAll();

@@ -1,0 +1,13 @@
+/** `npm run dev`: the Studio with pages that follow every change of their sources. */
+
+import { createServer } from 'vite';
+import { startCompanion } from './environment.mjs';
+
+const server = await createServer();
+await server.listen();
+const [address] = server.resolvedUrls?.local ?? [];
+const studio = startCompanion(process.execPath, ['scripts/start.mjs'], {
+  env: { ...process.env, VARNELO_DEV_SERVER_URL: address },
+});
+for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM'])) process.on(signal, () => studio.kill('SIGTERM'));
+studio.on('exit', (code) => process.exit(code ?? 0));

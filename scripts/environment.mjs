@@ -1,0 +1,77 @@
+/** What this computer has, and how to bring what is missing. Uses nothing but Node.js itself. */
+
+import { spawn, spawnSync } from 'node:child_process';
+import { existsSync, statSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+export const appFolder = join(import.meta.dirname, '..');
+process.chdir(appFolder);
+
+/** Debian packages by the program that shows whether they are there. */
+export const TO_RUN = { chromium: 'chromium', ffmpeg: 'ffmpeg', 'xdg-open': 'xdg-utils' };
+export const FOR_A_VIRTUAL_DISPLAY = { Xvfb: 'xvfb', openbox: 'openbox' };
+export const TO_TEST = {
+  ...TO_RUN,
+  ...FOR_A_VIRTUAL_DISPLAY,
+  wmctrl: 'wmctrl',
+  xdotool: 'xdotool',
+  import: 'imagemagick',
+};
+
+/** @param {string} program */
+const isInstalled = (program) =>
+  (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, program)));
+
+/** @param {string} command @param {string[]} given @param {NodeJS.ProcessEnv} [env] */
+const run = (command, given, env) => {
+  const { status } = spawnSync(command, given, { stdio: 'inherit', env: { ...process.env, ...env } });
+  return status === 0;
+};
+
+/** @param {Record<string, string>} programs */
+export const needPrograms = (programs) => {
+  const missing = Object.entries(programs).flatMap(([program, name]) => (isInstalled(program) ? [] : [name]));
+  if (missing.length === 0) return;
+  const install = ['install', '-y', '--no-install-recommends', ...missing];
+  if (process.getuid?.() === 0 && isInstalled('apt-get')) {
+    console.log(`Installing ${missing.join(', ')}.`);
+    const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
+    if (run('apt-get', ['update', '-q'], quiet) && run('apt-get', ['-q', ...install], quiet)) return;
+  }
+  console.error(
+    `Something that the Studio needs is missing. This command installs it:\n\n  sudo apt-get ${install.join(' ')}\n`,
+  );
+  process.exit(1);
+};
+
+export const needPackages = () => {
+  const [wanted, installed] = ['package-lock.json', 'node_modules/.package-lock.json'];
+  if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return;
+  console.log('Installing packages.');
+  if (!run('npm', ['ci', '--no-audit', '--no-fund'])) process.exit(1);
+};
+
+/**
+ * Starts a program that ends with this one.
+ * @param {string} command @param {string[]} given @param {import('node:child_process').SpawnOptions} [options]
+ */
+export const startCompanion = (command, given, options = {}) => {
+  const child = spawn('setpriv', ['--pdeathsig', 'TERM', command, ...given], { stdio: 'inherit', ...options });
+  process.on('exit', () => child.kill());
+  return child;
+};
+
+/** A display of its own for a computer without one. @returns {Promise<string>} its name */
+export const startVirtualDisplay = async () => {
+  const size = ['-screen', '0', '1920x1080x24'];
+  const server = startCompanion('Xvfb', ['-displayfd', '3', ...size, '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  });
+  const number = await new Promise((resolve, reject) => {
+    server.stdio[3]?.once('data', (/** @type {Buffer} */ data) => resolve(data.toString().trim()));
+    server.once('exit', () => reject(new Error('The virtual display did not start.')));
+  });
+  const display = `:${number}`;
+  startCompanion('openbox', [], { stdio: 'ignore', env: { ...process.env, DISPLAY: display } });
+  return display;
+};

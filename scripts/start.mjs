@@ -1,0 +1,40 @@
+/** `npm start`: brings what is missing, builds what has changed, and opens the Studio beside its local service. */
+
+import {
+  FOR_A_VIRTUAL_DISPLAY,
+  needPackages,
+  needPrograms,
+  startCompanion,
+  startVirtualDisplay,
+  TO_RUN,
+} from './environment.mjs';
+
+const hasDisplay = Boolean(process.env.DISPLAY);
+needPrograms({ ...TO_RUN, ...(hasDisplay ? {} : FOR_A_VIRTUAL_DISPLAY) });
+needPackages();
+
+const { buildAll, isBuilt } = await import('./build.mjs');
+/** @type {NodeJS.ProcessEnv} */
+const environment = { ...process.env, VARNELO_ENV: process.env.VARNELO_ENV ?? 'local' };
+if (!isBuilt()) {
+  console.log('Building the Studio.');
+  await buildAll();
+}
+if (!hasDisplay) {
+  environment.DISPLAY = await startVirtualDisplay();
+  console.log(`There is no display here: the Studio opens on a virtual one, ${environment.DISPLAY}.`);
+}
+
+startCompanion(process.execPath, ['build/service/main.js'], { env: environment });
+const studio = startCompanion(
+  process.execPath,
+  ['--enable-source-maps', 'build/host/main.js', ...process.argv.slice(2)],
+  {
+    env: environment,
+  },
+);
+console.log('The Studio is opening. Ctrl+C ends it.');
+// The Studio hears Ctrl+C itself and needs a moment to end well; this program ends after it.
+for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP']))
+  process.on(signal, () => studio.kill('SIGTERM'));
+studio.on('exit', (code) => process.exit(code ?? 0));

@@ -1,0 +1,25 @@
+/** `npm test`: everything that must hold before work lands. Arguments after `--` choose end-to-end scenarios. */
+
+import { spawnSync } from 'node:child_process';
+import { needPackages, needPrograms, TO_TEST } from './environment.mjs';
+
+needPrograms(TO_TEST);
+needPackages();
+
+const PROJECTS = ['node', 'injected', 'page', 'tests'];
+const steps = [
+  ['biome', 'check', '--error-on-warnings'],
+  ...PROJECTS.map((project) => ['tsc', '-p', `tsconfig.${project}.json`]),
+  ['vitest', 'run'],
+];
+
+/** @param {string[]} command */
+const run = ([program = '', ...given]) => {
+  const { status } = spawnSync(`node_modules/.bin/${program}`, given, { stdio: 'inherit' });
+  if (status !== 0) process.exit(status ?? 1);
+};
+
+for (const step of steps) run(step);
+const { buildAll, isBuilt } = await import('./build.mjs');
+if (!isBuilt()) await buildAll();
+run(['vitest', 'run', '--config', 'vitest.scenarios.config.ts', ...process.argv.slice(2)]);

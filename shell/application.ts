@@ -1,0 +1,67 @@
+import { createSignal, type Listen } from './signal';
+
+export type QuitQuestion = { hold: () => void };
+
+export type Application = {
+  /** Asks everybody; a listener may hold the quit and ask for it again when it is ready. */
+  quit: () => void;
+  /** Ends at once, without asking anybody. */
+  exit: (code: number) => void;
+  relaunch: () => void;
+  onBeforeQuit: Listen<[question: QuitQuestion]>;
+  onWillQuit: Listen;
+  onQuit: Listen;
+};
+
+type Given = {
+  /** Closes all windows as their owners would; false when one of them stays open. */
+  closeWindows: () => boolean;
+  /** Ends the browser and the server. */
+  release: () => Promise<void>;
+  /** The same at once, when there is no time left. */
+  releaseNow: () => void;
+  startAgain: () => void;
+};
+
+export const createApplication = ({ closeWindows, release, releaseNow, startAgain }: Given): Application => {
+  const beforeQuit = createSignal<[QuitQuestion]>();
+  const willQuit = createSignal();
+  const quitting = createSignal();
+  let ending = false;
+  let again = false;
+
+  const exit = (code: number) => {
+    if (again) startAgain();
+    releaseNow();
+    process.exit(code);
+  };
+
+  const quit = async () => {
+    if (ending) return;
+    let held = false;
+    beforeQuit.emit({
+      hold: () => {
+        held = true;
+      },
+    });
+    if (held || !closeWindows()) return;
+    ending = true;
+    willQuit.emit();
+    await release();
+    quitting.emit();
+    exit(0);
+  };
+
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
+
+  return {
+    quit,
+    exit,
+    relaunch: () => {
+      again = true;
+    },
+    onBeforeQuit: beforeQuit.listen,
+    onWillQuit: willQuit.listen,
+    onQuit: quitting.listen,
+  };
+};

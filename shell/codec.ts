@@ -1,0 +1,52 @@
+/**
+ * How messages between host and page are written. A message without bytes is its JSON text. Bytes travel behind the
+ * text, so that a recording chunk of several megabytes is never turned into text:
+ * [length of the text, 4 bytes][{ message, lengths }][bytes]…
+ */
+
+type Marked = { $bytes: number };
+const isMarked = (value: unknown): value is Marked => typeof value === 'object' && value !== null && '$bytes' in value;
+
+const asBytes = (value: unknown): Uint8Array | undefined => {
+  if (value instanceof ArrayBuffer) return new Uint8Array(value);
+  if (ArrayBuffer.isView(value)) return new Uint8Array(value.buffer, value.byteOffset, value.byteLength);
+  return undefined;
+};
+
+export const encode = (message: object): string | Uint8Array<ArrayBuffer> => {
+  const blocks: Uint8Array[] = [];
+  const text = JSON.stringify(message, function (this: Record<string, unknown>, key, value) {
+    // `value` may already be what a Buffer makes of itself for JSON; the holder still has the bytes.
+    const bytes = asBytes(this[key]);
+    return bytes ? { $bytes: blocks.push(bytes) - 1 } : value;
+  });
+  if (blocks.length === 0) return text;
+
+  const lengths = blocks.map((block) => block.byteLength);
+  const head = new TextEncoder().encode(`{"lengths":${JSON.stringify(lengths)},"message":${text}}`);
+  const total = lengths.reduce((sum, length) => sum + length, 4 + head.byteLength);
+  const frame = new Uint8Array(total);
+  new DataView(frame.buffer).setUint32(0, head.byteLength);
+  frame.set(head, 4);
+  let offset = 4 + head.byteLength;
+  for (const block of blocks) {
+    frame.set(block, offset);
+    offset += block.byteLength;
+  }
+  return frame;
+};
+
+export const decode = (received: string | Uint8Array): unknown => {
+  if (typeof received === 'string') return JSON.parse(received);
+  const headLength = new DataView(received.buffer, received.byteOffset).getUint32(0);
+  const head = new TextDecoder().decode(received.subarray(4, 4 + headLength));
+  const { lengths } = JSON.parse(head) as { lengths: number[] };
+  let offset = 4 + headLength;
+  const blocks = lengths.map((length) => {
+    const block = received.slice(offset, offset + length);
+    offset += length;
+    return block;
+  });
+  const { message } = JSON.parse(head, (_key, value) => (isMarked(value) ? blocks[value.$bytes] : value));
+  return message;
+};

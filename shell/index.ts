@@ -1,0 +1,73 @@
+import { spawn } from 'node:child_process';
+import { type Application, createApplication } from './application';
+import { type BrowserSwitches, createBrowser, killGroup } from './chromium/browser';
+import { createInstanceLock, type InstanceLock } from './instanceLock';
+import { createPageServer, newSecret, type PageServer } from './pageServer';
+import { createWindows, type StudioWindows } from './windows';
+import { connectToDisplay } from './x11/connection';
+import { type Displays, watchDisplays } from './x11/displays';
+import { watchNativeWindows } from './x11/nativeWindows';
+
+export type { Application, QuitQuestion } from './application';
+export { findProgram, startChild } from './children';
+export { systemFolders } from './folders';
+export { openInDefaultBrowser, registerLinkScheme } from './links';
+export type { PageConfiguration, PageTransport } from './messages';
+export { ABORTED, type LoadFailure, type Page, type PageBridge } from './page';
+export type { PageAnswer, PageHandler, PageRequest, PageServer, RawHandler } from './pageServer';
+export { blockPowerSaving, type PowerSaveBlocker, setOwnPriority } from './processes';
+export { createSignal, type Listen } from './signal';
+export type { CloseQuestion, StudioWindow, StudioWindows, WindowOptions } from './windows';
+export type { Display, Displays, Rectangle } from './x11/displays';
+export { newSecret };
+
+export type Shell = {
+  application: Application;
+  instanceLock: InstanceLock;
+  pages: PageServer;
+  /** Connects to the display and opens the server; windows can be opened from then on. */
+  start: () => Promise<{ windows: StudioWindows; displays: Displays }>;
+};
+
+type Given = BrowserSwitches & {
+  profileFolder: () => string;
+  /** The host names under which pages are served, each with storage and rights of its own. */
+  hosts: readonly string[];
+  trustedOrigins: readonly string[];
+};
+
+/** The desktop shell: everything that the host needs of the operating system and of the browser. */
+export const createShell = ({ hosts, ...given }: Given): Shell => {
+  const pages = createPageServer(hosts);
+  let browser: ReturnType<typeof createBrowser> | undefined;
+  let windows: StudioWindows | undefined;
+
+  const application = createApplication({
+    closeWindows: () => {
+      for (const window of windows?.all() ?? []) window.close();
+      return (windows?.all() ?? []).length === 0;
+    },
+    release: async () => {
+      await browser?.end();
+      pages.stop();
+    },
+    releaseNow: () => killGroup(browser?.processId()),
+    startAgain: () => {
+      const [program, ...given] = process.argv;
+      spawn(program ?? process.execPath, [...process.execArgv, ...given], { detached: true, stdio: 'inherit' }).unref();
+    },
+  });
+
+  return {
+    application,
+    instanceLock: createInstanceLock(),
+    pages,
+    start: async () => {
+      const [connection] = await Promise.all([connectToDisplay(), pages.start()]);
+      const [displays, nativeWindows] = await Promise.all([watchDisplays(connection), watchNativeWindows(connection)]);
+      browser = createBrowser({ ...given, serverPort: pages.port, nativeWindows });
+      windows = createWindows({ browser, server: pages, displays });
+      return { windows, displays };
+    },
+  };
+};

@@ -1,0 +1,322 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { WebSocket } from 'ws';
+import type { Devtools } from './chromium/devtools';
+import { decode, encode } from './codec';
+import { createDeferred } from './deferred';
+import type { FromPage, PageConfiguration, ToPage } from './messages';
+import type { PageServer } from './pageServer';
+import { createSignal, type Listen } from './signal';
+
+export type PageBridge = {
+  /** The script that builds the page's object, run before any code of the page. */
+  script: string;
+  configuration: () => unknown;
+  call: (channel: string, payload: unknown, sender: Page) => unknown;
+  receive: (channel: string, payload: unknown, sender: Page) => void;
+};
+
+export type LoadFailure = { code: number; description: string; address: string };
+
+export type Page = {
+  /** Fails when the main document could not be loaded. */
+  load: (address: string) => Promise<void>;
+  reload: () => Promise<void>;
+  /** Dropped when no document with a bridge is there to hear it. */
+  push: (channel: string, payload?: unknown) => void;
+  isLoading: () => boolean;
+  isGone: () => boolean;
+  /** The document is complete and hears what is pushed. */
+  onLoaded: Listen;
+  onLoadedOnce: Listen;
+  onLoadFailed: Listen<[failure: LoadFailure]>;
+  /** The page shows another document, a reload included. */
+  onNavigated: Listen;
+  onGone: Listen<[gone: { reason: string; exitCode: number }]>;
+  onWindowRequested: Listen<[address: string]>;
+};
+
+export const ABORTED = -3;
+/** The browser names its network errors; callers that know the numbers get them for those that matter here. */
+const ERROR_CODES: Record<string, number> = {
+  ERR_ABORTED: ABORTED,
+  ERR_TIMED_OUT: -7,
+  ERR_BLOCKED_BY_CLIENT: -20,
+  ERR_CONNECTION_REFUSED: -102,
+  ERR_NAME_NOT_RESOLVED: -105,
+  ERR_EMPTY_RESPONSE: -324,
+};
+const ERROR_FAILED = -2;
+
+type Given = {
+  server: PageServer;
+  origin: string;
+  bridge?: PageBridge;
+  /** Whether a navigation that the page itself starts may go on. */
+  mayNavigate: (address: string) => boolean;
+  backgroundColor: string;
+  /** Opens the window in the browser when it is not there, as after the browser has died. */
+  needBrowser: () => void;
+};
+type Session = { devtools: Devtools; id: string };
+
+const pageScript = (() => {
+  let text: string | undefined;
+  return () => {
+    text ??= readFileSync(join(import.meta.dirname, 'page.js'), 'utf8');
+    return text;
+  };
+})();
+
+const colorOf = (hex: string) => ({
+  r: Number.parseInt(hex.slice(1, 3), 16),
+  g: Number.parseInt(hex.slice(3, 5), 16),
+  b: Number.parseInt(hex.slice(5, 7), 16),
+  a: 1,
+});
+
+export type ControlledPage = Page & {
+  /** Takes over the document of a window that has just been opened. */
+  attach: (devtools: Devtools, targetId: string) => Promise<void>;
+  /** The window or the whole browser is gone. */
+  lose: (reason: string) => void;
+  dispose: () => void;
+  /** The browser asks whether the window may close. */
+  onCloseAsked: Listen<[answer: (close: boolean) => void]>;
+};
+
+export const createPage = ({
+  server,
+  origin,
+  bridge,
+  mayNavigate,
+  backgroundColor,
+  needBrowser,
+}: Given): ControlledPage => {
+  const loaded = createSignal();
+  const loadFailed = createSignal<[LoadFailure]>();
+  const navigated = createSignal();
+  const gone = createSignal<[{ reason: string; exitCode: number }]>();
+  const windowRequested = createSignal<[string]>();
+  const closeAsked = createSignal<[(close: boolean) => void]>();
+
+  let attached = createDeferred<Session>();
+  let stopListening = () => {};
+  let socket: WebSocket | undefined;
+  let documentComplete = false;
+  let loading = true;
+  let alive = false;
+  /** Set while a navigation that the host wants is under way: its question about leaving is answered with yes. */
+  let hostNavigates = false;
+  let address = '';
+  /** What a reload shows again in a browser that has just been started anew. */
+  let wanted: { address: string; inThisBrowser: boolean } | undefined;
+  /** The address that the shown error page stands for. */
+  let unreachable: string | undefined;
+
+  const completeLoading = () => {
+    if (!loading || !documentComplete || (bridge && address.startsWith(origin) && !socket)) return;
+    loading = false;
+    loaded.emit();
+  };
+
+  const post = (message: ToPage) => {
+    if (socket?.readyState === 1) socket.send(encode(message));
+  };
+
+  const receive = async (message: FromPage, from: WebSocket) => {
+    if (message.kind === 'new-window') {
+      windowRequested.emit(String(message.address));
+      return;
+    }
+    if (message.kind === 'message') {
+      bridge?.receive(message.channel, message.payload, page);
+      return;
+    }
+    const { id } = message;
+    const answer = await Promise.resolve()
+      .then(() => bridge?.call(message.channel, message.payload, page))
+      .then(
+        (value): ToPage => ({ kind: 'answer', id, value }),
+        (error): ToPage => ({ kind: 'refusal', id, message: error instanceof Error ? error.message : String(error) }),
+      );
+    // The document that asked may have been replaced; its successor has questions of its own.
+    if (from === socket) post(answer);
+  };
+
+  const socketPath = server.openSocketPath((connected) => {
+    socket?.terminate();
+    socket = connected;
+    connected.on('message', (data: Buffer, isBinary) => {
+      let message: FromPage;
+      try {
+        message = decode(isBinary ? data : data.toString()) as FromPage;
+      } catch {
+        connected.terminate();
+        return;
+      }
+      receive(message, connected);
+    });
+    connected.on('close', () => {
+      if (socket === connected) socket = undefined;
+    });
+    completeLoading();
+  });
+
+  const script = () => {
+    const configuration: PageConfiguration = {
+      origin,
+      socketAddress: `${origin.replace('http', 'ws')}${socketPath.path}`,
+      bridge: bridge?.configuration(),
+    };
+    const install = bridge ? 'bridgeScript.install' : 'undefined';
+    return `(() => {${pageScript()}\n${bridge?.script ?? ''}\nshellPage.start(${JSON.stringify(configuration)}, ${install});})();`;
+  };
+
+  const send = async <Answer>(method: string, params: object = {}): Promise<Answer> => {
+    const { devtools, id } = await attached.promise;
+    return devtools.send<Answer>(method, params, id);
+  };
+  const tell = (method: string, params: object = {}) => {
+    send(method, params).catch(() => {});
+  };
+
+  const lose = (reason: string, exitCode = 0) => {
+    if (!alive) return;
+    alive = false;
+    socket?.terminate();
+    socket = undefined;
+    gone.emit({ reason, exitCode });
+  };
+
+  const answerDialog = (type: string) => {
+    const answer = (accept: boolean) => tell('Page.handleJavaScriptDialog', { accept });
+    if (type !== 'beforeunload') {
+      answer(false);
+      return;
+    }
+    if (hostNavigates) {
+      answer(true);
+      return;
+    }
+    closeAsked.emit(answer);
+  };
+
+  const fail = (description: string, failedAddress: string) => {
+    const name = description.replace(/^net::/, '');
+    loadFailed.emit({ code: ERROR_CODES[name] ?? ERROR_FAILED, description: name, address: failedAddress });
+  };
+
+  const decideNavigation = (params: Record<string, unknown>) => {
+    const { requestId, request } = params as { requestId: string; request: { url: string } };
+    if (hostNavigates || mayNavigate(request.url)) tell('Fetch.continueRequest', { requestId });
+    else tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+  };
+
+  const showsDocument = (params: Record<string, unknown>) => {
+    const { frame } = params as { frame: { parentId?: string; url: string; unreachableUrl?: string } };
+    if (frame.parentId) return;
+    address = frame.url;
+    documentComplete = false;
+    loading = true;
+    alive = true;
+    unreachable = frame.unreachableUrl;
+    if (unreachable && !hostNavigates) fail('ERR_FAILED', unreachable);
+    navigated.emit();
+  };
+
+  const attach = async (devtools: Devtools, targetId: string) => {
+    const { sessionId: id } = await devtools.send<{ sessionId: string }>('Target.attachToTarget', {
+      targetId,
+      flatten: true,
+    });
+    stopListening = devtools.onEvent(({ method, params, sessionId }) => {
+      if (method === 'Target.targetCrashed' && params.targetId === targetId) {
+        lose(String(params.status), Number(params.errorCode));
+        return;
+      }
+      if (sessionId !== id) return;
+      if (method === 'Page.javascriptDialogOpening') answerDialog(String(params.type));
+      if (method === 'Fetch.requestPaused') decideNavigation(params);
+      if (method === 'Page.frameNavigated') showsDocument(params);
+      if (method === 'Page.loadEventFired') {
+        documentComplete = true;
+        // A page may object to its closing only after a gesture; this evaluation counts as one.
+        tell('Runtime.evaluate', { expression: '0', userGesture: true });
+        completeLoading();
+      }
+    });
+    await Promise.all([
+      devtools.send('Page.enable', {}, id),
+      devtools.send('Page.addScriptToEvaluateOnNewDocument', { source: script() }, id),
+      devtools.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }, id),
+      devtools.send('Emulation.setDefaultBackgroundColorOverride', { color: colorOf(backgroundColor) }, id),
+    ]);
+    alive = true;
+    attached.resolve({ devtools, id });
+  };
+
+  const navigate = async (start: () => Promise<void>) => {
+    needBrowser();
+    await attached.promise;
+    hostNavigates = true;
+    try {
+      await start();
+    } finally {
+      hostNavigates = false;
+    }
+  };
+
+  const load = (target: string) =>
+    navigate(async () => {
+      wanted = { address: target, inThisBrowser: true };
+      const { errorText } = await send<{ errorText?: string }>('Page.navigate', { url: target });
+      if (!errorText) return;
+      fail(errorText, target);
+      throw new Error(errorText);
+    });
+
+  const page: ControlledPage = {
+    load,
+    reload: () => {
+      if (wanted && !wanted.inThisBrowser) return load(wanted.address);
+      return navigate(async () => {
+        const next = createDeferred();
+        const stop = navigated.once(next.resolve);
+        try {
+          await send('Page.reload');
+          await next.promise;
+        } finally {
+          stop();
+        }
+        if (!unreachable) return;
+        fail('ERR_FAILED', unreachable);
+        throw new Error(`${unreachable} could not be loaded.`);
+      });
+    },
+    push: (channel, payload) => post({ kind: 'event', channel, payload }),
+    isLoading: () => loading,
+    isGone: () => !alive,
+    onLoaded: loaded.listen,
+    onLoadedOnce: loaded.once,
+    onLoadFailed: loadFailed.listen,
+    onNavigated: navigated.listen,
+    onGone: gone.listen,
+    onWindowRequested: windowRequested.listen,
+    onCloseAsked: closeAsked.listen,
+    attach,
+    lose: (reason) => {
+      stopListening();
+      attached = createDeferred();
+      if (wanted) wanted.inThisBrowser = false;
+      lose(reason);
+    },
+    dispose: () => {
+      stopListening();
+      socketPath.close();
+      socket?.terminate();
+      alive = false;
+    },
+  };
+  return page;
+};

@@ -1,0 +1,62 @@
+/** Keeps the browser from behaving like one: no windows of its own, no menus, no pages left by a stray key. */
+
+const WITH_CONTROL = new Set([
+  ...['KeyN', 'KeyT', 'KeyH', 'KeyJ', 'KeyU', 'KeyO', 'KeyS', 'KeyP', 'KeyD', 'KeyE', 'KeyK', 'KeyL', 'KeyG', 'KeyF'],
+]);
+const WITH_CONTROL_AND_SHIFT = new Set(['KeyN', 'KeyT', 'KeyO', 'KeyB', 'KeyA', 'KeyD', 'KeyP', 'KeyW', 'Delete']);
+const ALONE = new Set(['F1', 'F3', 'F6', 'F7', 'F10']);
+const WITH_ALT = new Set(['ArrowLeft', 'ArrowRight', 'Home', 'KeyD', 'KeyE', 'KeyF']);
+
+type Key = Pick<KeyboardEvent, 'code' | 'ctrlKey' | 'shiftKey' | 'altKey' | 'metaKey'>;
+
+/** Keys that open ordinary browser windows, panels or dialogs, or leave the page. */
+export const belongsToTheBrowser = ({ code, ctrlKey, shiftKey, altKey }: Key): boolean => {
+  if (ctrlKey && !altKey) return (shiftKey ? WITH_CONTROL_AND_SHIFT : WITH_CONTROL).has(code);
+  if (altKey && !ctrlKey && !shiftKey) return WITH_ALT.has(code);
+  if (shiftKey && code === 'Escape') return true;
+  return !ctrlKey && !altKey && ALONE.has(code);
+};
+
+const isTextField = (target: EventTarget | null): boolean =>
+  target instanceof HTMLElement &&
+  (target.isContentEditable || target.matches('textarea, input:not([type]), input[type]:not([type=button i])'));
+
+export const teachManners = (askForWindow: (address: string) => void): void => {
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      // Only the browser's answer is cancelled: the Studio may use the same keys.
+      if (belongsToTheBrowser(event)) event.preventDefault();
+    },
+    { capture: true },
+  );
+  window.addEventListener(
+    'contextmenu',
+    (event) => {
+      if (!isTextField(event.target)) event.preventDefault();
+    },
+    { capture: true },
+  );
+
+  window.open = (address) => {
+    if (address) askForWindow(new URL(address, document.baseURI).href);
+    return null;
+  };
+  const followElsewhere = (event: MouseEvent) => {
+    const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
+    if (!link?.href) return;
+    const elsewhere = (link.target && link.target !== '_self') || event.button === 1 || event.ctrlKey || event.shiftKey;
+    if (!elsewhere) return;
+    event.preventDefault();
+    askForWindow(link.href);
+  };
+  // On the way back up, so that a page that handles its own links is asked first.
+  window.addEventListener('click', (event) => event.defaultPrevented || followElsewhere(event));
+  window.addEventListener('auxclick', (event) => event.defaultPrevented || followElsewhere(event));
+  // A file dropped beside its place would replace the page.
+  const keepFilesOut = (event: DragEvent) => {
+    if (event.dataTransfer?.types.includes('Files')) event.preventDefault();
+  };
+  window.addEventListener('dragover', keepFilesOut);
+  window.addEventListener('drop', keepFilesOut);
+};

@@ -1,0 +1,120 @@
+import { randomBytes } from 'node:crypto';
+import { createServer, type IncomingMessage, type OutgoingHttpHeaders, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Duplex } from 'node:stream';
+import { type WebSocket, WebSocketServer } from 'ws';
+
+export type PageRequest = { path: string; method: string; headers: IncomingMessage['headers'] };
+export type PageAnswer = {
+  status: number;
+  headers?: OutgoingHttpHeaders;
+  body?: string | Uint8Array | NodeJS.ReadableStream;
+};
+export type PageHandler = (request: PageRequest) => PageAnswer | Promise<PageAnswer>;
+export type RawHandler = {
+  request: (request: IncomingMessage, response: ServerResponse) => void;
+  upgrade: (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
+};
+
+export type PageServer = {
+  port: () => number;
+  start: () => Promise<void>;
+  stop: () => void;
+  /** Serves every address below a path of its own. */
+  serve: (path: string, handler: PageHandler) => void;
+  /** Serves what nothing else does: the pages, from files or from a development server. */
+  serveRest: (handler: PageHandler | RawHandler) => void;
+  /** The path of a socket that only a page holding it can open, for as long as it is not closed. */
+  openSocketPath: (connected: (socket: WebSocket) => void) => { path: string; close: () => void };
+};
+
+const SOCKET_FOLDER = '/socket/';
+const LONGEST_MESSAGE = 256 * 1024 * 1024;
+
+export const newSecret = (): string => randomBytes(24).toString('base64url');
+
+const send = async (response: ServerResponse, { status, headers = {}, body }: PageAnswer) => {
+  response.writeHead(status, headers);
+  if (body === undefined || typeof body === 'string' || body instanceof Uint8Array) {
+    response.end(body);
+    return;
+  }
+  body.on('error', () => response.destroy());
+  // A page that stops asking, as a media element does with every seek, must not leave a file open.
+  response.on('close', () => 'destroy' in body && typeof body.destroy === 'function' && body.destroy());
+  body.pipe(response);
+};
+
+/**
+ * One server on the loopback interface for pages, local media and the sockets of the bridges. Every program and every
+ * web page on the computer can reach its port, so it answers only requests that name its host as the Studio's own
+ * browser does and that come from one of its own pages.
+ */
+export const createPageServer = (hosts: readonly string[]): PageServer => {
+  const sockets = new Map<string, (socket: WebSocket) => void>();
+  const handlers = new Map<string, PageHandler>();
+  let rest: PageHandler | RawHandler = () => ({ status: 404, body: 'Not found' });
+  const socketServer = new WebSocketServer({ noServer: true, maxPayload: LONGEST_MESSAGE, perMessageDeflate: false });
+
+  const isOurs = ({ headers: { host = '', origin } }: IncomingMessage): boolean =>
+    hosts.includes(host) && (origin === undefined || origin === `http://${host}`);
+
+  const answer = async (request: IncomingMessage, response: ServerResponse) => {
+    if (!isOurs(request)) {
+      await send(response, { status: 403, body: 'Forbidden' });
+      return;
+    }
+    const path = (request.url ?? '/').split('?', 1)[0] ?? '/';
+    const handler = [...handlers].find(([prefix]) => path.startsWith(prefix));
+    if (!handler && typeof rest !== 'function') {
+      rest.request(request, response);
+      return;
+    }
+    const [prefix, handle] = handler ?? ['', rest as PageHandler];
+    const asked = { path: path.slice(prefix.length), method: request.method ?? 'GET', headers: request.headers };
+    await send(response, await handle(asked));
+  };
+
+  const server = createServer((request, response) => {
+    answer(request, response).catch(() => {
+      if (!response.headersSent) response.writeHead(500);
+      response.end();
+    });
+  });
+
+  server.on('upgrade', (request, socket, head) => {
+    const path = request.url ?? '';
+    const connected = path.startsWith(SOCKET_FOLDER) ? sockets.get(path.slice(SOCKET_FOLDER.length)) : undefined;
+    // A browser names the origin of every socket; a program that does not is no page of ours.
+    if (!isOurs(request) || !request.headers.origin) {
+      socket.destroy();
+      return;
+    }
+    if (connected) socketServer.handleUpgrade(request, socket, head, connected);
+    else if (!path.startsWith(SOCKET_FOLDER) && typeof rest !== 'function') rest.upgrade(request, socket, head);
+    else socket.destroy();
+  });
+
+  return {
+    port: () => (server.address() as AddressInfo | null)?.port ?? 0,
+    start: () =>
+      new Promise((resolve, reject) => {
+        server.once('error', reject);
+        server.listen(0, '127.0.0.1', resolve);
+      }),
+    stop: () => {
+      for (const client of socketServer.clients) client.terminate();
+      server.close();
+      server.closeAllConnections();
+    },
+    serve: (path, handler) => handlers.set(path, handler),
+    serveRest: (handler) => {
+      rest = handler;
+    },
+    openSocketPath: (connected) => {
+      const secret = newSecret();
+      sockets.set(secret, connected);
+      return { path: `${SOCKET_FOLDER}${secret}`, close: () => sockets.delete(secret) };
+    },
+  };
+};

@@ -1,0 +1,235 @@
+import type { Browser, OpenedWindow } from './chromium/browser';
+import { type ControlledPage, createPage, type Page, type PageBridge } from './page';
+import type { PageServer } from './pageServer';
+import { createSignal, type Listen } from './signal';
+import type { Displays, Rectangle } from './x11/displays';
+import type { NativeWindow } from './x11/nativeWindows';
+
+export type WindowOptions = {
+  /** Without a position the window is centred on the first display. */
+  bounds: { width: number; height: number; x?: number; y?: number };
+  minimumSize?: { width: number; height: number };
+  maximized?: boolean;
+  backgroundColor: string;
+  origin: string;
+  bridge?: PageBridge;
+  mayNavigate: (address: string) => boolean;
+};
+
+export type CloseQuestion = { keepOpen: () => void };
+
+/** A window of the Studio. It is hidden until it is shown, and outlives the page and the browser that draw it. */
+export type StudioWindow = {
+  page: Page;
+  show: () => void;
+  focus: () => void;
+  restore: () => void;
+  maximize: () => void;
+  setFullScreen: (full: boolean) => void;
+  setAlwaysOnTop: (above: boolean) => void;
+  setBounds: (bounds: Rectangle) => void;
+  bounds: () => Rectangle;
+  /** The bounds that the window returns to when it is no longer maximized. */
+  normalBounds: () => Rectangle;
+  isMaximized: () => boolean;
+  isMinimized: () => boolean;
+  isFullScreen: () => boolean;
+  isVisible: () => boolean;
+  isDestroyed: () => boolean;
+  /** Asks first; a listener may keep the window open. */
+  close: () => void;
+  destroy: () => void;
+  onClose: Listen<[question: CloseQuestion]>;
+  onClosed: Listen;
+  /** Moved, resized, maximized, minimised, restored, or full screen entered or left. */
+  onBoundsChanged: Listen;
+};
+
+type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+type BrowserBounds = { left: number; top: number; width: number; height: number; windowState: WindowState };
+type Surface = OpenedWindow & { windowId: number; native: NativeWindow };
+
+type Given = { browser: Browser; server: PageServer; displays: Displays };
+
+export type StudioWindows = {
+  open: (options: WindowOptions) => StudioWindow;
+  all: () => StudioWindow[];
+  onOpened: Listen<[window: StudioWindow]>;
+};
+
+const OPENING_PATH = '/opening/';
+
+const centred = (size: { width: number; height: number }, area: Rectangle | undefined): Rectangle => {
+  if (!area) return { x: 0, y: 0, ...size };
+  const width = Math.min(size.width, area.width);
+  const height = Math.min(size.height, area.height);
+  return {
+    x: area.x + Math.round((area.width - width) / 2),
+    y: area.y + Math.round((area.height - height) / 2),
+    width,
+    height,
+  };
+};
+
+export const createWindows = ({ browser, server, displays }: Given): StudioWindows => {
+  const windows = new Map<StudioWindow, { lose: () => void }>();
+  const openedSignal = createSignal<[StudioWindow]>();
+  let lastOpening = 0;
+
+  server.serve(OPENING_PATH, () => ({
+    status: 200,
+    headers: { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' },
+    body: '<!doctype html><title>VarNelo Vero</title><body style="background:#050712">',
+  }));
+  browser.onLost(() => {
+    for (const { lose } of windows.values()) lose();
+  });
+
+  const open = (options: WindowOptions): StudioWindow => {
+    const { x, y, ...size } = options.bounds;
+    const close = createSignal<[CloseQuestion]>();
+    const closed = createSignal();
+    const boundsChanged = createSignal();
+    const page: ControlledPage = createPage({ server, ...options, needBrowser: () => needSurface() });
+
+    let normalBounds: Rectangle =
+      x === undefined || y === undefined ? centred(size, displays.list()[0]?.workArea) : { x, y, ...size };
+    let bounds = normalBounds;
+    let state: WindowState = options.maximized ? 'maximized' : 'normal';
+    let visible = false;
+    let destroyed = false;
+    let surface: Promise<Surface> | undefined;
+
+    const withSurface = (act: (surface: Surface) => unknown) => {
+      // A window that has just been destroyed, or whose browser is gone, has nothing to change.
+      surface?.then(act).catch(() => {});
+    };
+    const mayClose = () => {
+      let kept = false;
+      close.emit({
+        keepOpen: () => {
+          kept = true;
+        },
+      });
+      return !kept;
+    };
+    const setBrowserBounds = (wanted: Partial<BrowserBounds>) =>
+      withSurface(({ devtools, windowId }) => devtools.send('Browser.setWindowBounds', { windowId, bounds: wanted }));
+
+    const readBounds = async ({ devtools, windowId }: Surface) => {
+      if (!visible) return;
+      const { bounds: now } = await devtools.send<{ bounds: BrowserBounds }>('Browser.getWindowBounds', { windowId });
+      const next = { x: now.left, y: now.top, width: now.width, height: now.height };
+      if (JSON.stringify([next, now.windowState]) === JSON.stringify([bounds, state])) return;
+      bounds = next;
+      state = now.windowState;
+      if (state === 'normal') normalBounds = next;
+      boundsChanged.emit();
+    };
+
+    const finish = () => {
+      if (destroyed) return;
+      destroyed = true;
+      page.dispose();
+      withSurface(({ native }) => native.forget());
+      windows.delete(window);
+      closed.emit();
+    };
+
+    const openSurface = async (): Promise<Surface> => {
+      const address = `${options.origin}${OPENING_PATH}${++lastOpening}`;
+      const opened = await browser.openWindow(address);
+      const { devtools, targetId, native } = opened;
+      const [{ windowId }] = await Promise.all([
+        devtools.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId }),
+        page.attach(devtools, targetId),
+      ]);
+      const { minimumSize } = options;
+      if (minimumSize) native.setMinimumSize(minimumSize.width, minimumSize.height);
+      const made: Surface = { ...opened, windowId };
+      native.onChanged(() => readBounds(made).catch(() => {}));
+      devtools.onEvent(({ method, params }) => {
+        if (method === 'Target.targetDestroyed' && params.targetId === targetId) finish();
+      });
+      if (visible) present(made).catch(() => {});
+      return made;
+    };
+    /** Opens the window in the browser, and once more after the browser has died. */
+    const needSurface = () => {
+      surface ??= openSurface();
+      surface.catch((error) => {
+        surface = undefined;
+        page.lose(`the window could not open: ${error.message}`);
+      });
+    };
+
+    const present = async (shown: Surface) => {
+      const area = displays.list().find(({ bounds: { x: left, y: top, width, height } }) => {
+        const middle = { x: bounds.x + bounds.width / 2, y: bounds.y + bounds.height / 2 };
+        return middle.x >= left && middle.x < left + width && middle.y >= top && middle.y < top + height;
+      })?.workArea;
+      // Already as large as it will be, so that the page is drawn once; the window manager keeps the normal size.
+      await shown.native.show(normalBounds, state === 'maximized');
+      if (state === 'maximized' && area) bounds = area;
+      await shown.native.focus();
+    };
+
+    const window: StudioWindow = {
+      page,
+      show: () => {
+        if (visible || destroyed) return;
+        visible = true;
+        withSurface(present);
+      },
+      focus: () => withSurface(({ native }) => native.focus()),
+      restore: () => setBrowserBounds({ windowState: 'normal' }),
+      maximize: () => {
+        if (visible) setBrowserBounds({ windowState: 'maximized' });
+        else state = 'maximized';
+      },
+      setFullScreen: (full) => setBrowserBounds({ windowState: full ? 'fullscreen' : 'normal' }),
+      setAlwaysOnTop: (above) => withSurface(({ native }) => native.setAlwaysOnTop(above)),
+      setBounds: (wanted) => {
+        if (visible) {
+          const { x: left, y: top, width, height } = wanted;
+          setBrowserBounds({ left, top, width, height });
+        } else {
+          normalBounds = wanted;
+          bounds = wanted;
+        }
+      },
+      bounds: () => bounds,
+      normalBounds: () => normalBounds,
+      isMaximized: () => state === 'maximized',
+      isMinimized: () => state === 'minimized',
+      isFullScreen: () => state === 'fullscreen',
+      isVisible: () => visible,
+      isDestroyed: () => destroyed,
+      close: () => {
+        if (mayClose()) window.destroy();
+      },
+      destroy: () => {
+        if (destroyed) return;
+        withSurface(({ devtools, targetId }) => devtools.send('Target.closeTarget', { targetId }));
+        finish();
+      },
+      onClose: close.listen,
+      onClosed: closed.listen,
+      onBoundsChanged: boundsChanged.listen,
+    };
+
+    page.onCloseAsked((answer) => answer(mayClose()));
+    needSurface();
+    windows.set(window, {
+      // The browser is gone, not the window: loading its page again opens both.
+      lose: () => {
+        surface = undefined;
+        page.lose('browser ended');
+      },
+    });
+    openedSignal.emit(window);
+    return window;
+  };
+
+  return { open, all: () => [...windows.keys()], onOpened: openedSignal.listen };
+};

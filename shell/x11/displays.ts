@@ -1,0 +1,66 @@
+import type { RandR } from 'x11';
+import { createSignal, type Listen } from '../signal';
+import { answerOf, type XConnection } from './connection';
+
+export type Rectangle = { x: number; y: number; width: number; height: number };
+export type Display = { id: string; bounds: Rectangle; workArea: Rectangle };
+export type Displays = { list: () => Display[]; onChanged: Listen };
+
+export const intersection = (one: Rectangle, other: Rectangle): Rectangle => {
+  const x = Math.max(one.x, other.x);
+  const y = Math.max(one.y, other.y);
+  return {
+    x,
+    y,
+    width: Math.max(0, Math.min(one.x + one.width, other.x + other.width) - x),
+    height: Math.max(0, Math.min(one.y + one.height, other.y + other.height) - y),
+  };
+};
+
+/** The displays that are switched on, kept up to date so that a window can be placed without waiting. */
+export const watchDisplays = async (connection: XConnection): Promise<Displays> => {
+  const { client, root } = connection;
+  const randr = await connection.extension<RandR>('randr');
+  await answerOf((answer) => randr.QueryVersion(1, 3, answer));
+
+  const readWorkArea = async (): Promise<Rectangle | undefined> => {
+    const { data } = await connection.property(root, '_NET_WORKAREA');
+    if (data.length < 16) return undefined;
+    const [x = 0, y = 0, width = 0, height = 0] = [0, 4, 8, 12].map((offset) => data.readUInt32LE(offset));
+    return { x, y, width, height };
+  };
+
+  const read = async (): Promise<Display[]> => {
+    const { outputs } = await answerOf<{ outputs: number[] }>((answer) =>
+      randr.GetScreenResourcesCurrent(root, answer),
+    );
+    const workArea = await readWorkArea();
+    const displays = await Promise.all(
+      outputs.map(async (output): Promise<Display | undefined> => {
+        const { crtc, name } = await answerOf<{ crtc: number; name: string }>((answer) =>
+          randr.GetOutputInfo(output, 0, answer),
+        );
+        if (!crtc) return undefined;
+        const { x, y, width, height } = await answerOf<Rectangle>((answer) => randr.GetCrtcInfo(crtc, 0, answer));
+        const bounds = { x, y, width, height };
+        return { id: name, bounds, workArea: workArea ? intersection(bounds, workArea) : bounds };
+      }),
+    );
+    return displays.filter((display) => display !== undefined);
+  };
+
+  let displays = await read();
+  const changed = createSignal();
+  const workAreaAtom = await connection.atom('_NET_WORKAREA');
+  randr.SelectInput(root, 1);
+  connection.onEvent(async (event) => {
+    const moved = event.name === 'RRScreenChangeNotify';
+    if (!moved && !(event.name === 'PropertyNotify' && event.wid === root && event.atom === workAreaAtom)) return;
+    displays = await read().catch(() => displays);
+    changed.emit();
+  });
+  client.on('end', () => {
+    displays = [];
+  });
+  return { list: () => displays, onChanged: changed.listen };
+};

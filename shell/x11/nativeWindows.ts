@@ -1,0 +1,134 @@
+import x11, { type Resources, type XEvent } from 'x11';
+import { createSignal, type Listen } from '../signal';
+import { answerOf, type XConnection } from './connection';
+import type { Rectangle } from './displays';
+
+/** What the X server knows of one window of the browser, and what the browser cannot be asked for. */
+export type NativeWindow = {
+  id: number;
+  /** Hands the window over to the window manager; until then nobody sees it. */
+  show: (bounds: Rectangle, maximized: boolean) => Promise<void>;
+  setMinimumSize: (width: number, height: number) => void;
+  setAlwaysOnTop: (above: boolean) => Promise<void>;
+  focus: () => Promise<void>;
+  /** Moved, resized, maximized, restored or minimised. */
+  onChanged: Listen;
+  forget: () => void;
+};
+export type NativeWindows = {
+  /** The next window that this process creates, held back before it appears; never, once the process has ended. */
+  holdNext: (processId: number, ended: Promise<void>) => Promise<NativeWindow>;
+};
+
+/** The browser makes small windows for its own purposes beside those with a page. */
+const SMALLEST_PAGE_WINDOW = 100;
+const LOCAL_PROCESS_ID = 2;
+const FROM_A_PAGER = 2;
+
+const NORMAL_HINTS = { words: 18, flags: 0, x: 1, y: 2, minWidth: 5, minHeight: 6, gravity: 17 };
+const USER_POSITION = 1;
+const MINIMUM_SIZE = 16;
+const GRAVITY = 512;
+/** The position names the page's corner, not the frame's, as the browser's own bounds do. */
+const STATIC_GRAVITY = 10;
+
+export const watchNativeWindows = async (connection: XConnection): Promise<NativeWindows> => {
+  const { client, root } = connection;
+  const resources = await connection.extension<Resources>('res');
+  const { StructureNotify, PropertyChange } = x11.eventMask;
+  const normalHints = await connection.atom('WM_NORMAL_HINTS');
+  const sizeHintsType = await connection.atom('WM_SIZE_HINTS');
+  const stateAtom = await connection.atom('_NET_WM_STATE');
+  const atomType = await connection.atom('ATOM');
+
+  // A window inside one that is never mapped is invisible, yet its page runs at full rate.
+  const dark = client.AllocID();
+  client.CreateWindow(dark, root, 0, 0, 4000, 4000, 0, 0, 1, 0, { overrideRedirect: true });
+
+  const changeHints = async (window: number, change: (words: Uint32Array) => boolean) => {
+    const { data } = await connection.property(window, 'WM_NORMAL_HINTS');
+    const words = new Uint32Array(NORMAL_HINTS.words);
+    for (let index = 0; index * 4 < data.length && index < words.length; index++)
+      words[index] = data.readUInt32LE(index * 4);
+    if (change(words)) client.ChangeProperty(0, window, normalHints, sizeHintsType, 32, [...words]);
+  };
+
+  const createNativeWindow = (id: number): NativeWindow => {
+    const changed = createSignal();
+    let smallest: { width: number; height: number } | undefined;
+
+    // The browser writes these hints anew with every change of size, so the minimum is put back each time.
+    const keepMinimumSize = () =>
+      changeHints(id, (words) => {
+        if (!smallest) return false;
+        const { width, height } = smallest;
+        if (words[NORMAL_HINTS.minWidth] === width && words[NORMAL_HINTS.minHeight] === height) return false;
+        words[NORMAL_HINTS.flags] = (words[NORMAL_HINTS.flags] ?? 0) | MINIMUM_SIZE;
+        words[NORMAL_HINTS.minWidth] = width;
+        words[NORMAL_HINTS.minHeight] = height;
+        return true;
+      }).catch(() => {});
+
+    client.ChangeWindowAttributes(id, { eventMask: StructureNotify | PropertyChange });
+    const forget = connection.onEvent((event) => {
+      if (event.wid !== id) return;
+      if (event.name === 'ConfigureNotify' || (event.name === 'PropertyNotify' && event.atom === stateAtom))
+        changed.emit();
+      if (event.name === 'PropertyNotify' && event.atom === normalHints) keepMinimumSize();
+    });
+
+    const changeState = async (add: boolean, state: string) =>
+      connection.tellWindowManager(id, '_NET_WM_STATE', [add ? 1 : 0, await connection.atom(state), 0, 1]);
+
+    return {
+      id,
+      show: async ({ x, y, width, height }, maximized) => {
+        await changeHints(id, (words) => {
+          words[NORMAL_HINTS.flags] = (words[NORMAL_HINTS.flags] ?? 0) | USER_POSITION | GRAVITY;
+          words[NORMAL_HINTS.x] = x;
+          words[NORMAL_HINTS.y] = y;
+          words[NORMAL_HINTS.gravity] = STATIC_GRAVITY;
+          return true;
+        });
+        if (maximized) {
+          const states = ['_NET_WM_STATE_MAXIMIZED_VERT', '_NET_WM_STATE_MAXIMIZED_HORZ'];
+          const atoms = await Promise.all(states.map(connection.atom));
+          client.ChangeProperty(0, id, stateAtom, atomType, 32, atoms);
+        }
+        client.ConfigureWindow(id, { width, height });
+        client.ReparentWindow(id, root, x, y);
+        client.MapWindow(id);
+      },
+      setMinimumSize: (width, height) => {
+        smallest = { width, height };
+        keepMinimumSize();
+      },
+      setAlwaysOnTop: (above) => changeState(above, '_NET_WM_STATE_ABOVE'),
+      focus: () => connection.tellWindowManager(id, '_NET_ACTIVE_WINDOW', [FROM_A_PAGER]),
+      onChanged: changed.listen,
+      forget,
+    };
+  };
+
+  const belongsTo = async (event: XEvent, processId: number): Promise<boolean> => {
+    const owners = await answerOf<{ value: number[] }[]>((answer) =>
+      resources.QueryClientIds([{ client: event.wid, mask: LOCAL_PROCESS_ID }], answer),
+    ).catch(() => []);
+    return owners.some(({ value }) => value[0] === processId);
+  };
+
+  return {
+    holdNext: (processId, ended) =>
+      new Promise((resolve) => {
+        const end = connection.onEvent(async (event) => {
+          if (event.name !== 'CreateNotify' || event.parent !== root || event.overrideRedirect) return;
+          if (event.width < SMALLEST_PAGE_WINDOW || event.height < SMALLEST_PAGE_WINDOW) return;
+          if (!(await belongsTo(event, processId))) return;
+          end();
+          client.ReparentWindow(event.wid, dark, 0, 0);
+          resolve(createNativeWindow(event.wid));
+        });
+        ended.then(end);
+      }),
+  };
+};

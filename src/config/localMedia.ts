@@ -1,0 +1,11 @@
+const LOCAL_MEDIA = 'vn-media://local/';
+const isWindowsPath = (text: string) => /^[A-Za-z]:[\\/]/.test(text);
+const hasScheme = (text: string) => /^[A-Za-z][\w+.-]*:/.test(text) && !isWindowsPath(text);
+
+/** The address under which a local file is kept in state and in files. */
+export const localMediaUrl = (pathOrAddress: string): string =>
+  hasScheme(pathOrAddress) ? pathOrAddress : `${LOCAL_MEDIA}${encodeURIComponent(pathOrAddress)}`;
+
+/** What an element loads for a kept address. The host serves local files at the page's own origin. */
+export const loadableAddress = (address: string, servedAt = window.varneloLocalMediaPath ?? ''): string =>
+  address.startsWith(LOCAL_MEDIA) ? `${servedAt}${address.slice(LOCAL_MEDIA.length)}` : address;

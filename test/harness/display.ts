@@ -1,0 +1,50 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { setTimeout as sleep } from 'node:timers/promises';
+
+export type Display = {
+  name: string;
+  /** Runs a program on this display and gives what it prints. */
+  run: (program: string, ...given: string[]) => string;
+  screenshot: (file: string) => void;
+  end: () => void;
+};
+
+const companion = (program: string, given: string[], options: object): ChildProcess =>
+  spawn('setpriv', ['--pdeathsig', 'KILL', program, ...given], { stdio: 'ignore', ...options });
+
+const hasManager = (run: Display['run']): boolean => {
+  try {
+    run('wmctrl', '-m');
+    return true;
+  } catch {
+    return false;
+  }
+};
+
+/** A display with a window manager, seen by nobody but this test. */
+export const startDisplay = async ({ width = 1920, height = 1080 } = {}): Promise<Display> => {
+  const server = companion('Xvfb', ['-displayfd', '3', '-screen', '0', `${width}x${height}x24`, '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  });
+  const output = server.stdio[3];
+  if (!output) throw new Error('The virtual display has no output.');
+  const [number] = (await once(output, 'data')) as [Buffer];
+  const name = `:${number.toString().trim()}`;
+  const env = { ...process.env, DISPLAY: name };
+  const manager = companion('openbox', ['--sm-disable'], { env });
+  const run = (program: string, ...given: string[]) =>
+    execFileSync(program, given, { env, encoding: 'utf8', stdio: 'pipe' });
+  while (!hasManager(run)) await sleep(10);
+  return {
+    name,
+    run,
+    screenshot: (file) => {
+      run('import', '-window', 'root', file);
+    },
+    end: () => {
+      manager.kill();
+      server.kill();
+    },
+  };
+};

@@ -1,0 +1,144 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { chromium, type Page } from 'playwright-core';
+import { test as base } from 'vitest';
+import { type Display, startDisplay } from './display';
+import { processesOf, type RunningProcess } from './processes';
+
+const APP_FOLDER = join(import.meta.dirname, '..', '..');
+const RESULTS = join(APP_FOLDER, 'test-results');
+
+export type StartOptions = {
+  env?: Record<string, string>;
+  /** Arguments of the program, as a link that the system opens. */
+  given?: string[];
+  /** Switches of the browser, as fake devices. */
+  browserSwitches?: string[];
+};
+
+export type Studio = {
+  host: ChildProcess;
+  /** The main window's page, driven as a person would. */
+  page: () => Promise<Page>;
+  /** The exit code, once the program has ended. */
+  ended: Promise<number | null>;
+  output: () => string;
+};
+
+/** One computer with its display and its home: the place where a Studio is started, ended and started again. */
+export type Computer = {
+  display: Display;
+  home: string;
+  profile: string;
+  log: () => string;
+  start: (options?: StartOptions) => Studio;
+  /** Every process that was started here and still runs. */
+  processes: () => RunningProcess[];
+};
+
+export const eventually = async <Value>(
+  read: () => Value | Promise<Value>,
+  isRight: (value: Value) => unknown = Boolean,
+  withinMs = 10_000,
+): Promise<NonNullable<Value>> => {
+  const until = Date.now() + withinMs;
+  for (;;) {
+    const value = await read();
+    if (isRight(value)) return value as NonNullable<Value>;
+    if (Date.now() > until) throw new Error(`Not within ${withinMs} ms; the last value was ${JSON.stringify(value)}.`);
+    await sleep(25);
+  }
+};
+
+const readFile = (file: string): string => (existsSync(file) ? readFileSync(file, 'utf8') : '');
+
+export const prepareComputer = async (): Promise<Computer & { end: () => void }> => {
+  const display = await startDisplay();
+  const home = mkdtempSync(join(tmpdir(), 'varnelo-'));
+  const profile = join(home, '.config', 'varnelo-studio');
+  const browserFolder = join(profile, 'Browser');
+
+  const processes = () => processesOf(home);
+
+  const connect = async (): Promise<Page> => {
+    // The browser may have been started anew, with another port.
+    const browser = await eventually(() => {
+      const [port] = readFile(join(browserFolder, 'DevToolsActivePort')).split('\n');
+      return port ? chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined) : undefined;
+    });
+    const page = await eventually(() =>
+      browser
+        ?.contexts()
+        .flatMap((context) => context.pages())
+        .find((candidate) => !candidate.url().includes('/opening/')),
+    );
+    // The shell answers the page's dialogs. Without a listener the driver would, and close the window.
+    page.on('dialog', () => {});
+    return page;
+  };
+
+  const start = ({ env = {}, given = [], browserSwitches = [] }: StartOptions = {}): Studio => {
+    rmSync(join(browserFolder, 'DevToolsActivePort'), { force: true });
+    const { XDG_CONFIG_HOME: _config, XDG_DATA_HOME: _data, ...inherited } = process.env;
+    const host = spawn(process.execPath, ['--enable-source-maps', join(APP_FOLDER, 'build/host/main.js'), ...given], {
+      env: {
+        ...inherited,
+        HOME: home,
+        DISPLAY: display.name,
+        VARNELO_ENV: 'local',
+        VARNELO_BROWSER_SWITCHES: ['--remote-debugging-port=0', ...browserSwitches].join('\n'),
+        ...env,
+      },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    let output = '';
+    for (const stream of [host.stdout, host.stderr])
+      stream?.on('data', (part) => {
+        output += part;
+      });
+    const ended = once(host, 'exit').then(([code]) => code as number | null);
+    return { host, page: connect, ended, output: () => output };
+  };
+
+  return {
+    display,
+    home,
+    profile,
+    log: () => readFile(join(profile, 'VarNelo Studio', 'logs', 'main.log')),
+    start,
+    processes,
+    end: () => {
+      for (const { id } of processes()) {
+        try {
+          process.kill(id, 'SIGKILL');
+        } catch {
+          // It has just ended.
+        }
+      }
+      display.end();
+      rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+};
+
+const keepEvidence = ({ display, log }: Computer, name: string) => {
+  const folder = join(RESULTS, name.replace(/\W+/g, '-').slice(0, 80));
+  mkdirSync(folder, { recursive: true });
+  display.screenshot(join(folder, 'display.png'));
+  writeFileSync(join(folder, 'main.log'), log());
+  console.error(`${log()}\nPicture and log of the failure: ${folder}`);
+};
+
+/** A test that gets a computer. When it fails, the log and a picture of the display stay in test-results/. */
+export const test = base.extend<{ computer: Computer }>({
+  computer: async ({ task }, use) => {
+    const computer = await prepareComputer();
+    await use(computer);
+    if (task.result?.state === 'fail') keepEvidence(computer, task.name);
+    computer.end();
+  },
+});

@@ -1,0 +1,104 @@
+import { writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { expect } from 'vitest';
+import { type Computer, eventually, test } from './harness/studio';
+
+/** The page's rectangle on the display, of each window. */
+const windowsOn = ({ display }: Computer) =>
+  display
+    .run('wmctrl', '-lG')
+    .trim()
+    .split('\n')
+    .filter(Boolean)
+    .map((line) => {
+      const [id = '', , x, y, width, height] = line.split(/\s+/);
+      return { id, x: Number(x), y: Number(y), width: Number(width), height: Number(height), title: line };
+    });
+const placeOf = async (computer: Computer) => {
+  const [window] = await eventually(
+    () => windowsOn(computer),
+    (windows) => windows.length === 1,
+  );
+  if (!window) throw new Error('no window');
+  const { x, y, width, height } = window;
+  return { x, y, width, height };
+};
+const closeWindow = ({ display }: Computer) => display.run('wmctrl', '-c', 'VarNelo');
+
+test('the Studio opens maximized, and the next time where it was left', async ({ computer }) => {
+  const first = computer.start();
+  expect(await placeOf(computer)).toMatchObject({ x: 0, width: 1920 });
+
+  computer.display.run('wmctrl', '-r', 'VarNelo', '-b', 'remove,maximized_vert,maximized_horz');
+  computer.display.run('wmctrl', '-r', 'VarNelo', '-e', '0,200,120,1300,800');
+  const left = await eventually(
+    () => placeOf(computer),
+    ({ width, height }) => width === 1300 && height === 800,
+  );
+  closeWindow(computer);
+  expect(await first.ended).toBe(0);
+
+  const second = computer.start();
+  expect(await placeOf(computer)).toEqual(left);
+  closeWindow(computer);
+  expect(await second.ended).toBe(0);
+  expect(computer.processes()).toEqual([]);
+});
+
+test('a window that was left on a display that is gone opens in the middle', async ({ computer }) => {
+  const first = computer.start();
+  await placeOf(computer);
+  closeWindow(computer);
+  await first.ended;
+  const gone = { x: 4000, y: 100, width: 1200, height: 800, maximized: false, hasLaunched: true };
+  writeFileSync(join(computer.profile, 'varnelo-window-state.json'), JSON.stringify(gone));
+  computer.start();
+  const { x, y } = await placeOf(computer);
+  expect(Math.abs(x - 360)).toBeLessThan(5);
+  expect(Math.abs(y - 150)).toBeLessThan(25);
+});
+
+test('a page that never gets ready gives way to one that says so, and its window can be closed', async ({
+  computer,
+}) => {
+  const server = createServer((_request, response) => {
+    response.setHeader('content-type', 'text/html');
+    response.end('<!doctype html><title>VarNelo Vero</title>');
+  }).listen(0, '127.0.0.1');
+  await eventually(() => server.listening);
+  const { port } = server.address() as AddressInfo;
+  const studio = computer.start({ env: { VARNELO_DEV_SERVER_URL: `http://127.0.0.1:${port}` } });
+  const page = await studio.page();
+  expect(windowsOn(computer)).toEqual([]);
+  await page.getByRole('link', { name: 'Reload Studio' }).waitFor({ timeout: 50_000 });
+  await placeOf(computer);
+  closeWindow(computer);
+  expect(await studio.ended).toBe(0);
+  server.close();
+});
+
+test('a second start brings the first window to the front, hands over its link and ends', async ({ computer }) => {
+  const first = computer.start();
+  const page = await first.page();
+  await placeOf(computer);
+  const second = computer.start({ given: ['varnelo-studio://production/join?code=ABC123'] });
+  expect(await second.ended).toBe(0);
+  expect(windowsOn(computer)).toHaveLength(1);
+  expect(await page.title()).toContain('VarNelo');
+});
+
+test('keys of the browser open nothing and reload nothing', async ({ computer }) => {
+  const page = await computer.start().page();
+  await placeOf(computer);
+  await page.evaluate(() => {
+    document.title = 'VarNelo untouched';
+  });
+  for (const key of ['ctrl+n', 'ctrl+shift+n', 'ctrl+t', 'ctrl+h', 'ctrl+j', 'ctrl+u', 'F1', 'F5', 'ctrl+r', 'F12'])
+    computer.display.run('xdotool', 'key', key);
+  await page.waitForTimeout(1000);
+  const windows = windowsOn(computer);
+  expect(windows).toHaveLength(1);
+  expect(windows[0]?.title).toContain('VarNelo untouched');
+});
