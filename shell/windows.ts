@@ -218,7 +218,11 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       onBoundsChanged: boundsChanged.listen,
     };
 
-    page.onCloseAsked((answer) => answer(mayClose()));
+    page.onCloseAsked(async (answer) => {
+      // The browser knows by now of every move before the close; whoever saves the bounds needs the last ones.
+      await surface?.then(readBounds).catch(() => {});
+      answer(mayClose());
+    });
     needSurface();
     windows.set(window, {
       // The browser is gone, not the window: loading its page again opens both.

@@ -4,7 +4,7 @@ import { request } from 'node:http';
 import { join } from 'node:path';
 import { expect } from 'vitest';
 import { WebSocket } from 'ws';
-import { type Computer, eventually, test } from './harness/studio';
+import { type Computer, test } from './harness/studio';
 
 const serverPort = (computer: Computer): number => {
   const commands = computer.processes().map(({ command }) => command);
@@ -94,5 +94,5 @@ test('a page cannot leave the Studio, and its links open outside', async ({ comp
   await page.waitForTimeout(500);
   expect(page.url()).toBe('http://studio.localhost/');
   expect(await page.evaluate(() => window.open('https://varnelo.example/'))).toBeNull();
-  await eventually(() => computer.display.run('wmctrl', '-l').trim().split('\n').length === 1);
+  expect(computer.windows()).toHaveLength(1);
 });

@@ -5,24 +5,9 @@ import { join } from 'node:path';
 import { expect } from 'vitest';
 import { type Computer, eventually, test } from './harness/studio';
 
-/** The page's rectangle on the display, of each window. */
-const windowsOn = ({ display }: Computer) =>
-  display
-    .run('wmctrl', '-lG')
-    .trim()
-    .split('\n')
-    .filter(Boolean)
-    .map((line) => {
-      const [id = '', , x, y, width, height] = line.split(/\s+/);
-      return { id, x: Number(x), y: Number(y), width: Number(width), height: Number(height), title: line };
-    });
 const placeOf = async (computer: Computer) => {
-  const [window] = await eventually(
-    () => windowsOn(computer),
-    (windows) => windows.length === 1,
-  );
-  if (!window) throw new Error('no window');
-  const { x, y, width, height } = window;
+  const [window] = await eventually(computer.windows, ({ length }) => length === 1);
+  const { x, y, width, height } = window ?? {};
   return { x, y, width, height };
 };
 const closeWindow = ({ display }: Computer) => display.run('wmctrl', '-c', 'VarNelo');
@@ -55,7 +40,7 @@ test('a window that was left on a display that is gone opens in the middle', asy
   const gone = { x: 4000, y: 100, width: 1200, height: 800, maximized: false, hasLaunched: true };
   writeFileSync(join(computer.profile, 'varnelo-window-state.json'), JSON.stringify(gone));
   computer.start();
-  const { x, y } = await placeOf(computer);
+  const { x = 0, y = 0 } = await placeOf(computer);
   expect(Math.abs(x - 360)).toBeLessThan(5);
   expect(Math.abs(y - 150)).toBeLessThan(25);
 });
@@ -71,7 +56,7 @@ test('a page that never gets ready gives way to one that says so, and its window
   const { port } = server.address() as AddressInfo;
   const studio = computer.start({ env: { VARNELO_DEV_SERVER_URL: `http://127.0.0.1:${port}` } });
   const page = await studio.page();
-  expect(windowsOn(computer)).toEqual([]);
+  expect(computer.windows()).toEqual([]);
   await page.getByRole('link', { name: 'Reload Studio' }).waitFor({ timeout: 50_000 });
   await placeOf(computer);
   closeWindow(computer);
@@ -85,7 +70,7 @@ test('a second start brings the first window to the front, hands over its link a
   await placeOf(computer);
   const second = computer.start({ given: ['varnelo-studio://production/join?code=ABC123'] });
   expect(await second.ended).toBe(0);
-  expect(windowsOn(computer)).toHaveLength(1);
+  expect(computer.windows()).toHaveLength(1);
   expect(await page.title()).toContain('VarNelo');
 });
 
@@ -98,7 +83,7 @@ test('keys of the browser open nothing and reload nothing', async ({ computer })
   for (const key of ['ctrl+n', 'ctrl+shift+n', 'ctrl+t', 'ctrl+h', 'ctrl+j', 'ctrl+u', 'F1', 'F5', 'ctrl+r', 'F12'])
     computer.display.run('xdotool', 'key', key);
   await page.waitForTimeout(1000);
-  const windows = windowsOn(computer);
+  const windows = computer.windows();
   expect(windows).toHaveLength(1);
   expect(windows[0]?.title).toContain('VarNelo untouched');
 });

@@ -38,7 +38,7 @@ test('a browser that dies is started again and shows the Studio', async ({ compu
   kill(withCommand(computer, '--remote-debugging-pipe').filter(({ command }) => !command.includes('--type=')));
   await eventually(() => computer.log().includes('(attempt 1 of 3)'));
   await ready(studio);
-  expect(computer.display.run('wmctrl', '-l')).toContain('VarNelo');
+  await eventually(() => computer.windows().length === 1);
 });
 
 test('a killed host leaves nothing behind, and the next start works', async ({ computer }) => {

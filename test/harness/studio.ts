@@ -29,12 +29,16 @@ export type Studio = {
   output: () => string;
 };
 
+export type ShownWindow = { x: number; y: number; width: number; height: number; title: string };
+
 /** One computer with its display and its home: the place where a Studio is started, ended and started again. */
 export type Computer = {
   display: Display;
   home: string;
   profile: string;
   log: () => string;
+  /** Where the pages of the shown windows stand on the display. */
+  windows: () => ShownWindow[];
   start: (options?: StartOptions) => Studio;
   /** Every process that was started here and still runs. */
   processes: () => RunningProcess[];
@@ -54,6 +58,22 @@ export const eventually = async <Value>(
   }
 };
 
+const shownWindows = ({ run }: Display): ShownWindow[] => {
+  let list = '';
+  try {
+    list = run('wmctrl', '-lG').trim();
+  } catch {
+    // The window manager keeps no list while there is no window.
+  }
+  return list
+    .split('\n')
+    .filter(Boolean)
+    .map((line) => {
+      const [, , x, y, width, height, , ...title] = line.split(/\s+/);
+      return { x: Number(x), y: Number(y), width: Number(width), height: Number(height), title: title.join(' ') };
+    });
+};
+
 const readFile = (file: string): string => (existsSync(file) ? readFileSync(file, 'utf8') : '');
 
 export const prepareComputer = async (): Promise<Computer & { end: () => void }> => {
@@ -64,18 +84,21 @@ export const prepareComputer = async (): Promise<Computer & { end: () => void }>
 
   const processes = () => processesOf(home);
 
-  const connect = async (): Promise<Page> => {
+  const findPage = async (): Promise<Page | undefined> => {
     // The browser may have been started anew, with another port.
-    const browser = await eventually(() => {
-      const [port] = readFile(join(browserFolder, 'DevToolsActivePort')).split('\n');
-      return port ? chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined) : undefined;
-    });
-    const page = await eventually(() =>
-      browser
-        ?.contexts()
-        .flatMap((context) => context.pages())
-        .find((candidate) => !candidate.url().includes('/opening/')),
-    );
+    const [port] = readFile(join(browserFolder, 'DevToolsActivePort')).split('\n');
+    const browser = port && (await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined));
+    if (!browser) return undefined;
+    const pages = () => browser.contexts().flatMap((context) => context.pages());
+    const shown = () => pages().find((page) => !page.url().includes('/opening/'));
+    // A driver that connects while a page is down never sees it come back; the next connection does.
+    const page = await eventually(shown, Boolean, 1000).catch(() => undefined);
+    if (!page) await browser.close();
+    return page;
+  };
+
+  const connect = async (): Promise<Page> => {
+    const page = await eventually(findPage);
     // The shell answers the page's dialogs. Without a listener the driver would, and close the window.
     page.on('dialog', () => {});
     return page;
@@ -109,6 +132,7 @@ export const prepareComputer = async (): Promise<Computer & { end: () => void }>
     home,
     profile,
     log: () => readFile(join(profile, 'VarNelo Studio', 'logs', 'main.log')),
+    windows: () => shownWindows(display),
     start,
     processes,
     end: () => {
