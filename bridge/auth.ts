@@ -1,0 +1,62 @@
+import type { Failure } from './declaration';
+
+/** Shown on the program of an account that has chosen no image of its own. */
+export const DEFAULT_VARNELO_WATERMARK_URL = 'https://files.varnelo.example/watermarks/varnelo-v2.png';
+
+/** An account as the host hands it out: all that the service says about it, and these fields in any case. */
+export type DesktopUser = Record<string, unknown> & {
+  id: string;
+  _id: string;
+  name: string;
+  email: string;
+  pictureURL: string;
+  watermarkURL: string;
+};
+
+export type AuthFailure = Partial<Omit<Failure, 'ok'>> & {
+  ok: false;
+  /** Nobody is signed in on this computer; the sign-in screen is next. */
+  noSession?: true;
+  /** Somebody has signed in or out meanwhile, and this answer changed nothing. */
+  stale?: true;
+  token?: '';
+  user?: null;
+};
+export type AuthAnswer<Fields = unknown> = ({ ok: true } & Fields) | AuthFailure;
+
+export type SignedIn = { token: string; user: DesktopUser };
+/** The token may carry no user; a page then keeps the one that it has. */
+export type SessionTokens = { status: number; token: string; user: DesktopUser | null };
+
+export type VerificationChannel = 'email' | 'sms';
+
+export type Registration = {
+  nickname: string;
+  password: string;
+  fullName: string;
+  category: string;
+  location: string;
+  email: string;
+  phoneNumber: string;
+  /** dd/mm/yyyy */
+  birthday: string;
+  legalConsentAccepted: boolean;
+};
+export type RegistrationCompletion = {
+  token: string;
+  userId: string;
+  formData: Record<string, unknown>;
+  legalConsentAccepted: boolean;
+};
+
+/** What the service cannot tell counts as available: the registration itself has the last word. */
+export type FieldAvailability = { ok: true; available: boolean } | (AuthFailure & { available?: true });
+export type CountryGuess = { ok: boolean; countryCode?: string; countryName?: string; status?: number };
+export type LegacyMigration = { ok: boolean; migrated?: boolean; alreadyStored?: boolean; unavailable?: boolean };
+export type ClearedSession = {
+  accessToken: boolean;
+  refreshToken: boolean;
+  user: boolean;
+  persistedRefreshToken: boolean;
+};
+export type BrowserStep = { provider: string };
