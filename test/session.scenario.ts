@@ -33,7 +33,7 @@ const end = async ({ host, ended }: Studio) => {
 test('whoever has signed in is still signed in after a restart, and the profile tells nobody how', async ({
   computer,
 }) => {
-  await computer.unlockKeyring();
+  await computer.startKeyring();
   const first = start(computer);
   expect(await signIn(first)).toMatchObject({ ok: true, user: { id: 'ines' } });
   await end(first);
@@ -56,4 +56,18 @@ test('on a computer that keeps no secrets a sign-in lasts until the Studio is cl
   const second = start(computer);
   expect(await restore(second)).toMatchObject({ ok: false, noSession: true });
   await end(second);
+});
+
+test('a locked keyring keeps the Studio neither from opening nor from closing', async ({ computer }) => {
+  const keyring = await computer.startKeyring();
+  const first = start(computer);
+  await signIn(first);
+  await end(first);
+
+  keyring.lock();
+  const second = start(computer);
+  expect(await signIn(second)).toMatchObject({ ok: true });
+  const asked = performance.now();
+  await end(second);
+  expect(performance.now() - asked).toBeLessThan(4000);
 });
