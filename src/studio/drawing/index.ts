@@ -1,0 +1,3 @@
+export * from './picturePlacement';
+export * from './programLayers';
+export * from './stage';
