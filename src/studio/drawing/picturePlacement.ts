@@ -41,7 +41,7 @@ export const pixelsAround = ({ x, y, w, h }: Box): Box => {
   return { x: left, y: top, w: Math.ceil(x + w) - left, h: Math.ceil(y + h) - top };
 };
 
-const boundsOf = (box: Box, rotation: number): Box => {
+export const boundsOf = (box: Box, rotation: number): Box => {
   const { left, top, width, height } = rotatedBounds(box, rotation);
   return { x: left, y: top, w: width, h: height };
 };
