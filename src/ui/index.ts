@@ -1,0 +1,22 @@
+import './ui.css';
+
+export * from './Button';
+export * from './classes';
+export * from './Dialog';
+export { Icon, type IconDrawing } from './Icon';
+export * from './IconButton';
+export * from './Key';
+export * from './Menu';
+export * from './Notice';
+export * from './Panel';
+export { installDialogArrowKeys } from './page/dialogArrowKeys';
+export { installDialogDrag } from './page/dialogDrag';
+export { hasActiveEscapeClose, useEscapeToClose } from './page/escapeStack';
+export { installIconTooltips } from './page/iconTooltips';
+export { onContributorInviteRequest, requestContributorInvite } from './page/inviteRequest';
+export * from './Row';
+export * from './Segments';
+export * from './Select';
+export * from './Switch';
+export * from './Tabs';
+export { TextArea, TextField } from './TextField';
