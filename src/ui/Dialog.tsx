@@ -119,14 +119,21 @@ export const Dialog = ({ title, note, closeLabel, foot, bodyClassName, children,
 
 type AskDialogProps = {
   title: ReactNode;
-  children: ReactNode;
+  /** What happens then. */
+  text: ReactNode;
   onClose?: (() => void) | undefined;
-  /** Two answers. Give the harmless one `data-first-focus`. */
+  /** Shows a way out in the corner beside the answers. */
+  closeLabel?: string;
+  /** Before the title. */
+  mark?: ReactNode;
+  /** The answers. The harmless one stands first and gets `data-first-focus`. */
   foot: ReactNode;
+  /** More than the text: a link, a box to tick. */
+  children?: ReactNode;
 };
 
 /** Before something ends, or is lost. */
-export const AskDialog = ({ title, children, onClose, foot }: AskDialogProps) => {
+export const AskDialog = ({ title, text, onClose, closeLabel, mark, foot, children }: AskDialogProps) => {
   const id = useId();
   return (
     <DialogFrame
@@ -137,11 +144,16 @@ export const AskDialog = ({ title, children, onClose, foot }: AskDialogProps) =>
       onClose={onClose}
     >
       <header className="dialog__head">
+        {mark}
         <h2 className="dialog__title grow" id={`${id}-title`}>
           {title}
         </h2>
+        {closeLabel && <IconButton icon={X} size="l" label={closeLabel} data-tip="Close" onClick={onClose} />}
       </header>
-      <div className="dialog__body" id={`${id}-text`}>
+      <div className="dialog__body">
+        <p className="dialog__text" id={`${id}-text`}>
+          {text}
+        </p>
         {children}
       </div>
       <footer className="dialog__foot">{foot}</footer>
