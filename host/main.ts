@@ -128,6 +128,7 @@ const allowsDevTools = devToolsAllowed({ isDev, env });
 const pageConfiguration = (): MainWindowConfiguration => ({
   channels: bridge.channels(),
   environment: urls.ENVIRONMENT,
+  localServers: urls.ENVIRONMENT === 'local' ? { user: urls.serverUrlUser, media: urls.serverUrlMedia } : undefined,
   localMediaPath,
   devToolsAllowed: allowsDevTools,
   platform,

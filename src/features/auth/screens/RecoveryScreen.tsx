@@ -1,0 +1,73 @@
+import { Check } from 'lucide-react';
+import { useState } from 'react';
+import { FormMessage } from '../form/FormMessage';
+import { SubmitButton } from '../form/SubmitButton';
+import { TextField } from '../form/TextField';
+import { validateEmailField } from '../registration/fieldRules';
+import { answerOf } from '../session/answerOf';
+import { rememberedLoginEmail, rememberLoginEmail } from '../session/remembered';
+import { EntryForm, EntryTitle } from './SignInFrame';
+
+type RecoveryScreenProps = { initialEmail: string; onBackToLogin: () => void };
+
+export const RecoveryScreen = ({ initialEmail, onBackToLogin }: RecoveryScreenProps) => {
+  const [email, setEmail] = useState(() => initialEmail || rememberedLoginEmail());
+  const [fieldError, setFieldError] = useState('');
+  const [error, setError] = useState('');
+  const [isSending, setSending] = useState(false);
+  const [isSent, setSent] = useState(false);
+
+  const send = async () => {
+    if (isSending) return;
+    setError('');
+    setSent(false);
+    const check = validateEmailField(email);
+    setFieldError(check.message);
+    if (check.invalid) return;
+    const resetPassword = window.varnelo?.auth?.resetPassword;
+    if (!resetPassword) return setError('The secure VarNelo password recovery bridge is unavailable.');
+    const address = email.trim().toLowerCase();
+    rememberLoginEmail(address);
+    setSending(true);
+    const answer = await answerOf(resetPassword({ email: address }));
+    setSending(false);
+    if (answer.ok) setSent(true);
+    else setError(answer.message || 'Could not send the password reset email.');
+  };
+
+  return (
+    <EntryForm onSubmit={send}>
+      <EntryTitle title="Reset your password">Enter the email associated with your VarNelo account.</EntryTitle>
+      <TextField
+        label="Email"
+        type="email"
+        name="email"
+        autoComplete="email"
+        placeholder="you@example.com"
+        autoFocus
+        value={email}
+        error={fieldError}
+        onChange={(text) => {
+          setEmail(text);
+          setFieldError('');
+        }}
+      />
+      <FormMessage error={error} />
+      <SubmitButton isBusy={isSending}>{isSending ? 'Sending…' : 'Send recovery link'}</SubmitButton>
+      <div className="sent" role="status">
+        {isSent && (
+          <>
+            <Check className="icon" aria-hidden />
+            <p>Recovery email sent</p>
+            <p className="note">Check your inbox and spam folder.</p>
+          </>
+        )}
+      </div>
+      <p className="new">
+        <button type="button" className="link" onClick={onBackToLogin}>
+          Back to login
+        </button>
+      </p>
+    </EntryForm>
+  );
+};

@@ -1,0 +1,51 @@
+import type { SocialProvider } from '../../../../bridge/auth';
+import { PRIVACY_URL, TERMS_URL } from '../../../config/outsideAddresses';
+import { OutsideLink } from '../form/LegalConsent';
+import type { GivenSession } from '../session/operatorSession';
+import { browserHint, busyProvider } from '../session/socialSignIn';
+import { useSocialSignIn } from '../session/useSocialSignIn';
+import { AppleLoginIcon, FacebookLoginIcon, GoogleLoginIcon } from './socialIcons';
+
+const PROVIDERS: { provider: SocialProvider; name: string; Icon: () => React.ReactNode }[] = [
+  { provider: 'google', name: 'Google', Icon: GoogleLoginIcon },
+  { provider: 'facebook', name: 'Facebook', Icon: FacebookLoginIcon },
+  { provider: 'apple', name: 'Apple', Icon: AppleLoginIcon },
+];
+
+type SocialLoginProps = { onLogin: (session: GivenSession) => void; onError: (message: string) => void };
+
+export const SocialLogin = (props: SocialLoginProps) => {
+  const { state, signIn } = useSocialSignIn(props);
+  const hint = browserHint(state);
+  const busy = busyProvider(state);
+
+  return (
+    <>
+      <p className="or legend">Or continue with</p>
+      <fieldset className="others" aria-label="Social login options">
+        {PROVIDERS.map(({ provider, name, Icon }) => (
+          <button
+            key={provider}
+            type="button"
+            className="btn"
+            aria-label={`Continue with ${name}`}
+            aria-busy={busy === provider}
+            onClick={() => signIn(provider)}
+          >
+            {busy === provider ? <span className="spinner" /> : <Icon />}
+            {name}
+          </button>
+        ))}
+      </fieldset>
+      <p className="note others__more" role="status">
+        {hint || (
+          <>
+            By signing up, you confirm that you agree to our{' '}
+            <OutsideLink to={TERMS_URL}>{'Terms\u00a0of\u00a0Use'}</OutsideLink> and have read and understood our{' '}
+            <OutsideLink to={PRIVACY_URL}>{'Privacy\u00a0Policy'}</OutsideLink>.
+          </>
+        )}
+      </p>
+    </>
+  );
+};
