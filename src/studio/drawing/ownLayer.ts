@@ -1,0 +1,25 @@
+/** The drawing code runs on the page and in workers. */
+export type DrawingContext = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
+
+export const openCanvas = (width: number, height: number): { canvas: OffscreenCanvas; context: DrawingContext } => {
+  const canvas = new OffscreenCanvas(Math.max(1, width), Math.max(1, height));
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('This browser gives no canvas to draw on.');
+  return { canvas, context };
+};
+
+/**
+ * Draws on a layer of its own, which then goes over the picture as one: an eraser takes away only what was drawn on
+ * that layer, and nothing shines through where parts of a translucent whole lie on each other.
+ */
+export const drawOnOwnLayer = (context: DrawingContext, alpha: number, draw: (layer: DrawingContext) => void): void => {
+  const { width, height } = context.canvas;
+  const layer = openCanvas(width, height);
+  layer.context.setTransform(context.getTransform());
+  draw(layer.context);
+  context.save();
+  context.resetTransform();
+  context.globalAlpha *= alpha;
+  context.drawImage(layer.canvas, 0, 0);
+  context.restore();
+};

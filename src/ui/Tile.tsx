@@ -1,0 +1,22 @@
+import type { ComponentProps } from 'react';
+import { Icon, type IconDrawing } from './Icon';
+
+type TileProps = ComponentProps<'button'> & {
+  icon: IconDrawing;
+  /** Its number in the corner, which may also be its key. */
+  number?: number;
+  isChosen?: boolean;
+};
+
+/** A choice with an icon. */
+export const Tile = ({ icon, number, isChosen, children, ...rest }: TileProps) => (
+  <button type="button" {...rest} className="tile" aria-pressed={isChosen}>
+    <Icon of={icon} size="l" />
+    {number !== undefined && (
+      <span className="legend" aria-hidden>
+        {number}
+      </span>
+    )}
+    {children}
+  </button>
+);
