@@ -18,6 +18,10 @@ import * as shapes from './shapes';
 /** The computer's side of the Studio as a page sees it. */
 export type ClientEnvironment = Record<string, unknown> & { userApiBaseUrl: string; mediaApiBaseUrl: string };
 export type StudioFiles = { root: string; subfolders: readonly string[] };
+/** The workspace as the service keeps it for the account; null when it keeps none. */
+export type StoredWorkspaceLayout = { layout: object | null; updatedAt: string | null };
+/** What attendees of a webinar read about the person who hosts it. */
+export type PublicProfile = { bio: string; linkedinUrl: string; websiteUrl: string };
 
 const exitCode = (payload: unknown): number | null => {
   const code = (payload as { code?: unknown } | null)?.code;
@@ -274,15 +278,15 @@ export const mainWindowBridge = {
   workspaceLayout: {
     domain: 'workspace-layout',
     members: {
-      load: openCall(),
-      save: openCall(),
+      load: call<{ token?: string }, Result<StoredWorkspaceLayout>>(),
+      save: call<{ token?: string; layout: object }, Result<{ updatedAt: string | null }>>(),
     },
   },
   publicProfile: {
     domain: 'public-profile',
     members: {
-      load: openCall(),
-      save: openCall(),
+      load: call<{ token?: string }, Result<{ profile: PublicProfile | null }>>(),
+      save: call<{ token?: string; profile: Partial<PublicProfile> }, Result<{ profile: PublicProfile | null }>>(),
     },
   },
   account: {

@@ -1,3 +1,4 @@
+export * from '../../store';
 export * from './accountRefresh';
 export * from './context';
 export * from './defaultState';

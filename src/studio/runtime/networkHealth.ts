@@ -18,10 +18,11 @@ type Given = { store: Store<StudioState>; bridge: VarNeloBridge; page: Window };
 export const createNetworkHealth = ({ store, bridge, page }: Given) => {
   const refreshNetworkHealth = async () => {
     const startedAt = performance.now();
-    const host: HostHealth = (await bridge.network?.health?.().catch(() => undefined)) ?? {};
+    const host = ((await bridge.network?.health?.().catch(() => undefined)) ?? {}) as HostHealth;
     const tookMs = Math.round(performance.now() - startedAt);
     const online = typeof host.online === 'boolean' ? host.online : page.navigator.onLine;
-    const { effectiveType, downlink, rtt } = (page.navigator as Navigator & { connection?: Connection }).connection ?? {};
+    const { effectiveType, downlink, rtt } =
+      (page.navigator as Navigator & { connection?: Connection }).connection ?? {};
     const networkHealth: NetworkHealth = {
       online,
       checkedAt: Date.now(),
