@@ -61,6 +61,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     store,
     logLines,
     addLog,
+    session: () => session,
     actions: {
       ...notices,
       ...settings,

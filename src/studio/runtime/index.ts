@@ -9,3 +9,4 @@ export * from './notices';
 export * from './records';
 export * from './settingsDialog';
 export * from './state';
+export * from './userName';
