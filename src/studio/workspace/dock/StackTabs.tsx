@@ -1,18 +1,12 @@
 import { Lock } from 'lucide-react';
-import type { DragEvent, KeyboardEvent } from 'react';
+import type { DragEvent } from 'react';
+import { Icon } from '../../../ui';
+import { moveFocusByKey } from '../../../ui/rovingFocus';
 import { isRequiredPanel, type PanelId } from '../layout/panels';
 import { useDock } from './dockContext';
 import type { DrawnStack } from './drawnTree';
 
 type Props = { stack: DrawnStack; id: string; isMinimized: boolean; dropBefore?: PanelId };
-
-const neighbourOf = (panels: readonly PanelId[], panelId: PanelId, key: string): PanelId | undefined => {
-  const place = panels.indexOf(panelId);
-  if (key === 'ArrowRight') return panels[(place + 1) % panels.length];
-  if (key === 'ArrowLeft') return panels.at(place - 1);
-  if (key === 'Home') return panels[0];
-  return key === 'End' ? panels.at(-1) : undefined;
-};
 
 export const StackTabs = ({ stack, id, isMinimized, dropBefore }: Props) => {
   const { panels, actions, dragged } = useDock();
@@ -21,13 +15,6 @@ export const StackTabs = ({ stack, id, isMinimized, dropBefore }: Props) => {
     if (panelId !== stack.shown) actions.setActivePanel(stack.id, panelId);
     if (isMinimized) actions.toggleCollapsed?.(stack.id);
   };
-  const chooseByKey = (event: KeyboardEvent<HTMLElement>) => {
-    const next = neighbourOf(stack.panels, stack.shown, event.key);
-    if (!next || next === stack.shown) return;
-    event.preventDefault();
-    actions.setActivePanel(stack.id, next);
-    document.getElementById(`${id}-${next}`)?.focus();
-  };
   const startDrag = (event: DragEvent, panelId: PanelId) => {
     event.dataTransfer.setData('text/plain', panelId);
     event.dataTransfer.effectAllowed = 'move';
@@ -35,7 +22,12 @@ export const StackTabs = ({ stack, id, isMinimized, dropBefore }: Props) => {
   };
 
   return (
-    <div className="tabs" role="tablist" aria-label="Panels" onKeyDown={chooseByKey}>
+    <div
+      className="tabs"
+      role="tablist"
+      aria-label="Panels"
+      onKeyDown={(event) => moveFocusByKey(event, '[role="tab"]')?.click()}
+    >
       {stack.panels.map((panelId) => {
         const panel = panels[panelId];
         if (!panel) return null;
@@ -56,11 +48,11 @@ export const StackTabs = ({ stack, id, isMinimized, dropBefore }: Props) => {
             onDragStart={(event) => startDrag(event, panelId)}
             onDragEnd={() => dragged.update(() => undefined)}
           >
-            {!panel.tab && <panel.icon className="icon dock__icon" aria-hidden="true" />}
+            {!panel.tab && <Icon of={panel.icon} />}
             {panel.tab ?? panel.shortTitle ?? panel.title}
             {isRequiredPanel(panelId) && (
               <span className="dock__required" title="Required panel">
-                <Lock className="icon" aria-hidden="true" />
+                <Icon of={Lock} />
               </span>
             )}
           </button>

@@ -1,4 +1,5 @@
 import { type DragEvent, useId, useRef, useState } from 'react';
+import { Chip, classes } from '../../../ui';
 import { useStore } from '../../runtime';
 import { dropEdgeAt } from '../layout/layoutGeometry';
 import type { DropEdge } from '../layout/layoutTree';
@@ -87,17 +88,14 @@ export const WorkspaceStack = ({ stack, foldsDown }: { stack: DrawnStack; foldsD
       onDragLeave={leave}
       onDrop={drop}
     >
-      <div ref={bar} className={`panel__bar dock__bar ${isRequired ? 'bus__bar' : ''}`}>
+      <div ref={bar} className={classes('panel__bar dock__bar', isRequired && 'bus__bar')}>
         <StackTabs stack={stack} id={tabsId} isMinimized={isMinimized} dropBefore={shownZone?.beforePanelId} />
         <div className="dock__toolbar">{!isMinimized && panel.toolbar}</div>
-        {isFloating && <span className="chip">Window</span>}
-        {!isFloating && isMoving && <span className="chip">Moving</span>}
+        {isFloating && <Chip>Window</Chip>}
+        {!isFloating && isMoving && <Chip>Moving</Chip>}
         {!isFloating && !tab && customizing && isRequired && (
-          <span
-            className="chip"
-            title="Preview and Vero are always part of the workspace: they can be moved, not closed."
-          >
-            Always shown
+          <span title="Preview and Vero are always part of the workspace: they can be moved, not closed.">
+            <Chip>Always shown</Chip>
           </span>
         )}
         <StackActions stack={stack} panel={panel} isMinimized={isMinimized} foldsDown={foldsDown} />
@@ -107,7 +105,13 @@ export const WorkspaceStack = ({ stack, foldsDown }: { stack: DrawnStack; foldsD
       {accepts && (
         // Lies over the content, which has uses of its own for what is dragged over it.
         <div className="dock__target" data-edge={shownZone?.edge}>
-          {shownZone && <span className="chip chip--lit">{DROP_LABELS[shownZone.edge]}</span>}
+          {shownZone && (
+            <span className="dock__zone">
+              <Chip tally="next" isLit>
+                {DROP_LABELS[shownZone.edge]}
+              </Chip>
+            </span>
+          )}
         </div>
       )}
     </section>
