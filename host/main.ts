@@ -40,6 +40,7 @@ import { createPowerSave } from './system/powerSave';
 import { devToolsAllowed } from './windows/appShortcutPolicy';
 import { contentSecurityPolicy, isMainWindowNavigationAllowed } from './windows/guards';
 import { createMainWindow } from './windows/mainWindow';
+import { registerStudioDisplays } from './windows/studioDisplays';
 
 const OAUTH_PROTOCOL_SCHEME = 'varnelo-studio';
 const APPLICATION_NAME = 'VarNelo Vero';
@@ -205,6 +206,12 @@ bridge.answer('app', 'readBundledAsset', async ({ url }) => {
   return readFile(file);
 });
 bridge.receive('app', 'rendererReady', (_request, sender) => mainWindow.acceptReady(sender));
+registerStudioDisplays({
+  bridge,
+  displays,
+  isOwner: (page) => page === mainWindow.current()?.page,
+  push: mainWindow.push,
+});
 bridge.answer('studioConfig', 'setAccount', (accountId) => {
   accountSettings.setAccount(accountId);
   return true as const;
