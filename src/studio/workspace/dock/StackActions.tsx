@@ -57,6 +57,7 @@ export const StackActions = ({ stack, panel, isMinimized, foldsDown }: Props) =>
         <IconButton
           icon={isMinimized === foldsDown ? ChevronUp : ChevronDown}
           label={foldLabel}
+          title={foldLabel}
           className={isMinimized ? undefined : 'dock__rare'}
           onClick={() => toggleCollapsed(stack.id)}
         />

@@ -4,7 +4,7 @@ import { useStore } from '../../runtime';
 import { dropEdgeAt } from '../layout/layoutGeometry';
 import type { DropEdge } from '../layout/layoutTree';
 import { isRequiredPanel, type PanelId } from '../layout/panels';
-import { useDock } from './dockContext';
+import { type DraggedTab, useDock } from './dockContext';
 import type { DrawnStack } from './drawnTree';
 import { PanelPlace } from './PanelPlace';
 import { ReservedPlace } from './ReservedPlace';
@@ -19,7 +19,8 @@ const DROP_LABELS: Record<DropEdge, string> = {
   center: 'Add as a tab',
 };
 
-type Zone = { edge: DropEdge; beforePanelId?: PanelId };
+/** Where the dragged tab would go; it means nothing once another drag has begun. */
+type Zone = { edge: DropEdge; beforePanelId?: PanelId; tab: DraggedTab | undefined };
 
 const tabUnder = (event: DragEvent): PanelId | undefined =>
   event.target instanceof Element
@@ -41,20 +42,22 @@ export const WorkspaceStack = ({ stack, foldsDown }: { stack: DrawnStack; foldsD
   const isMinimized = stack.isMinimized && actions.toggleCollapsed !== undefined;
   // Beside itself there is no place for the only panel of a stack.
   const accepts = tab !== undefined && !(stack.panels.length === 1 && stack.panels[0] === tab.panelId);
-  const shownZone = accepts ? zone : undefined;
+  const shownZone = accepts && zone?.tab === tab ? zone : undefined;
 
   const zoneAt = (event: DragEvent<HTMLElement>): Zone => {
     const { left, top, width, height } = event.currentTarget.getBoundingClientRect();
     const edge = dropEdgeAt(event.clientX - left, event.clientY - top, width, height, bar.current?.offsetHeight);
     const beforePanelId = tabUnder(event);
-    return beforePanelId && beforePanelId !== tab?.panelId ? { edge: 'center', beforePanelId } : { edge };
+    return beforePanelId && beforePanelId !== tab?.panelId ? { edge: 'center', beforePanelId, tab } : { edge, tab };
   };
   const follow = (event: DragEvent<HTMLElement>) => {
     if (!accepts) return;
     event.preventDefault();
     event.dataTransfer.dropEffect = 'move';
     const next = zoneAt(event);
-    setZone((held) => (held?.edge === next.edge && held.beforePanelId === next.beforePanelId ? held : next));
+    const isSame = (held?: Zone) =>
+      held?.tab === tab && held?.edge === next.edge && held.beforePanelId === next.beforePanelId;
+    setZone((held) => (isSame(held) ? held : next));
   };
   const leave = (event: DragEvent<HTMLElement>) => {
     const { relatedTarget } = event;

@@ -3,6 +3,7 @@ import { builtInWorkspaceLayout } from '../layout/builtInLayouts';
 import { mapStacks } from '../layout/layoutModel';
 import { PANEL_IDS, type PanelId } from '../layout/panels';
 import { type DrawnNode, drawLayoutTree, drawnStacks, redistributeSplitWeights } from './drawnTree';
+import { nearestOnSide } from './neighbours';
 import { resizedWeights, shownShares } from './resizing';
 
 const balanced = builtInWorkspaceLayout('balanced');
@@ -54,4 +55,20 @@ test('a folded panel keeps its weight and takes no share', () => {
   const resized = resizedWeights({ sizes: [300, 32, 300, 300], handle: 2, minimized, weights }, 100);
   expect(apart(resized)).toEqual([250, 250, 333, 167]);
   expect(apart(shownShares(weights, minimized))).toEqual([333, 0, 333, 333]);
+});
+
+test('a panel that is moved by keys goes to the stack that faces it', () => {
+  const box = (left: number, top: number, width: number, height: number) => ({
+    left,
+    top,
+    right: left + width,
+    bottom: top + height,
+  });
+  // Two columns: a tall one, and one of three rows of which the middle one is the largest.
+  const boxes = [box(0, 0, 100, 300), box(104, 0, 100, 48), box(104, 52, 100, 198), box(104, 254, 100, 46)] as const;
+  const to = (from: number, edge: 'left' | 'right' | 'top' | 'bottom') =>
+    nearestOnSide(boxes[from] ?? boxes[0], boxes, edge);
+  expect([to(0, 'right'), to(3, 'left'), to(3, 'top'), to(1, 'bottom'), to(0, 'left'), to(0, 'bottom')]).toEqual([
+    2, 0, 2, 2, -1, -1,
+  ]);
 });
