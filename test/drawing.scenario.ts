@@ -77,3 +77,8 @@ test.each([
       ] as const),
     ).toEqual(expected);
 });
+
+test('a picture that cannot be drawn does not move what is drawn after it', async () => {
+  const drawn = await (await inPage()).evaluate(({ drawAfterFailure }) => drawAfterFailure());
+  expect(drawn).toEqual({ hasFailed: true, color: '0 255 0 255' });
+});

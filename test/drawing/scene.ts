@@ -18,6 +18,7 @@ await loadShippedFonts(scope.document?.fonts ?? scope.fonts);
 
 const OUTPUT = { width: 1280, height: 720 };
 const stage = stageFor('landscape', OUTPUT);
+const STAGE_BOX = { x: 0, y: 0, w: 960, h: 540 };
 
 const open = (color: string): OffscreenCanvasRenderingContext2D => {
   const canvas = new OffscreenCanvas(OUTPUT.width, OUTPUT.height);
@@ -137,4 +138,22 @@ export const placeTwoColors = (rotation: number, isMirrored: boolean, isScaled: 
     ({ '255 0 0 255': 'red', '0 255 0 255': 'green', '0 0 0 255': 'nothing' })[colorAt(context, x, y)];
   // The centre of the box stands at 200, 150 of the output.
   return { left: name(130, 150), right: name(270, 150), above: name(200, 80), below: name(200, 220) };
+};
+
+/** What is drawn after a turned picture whose bitmap is gone. */
+export const drawAfterFailure = async () => {
+  const context = open('#000000');
+  const layer: PictureLayer = { id: 'a', type: 'remote', sourceId: 'a', z: 0, rotation: 45, box: STAGE_BOX };
+  const placement = placePicture(layer, stage, OUTPUT);
+  const gone = await createImageBitmap(new OffscreenCanvas(10, 10));
+  gone.close();
+  let hasFailed = false;
+  try {
+    if (placement) drawPicture(context, placement, gone);
+  } catch {
+    hasFailed = true;
+  }
+  context.fillStyle = '#00ff00';
+  context.fillRect(0, 0, 10, 10);
+  return { hasFailed, color: colorAt(context, 5, 5) };
 };

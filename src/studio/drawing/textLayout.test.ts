@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { defaultTextStyle, type TextStyle } from '../composition';
-import { colorWithAlpha, detectTextDirection, layoutTextBlock, textBoxHeight, textFontString, wrapTextLines } from '.';
+import { detectTextDirection } from './textDirection';
+import { colorWithAlpha } from './textDrawing';
+import { layoutTextBlock, textBoxHeight, textFontString, wrapTextLines } from './textLayout';
 
 const oneEach = (text: string) => text.length;
 
