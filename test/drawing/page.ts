@@ -1,4 +1,4 @@
-import { difference, drawTitles } from './scene';
+import { difference, drawNoTitles, drawTitles } from './scene';
 
 export * from './scene';
 
@@ -16,7 +16,5 @@ const composedInWorker = (): Promise<Uint8ClampedArray> =>
 export const compareTitles = async () => {
   const drawn = drawTitles();
   const composed = await composedInWorker();
-  const [red = 0, green = 0, blue = 0] = drawn;
-  const blank = drawn.map((_, at) => [red, green, blue, 255][at % 4] ?? 0);
-  return { different: difference(drawn, composed), covered: difference(drawn, blank) };
+  return { different: difference(drawn, composed), covered: difference(drawn, drawNoTitles()) };
 };

@@ -50,6 +50,8 @@ const TITLES = [
   title('مرحبا بكم في البث المباشر', 350, { ...effects, backgroundOpacity: 0.6 }, 12),
 ];
 
+export const drawNoTitles = (): Uint8ClampedArray => pixelsOf(open('#335566'));
+
 /** As an editor or a snapshot draws: straight onto the picture. */
 export const drawTitles = (): Uint8ClampedArray => {
   const context = open('#335566');
@@ -67,11 +69,13 @@ export const composeTitles = (): Uint8ClampedArray => {
   return pixelsOf(context);
 };
 
+const isApart = (a = 0, b = 0): boolean => Math.abs(a - b) > 8;
+
 /** The share of pixels that a person could tell apart. */
 export const difference = (a: Uint8ClampedArray, b: Uint8ClampedArray): number => {
   let different = 0;
   for (let at = 0; at < a.length; at += 4)
-    if ([0, 1, 2].some((channel) => Math.abs((a[at + channel] ?? 0) - (b[at + channel] ?? 0)) > 8)) different += 1;
+    if (isApart(a[at], b[at]) || isApart(a[at + 1], b[at + 1]) || isApart(a[at + 2], b[at + 2])) different += 1;
   return (different * 4) / a.length;
 };
 
@@ -141,11 +145,11 @@ export const placeTwoColors = (rotation: number, isMirrored: boolean, isScaled: 
 };
 
 /** What is drawn after a turned picture whose bitmap is gone. */
-export const drawAfterFailure = async () => {
+export const drawAfterFailure = () => {
   const context = open('#000000');
   const layer: PictureLayer = { id: 'a', type: 'remote', sourceId: 'a', z: 0, rotation: 45, box: STAGE_BOX };
   const placement = placePicture(layer, stage, OUTPUT);
-  const gone = await createImageBitmap(new OffscreenCanvas(10, 10));
+  const gone = open('#ffffff').canvas.transferToImageBitmap();
   gone.close();
   let hasFailed = false;
   try {
