@@ -1,4 +1,4 @@
-import type { CreateMediaServer, MediaServer, RtmpDestination } from '../media';
+import type { MediaEvent, MediaServer, RtmpDestination } from '../media';
 
 export type StandIn = MediaServer & {
   destinations: Map<string, RtmpDestination[]>;
@@ -6,7 +6,7 @@ export type StandIn = MediaServer & {
 };
 
 /** Answers like the media server and carries nothing: an offer counts as media that has started. */
-export const createStandInMediaServer = ({ onEvent }: Parameters<CreateMediaServer>[0]): StandIn => {
+export const createStandInMediaServer = ({ onEvent }: { onEvent: (event: MediaEvent) => void }): StandIn => {
   const destinations = new Map<string, RtmpDestination[]>();
   const resources = new Set<string>();
   const closed: string[] = [];
