@@ -20,8 +20,8 @@ const PAGE = `<!doctype html>
   document.querySelector('video').srcObject = stream;
   peer.ontrack = ({ track }) => stream.addTrack(track);
   peer.onconnectionstatechange = () => {
-    const words = { connected: '', failed: 'The broadcast has ended.', closed: 'The broadcast has ended.' };
-    say(words[peer.connectionState] ?? 'Connecting');
+    const words = { new: 'Connecting', connecting: 'Connecting', connected: '' };
+    say(words[peer.connectionState] ?? 'The broadcast has ended or cannot be reached.');
   };
   peer.addTransceiver('video', { direction: 'recvonly' });
   peer.addTransceiver('audio', { direction: 'recvonly' });
