@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { MediaEvent, MediaServer, RtmpDestination } from '../media';
 
 export type StandIn = MediaServer & {
@@ -32,6 +33,8 @@ export const createStandInMediaServer = ({ onEvent }: { onEvent: (event: MediaEv
     closeResource: async (resourceId) => resources.delete(resourceId),
     close: async (broadcastId) => {
       destinations.delete(broadcastId);
+      // A real one waits for its destinations to let go.
+      await sleep(20);
       closed.push(broadcastId);
     },
     setForwarding: () => {},
