@@ -14,6 +14,7 @@ export type DockPanelDescriptor = {
   tab?: ReactNode;
   description?: string;
   icon: IconDrawing;
+  /** Behind another tab it keeps its state, and its effects rest. */
   content: ReactNode;
   /** Shown in the bar while the panel is the chosen tab. */
   toolbar?: ReactNode;
