@@ -3,6 +3,7 @@ import { onStudioRequest } from '../config/windowEvents';
 import type { GivenSession } from '../features/auth/session/operatorSession';
 import type { StudioSession } from '../features/auth/session/studioSession';
 import { Wordmark } from '../look/Wordmark';
+import { Button } from '../ui';
 
 export type StudioProps = {
   session: StudioSession;
@@ -19,9 +20,9 @@ export const Studio = ({ session, onLogout }: StudioProps) => {
       <header className="bar">
         <Wordmark />
         <span className="grow" />
-        <button type="button" className="btn btn--quiet" onClick={onLogout}>
+        <Button kind="quiet" onClick={onLogout}>
           Log out
-        </button>
+        </Button>
       </header>
       <main className="empty grow">
         <h1 className="dialog__title">{session.user.name}</h1>

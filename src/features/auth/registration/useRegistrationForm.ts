@@ -119,7 +119,7 @@ export const useRegistrationForm = ({ stored, hasPassword }: Options) => {
       setTexts((current) => ({ ...current, [field]: text }));
     },
     setConsent: (accepted: boolean) => {
-      forgetProblemOf('legalConsentAccepted');
+      setProblem(undefined);
       setConsent(accepted);
     },
     goBack: () => {

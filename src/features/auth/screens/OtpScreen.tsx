@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
+import { Button } from '../../../ui';
 import { CodeBoxes } from '../form/CodeBoxes';
-import { FormMessage } from '../form/FormMessage';
-import { SubmitButton } from '../form/SubmitButton';
+import { FormActions } from '../form/FormActions';
 import { decodeRawJwtUser } from '../session/accessToken';
 import { answerOf } from '../session/answerOf';
 import type { GivenSession } from '../session/operatorSession';
@@ -108,10 +108,18 @@ export const OtpScreen = ({ session, onVerified, onLogout }: OtpScreenProps) => 
           setOutcome(NOTHING);
         }}
       />
-      <FormMessage error={outcome.isError ? outcome.text : ''} information={outcome.isError ? '' : outcome.text} />
-      <SubmitButton isBusy={isVerifying} isOff={isVerifying || !isFilled || remaining <= 0}>
-        {isVerifying ? 'Verifying…' : 'Verify account'}
-      </SubmitButton>
+      <FormActions error={outcome.isError ? outcome.text : ''} information={outcome.isError ? '' : outcome.text}>
+        <Button
+          type="submit"
+          kind="main"
+          size="l"
+          isWide
+          isBusy={isVerifying}
+          disabled={!isVerifying && (!isFilled || remaining <= 0)}
+        >
+          {isVerifying ? 'Verifying…' : 'Verify account'}
+        </Button>
+      </FormActions>
       <div className="note code__more">
         <p>Code expires in {formatOtpTime(remaining)}</p>
         <p>

@@ -1,6 +1,6 @@
 import type { AccountUser, RenewalAnswer } from '../../../../bridge/auth';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import { createStore } from '../../../store';
+import { createStore } from '../../../studio/runtime/store';
 import { resolveRegistrationGate } from './registrationGate';
 import type { SessionTokenManager } from './sessionTokenManager';
 import { accountIdOf, decodeJwtUser, isSameSession, normalizeVarNeloUser, type StudioSession } from './studioSession';

@@ -1,4 +1,4 @@
-import { DEFAULT_WATERMARK_URL } from '../../../config/outsideAddresses';
+import { defaultWatermarkImageURL } from '../../../studio/runtime/defaultState';
 import { decodeRawJwtUser, readJwtPayload } from './accessToken';
 
 type AnyRecord = Record<string, unknown>;
@@ -32,7 +32,7 @@ export const normalizeVarNeloUser = (given: unknown): StudioUser => {
     name: firstText(raw.fullName, raw.name, raw.nickname, raw.email),
     email: firstText(raw.email),
     pictureURL: firstText(raw.pictureURL, raw.pictureUrl, raw.avatar),
-    watermarkURL: firstText(raw.watermarkURL, raw.watermarkUrl, DEFAULT_WATERMARK_URL),
+    watermarkURL: firstText(raw.watermarkURL, raw.watermarkUrl, defaultWatermarkImageURL),
     subscription: {
       ...subscription,
       streamingSettings: { displayLogo: true, ...asRecord(subscription.streamingSettings) },
