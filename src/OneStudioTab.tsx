@@ -17,12 +17,13 @@ const useStudioTab = () => {
 type StudioOpenElsewhereProps = { otherVero: boolean; onUseHere: (() => void) | undefined };
 
 const StudioOpenElsewhere = ({ otherVero, onUseHere }: StudioOpenElsewhereProps) => (
-  <DialogFrame role="alertdialog" className="dialog--ask" labelledBy="elsewhere">
+  <DialogFrame role="alertdialog" className="dialog--ask elsewhere" labelledBy="elsewhere">
     <header className="dialog__head">
       {otherVero && (
-        <h2 className="dialog__title">
-          <Lamp tally="air" /> You're live in another tab
-        </h2>
+        <>
+          <Lamp tally="air" />
+          <h2 className="dialog__title">You're live in another tab</h2>
+        </>
       )}
     </header>
     <p className="dialog__body" id="elsewhere">

@@ -29,7 +29,7 @@ export const LoginScreen = ({ onLogin, onSignUp, onRecovery }: LoginScreenProps)
     if (!login) return setError('The secure VarNelo desktop authentication bridge is unavailable.');
     rememberLoginEmail(email);
     setSubmitting(true);
-    const answer = await answerOf(login({ email, password }));
+    const answer = await answerOf(login({ email, password }), 'Login failed');
     setSubmitting(false);
     if (answer.ok) onLogin(answer);
     else setError(answer.message || 'Login failed');

@@ -7,6 +7,8 @@ import { answerOf } from '../session/answerOf';
 import { rememberedLoginEmail, rememberLoginEmail } from '../session/remembered';
 import { EntryForm, EntryTitle } from './SignInFrame';
 
+const FAILED = 'Could not send the password reset email.';
+
 type RecoveryScreenProps = { initialEmail: string; onBackToLogin: () => void };
 
 export const RecoveryScreen = ({ initialEmail, onBackToLogin }: RecoveryScreenProps) => {
@@ -28,10 +30,10 @@ export const RecoveryScreen = ({ initialEmail, onBackToLogin }: RecoveryScreenPr
     const address = email.trim().toLowerCase();
     rememberLoginEmail(address);
     setSending(true);
-    const answer = await answerOf(resetPassword({ email: address }));
+    const answer = await answerOf(resetPassword({ email: address }), FAILED);
     setSending(false);
     if (answer.ok) setSent(true);
-    else setError(answer.message || 'Could not send the password reset email.');
+    else setError(answer.message || FAILED);
   };
 
   return (

@@ -35,7 +35,7 @@ export const useSocialSignIn = ({ onLogin, onError }: Given) => {
     onError('');
     const { attemptId } = startAttempt(latest.current, provider);
     move(startAttempt(latest.current, provider));
-    const answer = await answerOf(socialLogin({ provider }));
+    const answer = await answerOf(socialLogin({ provider }), 'Social login failed.');
     const { apply, next } = settleAttempt(latest.current, attemptId);
     if (!apply) return;
     move(next);
