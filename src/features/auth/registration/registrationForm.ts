@@ -1,4 +1,4 @@
-import type { RegistrationPayload } from '../../../../bridge/auth';
+import type { Registration } from '../../../../bridge/auth';
 import { birthdayIsoToBackend } from './birthday';
 import type { FieldCheck } from './fieldRules';
 import { composeInternationalPhone, countryForPhoneNumber } from './phoneNumber';
@@ -89,7 +89,7 @@ export const commonDetails = (form: RegistrationForm) => {
   };
 };
 
-export const buildManualRegistrationPayload = (form: RegistrationForm): RegistrationPayload => ({
+export const buildManualRegistrationPayload = (form: RegistrationForm): Registration => ({
   ...commonDetails(form),
   password: form.password,
   legalConsentAccepted: form.legalConsentAccepted,

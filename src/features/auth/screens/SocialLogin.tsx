@@ -1,9 +1,8 @@
-import type { SocialProvider } from '../../../../bridge/auth';
 import { PRIVACY_URL, TERMS_URL } from '../../../config/outsideAddresses';
 import { Spinner } from '../../../ui';
 import { OutsideLink } from '../form/LegalConsent';
 import type { GivenSession } from '../session/operatorSession';
-import { browserHint, busyProvider } from '../session/socialSignIn';
+import { browserHint, busyProvider, type SocialProvider } from '../session/socialSignIn';
 import { useSocialSignIn } from '../session/useSocialSignIn';
 import { AppleLoginIcon, FacebookLoginIcon, GoogleLoginIcon } from './socialIcons';
 

@@ -1,9 +1,15 @@
 import { useEffect, useRef, useState } from 'react';
-import type { SocialProvider } from '../../../../bridge/auth';
 import { answerOf } from './answerOf';
 import type { GivenSession } from './operatorSession';
 import { welcomeNewStudioAccount } from './remembered';
-import { IDLE_SOCIAL_SIGN_IN, markBrowserOpened, type SocialSignIn, settleAttempt, startAttempt } from './socialSignIn';
+import {
+  IDLE_SOCIAL_SIGN_IN,
+  markBrowserOpened,
+  type SocialProvider,
+  type SocialSignIn,
+  settleAttempt,
+  startAttempt,
+} from './socialSignIn';
 
 type Given = { onLogin: (session: GivenSession) => void; onError: (message: string) => void };
 
