@@ -100,17 +100,20 @@ type DialogProps = Omit<DialogFrameProps, 'labelledBy' | 'describedBy' | 'role'>
   title: ReactNode;
   note?: ReactNode;
   closeLabel?: string;
+  /** From edge to edge between head and body, as the picture of a camera. */
+  picture?: ReactNode;
   /** Its answers, the main one last. */
   foot?: ReactNode;
   bodyClassName?: string;
 };
 
 /** A dialog is drawn while it is open: `{isOpen && <Dialog …/>}`. */
-export const Dialog = ({ title, note, closeLabel, foot, bodyClassName, children, ...frame }: DialogProps) => {
+export const Dialog = ({ title, note, closeLabel, picture, foot, bodyClassName, children, ...frame }: DialogProps) => {
   const titleId = useId();
   return (
     <DialogFrame {...frame} labelledBy={titleId}>
       <DialogHead id={titleId} title={title} note={note} closeLabel={closeLabel} onClose={frame.onClose} />
+      {picture}
       <div className={classes('dialog__body scroll', bodyClassName)}>{children}</div>
       {foot && <footer className="dialog__foot">{foot}</footer>}
     </DialogFrame>
