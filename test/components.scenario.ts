@@ -125,6 +125,25 @@ test('an icon button says its present name in a tooltip, also over a dialog', as
   expect(await page.getByRole('tooltip').count()).toBe(0);
 });
 
+test('a notice that cannot do what it offers says so', async () => {
+  await open('live-notice');
+  await button('Show in folder').click();
+  const next = page.getByRole('alertdialog', { name: 'Unable to open recording folder' });
+  await next.waitFor();
+  expect(await next.innerText()).toContain('The file was moved.');
+  expect(await next.getByRole('button').allInnerTexts()).toEqual(['', 'Close']);
+  await next.getByRole('button', { name: 'Close', exact: true }).click();
+  await expect.poll(dialogs).toBe(0);
+});
+
+test('a panel that failed can be loaded again, and the panels beside it go on', async () => {
+  await open('panels-wrong');
+  expect(await button('Hide Stage').count()).toBe(1);
+  await button('Retry').click();
+  await page.getByText('No messages yet').waitFor();
+  expect(await button('Retry').count()).toBe(0);
+});
+
 test('a fader is moved by hand, keys and numbers, and renders nothing on the way', async () => {
   await open('live-mixer');
   const fader = page.getByRole('slider', { name: 'Channel 1 gain' });

@@ -1,5 +1,6 @@
 import { Headphones } from 'lucide-react';
 import { Profiler, useState } from 'react';
+import { type NoticeModal, NoticeModalHost } from '../studio/workspace/cards';
 import { AskDialog, Button, Dialog, Icon, Key, MenuButton, MixerStrip, TextField } from '../ui';
 
 const nothing = () => {};
@@ -109,6 +110,26 @@ export const Layers = () => {
           }
         />
       )}
+    </main>
+  );
+};
+
+/** A notice whose folder cannot be opened, and the one that follows it. */
+export const FailingNotice = () => {
+  const [notice, setNotice] = useState<NoticeModal | null>({
+    title: 'Recording saved',
+    text: 'Harbour Nights 20-55-04.mp4',
+    acceptText: 'Show in folder',
+    action: { kind: 'reveal-recording', filePath: 'Harbour Nights 20-55-04.mp4' },
+  });
+  return (
+    <main>
+      <NoticeModalHost
+        notice={notice}
+        closeNoticeModal={() => setNotice(null)}
+        showNoticeModal={setNotice}
+        reveal={{ snapshot: undefined, recording: async () => ({ ok: false, message: 'The file was moved.' }) }}
+      />
     </main>
   );
 };

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import { Ambient } from '../ui';
 import { ComponentSheet } from './ComponentSheet';
 import * as dialogs from './dialogSamples';
 import * as live from './liveSamples';
@@ -10,6 +11,8 @@ import * as panels from './panelSamples';
  */
 export const screens: Record<string, ComponentType> = {
   components: ComponentSheet,
+
+  'screen-before': () => <Ambient />,
 
   'dialog-add-source': dialogs.AddSource,
   'dialog-add-camera': dialogs.AddCamera,
@@ -28,5 +31,6 @@ export const screens: Record<string, ComponentType> = {
   'panel-stage': panels.Stages,
 
   'live-layers': live.Layers,
+  'live-notice': live.FailingNotice,
   'live-mixer': live.BusyMixer,
 };

@@ -1,5 +1,6 @@
 import './ui.css';
 
+export { Ambient } from './Ambient';
 export { AppModal, type AppModalProps } from './AppModal';
 export * from './Brand';
 export * from './Button';

@@ -20,13 +20,19 @@ type StreamHealthCardProps = {
 
 const UPLOAD_MEANS = 'Current adaptive upload rate. The broadcast output is normalized to the configured target.';
 
-type TermProps = { name: string; text: string; tip?: string; curve?: readonly number[] | undefined };
+/** Room above the highest value, and below zero for the marks of the minutes. */
+const rangeOf = (values: readonly number[]): [number, number] => {
+  const highest = Math.max(...values, 0.1);
+  return [-0.3 * highest, 1.2 * highest];
+};
 
-const Term = ({ name, text, tip, curve }: TermProps) => {
+type TermProps = { name: string; text: string; tip?: string; curve?: readonly number[] | undefined; isWrong?: boolean };
+
+const Term = ({ name, text, tip, curve, isWrong = false }: TermProps) => {
   // "2.5 Mbps" is a figure and its unit.
   const [, value = text, unit] = /^(<?[\d.]+)\s*(.+)$/.exec(text) ?? [];
   return (
-    <div className="health__item" data-tip={tip}>
+    <div className="health__item" data-tip={tip} data-tally={isWrong ? 'alert' : undefined}>
       <dt>{name}</dt>
       <dd className="health__value">
         {value}
@@ -34,7 +40,7 @@ const Term = ({ name, text, tip, curve }: TermProps) => {
       </dd>
       {curve && (
         <dd className="curve-place">
-          <Curve values={curve} range={[0, 1.25 * Math.max(...curve, 0.1)]} />
+          <Curve values={curve} range={rangeOf(curve)} />
         </dd>
       )}
     </div>
@@ -43,7 +49,12 @@ const Term = ({ name, text, tip, curve }: TermProps) => {
 
 export const StreamHealthCard = ({ isVero, networkHealth, metrics, history }: StreamHealthCardProps) => (
   <dl className="health">
-    <Term name="Network" text={formatNetwork(networkHealth)} curve={history?.latencyMs} />
+    <Term
+      name="Network"
+      text={formatNetwork(networkHealth)}
+      curve={history?.latencyMs}
+      isWrong={!networkHealth.online}
+    />
     <Term
       name="Upload"
       text={formatUploadRate({ isVero, ...metrics })}
