@@ -20,6 +20,7 @@ import {
   type Namespace,
   type OfferedNamespace,
   openCall,
+  type Result,
   shapedAcknowledged,
   shapedCall,
   shapedMessage,
