@@ -20,6 +20,7 @@ import {
   type Namespace,
   type OfferedNamespace,
   openCall,
+  type Result,
   shapedAcknowledged,
   shapedCall,
   shapedMessage,
@@ -44,6 +45,24 @@ export type DesktopClientMetadata = {
 };
 export type ClientEnvironment = DesktopClientMetadata & { userApiBaseUrl: string; mediaApiBaseUrl: string };
 export type StudioFiles = { root: string; subfolders: readonly string[] };
+type Rectangle = { x: number; y: number; width: number; height: number };
+export type StudioDisplay = {
+  id: string;
+  label: string;
+  bounds: Rectangle;
+  /** Without what the desktop keeps for itself. */
+  workArea: Rectangle;
+  scaleFactor: number;
+  rotation: number;
+  /** Built into the computer. */
+  internal: boolean;
+  primary: boolean;
+};
+export type StudioDisplayList = { protocolVersion: 1; displays: StudioDisplay[] };
+/** The workspace as the service keeps it for the account; null when it keeps none. */
+export type StoredWorkspaceLayout = { layout: object | null; updatedAt: string | null };
+/** What attendees of a webinar read about the person who hosts it. */
+export type PublicProfile = { bio: string; linkedinUrl: string; websiteUrl: string };
 
 const exitCode = (payload: unknown): number | null => {
   const code = (payload as { code?: unknown } | null)?.code;
@@ -85,7 +104,7 @@ export const mainWindowBridge = {
   windows: {
     domain: 'studio-window',
     members: {
-      listDisplays: openCall(),
+      listDisplays: call<undefined, Result<StudioDisplayList>>(),
       list: openCall(),
       open: openCall(),
       setPresentation: openCall(),
@@ -311,15 +330,15 @@ export const mainWindowBridge = {
   workspaceLayout: {
     domain: 'workspace-layout',
     members: {
-      load: openCall(),
-      save: openCall(),
+      load: call<{ token?: string }, Result<StoredWorkspaceLayout>>(),
+      save: call<{ token?: string; layout: object }, Result<{ updatedAt: string | null }>>(),
     },
   },
   publicProfile: {
     domain: 'public-profile',
     members: {
-      load: openCall(),
-      save: openCall(),
+      load: call<{ token?: string }, Result<{ profile: PublicProfile | null }>>(),
+      save: call<{ token?: string; profile: Partial<PublicProfile> }, Result<{ profile: PublicProfile | null }>>(),
     },
   },
   account: {

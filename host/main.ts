@@ -44,6 +44,7 @@ import { createPowerSave } from './system/powerSave';
 import { devToolsAllowed } from './windows/appShortcutPolicy';
 import { contentSecurityPolicy, isMainWindowNavigationAllowed } from './windows/guards';
 import { createMainWindow } from './windows/mainWindow';
+import { registerStudioDisplays } from './windows/studioDisplays';
 
 const OAUTH_PROTOCOL_SCHEME = 'varnelo-studio';
 const APPLICATION_NAME = 'VarNelo Vero';
@@ -141,6 +142,7 @@ const allowsDevTools = devToolsAllowed({ isDev, env });
 const pageConfiguration = (): MainWindowConfiguration => ({
   channels: bridge.channels(),
   environment: urls.ENVIRONMENT,
+  localServers: urls.ENVIRONMENT === 'local' ? { user: urls.serverUrlUser, media: urls.serverUrlMedia } : undefined,
   localMediaPath,
   devToolsAllowed: allowsDevTools,
   platform,
@@ -222,6 +224,12 @@ bridge.answer('app', 'readBundledAsset', async ({ url }) => {
   return readFile(file);
 });
 bridge.receive('app', 'rendererReady', (_request, sender) => mainWindow.acceptReady(sender));
+registerStudioDisplays({
+  bridge,
+  displays,
+  isOwner: (page) => page === mainWindow.current()?.page,
+  push: mainWindow.push,
+});
 bridge.answer('studioConfig', 'setAccount', (accountId) => {
   accountSettings.setAccount(accountId);
   return true as const;

@@ -1,1 +1,22 @@
-setInterval(() => {}, 60_000);
+/** The online service on this computer, for a Studio that is tried or tested without the real one. */
+
+import { connectAccounts } from './commands';
+import { createMediaServer } from './media';
+import { startService } from './service';
+import { readSettings } from './settings';
+import { endTogether, explainTakenPort, welcome } from './terminal';
+
+const settings = readSettings(process.env);
+const [command, ...given] = process.argv.slice(2);
+
+if (command === 'connect') {
+  connectAccounts(settings, given);
+} else {
+  try {
+    const service = await startService(settings, createMediaServer);
+    endTogether(service);
+    await welcome(service);
+  } catch (error) {
+    await explainTakenPort(error, settings);
+  }
+}

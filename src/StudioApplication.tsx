@@ -1,18 +1,16 @@
-import { useEffect } from 'react';
-import { readStudioCapabilities } from './config/studioCapabilities';
-import { Wordmark } from './look/Wordmark';
+import { Suspense, useEffect } from 'react';
+import { SessionRestoringScreen } from './features/auth/screens/StudioPreparingScreen';
+import { OneStudioTab } from './OneStudioTab';
 
 /** The page's root. The host shows the window once this is drawn. */
 export const StudioApplication = () => {
   useEffect(() => {
     window.varnelo?.app?.rendererReady?.();
-    return window.varnelo?.app?.onCloseRequest?.(() => window.varnelo?.app?.confirmClose?.());
   }, []);
 
   return (
-    <main className="opening">
-      <Wordmark />
-      <p className="note">{readStudioCapabilities().label}</p>
-    </main>
+    <Suspense fallback={<SessionRestoringScreen />}>
+      <OneStudioTab />
+    </Suspense>
   );
 };

@@ -1,7 +1,19 @@
 import './look/index.css';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { installAccountScopedStorage } from './config/accountStorage';
+import { announceEnvironment } from './config/serverEnvironment';
+import { detectStudioRuntime } from './config/studioRuntime';
 import { StudioApplication } from './StudioApplication';
+import { installDialogArrowKeys, installDialogDrag, installIconTooltips } from './ui';
+
+announceEnvironment();
+// Before anything is drawn: components read their preferences when they begin.
+installAccountScopedStorage();
+installDialogArrowKeys();
+installDialogDrag();
+installIconTooltips();
+if (detectStudioRuntime() === 'desktop') document.title = 'VarNelo Vero Desktop';
 
 const root = document.getElementById('root');
 if (!root) throw new Error('Studio root element was not found.');

@@ -1,11 +1,17 @@
 import type { VarNeloBridge } from '../bridge/mainWindow';
 
 declare global {
+  /** The environment that the pages were built for. */
+  const __VARNELO_ENVIRONMENT__: string;
+
   interface Window {
     varnelo?: VarNeloBridge;
     /** The environment that the host follows; empty when the page's own build decides. */
     varneloRuntimeEnvironment?: string;
+    /** Where the servers on this computer listen, when the host uses them. */
+    varneloLocalServers?: { user: string; media: string };
     /** Where the host serves local media, for this launch only. */
     varneloLocalMediaPath?: string;
+    __VARNELO_BAKED_ENVIRONMENT__?: string;
   }
 }

@@ -2,6 +2,8 @@
 export type MainWindowConfiguration = {
   channels: string[];
   environment: string;
+  /** Where the servers on this computer listen, when this run uses them. */
+  localServers?: { user: string; media: string } | undefined;
   /** Where local media is served, for this launch only. */
   localMediaPath: string;
   devToolsAllowed: boolean;

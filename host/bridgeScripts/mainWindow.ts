@@ -45,6 +45,7 @@ export const install = (transport: PageTransport, configuration: MainWindowConfi
     'varneloRuntimeEnvironment',
     ['development', 'production'].includes(configuration.environment) ? configuration.environment : '',
   );
+  if (configuration.localServers) expose('varneloLocalServers', freeze(configuration.localServers));
   expose('varneloLocalMediaPath', configuration.localMediaPath);
   if (!configuration.devToolsAllowed) swallowShortcuts(configuration.platform);
 };

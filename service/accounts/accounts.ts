@@ -1,0 +1,97 @@
+import { randomBytes } from 'node:crypto';
+import { join } from 'node:path';
+import { createDataFile } from '../data/dataFile';
+import { Refusal } from '../http/refusal';
+import type { Profile, ProfileField } from './profileRules';
+
+export type Channel = 'email' | 'sms';
+
+export type Account = Profile & {
+  id: string;
+  /** "varnelo" for an account with a password of its own, else the provider. */
+  authMethod: string;
+  passwordHash: string;
+  isConfirmed: boolean;
+  verificationChannel: Channel;
+  /** New addresses that wait for their code; the account keeps its present ones until then. */
+  phoneNumberToChange: string;
+  pendingEmail: string;
+  watermarkURL: string;
+  displayLogo: boolean;
+};
+
+export type SignIn = {
+  id: string;
+  accountId: string;
+  /** Counts the refresh tokens of this sign-in; only the newest is good. */
+  generation: number;
+  /** The request that led to the newest one. */
+  refreshRequestId: string;
+  renewedAt: number;
+};
+
+type Content = { signingKey: string; accounts: Record<string, Account>; signIns: Record<string, SignIn> };
+
+export type UniqueField = Extract<ProfileField, 'email' | 'nickname' | 'phoneNumber'>;
+const UNIQUE: Record<UniqueField, string> = { email: 'Email', nickname: 'Nickname', phoneNumber: 'Phone Number' };
+
+export const newId = (): string => randomBytes(12).toString('hex');
+
+const EMPTY: Omit<Account, 'id'> = {
+  fullName: '',
+  nickname: '',
+  email: '',
+  phoneNumber: '',
+  location: '',
+  birthday: '',
+  category: '',
+  authMethod: 'varnelo',
+  passwordHash: '',
+  isConfirmed: false,
+  verificationChannel: 'email',
+  phoneNumberToChange: '',
+  pendingEmail: '',
+  watermarkURL: '',
+  displayLogo: true,
+};
+
+/** The accounts and their sign-ins, in one file. */
+export const createAccounts = (dataFolder: string) => {
+  const file = createDataFile<Content>(join(dataFolder, 'accounts.json'), {
+    signingKey: randomBytes(32).toString('hex'),
+    accounts: {},
+    signIns: {},
+  });
+  const all = (): Account[] => Object.values(file.read().accounts);
+  const find = (id: string): Account | undefined => file.read().accounts[id];
+  const findBy = (field: UniqueField, value: string): Account | undefined =>
+    value ? all().find((account) => account[field] === value) : undefined;
+
+  const checkUnique = (given: Partial<Account>, ownId = ''): void => {
+    for (const [field, name] of Object.entries(UNIQUE) as [UniqueField, string][]) {
+      const holder = findBy(field, given[field] ?? '');
+      if (holder && holder.id !== ownId) throw new Refusal(409, `${name} is already in use`, { field });
+    }
+  };
+  const store = (account: Account): Account => {
+    file.update((content) => ({ ...content, accounts: { ...content.accounts, [account.id]: account } }));
+    return account;
+  };
+
+  return {
+    file,
+    all,
+    find,
+    findBy,
+    checkUnique,
+    create: (given: Partial<Omit<Account, 'id'>>): Account => {
+      checkUnique(given);
+      return store({ ...EMPTY, ...given, id: newId() });
+    },
+    change: (account: Account, given: Partial<Omit<Account, 'id'>>): Account => {
+      checkUnique(given, account.id);
+      return store({ ...(find(account.id) ?? account), ...given });
+    },
+  };
+};
+export type Accounts = ReturnType<typeof createAccounts>;

@@ -1,0 +1,16 @@
+export type Letter = { to: string; text: string /** What the reader types into the Studio. */; code: string };
+
+/** In place of the e-mails and text messages that a bigger service sends: its terminal. */
+export const createPost = () => {
+  const readers = new Set<(letter: Letter) => void>();
+  return {
+    send: (letter: Letter): void => {
+      console.log(`To ${letter.to}: ${letter.text} ${letter.code}`);
+      for (const reader of readers) reader(letter);
+    },
+    onLetter: (reader: (letter: Letter) => void): void => {
+      readers.add(reader);
+    },
+  };
+};
+export type Post = ReturnType<typeof createPost>;

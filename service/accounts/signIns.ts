@@ -1,0 +1,144 @@
+import { createHmac, timingSafeEqual } from 'node:crypto';
+import { asFields, asText } from '../http/fields';
+import { Refusal } from '../http/refusal';
+import type { Call } from '../http/routes';
+import { type Account, type Accounts, newId, type SignIn } from './accounts';
+
+/** Longer than any show: the Studio needs its token to end a broadcast, and nothing renews it meanwhile. */
+const ACCESS_TOKEN_SECONDS = 24 * 60 * 60;
+const TEMPORARY_TOKEN_SECONDS = 30 * 60;
+const UNUSED_SIGN_IN_MS = 90 * 24 * 60 * 60 * 1000;
+
+export type Tokens = { accessToken: string; refreshToken: string };
+export type SignedIn = { account: Account; signIn: SignIn };
+
+const isSame = (one: string, other: string): boolean => {
+  const [left, right] = [Buffer.from(one), Buffer.from(other)];
+  return left.length === right.length && timingSafeEqual(left, right);
+};
+
+const encode = (value: unknown): string => Buffer.from(JSON.stringify(value)).toString('base64url');
+
+/** The account as the Studio reads it from its token. */
+export const userClaim = (account: Account) => ({
+  _id: account.id,
+  email: account.email,
+  fullName: account.fullName,
+  nickname: account.nickname,
+  birthday: account.birthday,
+  category: account.category,
+  phoneNumber: account.phoneNumber,
+  location: account.location,
+  authMethod: account.authMethod,
+  isConfirmed: account.isConfirmed,
+  isDeleted: false,
+  phoneNumberToChange: account.phoneNumberToChange,
+  verificationChannel: account.verificationChannel,
+  watermarkURL: account.watermarkURL,
+  subscription: { streamingSettings: { displayLogo: account.displayLogo } },
+});
+
+/** Who is signed in where: access tokens, and refresh tokens that are replaced on every use. */
+export const createSignIns = ({ file, find }: Accounts) => {
+  const onEnded = new Set<(signInId: string) => void>();
+
+  // The key is made with the file's first content and must last from then on.
+  if (Object.keys(file.read().accounts).length === 0) file.update((content) => content);
+
+  const sign = (text: string): string => createHmac('sha256', file.read().signingKey).update(text).digest('base64url');
+
+  const writeToken = (claims: object, seconds: number): string => {
+    const now = Math.floor(Date.now() / 1000);
+    const content = `${encode({ alg: 'HS256', typ: 'JWT' })}.${encode({ ...claims, iat: now, exp: now + seconds })}`;
+    return `${content}.${sign(content)}`;
+  };
+  /** The claims of a token that this service has signed and that has not expired. */
+  const readToken = (token: string) => {
+    const [head = '', payload = '', signature = ''] = token.split('.');
+    if (!isSame(signature, sign(`${head}.${payload}`))) return undefined;
+    const claims = asFields(JSON.parse(Buffer.from(payload, 'base64url').toString('utf8')));
+    return Number(claims.exp) * 1000 > Date.now() ? claims : undefined;
+  };
+
+  const accessToken = ({ account, signIn }: SignedIn): string =>
+    writeToken({ signIn: signIn.id, user: userClaim(account) }, ACCESS_TOKEN_SECONDS);
+  /** The same sign-in and generation give the same text, so a lost answer can be given again. */
+  const refreshToken = ({ id, generation }: SignIn): string => {
+    const content = `${id}.${generation}`;
+    return `${content}.${sign(`refresh ${content}`)}`;
+  };
+  const tokens = (signedIn: SignedIn): Tokens => ({
+    accessToken: accessToken(signedIn),
+    refreshToken: refreshToken(signedIn.signIn),
+  });
+
+  const store = (signIn: SignIn): SignIn => {
+    file.update((content) => {
+      const used = Object.values(content.signIns).filter(({ renewedAt }) => Date.now() - renewedAt < UNUSED_SIGN_IN_MS);
+      const kept = Object.fromEntries(used.map((other) => [other.id, other]));
+      return { ...content, signIns: { ...kept, [signIn.id]: signIn } };
+    });
+    return signIn;
+  };
+  const end = (id: string): void => {
+    file.update((content) => {
+      const { [id]: _ended, ...signIns } = content.signIns;
+      return { ...content, signIns };
+    });
+    for (const listener of onEnded) listener(id);
+  };
+
+  const findSignedIn = (token: string): SignedIn | undefined => {
+    const signIn = file.read().signIns[asText(readToken(token)?.signIn)];
+    const account = signIn && find(signIn.accountId);
+    return account && { account, signIn };
+  };
+  const expired = () =>
+    new Refusal(401, 'Your session is no longer valid. Please sign in again.', { code: 'SESSION_INVALID' });
+
+  return {
+    start: (account: Account): Tokens => {
+      const signIn = { id: newId(), accountId: account.id, generation: 1, refreshRequestId: '', renewedAt: Date.now() };
+      return tokens({ account, signIn: store(signIn) });
+    },
+    accessToken,
+    findSignedIn,
+    signedIn: (call: Call): SignedIn => {
+      const found = findSignedIn(call.bearer);
+      if (!found) throw expired();
+      return found;
+    },
+    refresh: (token: string, refreshRequestId: string): Tokens => {
+      const [id = '', generation = '', signature = ''] = token.split('.');
+      const signIn = file.read().signIns[id];
+      const account = signIn && find(signIn.accountId);
+      if (!account || !isSame(signature, sign(`refresh ${id}.${generation}`))) throw expired();
+      if (Number(generation) === signIn.generation) {
+        const renewed = { ...signIn, generation: signIn.generation + 1, refreshRequestId, renewedAt: Date.now() };
+        return tokens({ account, signIn: store(renewed) });
+      }
+      const isRetry = Number(generation) === signIn.generation - 1 && refreshRequestId === signIn.refreshRequestId;
+      if (isRetry && refreshRequestId) return tokens({ account, signIn });
+      // A replaced token that is used again has been copied: nobody keeps this sign-in.
+      end(id);
+      throw expired();
+    },
+    end,
+    /** Ends the sign-in that a refresh token belongs to, whichever of its tokens it is. */
+    endByRefreshToken: (token: string): void => {
+      const [id = '', generation = '', signature = ''] = token.split('.');
+      if (isSame(signature, sign(`refresh ${id}.${generation}`))) end(id);
+    },
+    onEnded: (listener: (signInId: string) => void) => {
+      onEnded.add(listener);
+    },
+    /** For a provider's new account whose profile is still missing. */
+    temporaryToken: (user: { email: string; fullName: string; authMethod: string }): string =>
+      writeToken({ tokenType: 'temporary-registration', user }, TEMPORARY_TOKEN_SECONDS),
+    readTemporaryToken: (token: string) => {
+      const claims = readToken(token);
+      return claims?.tokenType === 'temporary-registration' ? asFields(claims.user) : undefined;
+    },
+  };
+};
+export type SignIns = ReturnType<typeof createSignIns>;

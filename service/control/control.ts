@@ -1,0 +1,139 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Server } from 'socket.io';
+import type { Account } from '../accounts/accounts';
+import type { Letter } from '../accounts/post';
+import { createReadyAccount } from '../accounts/readyAccount';
+import { asFields, asText, type Fields } from '../http/fields';
+import { Refusal } from '../http/refusal';
+import type { Call, Routes } from '../http/routes';
+import type { Broadcasts, OtherDevice } from '../mediaApi/broadcasts';
+import type { LiveSocket } from '../realtime/liveSocket';
+import { readTarget, roomOf } from '../realtime/rooms';
+import type { UserServices } from '../userApi/services';
+import { createFaults, type Fault } from './faults';
+
+const LETTER_WITHIN_MS = 10_000;
+
+export type SeenRequest = {
+  at: string;
+  api: 'user' | 'media';
+  method: string;
+  path: string;
+  query: Record<string, string>;
+  headers: Record<string, string>;
+  body: unknown;
+};
+
+type Given = {
+  services: UserServices;
+  broadcasts: Broadcasts;
+  live: LiveSocket;
+  sockets: Record<'live' | 'rooms', Server>;
+};
+
+/** Steers the service for tests. It exists only in a service that was started for them. */
+export const createControl = () => {
+  const faults = createFaults();
+  let requests: SeenRequest[] = [];
+
+  const intercept = (api: SeenRequest['api']) => (call: Call) => {
+    const { method, path, query, headers, text } = call;
+    const isJson = Object.keys(call.body).length > 0;
+    const seen = { at: new Date().toISOString(), api, method, path, body: isJson ? call.body : text };
+    requests.push({
+      ...seen,
+      query: Object.fromEntries(query),
+      headers: Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, String(value)])),
+    });
+    return faults.meet(call);
+  };
+
+  const createRoutes = ({ services, broadcasts, live, sockets }: Given): Routes => {
+    const { accounts, signIns, post, providers, connectedAccounts, rooms } = services;
+    let letters: Letter[] = [];
+    post.onLetter((letter) => letters.push(letter));
+
+    const accountOf = (body: Fields): Account => {
+      const account = accounts.findBy('email', asText(body.email));
+      if (!account) throw new Refusal(404, 'There is no account with this e-mail address.');
+      return account;
+    };
+
+    return {
+      'POST faults': ({ body }) => faults.add(body as Fault),
+      'DELETE faults': () => faults.clear(),
+
+      'GET requests': ({ query }) => {
+        const path = query.get('path');
+        return { requests: requests.filter((request) => !path || request.path === path) };
+      },
+      'DELETE requests': () => {
+        requests = [];
+      },
+
+      /** The oldest letter that nobody has read; waits for one that is still on its way. */
+      'POST next-code': async ({ body }) => {
+        const to = asText(body.to);
+        const until = Date.now() + LETTER_WITHIN_MS;
+        while (Date.now() < until) {
+          const letter = letters.find((candidate) => !to || candidate.to === to);
+          letters = letters.filter((other) => other !== letter);
+          if (letter) return letter;
+          await sleep(20);
+        }
+        throw new Refusal(404, 'No code was sent.');
+      },
+
+      'POST accounts': async ({ body }) => {
+        const { rtmpAddress, ...given } = body;
+        const { account, password } = await createReadyAccount(accounts, given);
+        if (rtmpAddress) connectedAccounts.giveForTrying(account.id, asText(rtmpAddress));
+        return { userId: account.id, email: account.email, password, ...signIns.start(account) };
+      },
+      'POST connected-accounts': ({ body }) =>
+        connectedAccounts.giveForTrying(accountOf(body).id, asText(body.rtmpAddress)),
+      'POST provider-token': ({ body }) => ({
+        token: providers.issueToken({
+          provider: asText(body.provider),
+          email: asText(body.email),
+          fullName: asText(body.fullName),
+        }),
+      }),
+
+      /** To the Studio of a broadcast, to a room, or to everything that an account has open. */
+      'POST events': ({ body }) => {
+        const event = asText(body.event);
+        const target = readTarget(body);
+        if (body.streamId) live.tell(asText(body.streamId), event, body.payload);
+        else if (target) rooms.tellRoom(target, asText(asFields(body.payload).kind));
+        else rooms.tellAccount(accountOf(body).id, event, body.payload);
+      },
+      /** Lets an account into the room of a production or a contribution. */
+      'POST rooms': ({ body }) => {
+        const [account, opened] = [accountOf(body), readTarget(body)];
+        if (!opened) throw new Refusal(400, 'A productionId or a contributionId is required.');
+        rooms.addDoorkeeper((accountId, target) =>
+          accountId === account.id && roomOf(target) === roomOf(opened) ? { presence: true } : undefined,
+        );
+      },
+      /** Lost as by a broken network, after which clients come back; `sentAway` as by the service's own decision. */
+      'POST drop-sockets': async ({ body }) => {
+        const server = sockets[body.of === 'rooms' ? 'rooms' : 'live'];
+        const namespace = server.of(body.of === 'rooms' ? '/rooms' : '/');
+        for (const socket of namespace.sockets.values()) {
+          if (body.sentAway === true) socket.disconnect();
+          else socket.conn.close();
+        }
+      },
+
+      'POST other-device': ({ body }) => broadcasts.setOtherDevice(body as Partial<OtherDevice>),
+      'POST withhold-live': ({ body }) => broadcasts.withholdLive(body.isWithheld === true),
+      'POST forwarding': ({ body }) => {
+        const { picture, sound } = asFields(body);
+        broadcasts.media.setForwarding(asText(body.streamId), { picture: picture !== false, sound: sound !== false });
+      },
+    };
+  };
+
+  return { intercept, createRoutes };
+};

@@ -1,0 +1,65 @@
+import type { IncomingHttpHeaders } from 'node:http';
+import type { Fields } from './fields';
+
+export type Call = {
+  method: string;
+  /** Without the leading slash. */
+  path: string;
+  /** The decoded parts of the path that the route names. */
+  params: Readonly<Record<string, string>>;
+  query: URLSearchParams;
+  headers: IncomingHttpHeaders;
+  /** The address under which the service was called, as "http://127.0.0.1:6970". */
+  calledAt: string;
+  /** The token of the authorization header, or an empty text. */
+  bearer: string;
+  text: string;
+  /** The body when it is JSON. */
+  body: Fields;
+};
+
+/** An answer that is more than a record with status 200. */
+export class Reply {
+  constructor(
+    readonly status: number,
+    readonly body: unknown,
+    readonly headers: Readonly<Record<string, string>> = {},
+  ) {}
+}
+
+/** Gives a record, a `Reply`, or throws a `Refusal`. */
+export type Handler = (call: Call) => unknown;
+
+/** Keyed by method and path: `'GET users/:userId'`. */
+export type Routes = Readonly<Record<string, Handler>>;
+
+type Found = { handler: Handler; params: Record<string, string> };
+
+const decode = (part: string): string => {
+  try {
+    return decodeURIComponent(part);
+  } catch {
+    return part;
+  }
+};
+
+const match = (pattern: string, path: string): Record<string, string> | undefined => {
+  const [wanted, given] = [pattern.split('/'), path.split('/')];
+  if (wanted.length !== given.length) return undefined;
+  const params: Record<string, string> = {};
+  for (const [index, part] of wanted.entries()) {
+    const value = given[index] ?? '';
+    if (part.startsWith(':') && value) params[part.slice(1)] = decode(value);
+    else if (part !== value) return undefined;
+  }
+  return params;
+};
+
+export const findRoute = (routes: Routes, method: string, path: string): Found | undefined => {
+  for (const [key, handler] of Object.entries(routes)) {
+    const [routeMethod, pattern = ''] = key.split(' ');
+    const params = routeMethod === method ? match(pattern, path) : undefined;
+    if (params) return { handler, params };
+  }
+  return undefined;
+};

@@ -1,0 +1,134 @@
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { asFields } from './fields';
+import { isAllowedOrigin } from './origins';
+import { Refusal } from './refusal';
+import { type Call, findRoute, Reply, type Routes } from './routes';
+
+const LARGEST_BODY = 16 * 1024 * 1024;
+
+export type ServerOptions = {
+  host: string;
+  port: number;
+  routes: Routes;
+  /** What every call must carry; throws a refusal. */
+  checkCall?: (call: Call) => void;
+  /** Sees each call before it is carried out and may refuse, delay or hang it. `false` loses the answer. */
+  intercept?: (call: Call) => Promise<boolean>;
+};
+
+export type RunningServer = { http: Server; address: string; port: number; close: () => Promise<void> };
+
+const readBody = async (request: IncomingMessage): Promise<string> => {
+  const parts: Buffer[] = [];
+  let size = 0;
+  for await (const part of request as AsyncIterable<Buffer>) {
+    size += part.length;
+    if (size > LARGEST_BODY) throw new Refusal(413, 'The request is too large.');
+    parts.push(part);
+  }
+  return Buffer.concat(parts).toString('utf8');
+};
+
+const parseJson = (text: string): unknown => {
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new Refusal(400, 'The request is not valid JSON.');
+  }
+};
+
+const readCall = async (request: IncomingMessage): Promise<Call> => {
+  const { method = 'GET', headers } = request;
+  const calledAt = `http://${headers.host}`;
+  const url = new URL(request.url ?? '/', 'http://service');
+  const text = await readBody(request);
+  const isSdp = headers['content-type']?.startsWith('application/sdp');
+  return {
+    method,
+    path: url.pathname.replace(/^\/+/, ''),
+    params: {},
+    query: url.searchParams,
+    headers,
+    calledAt,
+    bearer: headers.authorization?.match(/^Bearer +(\S+)$/i)?.[1] ?? '',
+    text,
+    body: text && !isSdp ? asFields(parseJson(text)) : {},
+  };
+};
+
+const refusalOf = (error: unknown): Refusal => {
+  if (error instanceof Refusal) return error;
+  console.error(error);
+  return new Refusal(500, 'The service could not answer. Please try again.');
+};
+
+const send = (response: ServerResponse, { status, body, headers }: Reply) => {
+  const isText = typeof body === 'string';
+  const content = isText ? { ...headers } : { 'content-type': 'application/json', ...headers };
+  response.writeHead(status, { 'cache-control': 'no-store', ...content }).end(isText ? body : JSON.stringify(body));
+};
+
+const sendRefusal = (response: ServerResponse, { status, message, details }: Refusal) => {
+  const headers: Record<string, string> = details.code ? { 'x-error-code': details.code } : {};
+  send(response, new Reply(status, { message, ...details }, headers));
+};
+
+const answerPreflight = (response: ServerResponse) => {
+  response
+    .writeHead(204, {
+      'access-control-allow-methods': 'GET, POST, PUT, PATCH, DELETE',
+      'access-control-allow-headers': 'accept, authorization, content-type, x-app-version, x-varnelo-key',
+      'access-control-max-age': '600',
+    })
+    .end();
+};
+
+export const startServer = async (options: ServerOptions): Promise<RunningServer> => {
+  const { host, port, routes, checkCall, intercept } = options;
+  let address = '';
+
+  const respond = async (request: IncomingMessage, response: ServerResponse) => {
+    const { origin } = request.headers;
+    if (!isAllowedOrigin(origin, address)) throw new Refusal(403, 'This page may not call the service.');
+    if (origin) {
+      response.setHeader('access-control-allow-origin', origin);
+      response.setHeader('access-control-expose-headers', 'Location, x-error-code');
+      response.setHeader('vary', 'Origin');
+    }
+    if (request.method === 'OPTIONS') return answerPreflight(response);
+
+    const call = await readCall(request);
+    const isAnswered = (await intercept?.(call)) ?? true;
+    checkCall?.(call);
+    const route = findRoute(routes, call.method, call.path);
+    if (!route) throw new Refusal(404, 'The service has no such address.');
+    const result = await route.handler({ ...call, params: route.params });
+    if (!isAnswered) return response.destroy();
+    send(response, result instanceof Reply ? result : new Reply(200, result ?? {}));
+  };
+
+  const http = createServer((request, response) => {
+    respond(request, response).catch((error) => {
+      const isWaiting = !response.headersSent && !response.destroyed;
+      if (isWaiting) sendRefusal(response, refusalOf(error));
+    });
+  });
+  http.listen(port, host);
+  await once(http, 'listening');
+  const realPort = (http.address() as AddressInfo).port;
+  address = `http://${host}:${realPort}`;
+  return {
+    http,
+    address,
+    port: realPort,
+    close: async () => {
+      if (!http.listening) return;
+      const closed = once(http, 'close');
+      http.close();
+      http.closeAllConnections();
+      await closed;
+    },
+  };
+};

@@ -1,0 +1,153 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { asFields, type Fields } from '../http/fields';
+import { nextEvent, startTestService, type TestService } from '../testing/service';
+
+let service: TestService;
+let owner: Fields;
+let token: string;
+beforeEach(async () => {
+  service = await startTestService();
+  owner = (await service.steer('accounts', { rtmpAddress: 'rtmp://127.0.0.1:1935/live' })).body;
+  token = String(owner.accessToken);
+});
+afterEach(() => service.end());
+
+const CUSTOM = {
+  key: 'Custom RTMP:rtmp::rtmp://127.0.0.1/app:secret',
+  platform: 'Custom RTMP',
+  platformType: 'custom',
+  destinationName: 'Backup',
+  serverURL: 'rtmp://127.0.0.1/app/',
+  streamKey: 'secret',
+};
+const ingest = (given: object = {}, as = token) =>
+  service.mediaApi('POST', 'webrtc/owner-ingest', { selectedDestinations: [CUSTOM], title: 'Harbour', ...given }, as);
+const whip = (answer: Fields, method = 'POST', address?: string) => {
+  const { whipUrl, authorization } = asFields(answer.ingest);
+  return fetch(address ?? String(whipUrl), {
+    method,
+    headers: {
+      'x-app-version': '3.0.0',
+      authorization: `Bearer ${asFields(authorization).token}`,
+      ...(method === 'POST' && { 'content-type': 'application/sdp' }),
+    },
+    ...(method === 'POST' && { body: 'v=0\r\n' }),
+  });
+};
+const follow = (streamId: unknown, as = token) =>
+  service.connect(service.addresses.media, { query: { streamId }, auth: { token: as } });
+const active = async () => (await service.mediaApi('GET', 'rtmp/active-live', undefined, token)).body;
+
+test('a broadcast is live when its media arrives, and ends once', async () => {
+  const quality = { resolution: '1920x1080', fps: 60, videoBitrate: 8000, audioBitrate: 160 };
+  const { body } = await ingest({ quality, isLandscape: false });
+  expect(body.ingest).toMatchObject({
+    video: { width: 1080, height: 1920, frameRate: 60, maxBitrateKbps: 8000 },
+    audio: { sampleRate: 48000, channels: 2, bitrateKbps: 160 },
+  });
+  const socket = follow(body.streamId);
+  await nextEvent(socket, 'connect');
+  expect(await active()).toMatchObject({ isVero: false });
+
+  const live = nextEvent(socket, 'stream-live');
+  const published = await whip(body);
+  expect(published.status).toBe(201);
+  const location = published.headers.get('location') ?? '';
+  expect(location).toMatch(`${service.addresses.media}/webrtc/whip/${body.streamId}/`);
+  await live;
+  expect(await active()).toMatchObject({ isVero: true, streamId: body.streamId, title: 'Harbour' });
+  expect(JSON.stringify(await active())).not.toContain('secret');
+  expect(service.printed()).not.toContain('secret');
+
+  expect((await whip(body, 'DELETE', location)).status).toBe(200);
+  const finished = nextEvent(socket, 'stream-finished');
+  const end = () => service.mediaApi('POST', 'rtmp/end-stream', { streamId: body.streamId }, token);
+  expect((await end()).body).toMatchObject({ ended: true, alreadyEnded: false });
+  await finished;
+  expect((await end()).body).toMatchObject({ ended: true, alreadyEnded: true });
+  expect(service.mediaServer().closed).toEqual([body.streamId]);
+  expect((await whip(body)).status).toBe(410);
+  expect(await active()).toMatchObject({ isVero: false, streamId: '' });
+});
+
+test('a new broadcast of the same sign-in replaces the old one', async () => {
+  const first = (await ingest()).body;
+  const socket = follow(first.streamId);
+  await nextEvent(socket, 'connect');
+  await whip(first);
+  const finished = nextEvent(socket, 'stream-finished');
+  const [one, other] = await Promise.all([ingest(), ingest()]);
+  expect(await finished).toEqual({ reason: 'webrtc_owner_replaced_by_new_broadcast' });
+  const accepted = await Promise.all([whip(one.body), whip(other.body)]);
+  expect(accepted.map(({ status }) => status).sort()).toEqual([201, 410]);
+  expect(service.mediaServer().destinations.size).toBe(1);
+});
+
+test('another sign-in cannot take over what is on air, unless the service says so', async () => {
+  await whip((await ingest()).body);
+  await vi.waitFor(async () => expect(await active()).toMatchObject({ isVero: true }));
+  const password = await service.encrypt(String(owner.password));
+  const elsewhere = (await service.user('POST', 'auth/login', { email: owner.email, token: password })).body;
+  const refused = await ingest({}, String(elsewhere.accessToken));
+  expect(refused.headers.get('x-error-code')).toBe('VERO_OPEN_ON_ANOTHER_DEVICE');
+  expect(refused.body).toMatchObject({ title: 'Vero open on another device', message: expect.any(String) });
+  await service.steer('other-device', { answer: 'replace' });
+  expect((await ingest({}, String(elsewhere.accessToken))).status).toBe(200);
+});
+
+test('each destination reaches its own address, and its trouble is told by name', async () => {
+  const connected = (await service.user('GET', 'users/user-accounts', undefined, token)).body;
+  expect(JSON.stringify(connected)).not.toContain('rtmp://');
+  const [youtube] = connected.accounts as { destinations: { destinationId: string }[] }[];
+  const destinationId = String(youtube?.destinations[0]?.destinationId);
+  const { body } = await ingest({ selectedDestinations: [CUSTOM, { destinationId, platform: 'YouTube' }] });
+  const broadcastId = String(body.streamId);
+  const targets = () => service.mediaServer().destinations.get(broadcastId) ?? [];
+  const urls = ['rtmp://127.0.0.1/app/secret', `rtmp://127.0.0.1:1935/live/${destinationId}`];
+  expect(targets().map(({ url }) => url)).toEqual(urls);
+
+  const socket = follow(broadcastId);
+  await nextEvent(socket, 'connect');
+  const issue = nextEvent(socket, 'stream-issue');
+  const customId = String(targets()[0]?.destinationId);
+  service.report({ kind: 'destination-failed', broadcastId, destinationId: customId, message: 'Connection refused' });
+  expect(await issue).toMatchObject({
+    type: 'destination_failed',
+    destinationId: customId,
+    destinationName: 'Backup',
+    message: 'Connection refused',
+  });
+
+  const sync = { streamId: broadcastId, selectedDestinations: [CUSTOM] };
+  const synced = await service.mediaApi('POST', 'rtmp/sync-destinations', sync, token);
+  expect(synced.body.destinations).toMatchObject([{ destinationId: customId, status: 'failed' }]);
+  expect(targets()).toHaveLength(1);
+});
+
+test.each([
+  { name: 'no destination', selectedDestinations: [] },
+  { name: 'a file instead of a server', selectedDestinations: [{ ...CUSTOM, serverURL: 'file:///etc/cron.d/x' }] },
+  { name: 'somebody else’s account', selectedDestinations: [{ destinationId: '0123456789abcdef01234567' }] },
+])('an ingest is refused with $name', async ({ selectedDestinations }) => {
+  expect((await ingest({ selectedDestinations })).status).toBe(400);
+});
+
+test('nobody else publishes to, follows or ends a broadcast', async () => {
+  const { body } = await ingest();
+  const stranger = String((await service.steer('accounts')).body.accessToken);
+  const wrongToken = { ingest: { ...asFields(body.ingest), authorization: { token: 'guessed' } } };
+  expect((await whip(wrongToken)).status).toBe(401);
+  const ended = await service.mediaApi('POST', 'rtmp/end-stream', { streamId: body.streamId }, stranger);
+  expect(ended.status).toBe(403);
+  const refusal = (await nextEvent(follow(body.streamId, stranger), 'connect_error')) as Error;
+  expect(refusal.message).toBe('Unauthorized');
+});
+
+test('a broadcast whose publisher has vanished ends, also for a Studio that comes back later', async () => {
+  const { body } = await ingest();
+  await whip(body);
+  await vi.waitFor(async () => expect(await active()).toMatchObject({ isVero: true }));
+  service.report({ kind: 'media-lost', broadcastId: String(body.streamId) });
+  expect(await active()).toMatchObject({ isVero: false });
+  expect(await nextEvent(follow(body.streamId), 'stream-finished')).toEqual({ reason: 'publisher_lost' });
+});

@@ -1,0 +1,162 @@
+import { randomBytes } from 'node:crypto';
+import { newId } from '../accounts/accounts';
+import type { SignedIn } from '../accounts/signIns';
+import { Refusal } from '../http/refusal';
+import type { BroadcastVideo, createMediaServer, MediaEvent } from '../media';
+import type { Destination } from './destinations';
+
+export type CreateMediaServer = typeof createMediaServer;
+
+export const REPLACED = 'webrtc_owner_replaced_by_new_broadcast';
+
+export type Broadcast = {
+  id: string;
+  accountId: string;
+  signInId: string;
+  title: string;
+  source: string;
+  /** The address under which the Studio called. */
+  calledAt: string;
+  /** Let one publisher and any number of viewers in, and nobody else. */
+  publishToken: string;
+  viewToken: string;
+  destinations: Destination[];
+  /** Set when media arrives: until then nothing is on air. */
+  startedAt?: string;
+  endReason?: string;
+};
+
+export type NewBroadcast = Pick<Broadcast, 'title' | 'source' | 'calledAt' | 'destinations'> & {
+  video: BroadcastVideo;
+};
+
+/** What happens when the account is live from another sign-in. */
+export type OtherDevice = { answer: 'refuse' | 'replace'; title: string; message: string };
+
+const OTHER_DEVICE: OtherDevice = {
+  answer: 'refuse',
+  title: 'Vero open on another device',
+  message: 'You already have a live open on another device. End it there first, and then you can go live from here.',
+};
+
+type Given = {
+  createMediaServer: CreateMediaServer;
+  /** Tells the Studio that watches this broadcast. */
+  tell: (broadcastId: string, event: string, payload: unknown) => void;
+  onLive: (broadcast: Broadcast) => void;
+};
+
+export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => {
+  const broadcasts = new Map<string, Broadcast>();
+  let otherDevice = OTHER_DEVICE;
+  let isLiveWithheld = false;
+
+  const isRunning = (broadcast: Broadcast | undefined): broadcast is Broadcast =>
+    broadcast !== undefined && broadcast.endReason === undefined;
+  const change = (broadcast: Broadcast, fields: Partial<Broadcast>): Broadcast => {
+    const changed = { ...broadcast, ...fields };
+    broadcasts.set(broadcast.id, changed);
+    return changed;
+  };
+
+  const end = async (broadcast: Broadcast, reason: string): Promise<void> => {
+    change(broadcast, { endReason: reason, destinations: [] });
+    tell(broadcast.id, 'stream-finished', { reason });
+    await media.close(broadcast.id);
+  };
+
+  const onDestinationEvent = (broadcast: Broadcast, event: Extract<MediaEvent, { destinationId: string }>) => {
+    const { destinationId, message } = event;
+    const hasFailed = event.kind === 'destination-failed';
+    const affected = broadcast.destinations.find((destination) => destination.destinationId === destinationId);
+    if (!affected) return;
+    const destinations = broadcast.destinations.map((other) => (other === affected ? { ...other, hasFailed } : other));
+    change(broadcast, { destinations });
+    tell(broadcast.id, 'stream-issue', {
+      type: hasFailed ? 'destination_failed' : 'destination_recovered',
+      destinationId,
+      externalId: destinationId,
+      destinationName: affected.destinationName,
+      message,
+    });
+  };
+
+  const onEvent = (event: MediaEvent): void => {
+    const broadcast = broadcasts.get(event.broadcastId);
+    if (!isRunning(broadcast)) return;
+    if (event.kind === 'media-lost') {
+      end(broadcast, 'publisher_lost').catch(console.error);
+    } else if (event.kind === 'media-started') {
+      if (broadcast.startedAt || isLiveWithheld) return;
+      const live = change(broadcast, { startedAt: new Date().toISOString() });
+      tell(live.id, 'stream-live', { streamId: live.id });
+      onLive(live);
+    } else onDestinationEvent(broadcast, event);
+  };
+  const media = createMediaServer({ onEvent });
+
+  /** An account has one broadcast. Its other sign-ins are protected while they are on air. */
+  const checkOtherDevices = (own: Broadcast[], signInId: string): void => {
+    const isElsewhere = own.some((other) => isRunning(other) && other.startedAt && other.signInId !== signInId);
+    if (!isElsewhere || otherDevice.answer === 'replace') return;
+    const { title, message } = otherDevice;
+    throw new Refusal(409, message, { code: 'VERO_OPEN_ON_ANOTHER_DEVICE', title });
+  };
+  const replace = (own: Broadcast[]): Promise<unknown> => {
+    const [running, ended] = [own.filter(isRunning), own.filter(({ endReason }) => endReason)];
+    for (const { id } of ended) broadcasts.delete(id);
+    return Promise.all(running.map((other) => end(other, REPLACED)));
+  };
+
+  return {
+    media,
+    open: async ({ account, signIn }: SignedIn, { video, ...given }: NewBroadcast): Promise<Broadcast> => {
+      const own = [...broadcasts.values()].filter(({ accountId }) => accountId === account.id);
+      checkOtherDevices(own, signIn.id);
+      const replaced = replace(own);
+      const broadcast: Broadcast = {
+        ...given,
+        id: newId(),
+        accountId: account.id,
+        signInId: signIn.id,
+        publishToken: randomBytes(24).toString('base64url'),
+        viewToken: randomBytes(24).toString('base64url'),
+      };
+      broadcasts.set(broadcast.id, broadcast);
+      // A destination takes one sender at a time: the old one must have let go.
+      await replaced;
+      const targets = given.destinations.map(({ target }) => target);
+      if (isRunning(broadcasts.get(broadcast.id))) media.open(broadcast.id, video, targets);
+      return broadcast;
+    },
+    find: (id: string): Broadcast | undefined => broadcasts.get(id),
+    findRunning: (id: string): Broadcast | undefined => {
+      const broadcast = broadcasts.get(id);
+      return isRunning(broadcast) ? broadcast : undefined;
+    },
+    findLive: (accountId: string): Broadcast | undefined =>
+      [...broadcasts.values()].find(
+        (broadcast) => broadcast.accountId === accountId && isRunning(broadcast) && broadcast.startedAt !== undefined,
+      ),
+    end,
+    setDestinations: (broadcast: Broadcast, given: Destination[]): Broadcast => {
+      const failed = new Set(
+        broadcast.destinations.filter(({ hasFailed }) => hasFailed).map((one) => one.destinationId),
+      );
+      const destinations = given.map((one) => ({ ...one, hasFailed: failed.has(one.destinationId) }));
+      media.setDestinations(
+        broadcast.id,
+        destinations.map(({ target }) => target),
+      );
+      return change(broadcast, { destinations });
+    },
+    setOtherDevice: (given: Partial<OtherDevice>): void => {
+      otherDevice = { ...OTHER_DEVICE, ...given };
+    },
+    withholdLive: (isWithheld: boolean): void => {
+      isLiveWithheld = isWithheld;
+    },
+    dispose: () => media.dispose(),
+  };
+};
+export type Broadcasts = ReturnType<typeof createBroadcasts>;

@@ -1,0 +1,87 @@
+import { newId } from '../accounts/accounts';
+import type { DataFile } from '../data/dataFile';
+
+export type PlatformDestination = {
+  destinationId: string;
+  destinationName: string;
+  destinationType: 'profile' | 'page' | 'organization' | 'channel' | 'event' | 'custom' | 'group';
+  pictureURL: string;
+  isAllowedStream: boolean;
+  missingScopes: string[];
+  /** Where its broadcasts go, stream key included. Never leaves the service. */
+  rtmpUrl: string;
+};
+
+export type ConnectedAccount = {
+  accountId: string;
+  platform: string;
+  displayName: string;
+  username: string;
+  email: string;
+  pictureURL: string;
+  destinations: PlatformDestination[];
+};
+
+const destination = (
+  rtmpAddress: string,
+  given: Pick<PlatformDestination, 'destinationName' | 'destinationType'> & Partial<PlatformDestination>,
+): PlatformDestination => {
+  const destinationId = newId();
+  return {
+    destinationId,
+    pictureURL: '',
+    isAllowedStream: true,
+    missingScopes: [],
+    rtmpUrl: `${rtmpAddress.replace(/\/+$/, '')}/${destinationId}`,
+    ...given,
+  };
+};
+
+/** Two accounts as an operator has them; all their destinations lead to one RTMP server. */
+const accountsForTrying = (rtmpAddress: string): ConnectedAccount[] => [
+  {
+    accountId: newId(),
+    platform: 'youtube',
+    displayName: 'Harbour Radio',
+    username: 'harbourradio',
+    email: 'studio@harbour-radio.example',
+    pictureURL: '',
+    destinations: [
+      destination(rtmpAddress, { destinationName: 'Harbour Radio', destinationType: 'channel' }),
+      destination(rtmpAddress, { destinationName: 'Harbour Radio Extra', destinationType: 'channel' }),
+    ],
+  },
+  {
+    accountId: newId(),
+    platform: 'facebook',
+    displayName: 'Mara Lind',
+    username: 'mara.lind',
+    email: 'mara@harbour-radio.example',
+    pictureURL: '',
+    destinations: [
+      destination(rtmpAddress, { destinationName: 'Mara Lind', destinationType: 'profile' }),
+      destination(rtmpAddress, { destinationName: 'Harbour Festival', destinationType: 'page' }),
+      destination(rtmpAddress, {
+        destinationName: 'Harbour Town',
+        destinationType: 'page',
+        isAllowedStream: false,
+        missingScopes: ['publish_video'],
+      }),
+    ],
+  },
+];
+
+/** The platform accounts that each account has connected. */
+export const createConnectedAccounts = (file: DataFile<Record<string, ConnectedAccount[]>>) => {
+  const of = (userId: string): ConnectedAccount[] => file.read()[userId] ?? [];
+  return {
+    of,
+    giveForTrying: (userId: string, rtmpAddress: string): void =>
+      file.update((content) => ({ ...content, [userId]: accountsForTrying(rtmpAddress) })),
+    findDestination: (userId: string, destinationId: string): PlatformDestination | undefined =>
+      of(userId)
+        .flatMap(({ destinations }) => destinations)
+        .find((candidate) => candidate.destinationId === destinationId),
+  };
+};
+export type ConnectedAccounts = ReturnType<typeof createConnectedAccounts>;

@@ -1,0 +1,91 @@
+import { join } from 'node:path';
+import { createAccounts } from './accounts/accounts';
+import { createPasswordChallenge } from './accounts/passwords';
+import { createPost } from './accounts/post';
+import { createSignIns } from './accounts/signIns';
+import { createVerification } from './accounts/verification';
+import { createControl } from './control/control';
+import { createDataFile } from './data/dataFile';
+import { type RunningServer, type ServerOptions, startServer } from './http/server';
+import { type CreateMediaServer, createBroadcasts } from './mediaApi/broadcasts';
+import { createMediaApi } from './mediaApi/mediaApi';
+import { createConnectedAccounts } from './platforms/connectedAccounts';
+import { createProviders } from './platforms/providers';
+import { createLiveSocket } from './realtime/liveSocket';
+import { createRooms } from './realtime/rooms';
+import { createSockets } from './realtime/sockets';
+import type { Settings } from './settings';
+import type { UserServices } from './userApi/services';
+import { createUserApi } from './userApi/userApi';
+
+/** What is kept on the disk, for the running service and for the commands beside it. */
+export const openData = (dataFolder: string) => {
+  const dataFile = <Content>(name: string, initial: Content) =>
+    createDataFile(join(dataFolder, `${name}.json`), initial);
+  return {
+    dataFile,
+    accounts: createAccounts(dataFolder),
+    connectedAccounts: createConnectedAccounts(dataFile('connected-accounts', {})),
+  };
+};
+
+export const startService = async (settings: Settings, createMediaServer: CreateMediaServer) => {
+  const { host, userPort, mediaPort, controlPort } = settings;
+  const cleanups: (() => unknown)[] = [];
+  const dispose = async () => {
+    for (const cleanUp of cleanups.splice(0).reverse()) await cleanUp();
+  };
+  const serve = async (options: Omit<ServerOptions, 'host'>): Promise<RunningServer> => {
+    const server = await startServer({ ...options, host });
+    cleanups.push(server.close);
+    return server;
+  };
+  const openSockets = ({ http, address }: RunningServer) => {
+    const sockets = createSockets(http, address);
+    cleanups.push(() => sockets.engine.close());
+    return sockets;
+  };
+
+  const data = openData(settings.dataFolder);
+  const { accounts, connectedAccounts } = data;
+  const signIns = createSignIns(accounts);
+  const post = createPost();
+  const rooms = createRooms(signIns);
+  cleanups.push(rooms.dispose);
+  const services: UserServices = {
+    ...data,
+    signIns,
+    post,
+    rooms,
+    challenge: createPasswordChallenge(),
+    verification: createVerification({ accounts, post }),
+    providers: createProviders(),
+  };
+  const live = createLiveSocket(signIns);
+  const broadcasts = createBroadcasts({
+    createMediaServer,
+    tell: live.tell,
+    onLive: ({ id, title, calledAt, viewToken }) =>
+      console.log(`${JSON.stringify(title)} is on air. Watch it: ${calledAt}/watch/${id}#${viewToken}`),
+  });
+  cleanups.push(broadcasts.dispose);
+  const control = controlPort === undefined ? undefined : createControl();
+
+  try {
+    const userApi = createUserApi(services);
+    const user = await serve({ port: userPort, ...userApi, intercept: control?.intercept('user') });
+    const mediaApi = createMediaApi({ signIns, connectedAccounts, broadcasts });
+    const media = await serve({ port: mediaPort, ...mediaApi, intercept: control?.intercept('media') });
+    const sockets = { rooms: openSockets(user), live: openSockets(media) };
+    rooms.open(sockets.rooms);
+    live.open(sockets.live, broadcasts);
+    const routes = control?.createRoutes({ services, broadcasts, live, sockets });
+    const steering = routes && (await serve({ port: controlPort ?? 0, routes }));
+    const addresses = { user: user.address, media: media.address, ...(steering && { control: steering.address }) };
+    return { addresses, accounts, dispose };
+  } catch (error) {
+    await dispose();
+    throw error;
+  }
+};
+export type Service = Awaited<ReturnType<typeof startService>>;

@@ -1,0 +1,23 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+
+export type Settings = {
+  host: string;
+  /** 0 takes any free port. */
+  userPort: number;
+  mediaPort: number;
+  /** Only in a service that was started for tests. */
+  controlPort?: number;
+  dataFolder: string;
+};
+
+const portOf = (value: string | undefined, otherwise: number): number => (value ? Number(value) : otherwise);
+
+export const readSettings = (env: NodeJS.ProcessEnv): Settings => ({
+  host: env.VARNELO_LOCAL_HOST?.trim() || '127.0.0.1',
+  userPort: portOf(env.VARNELO_LOCAL_USER_PORT, 8555),
+  mediaPort: portOf(env.VARNELO_LOCAL_MEDIA_PORT, 6970),
+  ...(env.VARNELO_LOCAL_CONTROL_PORT && { controlPort: Number(env.VARNELO_LOCAL_CONTROL_PORT) }),
+  dataFolder:
+    env.VARNELO_SERVICE_DATA || join(env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'varnelo-service'),
+});

@@ -1,0 +1,55 @@
+import type { Accounts } from './accounts/accounts';
+import { createReadyAccount } from './accounts/readyAccount';
+import type { Service } from './service';
+import type { Settings } from './settings';
+
+const ENDS_WITHIN_MS = 3000;
+
+/** A newcomer's way in. No password is built in, so the first one is random and shown only once. */
+const explainAccounts = async (accounts: Accounts): Promise<void> => {
+  console.log('To register, choose "Create an account" in the Studio. The code that it asks for appears here.');
+  if (accounts.all().length === 0) {
+    const { account, password } = await createReadyAccount(accounts);
+    console.log(`Or sign in with this new account: ${account.email}, password ${password}`);
+  }
+  console.log('"npm run service -- connect EMAIL" gives an account platform accounts to try.');
+};
+
+export const welcome = async ({ addresses, accounts }: Service): Promise<void> => {
+  if (!addresses.control) await explainAccounts(accounts);
+  // Test harnesses read the addresses from this line.
+  const list = Object.entries(addresses).map(([name, address]) => `${name} ${address}`);
+  console.log(`The online service is ready: ${list.join(', ')}`);
+};
+
+export const endTogether = (service: Service): void => {
+  const end = () => {
+    setTimeout(() => process.exit(1), ENDS_WITHIN_MS).unref();
+    service.dispose().then(() => process.exit());
+  };
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, end);
+};
+
+const isOurService = async ({ host, userPort }: Settings): Promise<boolean> => {
+  const headers = { 'x-app-version': '3.0.0' };
+  const asked = fetch(`http://${host}:${userPort}/auth/get-varnelo-key`, {
+    headers,
+    signal: AbortSignal.timeout(2000),
+  });
+  const answer = await asked.then((response) => response.json()).catch(() => undefined);
+  return typeof (answer as { key?: unknown } | undefined)?.key === 'string';
+};
+
+/** A second start is normal: the Studio then talks to the service that already runs. */
+export const explainTakenPort = async (error: unknown, settings: Settings): Promise<void> => {
+  const { code, port } = error as NodeJS.ErrnoException & { port?: number };
+  if (code !== 'EADDRINUSE') throw error;
+  if (await isOurService(settings)) {
+    console.log('The online service already runs on this computer.');
+    return;
+  }
+  console.error(
+    `Port ${port} is taken by another program. VARNELO_LOCAL_USER_PORT and VARNELO_LOCAL_MEDIA_PORT choose others.`,
+  );
+  process.exitCode = 1;
+};

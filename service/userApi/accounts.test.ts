@@ -1,0 +1,187 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { asFields } from '../http/fields';
+import { claimsOf, startTestService, type TestService } from '../testing/service';
+
+let service: TestService;
+beforeEach(async () => {
+  service = await startTestService();
+});
+afterEach(() => service.end());
+
+const PASSWORD = 'Correct-horse7';
+const MARA = {
+  fullName: 'Mara Lind',
+  nickname: 'mara',
+  email: 'Mara@Example.org ',
+  phoneNumber: '+4915112345678',
+  location: 'Germany',
+  birthday: '29/02/1992',
+  category: 'Podcast Host',
+  verificationChannel: 'email',
+  legalConsentAccepted: true,
+};
+
+const register = async (given: object = {}) =>
+  service.user('POST', 'auth/register', { ...MARA, password: await service.encrypt(PASSWORD), ...given });
+const signIn = async (password: string, email = 'mara@example.org') =>
+  service.user('POST', 'auth/login', { email, token: await service.encrypt(password) });
+const nextCode = async (to: string) => (await service.steer('next-code', { to })).body.code;
+const userOf = (token: unknown) => asFields(claimsOf(token).user);
+
+test('an account is registered, confirmed with its code, and still there after a restart', async () => {
+  const registered = await register();
+  expect(userOf(registered.body.accessToken)).toMatchObject({ email: 'mara@example.org', isConfirmed: false });
+
+  const token = String(registered.body.accessToken);
+  const code = await nextCode('mara@example.org');
+  expect(service.printed()).toContain(String(code));
+  const verify = (given: object) =>
+    service.user('POST', 'auth/verify-otp-code', { email: 'mara@example.org', code, ...given }, token);
+  expect((await verify({ verificationChannel: 'sms' })).status).toBe(400);
+  const verified = await verify({ verificationChannel: 'email' });
+  expect(verified.status).toBe(200);
+  expect(userOf(verified.body.accessToken)).toMatchObject({
+    isConfirmed: true,
+    isDeleted: false,
+    authMethod: 'varnelo',
+  });
+
+  await service.end({ keepsData: true });
+  const stored = readFileSync(join(service.dataFolder, 'accounts.json'), 'utf8');
+  expect(stored).not.toContain(PASSWORD);
+  service = await startTestService(service.dataFolder);
+  expect((await signIn(PASSWORD)).status).toBe(200);
+  expect((await signIn('Wrong-horse7')).body).toMatchObject({ message: 'Email or password is incorrect.' });
+  expect((await service.user('POST', 'subscription/refresh-data', {}, token)).status).toBe(200);
+});
+
+test.each([
+  { name: 'a taken nickname', given: { email: 'other@example.org', phoneNumber: '+4915112345679' }, status: 409 },
+  { name: 'no consent', given: { nickname: 'm2', legalConsentAccepted: false }, status: 400 },
+  { name: 'a child', given: { birthday: `01/01/${new Date().getUTCFullYear() - 5}` }, status: 400 },
+  { name: 'a day that does not exist', given: { birthday: '30/02/1992' }, status: 400 },
+  { name: 'no phone number', given: { phoneNumber: '' }, status: 400 },
+])('registration is refused: $name', async ({ given, status }) => {
+  await register();
+  const refused = await register(given);
+  expect(refused.status).toBe(status);
+  expect(refused.body.message).toEqual(expect.any(String));
+});
+
+test('five wrong codes make the code worthless', async () => {
+  const token = String((await register()).body.accessToken);
+  const code = String(await nextCode('mara@example.org'));
+  const verify = (given: string) =>
+    service.user(
+      'POST',
+      'auth/verify-otp-code',
+      { email: MARA.email, code: given, verificationChannel: 'email' },
+      token,
+    );
+  const wrong = code === '0000' ? '1111' : '0000';
+  for (let attempt = 0; attempt < 5; attempt++) expect((await verify(wrong)).status).toBe(400);
+  expect((await verify(code)).body.code).toBe('CODE_EXPIRED');
+});
+
+test('a retried refresh gets the same replacement, a copied token ends the sign-in', async () => {
+  const { body } = await register();
+  const refresh = (refreshToken: unknown, refreshRequestId: string) =>
+    service.user('POST', 'auth/refresh', { refreshToken, refreshRequestId, expoPushToken: '' });
+
+  const first = await refresh(body.refreshToken, 'request-number-1');
+  expect(first.status).toBe(200);
+  expect(first.body.refreshToken).not.toBe(body.refreshToken);
+  const retried = await refresh(body.refreshToken, 'request-number-1');
+  expect(retried.body.refreshToken).toBe(first.body.refreshToken);
+
+  expect((await refresh(body.refreshToken, 'request-number-2')).status).toBe(401);
+  expect((await refresh(first.body.refreshToken, 'request-number-3')).status).toBe(401);
+  expect((await service.user('GET', 'users/user-accounts', undefined, String(body.accessToken))).status).toBe(401);
+});
+
+test('signing out ends the access token too', async () => {
+  const { body } = await register();
+  const token = String(body.accessToken);
+  await service.user('POST', 'auth/logout', { refreshToken: body.refreshToken }, token);
+  expect((await service.user('POST', 'subscription/refresh-data', {}, token)).status).toBe(401);
+  expect((await service.user('POST', 'auth/refresh', { refreshToken: body.refreshToken })).status).toBe(401);
+});
+
+test('a forgotten password is replaced only once the new one is used', async () => {
+  await register();
+  await nextCode('mara@example.org');
+  await service.user('POST', 'auth/reset-password', { email: MARA.email });
+  const sent = String(await nextCode('mara@example.org'));
+  expect((await signIn(PASSWORD)).status).toBe(200);
+  expect((await signIn(sent)).status).toBe(200);
+  expect((await signIn(PASSWORD)).status).toBe(401);
+  expect((await signIn(sent)).status).toBe(200);
+});
+
+test('a new phone number and a new e-mail address wait for their codes', async () => {
+  const { accessToken, userId } = (await service.steer('accounts', { email: 'op@example.org' })).body;
+  let token = String(accessToken);
+  const update = (formData: object) => service.user('PUT', `users/update/${userId}`, { formData }, token);
+
+  const mail = await update({ email: 'new@example.org', fullName: 'New Name' });
+  expect(mail.body).toMatchObject({ verificationChannel: 'email', pendingEmail: 'new@example.org' });
+  expect(userOf(mail.body.accessToken)).toMatchObject({ email: 'op@example.org', fullName: 'New Name' });
+  const code = await nextCode('new@example.org');
+  const given = { email: 'new@example.org', code, verificationChannel: 'email' };
+  const changed = await service.user('POST', 'auth/verify-otp-code', given, token);
+  expect(userOf(changed.body.accessToken)).toMatchObject({ email: 'new@example.org' });
+
+  token = String(changed.body.accessToken);
+  await service.user('PUT', 'users/updatePhone', { userId, newPhoneNumber: '+4915112345670' }, token);
+  const sms = { email: 'new@example.org', code: await nextCode('+4915112345670'), verificationChannel: 'sms' };
+  const confirmed = await service.user('POST', 'auth/verify-otp-code', sms, token);
+  expect(userOf(confirmed.body.accessToken)).toMatchObject({ phoneNumber: '+4915112345670', phoneNumberToChange: '' });
+
+  const other = (await service.steer('accounts')).body;
+  const foreign = await service.user(
+    'PUT',
+    `users/update/${other.userId}`,
+    { formData: { fullName: 'Not Me' } },
+    token,
+  );
+  expect(foreign.status).toBe(403);
+});
+
+test('a provider’s sign-in makes an account at once or after its profile, and nothing but the provider names it', async () => {
+  const person = { provider: 'google', email: 'ana@example.org', fullName: 'Ana Sol' };
+  const { token } = (await service.steer('provider-token', person)).body;
+  const ask = (given: object) => service.user('POST', 'auth/check-is-register', { platform: 'google', ...given });
+  expect((await ask({ accessToken: 'guessed', quickSignup: true, legalConsentAccepted: true })).status).toBe(401);
+
+  const temporary = String((await ask({ accessToken: token })).body.accessToken);
+  expect(claimsOf(temporary).tokenType).toBe('temporary-registration');
+  const profile = { fullName: 'Ana Sol', email: 'somebody@else.example', legalConsentAccepted: true };
+  const completed = await service.user('POST', 'auth/register', profile, temporary);
+  expect(userOf(completed.body.accessToken)).toMatchObject({ email: 'ana@example.org', authMethod: 'google' });
+
+  const again = await ask({ accessToken: token, quickSignup: true, legalConsentAccepted: true });
+  expect(again.body).toMatchObject({ isRegister: true, isNewUser: false });
+});
+
+test('what the form asks while somebody types', async () => {
+  await register();
+  const ask = async (body: object) => (await service.user('POST', 'validate', body)).body;
+  expect(await ask({ email: 'MARA@example.org' })).toEqual({ emailIsAvailable: false });
+  expect(await ask({ nickname: 'somebody' })).toEqual({ nicknameIsAvailable: true });
+  expect((await service.user('GET', 'auth/country-by-ip')).body).toMatchObject({
+    countryCode: expect.stringMatching(/^[A-Z]{2}$/),
+    countryName: expect.any(String),
+  });
+});
+
+test('the workspace layout is kept whole, for each account', async () => {
+  const [one, other] = [(await service.steer('accounts')).body, (await service.steer('accounts')).body];
+  const path = 'users/studio-workspace-layout';
+  expect((await service.user('GET', path, undefined, String(one.accessToken))).body.layout).toBeNull();
+  const layout = { version: 4, displays: { a: { kind: 'split', children: [] } } };
+  await service.user('PUT', path, { layout }, String(one.accessToken));
+  expect((await service.user('GET', path, undefined, String(one.accessToken))).body.layout).toEqual(layout);
+  expect((await service.user('GET', path, undefined, String(other.accessToken))).body.layout).toBeNull();
+});

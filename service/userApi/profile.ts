@@ -1,0 +1,38 @@
+import { readProfile } from '../accounts/profileRules';
+import { userClaim } from '../accounts/signIns';
+import { verificationChannel } from '../accounts/verification';
+import { asFields } from '../http/fields';
+import { Refusal } from '../http/refusal';
+import type { Routes } from '../http/routes';
+import type { UserServices } from './services';
+
+export const profileRoutes = ({ accounts, signIns, verification }: UserServices): Routes => ({
+  'POST subscription/refresh-data': (call) => ({ accessToken: signIns.accessToken(signIns.signedIn(call)) }),
+
+  // A new e-mail address or phone number waits for its code; everything else holds at once.
+  'PUT users/update/:userId': (call) => {
+    const { account, signIn } = signIns.signedIn(call);
+    if (call.params.userId !== account.id) throw new Refusal(403, 'This is not your account.');
+    const profile = readProfile(asFields(call.body.formData));
+    accounts.checkUnique(profile, account.id);
+    const { email, phoneNumber, ...changes } = profile;
+    const isNewEmail = email !== undefined && email !== account.email;
+    const isNewPhone = phoneNumber !== undefined && phoneNumber !== account.phoneNumber;
+    const changed = accounts.change(account, {
+      ...changes,
+      ...(email !== undefined && { pendingEmail: isNewEmail ? email : '' }),
+      ...(phoneNumber !== undefined && { phoneNumberToChange: isNewPhone ? phoneNumber : '' }),
+    });
+
+    const verificationRequired = isNewEmail || isNewPhone || !changed.isConfirmed;
+    const channel = isNewEmail && !isNewPhone ? 'email' : verificationChannel(changed);
+    if (verificationRequired) verification.send(changed, channel);
+    return {
+      accessToken: signIns.accessToken({ account: changed, signIn }),
+      user: userClaim(changed),
+      verificationRequired,
+      ...(verificationRequired && { verificationChannel: channel }),
+      ...(isNewEmail && { pendingEmail: email }),
+    };
+  },
+});

@@ -1,0 +1,79 @@
+import type { Account } from '../accounts/accounts';
+import { hashPassword } from '../accounts/passwords';
+import { checkPassword, PROFILE_FIELDS, readProfile, requireFields } from '../accounts/profileRules';
+import { asText, type Fields } from '../http/fields';
+import { Refusal } from '../http/refusal';
+import type { Routes } from '../http/routes';
+import type { UserServices } from './services';
+
+const requireConsent = (body: Fields): void => {
+  if (body.legalConsentAccepted !== true)
+    throw new Refusal(400, 'Please agree to the Terms and Privacy Policy.', { code: 'CONSENT_REQUIRED' });
+};
+
+/** Where the service stands is where its one user is. */
+const countryHere = () => {
+  const { locale } = Intl.DateTimeFormat().resolvedOptions();
+  const countryCode = new Intl.Locale(locale).maximize().region ?? 'US';
+  return { countryCode, countryName: new Intl.DisplayNames(['en'], { type: 'region' }).of(countryCode) };
+};
+
+export const registrationRoutes = (services: UserServices): Routes => {
+  const { accounts, signIns, challenge, verification, providers } = services;
+
+  const registerWithPassword = async (body: Fields): Promise<Account> => {
+    const profile = readProfile(body);
+    requireFields(profile, PROFILE_FIELDS);
+    const password = challenge.read(asText(body.password));
+    checkPassword(password);
+    accounts.checkUnique(profile);
+    const passwordHash = await hashPassword(password);
+    const channel = asText(body.verificationChannel) === 'email' ? 'email' : 'sms';
+    const account = accounts.create({ ...profile, passwordHash, verificationChannel: channel });
+    verification.send(account);
+    return account;
+  };
+  /** The provider has confirmed the address; what the operator types cannot change it. */
+  const registerFromProvider = (user: Fields, body: Fields): Account =>
+    accounts.create({
+      fullName: asText(user.fullName),
+      ...readProfile({ ...body, email: undefined }),
+      email: asText(user.email).toLowerCase(),
+      authMethod: asText(user.authMethod),
+      isConfirmed: true,
+    });
+
+  return {
+    'POST auth/register': async ({ body, bearer }) => {
+      requireConsent(body);
+      const provided = signIns.readTemporaryToken(bearer);
+      return signIns.start(provided ? registerFromProvider(provided, body) : await registerWithPassword(body));
+    },
+
+    'POST auth/check-is-register': ({ body }) => {
+      const provider = asText(body.platform);
+      const user = providers.userOf(provider, asText(body.accessToken));
+      if (!user) throw new Refusal(401, 'This sign-in could not be checked with its provider.');
+      const known = accounts.findBy('email', user.email.toLowerCase());
+      if (known) return { ...signIns.start(known), isRegister: true, isNewUser: false };
+      const claim = { email: user.email, fullName: user.fullName, authMethod: provider };
+      if (body.quickSignup !== true)
+        return { accessToken: signIns.temporaryToken(claim), isRegister: false, isNewUser: false };
+      requireConsent(body);
+      const created = registerFromProvider(claim, { location: body.location });
+      return { ...signIns.start(created), isRegister: true, isNewUser: true };
+    },
+
+    'POST validate': ({ body }) => {
+      const fields = (['email', 'nickname', 'phoneNumber'] as const).filter((field) => field in body);
+      if (fields.length === 0) throw new Refusal(400, 'There is nothing to validate.');
+      const isFree = (field: (typeof fields)[number]) => {
+        const value = asText(body[field]);
+        return !accounts.findBy(field, field === 'email' ? value.toLowerCase() : value);
+      };
+      return Object.fromEntries(fields.map((field) => [`${field}IsAvailable`, isFree(field)]));
+    },
+
+    'GET auth/country-by-ip': countryHere,
+  };
+};

@@ -1,0 +1,23 @@
+import type { Accounts } from '../accounts/accounts';
+import type { PasswordChallenge } from '../accounts/passwords';
+import type { Post } from '../accounts/post';
+import type { SignIns } from '../accounts/signIns';
+import type { Verification } from '../accounts/verification';
+import type { DataFile } from '../data/dataFile';
+import type { ConnectedAccounts } from '../platforms/connectedAccounts';
+import type { Providers } from '../platforms/providers';
+import type { Rooms } from '../realtime/rooms';
+
+/** What the resources of the user API work with. Each takes what it uses. */
+export type UserServices = {
+  accounts: Accounts;
+  signIns: SignIns;
+  challenge: PasswordChallenge;
+  verification: Verification;
+  post: Post;
+  providers: Providers;
+  connectedAccounts: ConnectedAccounts;
+  rooms: Rooms;
+  /** A file of the resource's own in the data folder. */
+  dataFile: <Content>(name: string, initial: Content) => DataFile<Content>;
+};

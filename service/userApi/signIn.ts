@@ -1,0 +1,61 @@
+import { hashPassword, isPassword, randomPassword } from '../accounts/passwords';
+import { asText } from '../http/fields';
+import { Refusal } from '../http/refusal';
+import type { Routes } from '../http/routes';
+import type { UserServices } from './services';
+
+const RECOVERY_LASTS_MS = 60 * 60 * 1000;
+
+export const signInRoutes = (services: UserServices): Routes => {
+  const { accounts, signIns, challenge, verification, post } = services;
+  /** New passwords that were sent; the old one stays good until the new one is used. */
+  const recoveries = new Map<string, { passwordHash: string; expiresAt: number }>();
+
+  const isRecovery = async (accountId: string, password: string): Promise<boolean> => {
+    const recovery = recoveries.get(accountId);
+    if (!recovery || recovery.expiresAt < Date.now()) return false;
+    return isPassword(password, recovery.passwordHash);
+  };
+
+  return {
+    'GET auth/hex-code': () => ({ currentSalt: challenge.currentSalt }),
+
+    'POST auth/login': async ({ body }) => {
+      const password = challenge.read(asText(body.token));
+      const account = accounts.findBy('email', asText(body.email).toLowerCase());
+      if (account && (await isRecovery(account.id, password))) {
+        recoveries.delete(account.id);
+        accounts.change(account, { passwordHash: await hashPassword(password) });
+      } else if (!account || !(await isPassword(password, account.passwordHash))) {
+        throw new Refusal(401, 'Email or password is incorrect.', { code: 'INVALID_CREDENTIALS' });
+      }
+      if (!account.isConfirmed || account.phoneNumberToChange) verification.sendWhenNeeded(account);
+      return signIns.start(account);
+    },
+
+    'POST auth/refresh': ({ body }) => signIns.refresh(asText(body.refreshToken), asText(body.refreshRequestId)),
+
+    'POST auth/logout': (call) => {
+      const signedIn = signIns.findSignedIn(call.bearer);
+      if (signedIn) signIns.end(signedIn.signIn.id);
+      signIns.endByRefreshToken(asText(call.body.refreshToken));
+      return { ok: true };
+    },
+
+    // The answer is the same for an unknown address, so that nobody can find out who has an account.
+    'POST auth/reset-password': async ({ body }) => {
+      const password = randomPassword();
+      const passwordHash = await hashPassword(password);
+      const account = accounts.findBy('email', asText(body.email).toLowerCase());
+      if (account) {
+        recoveries.set(account.id, { passwordHash, expiresAt: Date.now() + RECOVERY_LASTS_MS });
+        post.send({
+          to: account.email,
+          text: 'Within an hour you can sign in with this new password, which then replaces the old one:',
+          code: password,
+        });
+      }
+      return { message: 'Password reset email sent.' };
+    },
+  };
+};

@@ -1,0 +1,71 @@
+import { lazy, useEffect, useMemo, useState } from 'react';
+import { setAccountForStorage, storageAccount } from './config/accountStorage';
+import { onStudioRequest, requestOfStudio } from './config/windowEvents';
+import { CompleteProfileScreen } from './features/auth/screens/CompleteProfileScreen';
+import { OtpScreen } from './features/auth/screens/OtpScreen';
+import { SignInScreens } from './features/auth/screens/SignInScreens';
+import { FirstLaunchPrepScreen, SessionRestoringScreen } from './features/auth/screens/StudioPreparingScreen';
+import { useAccountDeletedSignOut } from './features/auth/session/accountEvents';
+import { createOperatorSession } from './features/auth/session/operatorSession';
+import { resolveRegistrationGate } from './features/auth/session/registrationGate';
+import { getSessionTokenManager } from './features/auth/session/sessionTokenManager';
+import { stableAccountId } from './features/auth/session/studioSession';
+import { useEncoderTests } from './features/auth/session/useEncoderTests';
+import { useStore } from './store';
+
+const Studio = lazy(() => import('./studio/Studio').then(({ Studio }) => ({ default: Studio })));
+
+const createSession = () =>
+  createOperatorSession({
+    bridge: () => window.varnelo,
+    tokens: getSessionTokenManager(),
+    storage: window.localStorage,
+    preferences: { account: storageAccount, setAccount: setAccountForStorage },
+    page: window,
+  });
+
+/** Leads the operator into the Studio, and out of it. */
+export const App = () => {
+  const [operator] = useState(createSession);
+  const { session, isRestoring, isChangingAccount, visit } = useStore(operator.store, (state) => state);
+  const { signIn, update } = useMemo(() => operator.during(visit), [operator, visit]);
+  const { signOut } = operator;
+  const gate = session && resolveRegistrationGate(session.token);
+  const isTestingEncoders = useEncoderTests(gate === 'studio');
+  const isStudioShown = gate === 'studio' && !isRestoring && !isChangingAccount && !isTestingEncoders;
+
+  useEffect(() => operator.start(), [operator]);
+
+  // Effects run after everything that has gone has cleaned up: the Studio has saved before its preferences go.
+  useEffect(() => {
+    if (isChangingAccount) operator.changeAccount();
+  }, [operator, isChangingAccount]);
+
+  useAccountDeletedSignOut(session?.token ?? '', signOut);
+  useEffect(() => (session ? onStudioRequest('varnelo:request-logout', signOut) : undefined), [session, signOut]);
+
+  useEffect(
+    () =>
+      window.varnelo?.app?.onCloseRequest?.(() => {
+        // What is on air must not end with a wrong click: the Studio asks.
+        if (isStudioShown) requestOfStudio('varnelo:open-exit');
+        else window.varnelo?.app?.confirmClose?.();
+      }),
+    [isStudioShown],
+  );
+
+  if (isRestoring) return <SessionRestoringScreen />;
+  if (!session) return <SignInScreens onSignedIn={signIn} />;
+  if (isChangingAccount) return <SessionRestoringScreen />;
+  if (isTestingEncoders) return <FirstLaunchPrepScreen />;
+  if (gate === 'otp') return <OtpScreen session={session} onVerified={update} onLogout={signOut} />;
+  if (gate === 'complete') return <CompleteProfileScreen session={session} onCompleted={update} onLogout={signOut} />;
+  return (
+    <Studio
+      key={`studio-${stableAccountId(session.user) || 'anon'}`}
+      session={session}
+      onLogout={signOut}
+      onSessionUpdate={update}
+    />
+  );
+};

@@ -1,0 +1,48 @@
+import { useState, useSyncExternalStore } from 'react';
+import { App } from './App';
+import { type StudioTabState, singleStudioTab } from './config/singleStudioTab';
+import { detectStudioRuntime } from './config/studioRuntime';
+import { SessionRestoringScreen } from './features/auth/screens/StudioPreparingScreen';
+import { Button, DialogFrame, Lamp } from './ui';
+
+const ONLY_WINDOW: StudioTabState = { role: 'active', otherVero: false };
+const hearNothing = () => () => {};
+
+const useStudioTab = () => {
+  const [guard] = useState(() => singleStudioTab(detectStudioRuntime() === 'web'));
+  const state = useSyncExternalStore(guard?.subscribe ?? hearNothing, guard?.state ?? (() => ONLY_WINDOW));
+  return { state, guard };
+};
+
+type StudioOpenElsewhereProps = { otherVero: boolean; onUseHere: (() => void) | undefined };
+
+const StudioOpenElsewhere = ({ otherVero, onUseHere }: StudioOpenElsewhereProps) => (
+  <DialogFrame role="alertdialog" className="dialog--ask elsewhere" labelledBy="elsewhere">
+    <header className="dialog__head">
+      {otherVero && (
+        <>
+          <Lamp tally="air" />
+          <h2 className="dialog__title">You're live in another tab</h2>
+        </>
+      )}
+    </header>
+    <p className="dialog__body" id="elsewhere">
+      {otherVero
+        ? "VarNelo Studio can't be opened here until that broadcast ends. Once it ends, click Use here."
+        : 'VarNelo Studio is open in another tab. Click Use here to use it in this tab.'}
+    </p>
+    <footer className="dialog__foot">
+      <Button kind="main" disabled={otherVero} data-first-focus onClick={onUseHere}>
+        Use here
+      </Button>
+    </footer>
+  </DialogFrame>
+);
+
+/** In a browser, one tab at a time has the cameras, the microphones and the production. */
+export const OneStudioTab = () => {
+  const { state, guard } = useStudioTab();
+  if (state.role === 'checking') return <SessionRestoringScreen />;
+  if (state.role === 'elsewhere') return <StudioOpenElsewhere otherVero={state.otherVero} onUseHere={guard?.useHere} />;
+  return <App />;
+};

@@ -1,0 +1,72 @@
+import { version } from '../../package.json';
+import type { StudioRuntime } from './studioRuntime';
+
+export type ServerEnvironment = 'local' | 'development' | 'production';
+type Servers = { user: string; media: string };
+
+const SERVERS: Record<ServerEnvironment, Servers> = {
+  local: { user: 'http://127.0.0.1:8555/', media: 'http://127.0.0.1:6970/' },
+  development: { user: 'https://user.dev.varnelo.example/', media: 'https://media.dev.varnelo.example/' },
+  production: { user: 'https://user.varnelo.example/', media: 'https://media.varnelo.example/' },
+};
+
+type Given = {
+  /** The word that the pages were built with. */
+  buildWord: string;
+  hostWord?: string | undefined;
+  localServers?: Servers | undefined;
+};
+
+/**
+ * A page talks to the servers that its host talks to, but only a release follows the host: a build for development or
+ * for this computer never leaves its own servers.
+ */
+export const resolveServers = ({ buildWord, hostWord, localServers }: Given) => {
+  const baked = Object.hasOwn(SERVERS, buildWord) ? (buildWord as ServerEnvironment) : 'development';
+  const followsHost = baked === 'production' && (hostWord === 'development' || hostWord === 'production');
+  const environment = followsHost ? hostWord : baked;
+  const servers = (environment === 'local' && localServers) || SERVERS[environment];
+  // The servers on this computer have no relay for sign-in through a browser.
+  const relay = SERVERS[environment === 'production' ? 'production' : 'development'].user;
+  return {
+    ENVIRONMENT: environment,
+    serverUrlUser: servers.user,
+    serverUrlMedia: servers.media,
+    oauthRelayServerUrl: relay,
+    redirectCallbackUrl: `${relay}callback`,
+  };
+};
+
+const BUILD_WORD = typeof __VARNELO_ENVIRONMENT__ === 'undefined' ? 'local' : __VARNELO_ENVIRONMENT__;
+const page = typeof window === 'undefined' ? undefined : window;
+
+/** Fixed for the life of the page: a host that changes its environment starts the program again. */
+export const { ENVIRONMENT, serverUrlUser, serverUrlMedia, oauthRelayServerUrl, redirectCallbackUrl } = resolveServers({
+  buildWord: BUILD_WORD,
+  hostWord: page?.varneloRuntimeEnvironment,
+  localServers: page?.varneloLocalServers,
+});
+
+/** The version of the server contract that the pages speak, the same in every environment. */
+export const SERVER_COMPAT_APP_VERSION = '3.0.0';
+export const appVersion = version;
+export const desktopDisplayVersion = '1.0.0';
+export const studioDisplayVersion = '1.0.0';
+
+export const frontEndIdForRuntime = (runtime: StudioRuntime): 'desktop' | 'studio-web' =>
+  runtime === 'desktop' ? 'desktop' : 'studio-web';
+export const displayVersionForRuntime = (runtime: StudioRuntime): string =>
+  runtime === 'desktop' ? desktopDisplayVersion : studioDisplayVersion;
+export const displayReleaseForRuntime = (runtime: StudioRuntime): string =>
+  `Beta Version ${displayVersionForRuntime(runtime)}`;
+
+/** Lets support see which build a page is, and a developer which servers it talks to. */
+export const announceEnvironment = (): void => {
+  window.__VARNELO_BAKED_ENVIRONMENT__ = `varnelo:baked-env:${BUILD_WORD}`;
+  if (ENVIRONMENT === 'production') return;
+  console.info(`Starting with ${ENVIRONMENT.toUpperCase()} Environment`, {
+    serverUrlUser,
+    serverUrlMedia,
+    redirectCallbackUrl,
+  });
+};

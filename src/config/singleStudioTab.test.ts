@@ -1,0 +1,86 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { CLAIM_WAIT_MS, createSingleStudioTab, type TabChannel } from './singleStudioTab';
+
+/** Tabs of one browser: each hears what the others post. */
+const createBrowser = () => {
+  const channels = new Set<TabChannel>();
+  return (tabId: string) => {
+    const channel: TabChannel = {
+      onmessage: null,
+      postMessage: (data) => {
+        setTimeout(() => {
+          for (const other of channels) if (other !== channel) other.onmessage?.({ data } as MessageEvent);
+        }, 1);
+      },
+      close: () => channels.delete(channel),
+    };
+    channels.add(channel);
+    const tab = createSingleStudioTab({ channel, tabId });
+    tab.start();
+    return tab;
+  };
+};
+const wait = () => vi.advanceTimersByTime(CLAIM_WAIT_MS + 2);
+let openTab: ReturnType<typeof createBrowser>;
+beforeEach(() => {
+  vi.useFakeTimers();
+  openTab = createBrowser();
+  return () => vi.useRealTimers();
+});
+
+test('the newest tab takes the Studio, and the older one may take it back', () => {
+  const first = openTab('1');
+  expect(first.state().role).toBe('checking');
+  wait();
+  const second = openTab('2');
+  wait();
+  expect(first.state()).toEqual({ role: 'elsewhere', otherVero: false });
+  expect(second.state().role).toBe('active');
+  first.useHere();
+  wait();
+  expect([first.state().role, second.state().role]).toEqual(['active', 'elsewhere']);
+});
+
+test('a tab on air keeps the Studio until its broadcast ends', () => {
+  const first = openTab('1');
+  wait();
+  first.reportVero(true);
+  const second = openTab('2');
+  wait();
+  expect(first.state().role).toBe('active');
+  expect(second.state()).toEqual({ role: 'elsewhere', otherVero: true });
+  second.useHere();
+  expect(second.state().role).toBe('elsewhere');
+  first.reportVero(false);
+  wait();
+  expect(second.state()).toEqual({ role: 'elsewhere', otherVero: false });
+  second.useHere();
+  wait();
+  expect(first.state().role).toBe('elsewhere');
+});
+
+test('a tab that was closed on air leaves the Studio to whoever asks, not to whoever waits', () => {
+  const first = openTab('1');
+  wait();
+  first.reportVero(true);
+  const second = openTab('2');
+  wait();
+  first.close();
+  wait();
+  expect(second.state()).toEqual({ role: 'elsewhere', otherVero: false });
+});
+
+test('two tabs that start together both step back, and either may go on', () => {
+  const [first, second] = [openTab('1'), openTab('2')];
+  wait();
+  expect([first.state().role, second.state().role]).toEqual(['elsewhere', 'elsewhere']);
+  second.useHere();
+  wait();
+  expect([first.state().role, second.state().role]).toEqual(['elsewhere', 'active']);
+});
+
+test('without a channel every tab runs the Studio', () => {
+  const tab = createSingleStudioTab({ tabId: '1' });
+  tab.start();
+  expect(tab.state()).toEqual({ role: 'active', otherVero: false });
+});

@@ -1,0 +1,142 @@
+export const STUDIO_TAB_CHANNEL = 'varnelo-studio-one-tab';
+/** How long a tab waits for an objection before it takes the Studio. */
+export const CLAIM_WAIT_MS = 400;
+
+export type StudioTabState = {
+  role: 'checking' | 'active' | 'elsewhere';
+  /** Another tab has the Studio and is on air. */
+  otherVero: boolean;
+};
+
+type Message =
+  | { type: 'claim'; from: string }
+  | { type: 'vero-here'; from: string; to: string }
+  | { type: 'vero'; from: string; vero: boolean }
+  | { type: 'closed'; from: string };
+type Sent<Kind = Message> = Kind extends Message ? Omit<Kind, 'from'> : never;
+
+export type TabChannel = Pick<BroadcastChannel, 'postMessage' | 'close'> & {
+  onmessage: ((event: MessageEvent) => void) | null;
+};
+
+type Given = {
+  /** Without one the tabs cannot agree, and each runs the Studio. */
+  channel?: TabChannel | undefined;
+  tabId: string;
+  setTimer?: (run: () => void, delayMs: number) => unknown;
+  clearTimer?: (timer: never) => void;
+};
+
+const readMessage = (data: unknown, ownId: string): Message | undefined => {
+  const message = typeof data === 'object' && data !== null ? (data as Message) : undefined;
+  return message?.from === ownId ? undefined : message;
+};
+
+/**
+ * One tab of a browser runs the Studio. The newest claim wins, unless the tab that has the Studio is on air: a broadcast
+ * never yields.
+ */
+export const createSingleStudioTab = ({
+  channel,
+  tabId,
+  setTimer = (run, delayMs) => setTimeout(run, delayMs),
+  clearTimer = (timer) => clearTimeout(timer),
+}: Given) => {
+  const listeners = new Set<(state: StudioTabState) => void>();
+  let state: StudioTabState = { role: channel ? 'checking' : 'active', otherVero: false };
+  let isVero = false;
+  let pendingClaim: unknown;
+
+  const publish = (next: StudioTabState) => {
+    if (next.role === state.role && next.otherVero === state.otherVero) return;
+    state = next;
+    for (const listener of [...listeners]) listener(state);
+  };
+  const post = (message: Sent) => {
+    try {
+      channel?.postMessage({ ...message, from: tabId });
+    } catch {
+      // A closed channel: nobody can be told.
+    }
+  };
+  const cancelClaim = () => {
+    if (pendingClaim !== undefined) clearTimer(pendingClaim as never);
+    pendingClaim = undefined;
+  };
+  const yieldStudio = (otherVero: boolean) => {
+    cancelClaim();
+    publish({ role: 'elsewhere', otherVero });
+  };
+  const claim = () => {
+    if (!channel) return publish({ role: 'active', otherVero: false });
+    cancelClaim();
+    publish({ role: 'checking', otherVero: false });
+    post({ type: 'claim' });
+    pendingClaim = setTimer(() => {
+      pendingClaim = undefined;
+      if (state.role === 'checking') publish({ role: 'active', otherVero: false });
+    }, CLAIM_WAIT_MS);
+  };
+
+  const hear = (message: Message) => {
+    const isElsewhere = state.role === 'elsewhere';
+    if (message.type === 'claim' && state.role === 'active' && isVero) post({ type: 'vero-here', to: message.from });
+    else if (message.type === 'claim' && !isElsewhere) yieldStudio(false);
+    else if (message.type === 'vero-here' && message.to === tabId) yieldStudio(true);
+    else if (message.type === 'vero' && isElsewhere) publish({ ...state, otherVero: message.vero === true });
+    else if (message.type === 'closed' && isElsewhere) publish({ ...state, otherVero: false });
+  };
+  if (channel)
+    channel.onmessage = ({ data }) => {
+      const message = readMessage(data, tabId);
+      if (message) hear(message);
+    };
+
+  return {
+    state: () => state,
+    start: claim,
+    useHere: () => {
+      if (state.role === 'elsewhere' && !state.otherVero) claim();
+    },
+    reportVero: (live: boolean) => {
+      if (live === isVero) return;
+      isVero = live;
+      if (state.role === 'active') post({ type: 'vero', vero: live });
+    },
+    close: () => {
+      cancelClaim();
+      if (state.role === 'active') post({ type: 'closed' });
+      try {
+        channel?.close();
+      } catch {
+        // It was closed already.
+      }
+    },
+    subscribe: (listener: (state: StudioTabState) => void) => {
+      listeners.add(listener);
+      return () => {
+        listeners.delete(listener);
+      };
+    },
+  };
+};
+export type SingleStudioTab = ReturnType<typeof createSingleStudioTab>;
+
+const newTabId = () => `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 10)}`;
+let guard: SingleStudioTab | undefined;
+
+/** The page's own guard; the desktop has one window and needs none. */
+export const singleStudioTab = (isWeb: boolean): SingleStudioTab | undefined => {
+  if (!isWeb) return undefined;
+  if (!guard) {
+    const channel = typeof BroadcastChannel === 'undefined' ? undefined : new BroadcastChannel(STUDIO_TAB_CHANNEL);
+    const created = createSingleStudioTab({ channel, tabId: newTabId() });
+    guard = created;
+    created.start();
+    window.addEventListener('pagehide', created.close);
+  }
+  return guard;
+};
+
+/** The Studio says whenever it goes on air or off. */
+export const reportStudioTabVero = (live: boolean): void => guard?.reportVero(live);

@@ -1,0 +1,62 @@
+import { useEffect, useRef } from 'react';
+import { type CodeEntry, fillCode, placeAfterKey, typeDigit } from '../session/verificationCode';
+
+type CodeBoxesProps = {
+  digits: readonly string[];
+  isWrong: boolean;
+  onChange: (digits: readonly string[]) => void;
+};
+
+/** A short code, one box for each digit. */
+export const CodeBoxes = ({ digits, isWrong, onChange }: CodeBoxesProps) => {
+  const boxes = useRef<(HTMLInputElement | null)[]>([]);
+  const isEmpty = digits.every((digit) => !digit);
+
+  // At the start, and again when a new code has been sent.
+  useEffect(() => {
+    if (isEmpty && !boxes.current.includes(document.activeElement as HTMLInputElement)) boxes.current[0]?.focus();
+  }, [isEmpty]);
+
+  const enter = (entry: CodeEntry) => {
+    onChange(entry.digits);
+    boxes.current[entry.focus]?.focus();
+  };
+
+  return (
+    <fieldset
+      className="code"
+      aria-label="Four-digit verification code"
+      aria-invalid={isWrong || undefined}
+      onPaste={(event) => {
+        event.preventDefault();
+        enter(fillCode(event.clipboardData.getData('text')));
+      }}
+    >
+      {digits.map((digit, place) => (
+        <input
+          // biome-ignore lint/suspicious/noArrayIndexKey: a box is its place
+          key={place}
+          ref={(box) => {
+            boxes.current[place] = box;
+          }}
+          className="input code__box"
+          inputMode="numeric"
+          name={`code-${place + 1}`}
+          autoComplete={place === 0 ? 'one-time-code' : 'off'}
+          aria-label={`Verification code digit ${place + 1}`}
+          aria-invalid={isWrong || undefined}
+          value={digit}
+          // Typing over a digit replaces it.
+          onFocus={(event) => event.currentTarget.select()}
+          onChange={(event) => enter(typeDigit(digits, place, event.currentTarget.value))}
+          onKeyDown={(event) => {
+            const next = placeAfterKey(digits, place, event.key);
+            if (next === place) return;
+            event.preventDefault();
+            boxes.current[next]?.focus();
+          }}
+        />
+      ))}
+    </fieldset>
+  );
+};

@@ -1,0 +1,107 @@
+import { isCalendarDate, MINIMUM_AGE, maximumBirthdayIso } from './birthday';
+import { isValidPhoneNumber, normalizePhone } from './phoneNumber';
+
+/** `message` is empty when the field is as it should be. */
+export type FieldCheck = { invalid: boolean; message: string };
+
+export const PASSWORD_MIN_LENGTH = 8;
+export const PASSWORD_MAX_LENGTH = 16;
+const NAME_MIN_LENGTH = 3;
+const NAME_MAX_LENGTH = 50;
+
+export const REGISTRATION_CATEGORIES = [
+  'Art & Design',
+  'Content Creator',
+  'DIY & Crafts',
+  'Fashion & Lifestyle',
+  'Food Blogger',
+  'Gamer',
+  'Health & Beauty',
+  'Influencer',
+  'Musician & Band',
+  'News Reporter',
+  'Other',
+  'Personal Blogger',
+  'Podcast Host',
+  'Product & Service',
+  'Shopping & Retail',
+  'Social Advocacy',
+  'Social Media Agency',
+  'Sport Trainer',
+  'Store Owner',
+  'Technology & Gadgets',
+  'Travel Blogger',
+] as const;
+
+type Rule = [isBroken: boolean | (() => boolean), message: string];
+
+/** The first broken rule speaks; a rule may rely on those before it. */
+const firstBroken = (...rules: Rule[]): FieldCheck => {
+  const broken = rules.find(([isBroken]) => (typeof isBroken === 'function' ? isBroken() : isBroken));
+  return { invalid: broken !== undefined, message: broken?.[1] ?? '' };
+};
+
+const lengthRules = (label: string, text: string, shortest: number, longest: number): Rule[] => [
+  [text === '', `${label} is required`],
+  [text.length < shortest, `${label} must be at least ${shortest} characters`],
+  [text.length > longest, `${label} must be at maximum ${longest} characters`],
+];
+
+export const validateFullNameField = (value: string): FieldCheck => {
+  const name = value.trim();
+  return firstBroken(...lengthRules('Full Name', name, NAME_MIN_LENGTH, NAME_MAX_LENGTH), [
+    /[^\p{L}\p{M}'’ -]/u.test(name),
+    'Full Name is invalid',
+  ]);
+};
+
+export const validateNicknameField = (value: string): FieldCheck => {
+  const nickname = value.trim();
+  return firstBroken(
+    ...lengthRules('Nickname', nickname, NAME_MIN_LENGTH, NAME_MAX_LENGTH),
+    [/\s/.test(nickname), 'Nickname cannot contain spaces'],
+    [/^[._]/.test(nickname), 'Nickname cannot start with . or _'],
+    [/[A-Z]/.test(nickname), 'Nickname cannot contain uppercase letters'],
+    [!/[a-z]/.test(nickname), 'Nickname must contain a lowercase letter'],
+    [/[^a-z0-9_.]/.test(nickname), 'Nickname is invalid'],
+  );
+};
+
+export const validatePasswordField = (password: string): FieldCheck =>
+  firstBroken(
+    ...lengthRules('Password', password, PASSWORD_MIN_LENGTH, PASSWORD_MAX_LENGTH),
+    [!/[a-z]/.test(password), 'Password requires at least one lowercase character'],
+    [!/[A-Z]/.test(password), 'Password requires at least one uppercase character'],
+    [!/[0-9]/.test(password), 'Password requires at least one digit'],
+    [!/[!@#$%^&*()_+.,;:-]/.test(password), 'Password requires at least one special character'],
+  );
+
+export const validateEmailField = (value: string): FieldCheck => {
+  const email = value.trim();
+  return firstBroken(
+    [email === '', 'Email is required'],
+    [!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email), 'Email is invalid'],
+  );
+};
+
+export const validateCategoryField = (category: string): FieldCheck =>
+  firstBroken(
+    [category === '', 'Category is required'],
+    [!(REGISTRATION_CATEGORIES as readonly string[]).includes(category), 'Invalid role selection'],
+  );
+
+/** Judges the number with its country, never what stands in the input alone. */
+export const validatePhoneField = (international: string): FieldCheck => {
+  const number = normalizePhone(international);
+  return firstBroken(
+    [number === '' || number === '+', 'Phone Number is required'],
+    [() => !/^\+[1-9]\d{6,14}$/.test(number) || !isValidPhoneNumber(number), 'Phone Number is invalid'],
+  );
+};
+
+export const validateBirthdayField = (birthday: string, now = new Date()): FieldCheck =>
+  firstBroken(
+    [birthday === '', 'Birthday is required'],
+    [!isCalendarDate(birthday), 'Birthday is invalid'],
+    [birthday > maximumBirthdayIso(now), `You must be at least ${MINIMUM_AGE} years old`],
+  );

@@ -1,0 +1,73 @@
+import { decodeRawJwtUser } from '../session/accessToken';
+import type { StudioSession } from '../session/studioSession';
+import { birthdayBackendToIso } from './birthday';
+import { commonDetails, type RegistrationField, type RegistrationForm } from './registrationForm';
+import type { StoredAccount } from './useRegistrationForm';
+
+/** What the service keeps of a profile. */
+export type ProfileFormData = {
+  nickname: string;
+  displayName: string;
+  fullName: string;
+  legalName: string;
+  category: string;
+  location: string;
+  email: string;
+  phoneNumber: string;
+  /** dd/mm/yyyy */
+  birthday: string;
+  authMethod: string;
+  expoPushToken: string;
+  pictureURL?: string;
+};
+
+const firstText = (...values: unknown[]): string => String(values.find(Boolean) ?? '');
+
+/** What a session tells about its account. The token speaks first: the service has signed it. */
+export const readAccount = ({ token, user }: StudioSession) => {
+  const tokenUser = decodeRawJwtUser(token) ?? {};
+  const authMethod = firstText(tokenUser.authMethod, 'varnelo');
+  const isSocial = authMethod !== 'varnelo';
+  const stored: StoredAccount = {
+    fullName: firstText(tokenUser.fullName, user.fullName, user.name),
+    nickname: firstText(tokenUser.nickname),
+    email: firstText(tokenUser.email, user.email).trim().toLowerCase(),
+    birthday: birthdayBackendToIso(firstText(tokenUser.birthday)),
+    category: firstText(tokenUser.category),
+    location: firstText(tokenUser.location),
+    phoneNumber: firstText(tokenUser.phoneNumber),
+  };
+  /** What the provider of a social account has vouched for. */
+  const locked: RegistrationField[] = [];
+  if (isSocial) locked.push('email');
+  if (isSocial && stored.fullName) locked.push('fullName');
+  if (isSocial && tokenUser.birthday) locked.push('birthday');
+
+  return {
+    userId: firstText(tokenUser._id, tokenUser.id, user.id, user._id),
+    authMethod,
+    legalName: firstText(tokenUser.legalName, tokenUser.fullName).trim(),
+    pictureURL: firstText(tokenUser.pictureURL, user.pictureURL),
+    stored,
+    locked,
+  };
+};
+export type Account = ReturnType<typeof readAccount>;
+
+export const buildProfileFormData = (form: RegistrationForm, account: Account): ProfileFormData => {
+  const details = commonDetails(form);
+  return {
+    nickname: details.nickname,
+    displayName: details.fullName,
+    fullName: details.fullName,
+    legalName: account.legalName,
+    category: details.category,
+    location: details.location,
+    email: details.email,
+    phoneNumber: details.phoneNumber,
+    birthday: details.birthday,
+    authMethod: account.authMethod,
+    expoPushToken: '',
+    ...(account.pictureURL && { pictureURL: account.pictureURL }),
+  };
+};

@@ -1,0 +1,96 @@
+import type { Registration } from '../../../../bridge/auth';
+import { birthdayIsoToBackend } from './birthday';
+import type { FieldCheck } from './fieldRules';
+import { composeInternationalPhone, countryForPhoneNumber } from './phoneNumber';
+import type { FieldAvailability } from './useFieldAvailability';
+
+export type RegistrationForm = {
+  fullName: string;
+  nickname: string;
+  email: string;
+  password: string;
+  /** yyyy-mm-dd */
+  birthday: string;
+  category: string;
+  countryIso: string;
+  /** The number as typed, without its country. */
+  phone: string;
+  legalConsentAccepted: boolean;
+};
+export type RegistrationField = keyof RegistrationForm;
+
+/** What keeps a step from being submitted, beside the field that it concerns. */
+export type Problem = { field?: RegistrationField; message: string };
+
+export const TAKEN = {
+  nickname: 'Nickname is already in use',
+  email: 'Email is already in use',
+  phone: 'Phone Number is already in use',
+};
+
+const broken = (field: RegistrationField, { invalid, message }: FieldCheck): Problem | false =>
+  invalid && { field, message };
+const taken = (field: keyof typeof TAKEN, { available }: FieldAvailability): Problem | false =>
+  available === false && { field, message: TAKEN[field] };
+const first = (...problems: (Problem | false)[]): Problem | undefined => problems.find((problem) => problem !== false);
+
+type FirstStep = {
+  fullNameCheck: FieldCheck;
+  nicknameCheck: FieldCheck;
+  emailCheck: FieldCheck;
+  /** Left out where an account has no password of ours. */
+  passwordCheck?: FieldCheck | undefined;
+  nicknameAvailability: FieldAvailability;
+  emailAvailability: FieldAvailability;
+};
+
+export const firstStepError = (step: FirstStep): Problem | undefined =>
+  first(
+    broken('fullName', step.fullNameCheck),
+    broken('nickname', step.nicknameCheck),
+    taken('nickname', step.nicknameAvailability),
+    broken('email', step.emailCheck),
+    taken('email', step.emailAvailability),
+    step.passwordCheck !== undefined && broken('password', step.passwordCheck),
+    (step.nicknameAvailability.checking || step.emailAvailability.checking) && {
+      message: 'Checking that your email and nickname are available…',
+    },
+  );
+
+type SecondStep = {
+  birthdayCheck: FieldCheck;
+  /** Left out where the account has a number already. */
+  phone?: { check: FieldCheck; availability: FieldAvailability } | undefined;
+  categoryCheck: FieldCheck;
+  legalConsentAccepted: boolean;
+};
+
+export const secondStepError = ({ phone, ...step }: SecondStep): Problem | undefined =>
+  first(
+    broken('birthday', step.birthdayCheck),
+    phone !== undefined && broken('phone', phone.check),
+    phone !== undefined && taken('phone', phone.availability),
+    phone?.availability.checking === true && { message: 'Checking that your phone number is available…' },
+    broken('category', step.categoryCheck),
+    !step.legalConsentAccepted && { message: 'Please agree to the Terms and Privacy Policy.' },
+  );
+
+/** What sign-up and profile say in the same words. The location is that of the number, whatever country was chosen. */
+export const commonDetails = (form: RegistrationForm) => {
+  const phoneNumber = composeInternationalPhone(form.countryIso, form.phone);
+  return {
+    nickname: form.nickname.trim(),
+    fullName: form.fullName.trim(),
+    category: form.category.trim(),
+    location: countryForPhoneNumber(phoneNumber, form.countryIso).name,
+    email: form.email.trim().toLowerCase(),
+    phoneNumber,
+    birthday: birthdayIsoToBackend(form.birthday),
+  };
+};
+
+export const buildManualRegistrationPayload = (form: RegistrationForm): Registration => ({
+  ...commonDetails(form),
+  password: form.password,
+  legalConsentAccepted: form.legalConsentAccepted,
+});

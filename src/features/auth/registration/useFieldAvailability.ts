@@ -1,0 +1,47 @@
+import { useEffect, useState } from 'react';
+
+type AvailabilityField = 'email' | 'nickname' | 'phoneNumber';
+
+/** `available` is null while nobody knows; only false counts as taken, and the service has the last word. */
+export type FieldAvailability = { checking: boolean; available: boolean | null };
+
+const ASK_AFTER_MS = 600;
+const UNKNOWN: FieldAvailability = { checking: false, available: null };
+
+const askService = async (field: AvailabilityField, value: string): Promise<boolean | null> => {
+  try {
+    const answer = await window.varnelo?.auth?.validateField?.({ field, value });
+    return answer?.ok ? Boolean(answer.available) : null;
+  } catch {
+    return null;
+  }
+};
+
+/** Asks once typing has paused, and believes only the answer for what stands in the field now. */
+export const useFieldAvailability = (
+  field: AvailabilityField,
+  value: string,
+  isEnabled: boolean,
+): FieldAvailability => {
+  const isAsked = isEnabled && value !== '';
+  const [answer, setAnswer] = useState<{ value: string; available: boolean | null }>();
+
+  useEffect(() => {
+    if (!isAsked) return;
+    let isSuperseded = false;
+    const timer = setTimeout(async () => {
+      const available = await askService(field, value);
+      if (!isSuperseded) setAnswer({ value, available });
+    }, ASK_AFTER_MS);
+    return () => {
+      isSuperseded = true;
+      clearTimeout(timer);
+      setAnswer(undefined);
+    };
+  }, [field, value, isAsked]);
+
+  if (!isAsked) return UNKNOWN;
+  return answer?.value === value
+    ? { checking: false, available: answer.available }
+    : { checking: true, available: null };
+};

@@ -1,0 +1,65 @@
+import { useState } from 'react';
+import { buildProfileFormData, readAccount } from '../registration/profile';
+import { useRegistrationForm } from '../registration/useRegistrationForm';
+import { answerOf } from '../session/answerOf';
+import type { GivenSession } from '../session/operatorSession';
+import { resolveRegistrationGate } from '../session/registrationGate';
+import { markProfileCompletion, welcomeNewStudioAccount } from '../session/remembered';
+import type { StudioSession } from '../session/studioSession';
+import { usePassedElsewhere } from '../session/usePassedElsewhere';
+import { RegistrationSteps } from './RegistrationSteps';
+
+type CompleteProfileScreenProps = {
+  session: StudioSession;
+  onCompleted: (session: GivenSession) => void;
+  onLogout: () => void;
+};
+
+/** Asks an account for what the service needs and does not know yet. */
+export const CompleteProfileScreen = ({ session, onCompleted, onLogout }: CompleteProfileScreenProps) => {
+  const account = readAccount(session);
+  const state = useRegistrationForm({ stored: account.stored, hasPassword: false });
+  const [isSaving, setSaving] = useState(false);
+  usePassedElsewhere('complete', session, onCompleted);
+
+  const submit = async () => {
+    if (!state.submit()) return;
+    const completeRegistration = window.varnelo?.auth?.completeRegistration;
+    if (!completeRegistration) return state.report('The secure VarNelo profile bridge is unavailable.');
+    const { token } = session;
+    const { userId, pictureURL } = account;
+    const formData = buildProfileFormData(state.form, account);
+    setSaving(true);
+    const request = { token, userId, formData, legalConsentAccepted: true };
+    const answer = await answerOf(completeRegistration(request), 'Could not save your details.');
+    setSaving(false);
+    if (!answer.ok) return state.report(answer.message || 'Could not save your details. Please try again.');
+    if (!answer.token) return state.report('Could not update your profile.');
+    const mark = resolveRegistrationGate(answer.token) === 'complete' ? 'pending' : 'complete';
+    markProfileCompletion(token, mark);
+    markProfileCompletion(answer.token, mark);
+    welcomeNewStudioAccount();
+    const { fullName, nickname, email } = formData;
+    onCompleted({
+      token: answer.token,
+      user: answer.user ?? { ...session.user, name: fullName, fullName, nickname, email, pictureURL },
+    });
+  };
+
+  return (
+    <RegistrationSteps
+      state={state}
+      title="Complete your profile"
+      introductions={['Confirm your account identity.', 'Add the details used to secure your account.']}
+      locked={account.locked}
+      isSaving={isSaving}
+      submitLabel="Finish setup"
+      savingLabel="Saving…"
+      onSubmit={submit}
+    >
+      <button type="button" className="link" onClick={onLogout}>
+        Log out
+      </button>
+    </RegistrationSteps>
+  );
+};

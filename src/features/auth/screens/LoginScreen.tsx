@@ -1,0 +1,97 @@
+import { type KeyboardEvent, useState } from 'react';
+import { readStudioCapabilities } from '../../../config/studioCapabilities';
+import { Button, Chip, TextField } from '../../../ui';
+import { FormActions } from '../form/FormActions';
+import { answerOf } from '../session/answerOf';
+import type { GivenSession } from '../session/operatorSession';
+import { rememberedLoginEmail, rememberLoginEmail } from '../session/remembered';
+import { EntryForm, EntryTitle } from './SignInFrame';
+import { SocialLogin } from './SocialLogin';
+
+type LoginScreenProps = {
+  onLogin: (session: GivenSession) => void;
+  onSignUp: () => void;
+  onRecovery: (email: string) => void;
+};
+
+export const LoginScreen = ({ onLogin, onSignUp, onRecovery }: LoginScreenProps) => {
+  const [email, setEmail] = useState(rememberedLoginEmail);
+  const [password, setPassword] = useState('');
+  const [error, setError] = useState('');
+  const [isSubmitting, setSubmitting] = useState(false);
+  const [isCapsLockOn, setCapsLockOn] = useState(false);
+
+  const logIn = async () => {
+    if (isSubmitting) return;
+    setError('');
+    if (!email.trim() || !password.trim()) return setError('Enter your email and password.');
+    const login = window.varnelo?.auth?.login;
+    if (!login) return setError('The secure VarNelo desktop authentication bridge is unavailable.');
+    rememberLoginEmail(email);
+    setSubmitting(true);
+    const answer = await answerOf(login({ email, password }), 'Login failed');
+    setSubmitting(false);
+    if (answer.ok) onLogin(answer);
+    else setError(answer.message || 'Login failed');
+  };
+  const readCapsLock = (event: KeyboardEvent) => setCapsLockOn(event.getModifierState('CapsLock'));
+
+  return (
+    <EntryForm onSubmit={logIn}>
+      <EntryTitle title="Log in to Studio">Use the same VarNelo account as the website and mobile app.</EntryTitle>
+      <TextField
+        label="Email"
+        type="email"
+        name="email"
+        size="l"
+        autoComplete="email"
+        placeholder="Your VarNelo email"
+        autoFocus
+        value={email}
+        onChange={setEmail}
+        onBlur={() => rememberLoginEmail(email)}
+      />
+      <div className="password">
+        <TextField
+          label="Password"
+          type="password"
+          name="password"
+          size="l"
+          autoComplete="current-password"
+          placeholder="Enter your password"
+          value={password}
+          onChange={setPassword}
+          onKeyDown={readCapsLock}
+          onKeyUp={readCapsLock}
+          onBlur={() => setCapsLockOn(false)}
+        />
+        <span className="password__note" role="status">
+          {isCapsLockOn && <Chip tally="alert">Caps Lock is ON</Chip>}
+        </span>
+        {/* Stands above the field, and comes after it for the keyboard. */}
+        <button
+          type="button"
+          className="link password__forgot"
+          onClick={() => {
+            rememberLoginEmail(email);
+            onRecovery(email.trim());
+          }}
+        >
+          Forgot password?
+        </button>
+      </div>
+      <FormActions error={error}>
+        <Button type="submit" kind="main" size="l" isWide isBusy={isSubmitting}>
+          {isSubmitting ? 'Opening Studio…' : 'Log in'}
+        </Button>
+      </FormActions>
+      {readStudioCapabilities().socialSignIn && <SocialLogin onLogin={onLogin} onError={setError} />}
+      <p className="new">
+        New to VarNelo?{' '}
+        <button type="button" className="link" onClick={onSignUp}>
+          Create an account
+        </button>
+      </p>
+    </EntryForm>
+  );
+};

@@ -1,0 +1,142 @@
+import { useEffect, useState } from 'react';
+import { Button } from '../../../ui';
+import { CodeBoxes } from '../form/CodeBoxes';
+import { FormActions } from '../form/FormActions';
+import { decodeRawJwtUser } from '../session/accessToken';
+import { answerOf } from '../session/answerOf';
+import type { GivenSession } from '../session/operatorSession';
+import { welcomeNewStudioAccount } from '../session/remembered';
+import type { StudioSession } from '../session/studioSession';
+import { usePassedElsewhere } from '../session/usePassedElsewhere';
+import {
+  formatOtpTime,
+  OTP_EXPIRY_SECONDS,
+  resolveVerificationChannel,
+  verificationDestination,
+} from '../session/verification';
+import { EMPTY_CODE } from '../session/verificationCode';
+import { EntryForm, EntryTitle } from './SignInFrame';
+
+const UNAVAILABLE = 'The secure VarNelo verification bridge is unavailable.';
+const WRONG = 'The code you entered is incorrect.';
+const NOT_SENT = 'Could not resend the code.';
+
+type OtpScreenProps = {
+  session: StudioSession;
+  onVerified: (session: GivenSession) => void;
+  onLogout: () => void;
+};
+
+const recipientOf = ({ token, user }: StudioSession) => {
+  const tokenUser = decodeRawJwtUser(token) ?? {};
+  const email = String(tokenUser.email || user.email || '');
+  return {
+    email,
+    userId: String(tokenUser._id || tokenUser.id || user.id || user._id || ''),
+    verificationChannel: resolveVerificationChannel(tokenUser),
+    destination: verificationDestination(tokenUser, email),
+  };
+};
+
+/** Counts down to zero, and starts again when it is told to. */
+const useCountdown = (fromSeconds: number) => {
+  const [remaining, setRemaining] = useState(fromSeconds);
+  const isRunning = remaining > 0;
+  useEffect(() => {
+    if (!isRunning) return;
+    const timer = setInterval(() => setRemaining((seconds) => seconds - 1), 1000);
+    return () => clearInterval(timer);
+  }, [isRunning]);
+  return { remaining, restart: () => setRemaining(fromSeconds) };
+};
+
+type Outcome = { text: string; isError: boolean };
+const NOTHING: Outcome = { text: '', isError: false };
+
+export const OtpScreen = ({ session, onVerified, onLogout }: OtpScreenProps) => {
+  const [digits, setDigits] = useState(EMPTY_CODE);
+  const [outcome, setOutcome] = useState(NOTHING);
+  const [isVerifying, setVerifying] = useState(false);
+  const [isResending, setResending] = useState(false);
+  const { remaining, restart } = useCountdown(OTP_EXPIRY_SECONDS);
+  const { email, userId, verificationChannel, destination } = recipientOf(session);
+  const { token } = session;
+  const isFilled = digits.every(Boolean);
+  usePassedElsewhere('otp', session, onVerified);
+
+  const verify = async () => {
+    setOutcome(NOTHING);
+    if (remaining <= 0) return setOutcome({ text: 'This code has expired. Request a new code.', isError: true });
+    if (!isFilled || isVerifying) return;
+    const verifyOtp = window.varnelo?.auth?.verifyOtp;
+    if (!verifyOtp) return setOutcome({ text: UNAVAILABLE, isError: true });
+    setVerifying(true);
+    const answer = await answerOf(verifyOtp({ token, email, code: digits.join(''), verificationChannel }), WRONG);
+    setVerifying(false);
+    if (!answer.ok || !answer.token) {
+      const message = 'message' in answer && answer.message;
+      return setOutcome({ text: message || WRONG, isError: true });
+    }
+    welcomeNewStudioAccount();
+    onVerified({ token: answer.token, user: answer.user ?? session.user });
+  };
+
+  const resend = async () => {
+    if (isResending) return;
+    const resendOtp = window.varnelo?.auth?.resendOtp;
+    if (!resendOtp) return setOutcome({ text: UNAVAILABLE, isError: false });
+    setResending(true);
+    setOutcome(NOTHING);
+    const answer = await answerOf(resendOtp({ token, userId, verificationChannel }), NOT_SENT);
+    setResending(false);
+    if (!answer.ok) return setOutcome({ text: answer.message || NOT_SENT, isError: false });
+    restart();
+    setDigits(EMPTY_CODE);
+    setOutcome({ text: `A new code was sent to ${destination}.`, isError: false });
+  };
+
+  return (
+    <EntryForm onSubmit={verify}>
+      <EntryTitle title="Enter your code">
+        {verificationChannel === 'sms'
+          ? `We sent a four-digit verification code by text message to ${destination}.`
+          : `We sent a four-digit verification code to ${destination}. Check your inbox, and your spam folder if it is not there.`}
+      </EntryTitle>
+      <CodeBoxes
+        digits={digits}
+        isWrong={outcome.isError}
+        onChange={(next) => {
+          setDigits(next);
+          setOutcome(NOTHING);
+        }}
+      />
+      <FormActions error={outcome.isError ? outcome.text : ''} information={outcome.isError ? '' : outcome.text}>
+        <Button
+          type="submit"
+          kind="main"
+          size="l"
+          isWide
+          isBusy={isVerifying}
+          disabled={!isVerifying && (!isFilled || remaining <= 0)}
+        >
+          {isVerifying ? 'Verifying…' : 'Verify account'}
+        </Button>
+      </FormActions>
+      <div className="note code__more">
+        <p>Code expires in {formatOtpTime(remaining)}</p>
+        <p>
+          Didn’t receive it?{' '}
+          <button type="button" className="link" aria-disabled={isResending || undefined} onClick={resend}>
+            {isResending ? 'Sending…' : 'Resend code'}
+          </button>
+        </p>
+      </div>
+      <p className="note">Tip · You can paste the full code into the first field.</p>
+      <p className="new">
+        <button type="button" className="link" onClick={onLogout}>
+          Log out
+        </button>
+      </p>
+    </EntryForm>
+  );
+};

@@ -1,0 +1,78 @@
+import { Check } from 'lucide-react';
+import { useState } from 'react';
+import { Button, Icon, TextField } from '../../../ui';
+import { FormActions } from '../form/FormActions';
+import { validateEmailField } from '../registration/fieldRules';
+import { answerOf } from '../session/answerOf';
+import { rememberedLoginEmail, rememberLoginEmail } from '../session/remembered';
+import { EntryForm, EntryTitle } from './SignInFrame';
+
+const FAILED = 'Could not send the password reset email.';
+
+type RecoveryScreenProps = { initialEmail: string; onBackToLogin: () => void };
+
+export const RecoveryScreen = ({ initialEmail, onBackToLogin }: RecoveryScreenProps) => {
+  const [email, setEmail] = useState(() => initialEmail || rememberedLoginEmail());
+  const [fieldError, setFieldError] = useState('');
+  const [error, setError] = useState('');
+  const [isSending, setSending] = useState(false);
+  const [isSent, setSent] = useState(false);
+
+  const send = async () => {
+    if (isSending) return;
+    setError('');
+    setSent(false);
+    const check = validateEmailField(email);
+    setFieldError(check.message);
+    if (check.invalid) return;
+    const resetPassword = window.varnelo?.auth?.resetPassword;
+    if (!resetPassword) return setError('The secure VarNelo password recovery bridge is unavailable.');
+    const address = email.trim().toLowerCase();
+    rememberLoginEmail(address);
+    setSending(true);
+    const answer = await answerOf(resetPassword({ email: address }), FAILED);
+    setSending(false);
+    if (answer.ok) setSent(true);
+    else setError(answer.message || FAILED);
+  };
+
+  return (
+    <EntryForm onSubmit={send}>
+      <EntryTitle title="Reset your password">Enter the email associated with your VarNelo account.</EntryTitle>
+      <TextField
+        label="Email"
+        type="email"
+        name="email"
+        size="l"
+        autoComplete="email"
+        placeholder="you@example.com"
+        autoFocus
+        value={email}
+        error={fieldError}
+        onChange={(text) => {
+          setEmail(text);
+          setFieldError('');
+        }}
+      />
+      <FormActions error={error}>
+        <Button type="submit" kind="main" size="l" isWide isBusy={isSending}>
+          {isSending ? 'Sending…' : 'Send recovery link'}
+        </Button>
+      </FormActions>
+      <div className="sent" role="status">
+        {isSent && (
+          <>
+            <Icon of={Check} />
+            <p>Recovery email sent</p>
+            <p className="note">Check your inbox and spam folder.</p>
+          </>
+        )}
+      </div>
+      <p className="new">
+        <button type="button" className="link" onClick={onBackToLogin}>
+          Back to login
+        </button>
+      </p>
+    </EntryForm>
+  );
+};

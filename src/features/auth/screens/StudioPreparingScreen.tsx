@@ -1,0 +1,108 @@
+import { Check } from 'lucide-react';
+import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
+import { Icon, Lamp, Spinner } from '../../../ui';
+import { firstFill, nextFill, STAGES, type StageId } from '../session/startupStages';
+import { EntryTitle, SignInFrame } from './SignInFrame';
+
+const STEP_MS = 250;
+/** One value for the page: a screen that follows another goes on where its bar stood. */
+let lastShownFill = 0;
+
+const useStageFill = (stage: StageId): number => {
+  const [fill, setFill] = useState(() => firstFill(stage, lastShownFill));
+  useEffect(() => {
+    const show = (next: number) => {
+      lastShownFill = next;
+      setFill(next);
+    };
+    show(firstFill(stage, lastShownFill));
+    const timer = setInterval(() => show(nextFill(stage, lastShownFill)), STEP_MS);
+    return () => clearInterval(timer);
+  }, [stage]);
+  return fill;
+};
+
+type StageProps = { state: 'complete' | 'checking' | 'waiting'; label: string; status: string };
+
+const Stage = ({ state, label, status }: StageProps) => (
+  <li className={`stage stage--${state}`}>
+    {state === 'complete' && <Icon of={Check} />}
+    {state === 'checking' && <Spinner />}
+    {state === 'waiting' && <Lamp />}
+    {label}
+    <span className="legend">{status}</span>
+  </li>
+);
+
+type PreparingProps = {
+  title?: string;
+  description?: string;
+  /** Takes the place of the progress. */
+  children?: ReactNode;
+  spinnerLabel?: string;
+  stepLabel?: string;
+  stepStatus?: string;
+  note?: string;
+  stage?: StageId;
+};
+
+type ProgressProps = { stage: StageId; spinnerLabel: string; stepLabel?: string | undefined; stepStatus: string };
+
+const Progress = ({ stage, spinnerLabel, stepLabel, stepStatus }: ProgressProps) => {
+  const percent = (useStageFill(stage) * 100).toFixed(1);
+  const current = STAGES.findIndex(({ id }) => id === stage);
+  return (
+    <div>
+      <div
+        className="progress"
+        role="progressbar"
+        aria-label={spinnerLabel}
+        aria-valuenow={Math.round(Number(percent))}
+        style={{ '--v': `${percent}%` } as CSSProperties}
+      />
+      <p className="legend preparing__doing" role="status">
+        {STAGES[current]?.doing}
+      </p>
+      <ol>
+        {STAGES.map(({ id, label, done }, place) => {
+          if (place < current) return <Stage key={id} state="complete" label={label} status={done} />;
+          if (place > current) return <Stage key={id} state="waiting" label={label} status="Waiting" />;
+          return <Stage key={id} state="checking" label={stepLabel ?? label} status={stepStatus} />;
+        })}
+      </ol>
+    </div>
+  );
+};
+
+export const StudioPreparingScreen = ({
+  title = 'Preparing your workspace',
+  description,
+  children,
+  spinnerLabel = 'Preparing Studio',
+  stepLabel,
+  stepStatus = 'Preparing...',
+  note = 'Studio will open automatically when preparation is complete.',
+  stage = 'workspace',
+}: PreparingProps) => (
+  <SignInFrame>
+    <div className="entry__form">
+      <EntryTitle title={title}>{description}</EntryTitle>
+      {children ?? <Progress stage={stage} spinnerLabel={spinnerLabel} stepLabel={stepLabel} stepStatus={stepStatus} />}
+      <p className="note">{note}</p>
+    </div>
+  </SignInFrame>
+);
+
+export const SessionRestoringScreen = () => (
+  <StudioPreparingScreen
+    stage="session"
+    description="Securely validating your saved account session."
+    stepLabel="Account session"
+    stepStatus="Checking..."
+    note="Studio will open after the saved sign-in is securely validated."
+  />
+);
+
+export const FirstLaunchPrepScreen = () => (
+  <StudioPreparingScreen stage="hardware" description="Validating your session and preparing connected services." />
+);

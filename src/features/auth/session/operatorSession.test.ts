@@ -1,0 +1,136 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import { createOperatorSession, type OperatorSession, RESTORE_RETRY_MS } from './operatorSession';
+import { createSessionTokenManager } from './sessionTokenManager';
+import { ines, tokenOf } from './tokenFixture';
+
+const hers = tokenOf(ines);
+const his = tokenOf({ ...ines, _id: 'omar' });
+const signedIn = (token: string) => ({ ok: true, token, user: null });
+const failure = { ok: false, message: 'The service is down.' };
+
+const windowOf = (account: string | null, stored: Record<string, string> = {}) => {
+  const auth = { restoreSession: vi.fn(), logout: vi.fn(async () => ({ ok: true })), migrateLegacySession: vi.fn() };
+  const page = new EventTarget();
+  const tokens = createSessionTokenManager({ refresh: async () => failure });
+  let active = account;
+  const setAccount = vi.fn((next: string | null) => {
+    active = next;
+    return next !== null && next !== account;
+  });
+  const operator = createOperatorSession({
+    bridge: () => ({ auth }) as unknown as VarNeloBridge,
+    tokens,
+    storage: {
+      getItem: (key) => stored[key] ?? null,
+      removeItem: (key) => {
+        delete stored[key];
+      },
+    },
+    preferences: { account: () => active, setAccount },
+    page,
+  });
+  return { operator, auth, page, tokens, stored, setAccount };
+};
+const signIn = (operator: OperatorSession, token: string) =>
+  operator.during(operator.store.getState().visit).signIn({ token });
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test('a saved sign-in is tried again until the service answers, and no longer', async () => {
+  const { operator, auth, page } = windowOf('ines');
+  auth.restoreSession.mockResolvedValue(failure);
+  const stop = operator.start();
+  await settle();
+  expect(operator.store.getState().isRestoring).toBe(true);
+  await vi.advanceTimersByTimeAsync(RESTORE_RETRY_MS);
+  expect(auth.restoreSession).toHaveBeenCalledTimes(2);
+  auth.restoreSession.mockResolvedValue(signedIn(hers));
+  page.dispatchEvent(new Event('online'));
+  await settle();
+  expect(operator.store.getState()).toMatchObject({ isRestoring: false, session: { token: hers } });
+  await vi.advanceTimersByTimeAsync(2 * RESTORE_RETRY_MS);
+  expect(auth.restoreSession).toHaveBeenCalledTimes(3);
+  stop();
+});
+
+test.each([
+  { name: 'nothing was saved', answer: { ok: false, noSession: true }, logouts: 0 },
+  { name: 'the service refuses the saved one', answer: { ok: false, authInvalid: true }, logouts: 1 },
+  { name: 'the account was deleted', answer: signedIn(tokenOf({ ...ines, isDeleted: true })), logouts: 1 },
+])('the sign-in screen shows when $name', async ({ answer, logouts }) => {
+  const { operator, auth } = windowOf('ines');
+  auth.restoreSession.mockResolvedValue(answer);
+  operator.start();
+  await settle();
+  expect(operator.store.getState()).toMatchObject({ isRestoring: false, session: undefined });
+  expect(auth.logout).toHaveBeenCalledTimes(logouts);
+});
+
+test('a Studio that is shown stays when the network comes back and the service does not', async () => {
+  const { operator, auth, page } = windowOf('ines');
+  auth.restoreSession.mockResolvedValue(signedIn(hers));
+  operator.start();
+  await settle();
+  const shown = operator.store.getState();
+  auth.restoreSession.mockResolvedValue(failure);
+  page.dispatchEvent(new Event('online'));
+  await settle();
+  expect(operator.store.getState()).toBe(shown);
+  auth.restoreSession.mockResolvedValue(signedIn(hers));
+  page.dispatchEvent(new Event('online'));
+  await settle();
+  expect(operator.store.getState()).toBe(shown);
+});
+
+test('an answer for somebody who has left changes nothing', async () => {
+  const { operator, auth, page, tokens } = windowOf('ines');
+  auth.restoreSession.mockResolvedValue(signedIn(hers));
+  operator.start();
+  await settle();
+  const herVisit = operator.during(operator.store.getState().visit);
+  let answer = (_: unknown) => {};
+  auth.restoreSession.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  page.dispatchEvent(new Event('online'));
+  operator.signOut();
+  signIn(operator, his);
+  answer(signedIn(hers));
+  herVisit.update({ token: hers });
+  herVisit.signIn({ token: hers });
+  await settle();
+  expect(operator.store.getState().session?.token).toBe(his);
+  expect(tokens.getToken()).toBe(his);
+});
+
+test('preferences change hands only when the Studio has ended', () => {
+  const { operator, setAccount } = windowOf('ines');
+  signIn(operator, hers);
+  expect(operator.store.getState().isChangingAccount).toBe(false);
+  operator.signOut();
+  expect(operator.store.getState()).toMatchObject({ session: undefined, isChangingAccount: true });
+  expect(setAccount).not.toHaveBeenCalled();
+  operator.changeAccount();
+  expect(setAccount.mock.calls).toEqual([[null]]);
+  signIn(operator, his);
+  operator.changeAccount();
+  // The page starts again: no Studio may read or write the preferences of a page that is going.
+  expect(operator.store.getState().isChangingAccount).toBe(true);
+});
+
+test('a sign-in of an early release is handed over once', async () => {
+  const { operator, auth, stored } = windowOf(null, { 'varnelo-session': '{"refreshToken":"r1"}' });
+  auth.migrateLegacySession.mockRejectedValue(new Error('no'));
+  auth.restoreSession.mockResolvedValue({ ok: false, noSession: true });
+  operator.start()();
+  operator.start();
+  await settle();
+  expect(auth.migrateLegacySession.mock.calls).toEqual([[{ refreshToken: 'r1' }]]);
+  expect(stored).toEqual({});
+  expect(operator.store.getState().isRestoring).toBe(false);
+});

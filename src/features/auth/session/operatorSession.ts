@@ -1,0 +1,177 @@
+import type { AuthAnswer, SessionTokens } from '../../../../bridge/auth';
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import { createStore } from '../../../store';
+import { resolveRegistrationGate } from './registrationGate';
+import type { SessionTokenManager } from './sessionTokenManager';
+import {
+  type AccountUser,
+  accountIdOf,
+  decodeJwtUser,
+  isSameSession,
+  normalizeVarNeloUser,
+  type StudioSession,
+} from './studioSession';
+
+export const RESTORE_RETRY_MS = 15_000;
+/** Where an early release kept a sign-in. */
+const LEGACY_KEY = 'varnelo-session';
+
+export type GivenSession = { token: string; user?: AccountUser | null };
+
+export type OperatorState = {
+  session: StudioSession | undefined;
+  /** A saved sign-in is being validated. */
+  isRestoring: boolean;
+  /** The page still has the preferences of another account, or of none. */
+  isChangingAccount: boolean;
+  /** Raised whenever somebody signs in or out. */
+  visit: number;
+};
+
+type Given = {
+  bridge: () => VarNeloBridge | undefined;
+  tokens: Pick<SessionTokenManager, 'getToken' | 'setSession'>;
+  storage: Pick<Storage, 'getItem' | 'removeItem'>;
+  preferences: {
+    account: () => string | null;
+    /** True when the page starts again for the account. */
+    setAccount: (accountId: string | null) => boolean;
+  };
+  /** Tells when the network is back. */
+  page: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>;
+};
+
+/** Who works with this window: restores a saved sign-in, takes new ones, and signs out. */
+export const createOperatorSession = ({ bridge, tokens, storage, preferences, page }: Given) => {
+  const store = createStore<OperatorState>({
+    session: undefined,
+    isRestoring: true,
+    isChangingAccount: false,
+    visit: 0,
+  });
+
+  const enter = (session: StudioSession | undefined) =>
+    store.update(({ visit }) => ({
+      session,
+      isRestoring: false,
+      isChangingAccount: accountIdOf(session?.user) !== preferences.account(),
+      visit: visit + 1,
+    }));
+
+  const signOut = () => {
+    bridge()
+      ?.auth?.logout?.()
+      .catch(() => {});
+    forgetLegacyRecord();
+    tokens.setSession('', null);
+    enter(undefined);
+  };
+
+  const forgetLegacyRecord = () => {
+    try {
+      storage.removeItem(LEGACY_KEY);
+    } catch {
+      // Nothing can have been kept there either.
+    }
+  };
+
+  const signIn = ({ token, user: given }: GivenSession) => {
+    if (resolveRegistrationGate(token) === 'logout') return signOut();
+    const user = decodeJwtUser(token) ?? normalizeVarNeloUser(given);
+    tokens.setSession(token, user);
+    enter({ token, user });
+  };
+
+  /** A renewed token, an edited profile. The Studio sees a change only where there is one. */
+  const update = ({ token, user: given }: GivenSession) => {
+    if (resolveRegistrationGate(token) === 'logout') return signOut();
+    const user = given ? normalizeVarNeloUser(given) : (decodeJwtUser(token) ?? normalizeVarNeloUser({}));
+    if (tokens.getToken() !== token) tokens.setSession(token, user);
+    const next = { token, user };
+    const { session } = store.getState();
+    if (!session || accountIdOf(session.user) !== accountIdOf(user)) return enter(next);
+    if (!isSameSession(session, next)) store.update((state) => ({ ...state, session: next }));
+  };
+
+  const takeLegacyRefreshToken = (): string => {
+    try {
+      const { refreshToken } = JSON.parse(storage.getItem(LEGACY_KEY) ?? '{}') ?? {};
+      return typeof refreshToken === 'string' ? refreshToken : '';
+    } catch {
+      return '';
+    } finally {
+      forgetLegacyRecord();
+    }
+  };
+
+  const askHost = async (): Promise<AuthAnswer<SessionTokens> | undefined> => {
+    try {
+      return await bridge()?.auth?.restoreSession?.();
+    } catch {
+      return undefined;
+    }
+  };
+
+  const stopRestoring = () => store.update((state) => (state.isRestoring ? { ...state, isRestoring: false } : state));
+
+  return {
+    store,
+    signOut,
+
+    /**
+     * What a screen or the Studio may do with the session while this visit lasts. An answer that comes after somebody
+     * has signed out, or somebody else in, must not bring the old account back.
+     */
+    during: (visit: number) => {
+      const whileItLasts =
+        <Request>(act: (request: Request) => void) =>
+        (request: Request) => {
+          if (store.getState().visit === visit) act(request);
+        };
+      return { signIn: whileItLasts(signIn), update: whileItLasts(update) };
+    },
+
+    /** To be called once nothing of the last account is shown: the Studio saves while it ends. */
+    changeAccount: () => {
+      const { session, isChangingAccount } = store.getState();
+      if (!isChangingAccount || preferences.setAccount(accountIdOf(session?.user))) return;
+      store.update((state) => ({ ...state, isChangingAccount: false }));
+    },
+
+    /** Restores the saved sign-in, and tries again for as long as the service cannot be reached. */
+    start: (): (() => void) => {
+      let retry: ReturnType<typeof setTimeout> | undefined;
+      let isStopped = false;
+
+      const restore = async () => {
+        const { visit } = store.getState();
+        const answer = await askHost();
+        if (isStopped || store.getState().visit !== visit) return;
+        clearTimeout(retry);
+        const refusal = answer?.ok ? undefined : answer;
+        if (answer?.ok && answer.token) update(answer);
+        else if (refusal?.authInvalid) signOut();
+        else if (refusal?.noSession || !bridge()?.auth?.restoreSession) stopRestoring();
+        // A Studio that is shown stays as it is: it may be on air.
+        else if (store.getState().isRestoring) retry = setTimeout(restore, RESTORE_RETRY_MS);
+      };
+      const begin = async () => {
+        const refreshToken = takeLegacyRefreshToken();
+        if (refreshToken)
+          await bridge()
+            ?.auth?.migrateLegacySession?.({ refreshToken })
+            .catch(() => {});
+        if (!isStopped) await restore();
+      };
+
+      page.addEventListener('online', restore);
+      begin();
+      return () => {
+        isStopped = true;
+        clearTimeout(retry);
+        page.removeEventListener('online', restore);
+      };
+    },
+  };
+};
+export type OperatorSession = ReturnType<typeof createOperatorSession>;

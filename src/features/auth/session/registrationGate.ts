@@ -1,0 +1,38 @@
+import { decodeRawJwtUser, readJwtPayload } from './accessToken';
+
+/** Where an account goes after signing in. */
+export type RegistrationGate = 'logout' | 'complete' | 'otp' | 'studio';
+
+/** What an account with the product's own sign-in must have said about itself. */
+export const REQUIRED_PROFILE_FIELDS = [
+  'nickname',
+  'fullName',
+  'email',
+  'birthday',
+  'category',
+  'phoneNumber',
+  'location',
+] as const;
+export const SOCIAL_PROFILE_FIELDS = ['fullName', 'email'] as const;
+
+type User = Record<string, unknown>;
+const textOf = (value: unknown): string => String(value ?? '').trim();
+
+export const isTemporaryRegistrationToken = (token: string): boolean =>
+  readJwtPayload(token)?.tokenType === 'temporary-registration';
+
+export const isProfileIncomplete = (user: User | null): boolean => {
+  if (!user) return true;
+  const isOwnAccount = ['', 'varnelo'].includes(textOf(user.authMethod));
+  const fields = isOwnAccount ? REQUIRED_PROFILE_FIELDS : SOCIAL_PROFILE_FIELDS;
+  return fields.some((field) => textOf(user[field]) === '');
+};
+
+/** The token alone decides, never what a page remembers. */
+export const resolveRegistrationGate = (token: string): RegistrationGate => {
+  const user = decodeRawJwtUser(token);
+  if (!user || user.isDeleted) return 'logout';
+  if (isTemporaryRegistrationToken(token)) return 'complete';
+  if (textOf(user.phoneNumberToChange) || user.isConfirmed === false) return 'otp';
+  return isProfileIncomplete(user) ? 'complete' : 'studio';
+};

@@ -1,0 +1,33 @@
+import { decodeRawJwtUser } from './accessToken';
+
+const EMAIL_KEY = 'varnelo:lastLoginEmail';
+const RELEASE_NOTES_KEY = 'varnelo-whats-new-v1';
+
+/** What cannot be remembered costs a little typing, and is never worth an error. */
+const quietly = <Value>(use: (storage: Storage) => Value): Value | undefined => {
+  try {
+    return use(window.localStorage);
+  } catch {
+    return undefined;
+  }
+};
+
+export const rememberedLoginEmail = (): string => quietly((storage) => storage.getItem(EMAIL_KEY)) ?? '';
+
+export const rememberLoginEmail = (given: string): void => {
+  const email = given.trim();
+  if (email) quietly((storage) => storage.setItem(EMAIL_KEY, email));
+};
+
+export const markProfileCompletion = (token: string, mark: 'complete' | 'pending'): void => {
+  const { _id, id, email } = decodeRawJwtUser(token) ?? {};
+  const identity = String(_id || id || email || '')
+    .trim()
+    .toLowerCase();
+  if (identity) quietly((storage) => storage.setItem(`varnelo:profile-completion:${identity}`, mark));
+};
+
+/** A new account opens the Studio with the release notes, whatever others have read on this computer. */
+export const welcomeNewStudioAccount = (): void => {
+  quietly((storage) => storage.removeItem(RELEASE_NOTES_KEY));
+};

@@ -1,0 +1,72 @@
+import { DEFAULT_VARNELO_WATERMARK_URL } from '../../../../bridge/auth';
+import { decodeRawJwtUser, readJwtPayload } from './accessToken';
+
+type AnyRecord = Record<string, unknown>;
+
+/** An account as the service describes it. */
+export type AccountUser = AnyRecord;
+
+/** The signed-in account with everything that the service says about it, and these fields always there. */
+export type StudioUser = AnyRecord & {
+  id: string;
+  _id: string;
+  name: string;
+  email: string;
+  pictureURL: string;
+  watermarkURL: string;
+  subscription: AnyRecord & { streamingSettings: AnyRecord & { displayLogo: unknown } };
+};
+
+/** The page holds the access token only; what renews it stays with the host. */
+export type StudioSession = { token: string; user: StudioUser };
+
+const asRecord = (value: unknown): AnyRecord =>
+  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as AnyRecord) : {};
+const firstText = (...values: unknown[]): string => String(values.find((value) => value) ?? '');
+
+export const normalizeVarNeloUser = (given: unknown): StudioUser => {
+  const raw = asRecord(given);
+  const id = firstText(raw._id, raw.id, raw.sub);
+  const subscription = asRecord(raw.subscription);
+  return {
+    ...raw,
+    id,
+    _id: id,
+    name: firstText(raw.fullName, raw.name, raw.nickname, raw.email),
+    email: firstText(raw.email),
+    pictureURL: firstText(raw.pictureURL, raw.pictureUrl, raw.avatar),
+    watermarkURL: firstText(raw.watermarkURL, raw.watermarkUrl, DEFAULT_VARNELO_WATERMARK_URL),
+    subscription: {
+      ...subscription,
+      streamingSettings: { displayLogo: true, ...asRecord(subscription.streamingSettings) },
+    },
+  };
+};
+
+/** The user that an access token carries; some tokens are the user themselves. */
+export const decodeJwtUser = (token: string): StudioUser | null => {
+  const payload = readJwtPayload(token);
+  return payload && normalizeVarNeloUser(decodeRawJwtUser(token) ?? payload);
+};
+
+/** Whose preferences the page uses. */
+export const accountIdOf = (user: AnyRecord | null | undefined): string | null =>
+  firstText(user?.id, user?._id) || null;
+
+/** Tells one mount of the Studio from the next. */
+export const stableAccountId = (user: AnyRecord | null | undefined): string =>
+  firstText(user?._id, user?.id, user?.userId).trim();
+
+const asText = (user: unknown): string | undefined => {
+  try {
+    return JSON.stringify(user);
+  } catch {
+    return undefined;
+  }
+};
+
+export const isSameSession = (one: StudioSession | undefined, other: StudioSession | undefined): boolean => {
+  if (!one || !other) return one === other;
+  const text = asText(one.user);
+  return one.token === other.token && text !== undefined && text === asText(other.user);
+};

@@ -1,0 +1,24 @@
+const encode = (value: unknown): string => {
+  const bytes = new TextEncoder().encode(JSON.stringify(value));
+  return btoa(String.fromCharCode(...bytes))
+    .replaceAll('+', '-')
+    .replaceAll('/', '_')
+    .replaceAll('=', '');
+};
+
+/** An account that may enter the Studio. */
+export const ines = {
+  _id: 'ines',
+  nickname: 'ines',
+  fullName: 'Inés Ångström',
+  email: 'ines@pier9.example',
+  birthday: '04/05/1990',
+  category: 'Musician & Band',
+  phoneNumber: '+34612345678',
+  location: 'Spain',
+  isConfirmed: true,
+};
+
+/** An access token as the service makes it, for tests. */
+export const tokenOf = (user: object | undefined, more: object = {}): string =>
+  ['head', encode({ ...more, user }), 'signature'].join('.');

@@ -1,0 +1,28 @@
+import { useEffect, useRef } from 'react';
+import type { GivenSession } from './operatorSession';
+import { type RegistrationGate, resolveRegistrationGate } from './registrationGate';
+import type { StudioSession } from './studioSession';
+
+/** Asks once whether what this screen is for has been done on another device, and then goes on without a click. */
+export const usePassedElsewhere = (
+  gate: RegistrationGate,
+  session: StudioSession,
+  onPassed: (session: GivenSession) => void,
+): void => {
+  const opened = useRef({ gate, session, onPassed });
+
+  useEffect(() => {
+    const { gate, session, onPassed } = opened.current;
+    let isGone = false;
+    const ask = async () => {
+      const refreshSession = window.varnelo?.auth?.refreshSession;
+      const answer = refreshSession && (await refreshSession().catch(() => undefined));
+      if (isGone || !answer?.ok || !answer.token || resolveRegistrationGate(answer.token) === gate) return;
+      onPassed({ token: answer.token, user: answer.user ?? session.user });
+    };
+    ask();
+    return () => {
+      isGone = true;
+    };
+  }, []);
+};

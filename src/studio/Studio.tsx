@@ -1,0 +1,72 @@
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { StudioPreparingScreen } from '../features/auth/screens/StudioPreparingScreen';
+import type { GivenSession } from '../features/auth/session/operatorSession';
+import { getSessionTokenManager } from '../features/auth/session/sessionTokenManager';
+import type { StudioSession } from '../features/auth/session/studioSession';
+import { PanelErrorBoundary } from '../ui';
+import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
+import { StudioRuntimeProvider, useStudio, useStudioActions } from './runtime';
+import { ExitStudioDialog, NoticeModalHost, StudioSettlingGate, StudioShell, StudioUiProvider } from './workspace';
+
+export type StudioProps = {
+  session: StudioSession;
+  onLogout: () => void;
+  onSessionUpdate: (session: GivenSession) => void;
+};
+
+/** One runtime for the signed-in account, from the first drawing of the Studio to its last. */
+const useRuntime = ({ session, onLogout, onSessionUpdate }: StudioProps): StudioRuntime | undefined => {
+  const [runtime, setRuntime] = useState<StudioRuntime>();
+  const create = useEffectEvent(() =>
+    createStudioRuntime({
+      session,
+      bridge: window.varnelo ?? {},
+      tokens: getSessionTokenManager(),
+      onAuthInvalid: onLogout,
+      onSessionUpdate,
+    }),
+  );
+  useEffect(() => {
+    const created = create();
+    setRuntime(created);
+    return created.dispose;
+  }, []);
+  useEffect(() => runtime?.adoptSession(session), [runtime, session]);
+  return runtime;
+};
+
+const Notices = () => {
+  const notice = useStudio((state) => state.noticeModal);
+  const { closeNoticeModal, showNoticeModal } = useStudioActions();
+  return (
+    <NoticeModalHost
+      notice={notice}
+      closeNoticeModal={closeNoticeModal}
+      showNoticeModal={showNoticeModal}
+      reveal={{ snapshot: undefined, recording: undefined }}
+    />
+  );
+};
+
+/** A failure in the shell replaces the shell only: dialogs and what goes out live on. */
+const Workspace = ({ onLogout }: { onLogout: () => void }): ReactNode => (
+  <StudioUiProvider>
+    <PanelErrorBoundary label="Studio workspace">
+      <StudioShell onLogout={onLogout} />
+    </PanelErrorBoundary>
+    <Notices />
+    <ExitStudioDialog />
+  </StudioUiProvider>
+);
+
+export const Studio = (props: StudioProps) => {
+  const runtime = useRuntime(props);
+  if (!runtime) return <StudioPreparingScreen />;
+  return (
+    <StudioRuntimeProvider runtime={runtime}>
+      <StudioSettlingGate>
+        <Workspace onLogout={props.onLogout} />
+      </StudioSettlingGate>
+    </StudioRuntimeProvider>
+  );
+};

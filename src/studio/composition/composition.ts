@@ -1,0 +1,109 @@
+import { type Orientation, orientationOf } from './frame';
+import { backgroundLayerId } from './layerOrder';
+import type { OverlayKey } from './overlays';
+import type {
+  CameraSource,
+  DrawingStroke,
+  ImageLayer,
+  MediaSource,
+  RemoteSource,
+  ScreenSource,
+  SourceBox,
+  TextSource,
+  WebSource,
+} from './sources';
+
+export type SourceFlags = { enabled: boolean; visible: boolean; locked: boolean };
+
+/** Everything that stands on the canvas. The Studio's state carries the same fields for the scene that is edited. */
+export type Composition = {
+  /** The boxes are measured in this orientation's design frame, also after another one was chosen for Preview. */
+  orientation: Orientation;
+  /** The built-in sources, as `customImage` and the overlays. */
+  sources: Record<string, SourceFlags>;
+  /** The one camera and the one picture of old workspaces. */
+  cameraBox: SourceBox;
+  imageBox: SourceBox;
+  imageLayers: ImageLayer[];
+  overlayBoxes: Partial<Record<OverlayKey, SourceBox>>;
+  sourceAssetNames: Record<string, string>;
+  drawingStrokes: DrawingStroke[];
+  continuousBackgroundSourceId: string | null;
+  screenShares: ScreenSource[];
+  cameraSources: CameraSource[];
+  remoteSources: RemoteSource[];
+  webSources: WebSource[];
+  mediaSources: MediaSource[];
+  textSources: TextSource[];
+  /** Layer ids from back to front. */
+  layerOrder: string[];
+};
+
+/** As older versions saved it: without the kinds and the orientation that came later. */
+export type StoredComposition = Omit<Composition, 'orientation' | 'webSources' | 'mediaSources' | 'textSources'> &
+  Partial<Pick<Composition, 'orientation' | 'webSources' | 'mediaSources' | 'textSources'>>;
+
+const copies = <Item extends object>(items: readonly Item[] | undefined): Item[] =>
+  (items ?? []).map((item) => ({ ...item }));
+
+const copyEach = <Value extends object>(map: Readonly<Record<string, Value>>): Record<string, Value> =>
+  Object.fromEntries(Object.entries(map).map(([key, value]) => [key, { ...value }]));
+
+/** What lies deeper than a layer's own fields is shared: its writers replace it and never change it in place. */
+export const cloneComposition = (composition: StoredComposition): Composition => ({
+  orientation: orientationOf(composition.orientation),
+  sources: copyEach(composition.sources),
+  cameraBox: { ...composition.cameraBox },
+  imageBox: { ...composition.imageBox },
+  imageLayers: copies(composition.imageLayers),
+  overlayBoxes: copyEach(composition.overlayBoxes as Record<string, SourceBox>),
+  sourceAssetNames: { ...composition.sourceAssetNames },
+  drawingStrokes: composition.drawingStrokes.map((stroke) => ({ ...stroke, points: copies(stroke.points) })),
+  continuousBackgroundSourceId: backgroundLayerId(composition),
+  screenShares: copies(composition.screenShares),
+  cameraSources: copies(composition.cameraSources),
+  remoteSources: copies(composition.remoteSources),
+  webSources: copies(composition.webSources),
+  mediaSources: copies(composition.mediaSources),
+  textSources: (composition.textSources ?? []).map((text) => ({ ...text, style: { ...text.style } })),
+  layerOrder: [...composition.layerOrder],
+});
+
+/** The blank canvas that a new scene starts from: what was locked and where the fixed boxes stood stays. */
+export const emptyComposition = (composition: StoredComposition): Composition => {
+  const copy = cloneComposition(composition);
+  return {
+    ...copy,
+    sources: Object.fromEntries(
+      Object.entries(copy.sources).map(([key, { locked }]) => [key, { enabled: false, visible: false, locked }]),
+    ),
+    imageLayers: [],
+    drawingStrokes: [],
+    continuousBackgroundSourceId: null,
+    screenShares: [],
+    cameraSources: [],
+    remoteSources: [],
+    webSources: [],
+    mediaSources: [],
+    textSources: [],
+    layerOrder: [],
+  };
+};
+
+type Lists = Partial<Composition>;
+const areEmpty = (...lists: (readonly unknown[] | undefined)[]): boolean => lists.every((list) => !list?.length);
+
+export const isCompositionEmpty = (composition: Lists | null | undefined): boolean =>
+  !composition ||
+  (hasNoCanvasSources(composition) &&
+    areEmpty(composition.webSources, composition.textSources, composition.layerOrder));
+
+/** Web pages and texts do not count: the first camera still goes behind them, over the whole frame. */
+export const hasNoCanvasSources = (composition: Lists): boolean =>
+  areEmpty(
+    composition.cameraSources,
+    composition.screenShares,
+    composition.remoteSources,
+    composition.mediaSources,
+    composition.imageLayers,
+  );

@@ -1,0 +1,73 @@
+export type Orientation = 'landscape' | 'portrait';
+export type Size = { width: number; height: number };
+export type Box = { x: number; y: number; w: number; h: number };
+export type FrameRect = { left: number; top: number; width: number; height: number };
+
+const DESIGN_FRAMES: Record<Orientation, Size> = {
+  landscape: { width: 960, height: 540 },
+  portrait: { width: 540, height: 960 },
+};
+
+export const orientationOf = (value: unknown): Orientation => (value === 'portrait' ? 'portrait' : 'landscape');
+
+/** Every box is measured in this frame, whatever the size of the output. */
+export const designFrameFor = (orientation: Orientation): Size => ({ ...DESIGN_FRAMES[orientationOf(orientation)] });
+
+/** A box in fractions of the design frame. */
+export const normalizeBox = ({ x, y, w, h }: Box, orientation: Orientation): Box => {
+  const { width, height } = designFrameFor(orientation);
+  return { x: x / width, y: y / height, w: w / width, h: h / height };
+};
+
+export const denormalizeBox = ({ x, y, w, h }: Box, orientation: Orientation): Box => {
+  const { width, height } = designFrameFor(orientation);
+  return { x: x * width, y: y * height, w: w * width, h: h * height };
+};
+
+/** The largest rectangle of the design frame's shape inside a container, centred. */
+export const frameRectInContainer = (width: number, height: number, orientation: Orientation): FrameRect => {
+  const container = { width: Math.max(1, width), height: Math.max(1, height) };
+  const design = designFrameFor(orientation);
+  const aspect = design.width / design.height;
+  const isWider = container.width / container.height > aspect;
+  const frame = isWider
+    ? { width: container.height * aspect, height: container.height }
+    : { width: container.width, height: container.width / aspect };
+  return {
+    left: (container.width - frame.width) / 2,
+    top: (container.height - frame.height) / 2,
+    ...frame,
+  };
+};
+
+/** What two boxes have in common, if they overlap at all. */
+export const intersectBoxes = (a: Box, b: Box): Box | undefined => {
+  const x = Math.max(a.x, b.x);
+  const y = Math.max(a.y, b.y);
+  const w = Math.min(a.x + a.w, b.x + b.w) - x;
+  const h = Math.min(a.y + a.h, b.y + b.h) - y;
+  return w > 0 && h > 0 ? { x, y, w, h } : undefined;
+};
+
+type Measured = { getBoundingClientRect: () => FrameRect };
+
+/** The frame inside an element, and where on the page that element stands. */
+export const frameRectOfElement = (element: Measured | null | undefined, orientation: Orientation) => {
+  const design = designFrameFor(orientation);
+  const place = element?.getBoundingClientRect();
+  return {
+    ...frameRectInContainer(place?.width || design.width, place?.height || design.height, orientation),
+    pageLeft: place?.left ?? 0,
+    pageTop: place?.top ?? 0,
+  };
+};
+
+export const boxToScreenRect = (box: Box, frame: FrameRect, orientation: Orientation): Box => {
+  const design = designFrameFor(orientation);
+  return {
+    x: frame.left + (box.x / design.width) * frame.width,
+    y: frame.top + (box.y / design.height) * frame.height,
+    w: (box.w / design.width) * frame.width,
+    h: (box.h / design.height) * frame.height,
+  };
+};

@@ -1,0 +1,45 @@
+import type { Composition } from './composition';
+
+/** Of a composition or of the Studio's state, also of one from an older version. */
+export type Layered = Partial<Composition>;
+
+/**
+ * Puts the items that a saved order names into that order, on the places that they hold among all items.
+ * Others keep their place: a source that was added after the order was saved stays with its kind.
+ */
+export const applyOrder = <Item extends { id: string }>(items: readonly Item[], order: readonly string[]): Item[] => {
+  const byId = new Map(items.map((item) => [item.id, item]));
+  const named = [...new Set(order)].flatMap((id) => byId.get(id) ?? []);
+  const isNamed = new Set(named.map(({ id }) => id));
+  const inOrder = named.values();
+  return items.map((item) => (isNamed.has(item.id) ? (inOrder.next().value ?? item) : item));
+};
+
+const inVisualOrder = (composition: Layered, mediaSources = composition.mediaSources ?? []): string[] => {
+  const layers: { id: string }[] = [
+    ...(composition.screenShares ?? []),
+    ...(composition.cameraSources ?? []),
+    ...(composition.remoteSources ?? []),
+    ...(composition.imageLayers ?? []),
+    ...mediaSources,
+    ...(composition.webSources ?? []),
+    ...(composition.textSources ?? []),
+  ];
+  return applyOrder(layers, composition.layerOrder ?? []).map(({ id }) => id);
+};
+
+/** Every layer id from back to front. */
+export const orderedLayerIds = (composition: Layered): string[] => inVisualOrder(composition);
+
+export const backgroundLayerId = (composition: Layered): string | null =>
+  inVisualOrder(
+    composition,
+    composition.mediaSources?.filter(({ kind }) => kind !== 'audio'),
+  )[0] ?? null;
+
+export const visualLayerCount = (composition: Layered): number => {
+  const count = orderedLayerIds(composition).length;
+  if (count > 0) return count;
+  const picture = composition.sources?.customImage;
+  return picture?.enabled && picture.visible && composition.sourceAssetNames?.customImage ? 1 : 0;
+};

@@ -1,0 +1,162 @@
+import type { Composition } from './composition';
+import { type CropMap, cropMap, normalizeCrop } from './crop';
+import { type Box, normalizeBox, type Orientation } from './frame';
+import { DEFAULT_OVERLAY_BOXES, OVERLAY_BOX_KEYS, type OverlayKey } from './overlays';
+import { type BoxMap, recallBox, remapLayerBox, remapOverlayBox, turnLayer } from './remap';
+import type { CanvasSource, MediaSource, SourceBox, TextSource } from './sources';
+import { rescaleFontSize } from './textStyle';
+
+/** Where every layer sat when an orientation was left: boxes in fractions of the frame, crops, sizes of text. */
+export type OrientationLayout = {
+  /** The one camera and the one picture of old workspaces. */
+  camera?: Box;
+  image?: Box;
+  images?: BoxMap;
+  screens?: BoxMap;
+  cameras?: BoxMap;
+  remotes?: BoxMap;
+  media?: BoxMap;
+  webs?: BoxMap;
+  texts?: BoxMap;
+  imageCrops?: CropMap;
+  screenCrops?: CropMap;
+  cameraCrops?: CropMap;
+  remoteCrops?: CropMap;
+  mediaCrops?: CropMap;
+  webCrops?: CropMap;
+  textFontSizes?: Record<string, number>;
+  overlays?: Partial<Record<OverlayKey, Box>>;
+};
+export type AspectLayouts = Record<Orientation, OrientationLayout>;
+
+export const emptyAspectLayouts = (): AspectLayouts => ({ landscape: {}, portrait: {} });
+
+/** A sound has no place on the canvas. */
+const isSeen = ({ kind }: MediaSource): boolean => kind !== 'audio';
+
+const boxesOf = (layers: readonly CanvasSource[], orientation: Orientation): BoxMap =>
+  Object.fromEntries(layers.map((layer) => [layer.id, normalizeBox(layer, orientation)]));
+
+const layoutOf = (composition: Composition, orientation: Orientation): OrientationLayout => ({
+  camera: normalizeBox(composition.cameraBox, orientation),
+  image: normalizeBox(composition.imageBox, orientation),
+  images: boxesOf(composition.imageLayers, orientation),
+  screens: boxesOf(composition.screenShares, orientation),
+  cameras: boxesOf(composition.cameraSources, orientation),
+  remotes: boxesOf(composition.remoteSources, orientation),
+  media: boxesOf(composition.mediaSources.filter(isSeen), orientation),
+  webs: boxesOf(composition.webSources, orientation),
+  texts: boxesOf(composition.textSources, orientation),
+  imageCrops: cropMap(composition.imageLayers),
+  screenCrops: cropMap(composition.screenShares),
+  cameraCrops: cropMap(composition.cameraSources),
+  remoteCrops: cropMap(composition.remoteSources),
+  mediaCrops: cropMap(composition.mediaSources.filter(isSeen)),
+  webCrops: cropMap(composition.webSources),
+  textFontSizes: Object.fromEntries(composition.textSources.map(({ id, style }) => [id, style.fontSize])),
+  overlays: Object.fromEntries(
+    OVERLAY_BOX_KEYS.flatMap((key) => {
+      const box = composition.overlayBoxes[key];
+      return box ? [[key, normalizeBox(box, orientation)]] : [];
+    }),
+  ),
+});
+
+/** All scenes share the layouts: what is known of the layers of other scenes stays. */
+const remember = (known: OrientationLayout, now: OrientationLayout): OrientationLayout =>
+  Object.fromEntries(
+    (Object.keys(now) as (keyof OrientationLayout)[]).map((member) => [member, { ...known[member], ...now[member] }]),
+  );
+
+const isDefaultScreen = (box: SourceBox, orientation: Orientation): boolean => {
+  const { x, y, w, h } = DEFAULT_OVERLAY_BOXES[orientation].screenShare;
+  return box.x === x && box.y === y && box.w === w && box.h === h;
+};
+
+/**
+ * Carries a canvas into the other design frame, or back to where everything stood there.
+ * Strokes stay: their points are fractions of the frame.
+ */
+export const turnComposition = <Canvas extends Composition>(
+  composition: Canvas,
+  layouts: AspectLayouts,
+  to: Orientation,
+): { composition: Canvas; aspectLayouts: AspectLayouts } => {
+  const from = composition.orientation;
+  if (from === to) return { composition, aspectLayouts: layouts };
+  const saved = layouts[to];
+
+  const turn =
+    (boxes?: BoxMap, crops?: CropMap) =>
+    <Layer extends CanvasSource>(layer: Layer): Layer => ({
+      ...turnLayer(layer, boxes, from, to),
+      crop: normalizeCrop(crops?.[layer.id] ?? layer.crop),
+    });
+  const turnMedia = turn(saved.media, saved.mediaCrops);
+
+  /** The size of a text belongs to its box: the lines break in the same places after the turn. */
+  const turnText = (text: TextSource): TextSource => {
+    const turned = turnLayer(text, saved.texts, from, to);
+    const fontSize = saved.textFontSizes?.[text.id] ?? rescaleFontSize(text.style.fontSize, text.h, turned.h);
+    return { ...turned, style: { ...text.style, fontSize } };
+  };
+
+  const turnOverlay = (key: OverlayKey): Box => {
+    const remembered = saved.overlays?.[key];
+    if (remembered) return recallBox(remembered, to);
+    const box = composition.overlayBoxes[key] ?? DEFAULT_OVERLAY_BOXES[from][key];
+    const isUntouched = key === 'screenShare' && isDefaultScreen(box, from);
+    return isUntouched ? { ...DEFAULT_OVERLAY_BOXES[to].screenShare } : remapOverlayBox(box, from, to);
+  };
+
+  const turned: Canvas = {
+    ...composition,
+    orientation: to,
+    cameraBox: saved.camera ? recallBox(saved.camera, to) : remapOverlayBox(composition.cameraBox, from, to),
+    imageBox: {
+      ...composition.imageBox,
+      ...(saved.image ? recallBox(saved.image, to) : remapLayerBox(composition.imageBox, from, to)),
+    },
+    overlayBoxes: Object.fromEntries(OVERLAY_BOX_KEYS.map((key) => [key, turnOverlay(key)])),
+    imageLayers: composition.imageLayers.map(turn(saved.images, saved.imageCrops)),
+    screenShares: composition.screenShares.map(turn(saved.screens, saved.screenCrops)),
+    cameraSources: composition.cameraSources.map(turn(saved.cameras, saved.cameraCrops)),
+    remoteSources: composition.remoteSources.map(turn(saved.remotes, saved.remoteCrops)),
+    mediaSources: composition.mediaSources.map((source) => (isSeen(source) ? turnMedia(source) : source)),
+    webSources: composition.webSources.map(turn(saved.webs, saved.webCrops)),
+    textSources: composition.textSources.map(turnText),
+  };
+  return {
+    composition: turned,
+    aspectLayouts: {
+      ...layouts,
+      [from]: remember(layouts[from], layoutOf(composition, from)),
+      [to]: remember(saved, layoutOf(turned, to)),
+    },
+  };
+};
+
+type QualityState = Composition & {
+  quality: { orientation: Orientation };
+  aspectLayouts: AspectLayouts;
+  isVero: boolean;
+  isStartingVero: boolean;
+};
+
+/**
+ * The orientation stays while something goes out. `isOutputBusy` tells what the state does not say by itself:
+ * a broadcast that is stopping, or a recording, which would go on in another shape.
+ */
+export const applyQualityPatch = <State extends QualityState>(
+  state: State,
+  patch: Partial<State['quality']>,
+  isOutputBusy: boolean,
+): State => {
+  const current = state.quality.orientation;
+  const isHeld = state.isVero || state.isStartingVero || isOutputBusy;
+  const orientation = isHeld ? current : (patch.orientation ?? current);
+  const next: State = { ...state, quality: { ...state.quality, ...patch, orientation } };
+  if (orientation === current) return next;
+  const { composition, aspectLayouts } = turnComposition(next, state.aspectLayouts, orientation);
+  return { ...composition, aspectLayouts };
+};

@@ -1,0 +1,88 @@
+import { solidBox, solidSize } from './crop';
+import { type Box, designFrameFor, type Orientation, type Size } from './frame';
+import { clamp, finiteOr } from './numbers';
+
+type Position = { x: number; y: number };
+type SnapOptions = { snap?: boolean; tolerance?: number };
+
+/** A layer may be parked off the frame, but no further than half a frame beyond its edge. */
+const parked = (position: number, size: number, frameSize: number): number =>
+  clamp(position, -(size + frameSize * 0.5), frameSize * 1.5);
+
+const snapped = (position: number, size: number, frameSize: number, tolerance: number): number | undefined => {
+  let nearest: number | undefined;
+  for (const candidate of [(frameSize - size) / 2, 0, frameSize - size]) {
+    const distance = Math.abs(candidate - position);
+    if (distance > frameSize * tolerance) continue;
+    if (nearest === undefined || distance < Math.abs(nearest - position)) nearest = candidate;
+  }
+  return nearest;
+};
+
+/** Moves a box to the middle or an edge of the frame when it is near. */
+export const snapBoxPosition = (box: Box, frame: Size, { snap = true, tolerance }: SnapOptions = {}): Position => {
+  const { width, height } = solidSize(frame);
+  const reach = Math.max(0, finiteOr(tolerance, 0.012));
+  const settle = (position: number, boxSize: number, frameSize: number) => {
+    const start = finiteOr(position, 0);
+    const size = Math.max(0, finiteOr(boxSize, 0));
+    return (snap ? snapped(start, size, frameSize, reach) : undefined) ?? parked(start, size, frameSize);
+  };
+  return { x: settle(box.x, box.w, width), y: settle(box.y, box.h, height) };
+};
+
+/** A box that is larger than the frame is centred on it. */
+export const clampBoxToFrame = (box: Box, frame: Size): Position => {
+  const hold = (position: number, size: number, frameSize: number) =>
+    size > frameSize ? (frameSize - size) / 2 : clamp(position, 0, frameSize - size);
+  return { x: hold(box.x, box.w, frame.width), y: hold(box.y, box.h, frame.height) };
+};
+
+/** The parts of a box that lie outside the frame; the corners belong to the strips at the sides. */
+export const offFrameRegions = (box: Box, frame: Size): Box[] => {
+  const { x, y, w, h } = box;
+  if (!(w > 0 && h > 0)) return [];
+  const right = x + w;
+  const bottom = y + h;
+  const inLeft = Math.max(x, 0);
+  const inWidth = Math.min(right, frame.width) - inLeft;
+  const regions: Box[] = [
+    { x, y, w: Math.min(right, 0) - x, h },
+    { x: Math.max(x, frame.width), y, w: right - Math.max(x, frame.width), h },
+    { x: inLeft, y, w: inWidth, h: Math.min(bottom, 0) - y },
+    { x: inLeft, y: Math.max(y, frame.height), w: inWidth, h: bottom - Math.max(y, frame.height) },
+  ];
+  return regions.filter((region) => region.w > 0.5 && region.h > 0.5);
+};
+
+export const ratioOf = (width: unknown, height: unknown): number | undefined => {
+  const ratio = finiteOr(width, 0) / finiteOr(height, 0);
+  return finiteOr(width, 0) > 0 && finiteOr(height, 0) > 0 ? ratio : undefined;
+};
+
+export const aspectFromLabel = (label: unknown): number | undefined => {
+  if (label === '16:9') return 16 / 9;
+  return label === '9:16' ? 9 / 16 : undefined;
+};
+
+const LEAST_SIDE = 32;
+
+/** Gives a box another shape around the same centre, without making it larger. */
+export const refitBoxToAspect = (box: Box, aspect: number | undefined, bounds: { w: number; h: number }): Box => {
+  if (!aspect || !(aspect > 0)) return box;
+  const { x, y, w, h } = solidBox(box);
+  const fitted = w / aspect > h ? { w: h * aspect, h } : { w, h: w / aspect };
+  const width = clamp(fitted.w, LEAST_SIDE, bounds.w);
+  const height = clamp(fitted.h, LEAST_SIDE, bounds.h);
+  return {
+    x: clamp(x + (w - width) / 2, 0, bounds.w - width),
+    y: clamp(y + (h - height) / 2, 0, bounds.h - height),
+    w: width,
+    h: height,
+  };
+};
+
+export const refitBoxToPictureAspect = (box: Box, width: unknown, height: unknown, orientation: Orientation): Box => {
+  const frame = designFrameFor(orientation);
+  return refitBoxToAspect(box, ratioOf(width, height), { w: frame.width, h: frame.height });
+};

@@ -1,0 +1,58 @@
+import { type Box, denormalizeBox, designFrameFor, type Orientation } from './frame';
+import { clamp } from './numbers';
+
+/** Shares of the frame do not give a box back to the last bit, and it must come back as it was. */
+const withoutRoundingError = ({ x, y, w, h }: Box): Box => {
+  const round = (value: number) => Math.round(value * 1e9) / 1e9;
+  return { x: round(x), y: round(y), w: round(w), h: round(h) };
+};
+
+const clampBox = ({ x, y, w, h }: Box, orientation: Orientation, leastWidth: number, leastHeight: number): Box => {
+  const frame = designFrameFor(orientation);
+  const width = clamp(w, Math.min(frame.width, leastWidth), frame.width);
+  const height = clamp(h, Math.min(frame.height, leastHeight), frame.height);
+  const held = { x: clamp(x, 0, frame.width - width), y: clamp(y, 0, frame.height - height), w: width, h: height };
+  return withoutRoundingError(held);
+};
+
+export const clampOverlayBox = (box: Box, orientation: Orientation): Box => clampBox(box, orientation, 80, 60);
+export const clampLayerBox = (box: Box, orientation: Orientation): Box => clampBox(box, orientation, 1, 1);
+
+/** Keeps the centre and the share of the width, and the shape. A box only shrinks, so that it fits. */
+const carry = ({ x, y, w, h }: Box, from: Orientation, to: Orientation, leastAspect: number): Box => {
+  const old = designFrameFor(from);
+  const next = designFrameFor(to);
+  const aspect = Math.max(leastAspect, w / Math.max(1, h));
+  const width = (w / old.width) * next.width;
+  const height = width / aspect;
+  const scale = Math.min(1, next.width / Math.max(1, width), next.height / Math.max(1, height));
+  return {
+    x: ((x + w / 2) / old.width) * next.width - (width * scale) / 2,
+    y: ((y + h / 2) / old.height) * next.height - (height * scale) / 2,
+    w: width * scale,
+    h: height * scale,
+  };
+};
+
+export const remapOverlayBox = (box: Box, from: Orientation, to: Orientation): Box =>
+  clampOverlayBox(carry(box, from, to, 0.01), to);
+
+export const remapLayerBox = (box: Box, from: Orientation, to: Orientation): Box =>
+  clampLayerBox(carry(box, from, to, 0.0001), to);
+
+/** A remembered box has no least size: the logo, lower than the least for a new box, would come back taller. */
+export const recallBox = (box: Box, to: Orientation): Box => clampLayerBox(denormalizeBox(box, to), to);
+
+/** Boxes in fractions of the design frame, by layer. */
+export type BoxMap = Record<string, Box>;
+
+/** Puts a layer where it was the last time, or else carries it over. */
+export const turnLayer = <Layer extends Box & { id: string }>(
+  layer: Layer,
+  saved: BoxMap | undefined,
+  from: Orientation,
+  to: Orientation,
+): Layer => {
+  const remembered = saved?.[layer.id];
+  return { ...layer, ...(remembered ? recallBox(remembered, to) : remapLayerBox(layer, from, to)) };
+};

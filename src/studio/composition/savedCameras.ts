@@ -1,0 +1,132 @@
+import { normalizeCrop } from './crop';
+import { type Orientation, orientationOf } from './frame';
+import { finiteOr, isRecord, listOf, textOf, type UnknownRecord } from './numbers';
+import { clampOverlayBox } from './remap';
+import type { CameraSource, SourceBox, SourceFilter } from './sources';
+
+export const CAMERA_RECONNECT_MESSAGE = 'Reconnect this camera to restore its live video.';
+export const MIGRATED_CAMERA_ID = 'camera-migrated-main';
+/** The one camera of old workspaces, as their layer orders name it. */
+const LEGACY_CAMERA_TOKEN = 'legacy-camera';
+
+export const normalizeCameraBox = (value: unknown): SourceBox => {
+  const saved = isRecord(value) ? value : {};
+  return {
+    x: finiteOr(saved.x, 589),
+    y: finiteOr(saved.y, 87),
+    w: Math.max(32, finiteOr(saved.w, 254)),
+    h: Math.max(32, finiteOr(saved.h, 185)),
+    rotation: finiteOr(saved.rotation, 0),
+    ...(isRecord(saved.crop) && { crop: normalizeCrop(saved.crop) }),
+  };
+};
+
+const isFilter = (value: unknown): value is SourceFilter =>
+  isRecord(value) && typeof value.id === 'string' && typeof value.kind === 'string' && isRecord(value.settings);
+
+/** A restored camera is never live: it waits to be matched to a present device. */
+export const normalizeSavedCamera = (value: unknown, index: number): CameraSource | undefined => {
+  const saved = isRecord(value) ? value : {};
+  const id = textOf(saved.id);
+  if (!id) return undefined;
+  const deviceLabel = textOf(saved.deviceLabel);
+  const filters = listOf(saved.filters).filter(isFilter);
+  return {
+    id,
+    deviceId: textOf(saved.deviceId),
+    ...(deviceLabel && { deviceLabel }),
+    name: textOf(saved.name) || `Camera ${index + 1}`,
+    ...normalizeCameraBox(saved),
+    visible: saved.visible !== false,
+    enabled: false,
+    ...(saved.locked === true && { locked: true }),
+    ...(filters.length > 0 && { filters }),
+    unresolved: true,
+    error: CAMERA_RECONNECT_MESSAGE,
+  };
+};
+
+export const restoreCameraSources = (saved: unknown): CameraSource[] => {
+  const byId = new Map<string, CameraSource>();
+  for (const [index, value] of listOf(saved).entries()) {
+    const camera = normalizeSavedCamera(value, index);
+    if (camera && !byId.has(camera.id)) byId.set(camera.id, camera);
+  }
+  return [...byId.values()];
+};
+
+/** The form in which workspaces and scenes are saved. */
+export const cameraSourcesForSave = (cameras: unknown): CameraSource[] =>
+  restoreCameraSources(cameras).map(({ error: _told, ...camera }) => camera);
+
+export const cameraIdsForDevice = (cameras: readonly CameraSource[], deviceId: string): string[] =>
+  deviceId ? cameras.filter((camera) => camera.enabled && camera.deviceId === deviceId).map(({ id }) => id) : [];
+
+export const migrateLayerOrder = (saved: unknown, firstCameraId: string | null): string[] => {
+  const ids = listOf(saved).map((entry) => {
+    const id = String(entry ?? '');
+    return id === LEGACY_CAMERA_TOKEN ? (firstCameraId ?? '') : id;
+  });
+  return [...new Set(ids)].filter(Boolean);
+};
+
+type LegacyCamera = {
+  cameraSources?: unknown;
+  cameraBox?: unknown;
+  /** The flags of the one main camera. */
+  mainCamera?: unknown;
+  selectedCameraId?: unknown;
+  mainCameraName?: unknown;
+  layerOrder?: unknown;
+  orientation?: unknown;
+};
+
+const cameraOfOldWorkspace = (input: LegacyCamera, flags: UnknownRecord): CameraSource => {
+  const box = normalizeCameraBox(input.cameraBox);
+  return {
+    id: MIGRATED_CAMERA_ID,
+    deviceId: textOf(input.selectedCameraId),
+    name: textOf(input.mainCameraName) || 'Camera 1',
+    ...clampOverlayBox(box, orientationOf(input.orientation)),
+    rotation: box.rotation,
+    visible: flags.visible !== false,
+    enabled: false,
+    error: CAMERA_RECONNECT_MESSAGE,
+  };
+};
+
+/** Old workspaces knew one main camera; it joins the list of cameras when that is empty. */
+export const migrateLegacyCamera = (input: LegacyCamera): { cameraSources: CameraSource[]; layerOrder: string[] } => {
+  const restored = restoreCameraSources(input.cameraSources);
+  const flags = isRecord(input.mainCamera) ? input.mainCamera : {};
+  const isMissing = restored.length === 0 && flags.enabled === true;
+  const cameraSources = isMissing ? [cameraOfOldWorkspace(input, flags)] : restored;
+  return { cameraSources, layerOrder: migrateLayerOrder(input.layerOrder, cameraSources[0]?.id ?? null) };
+};
+
+type SceneOptions = { selectedCameraId?: unknown; mainCameraName?: unknown; orientation?: Orientation };
+
+const migrateScene = (scene: UnknownRecord, options: SceneOptions) => {
+  const saved = isRecord(scene.composition) ? scene.composition : {};
+  const sources = isRecord(saved.sources) ? saved.sources : {};
+  const mainCamera = isRecord(sources.mainCamera) ? sources.mainCamera : undefined;
+  const orientation = orientationOf(saved.orientation ?? options.orientation);
+  const { cameraBox, cameraSources, layerOrder } = saved;
+  const composition = {
+    ...saved,
+    orientation,
+    imageLayers: listOf(saved.imageLayers),
+    drawingStrokes: listOf(saved.drawingStrokes),
+    screenShares: listOf(saved.screenShares),
+    remoteSources: listOf(saved.remoteSources),
+    ...migrateLegacyCamera({ ...options, orientation, cameraBox, cameraSources, layerOrder, mainCamera }),
+    sources: { ...sources, mainCamera: { ...mainCamera, enabled: false, visible: false } },
+  };
+  return { ...scene, composition };
+};
+
+/** Scenes as they were saved, with the cameras of today. The other lists are restored by their own rules. */
+export const migrateSceneCameras = (scenes: unknown, options: SceneOptions) =>
+  listOf(scenes)
+    .filter(isRecord)
+    .map((scene) => migrateScene(scene, options));

@@ -1,0 +1,44 @@
+import type { Box } from './frame';
+import type { TextSource } from './sources';
+import { defaultTextStyle, sameTextStyle } from './textStyle';
+
+export const TEXT_CONTENT_MAX_CHARS = 4000;
+
+export const normalizeTextContent = (content: unknown): string =>
+  (content === undefined || content === null ? '' : String(content))
+    .replace(/\r\n?/g, '\n')
+    .replace(/\t/g, '    ')
+    .slice(0, TEXT_CONTENT_MAX_CHARS);
+
+export const nextTextSourceName = (names: readonly string[]): string => {
+  const used = new Set(names.map((name) => name.trim()));
+  let number = 1;
+  while (used.has(`Text ${number}`)) number += 1;
+  return `Text ${number}`;
+};
+
+export const defaultTextBox = (frameWidth: number, frameHeight: number): Box => {
+  const w = Math.round(frameWidth * 0.62);
+  const h = Math.round(frameHeight * 0.18);
+  return { x: Math.round((frameWidth - w) / 2), y: Math.round(frameHeight * 0.66), w, h };
+};
+
+type TextLook = Pick<TextSource, 'content' | 'style'>;
+type NamedText = TextLook & Pick<TextSource, 'name'>;
+
+/** An untouched new text can be dropped without asking. */
+export const textSourceIsMeaningful = ({ content, style }: TextLook): boolean =>
+  normalizeTextContent(content).trim() !== '' || !sameTextStyle(defaultTextStyle(), style);
+
+export const textSourceChanged = (snapshot: NamedText, current: NamedText): boolean =>
+  snapshot.name !== current.name ||
+  normalizeTextContent(snapshot.content) !== normalizeTextContent(current.content) ||
+  !sameTextStyle(snapshot.style, current.style);
+
+export const textSourceLabel = (content: unknown): string => {
+  const lines = normalizeTextContent(content).trim().split('\n');
+  const [first = ''] = lines;
+  if (!first) return 'Text · empty';
+  const shortened = first.length > 42 ? `${first.slice(0, 41)}…` : first;
+  return `Text · ${shortened}${lines.length > 1 ? ` (+${lines.length - 1})` : ''}`;
+};

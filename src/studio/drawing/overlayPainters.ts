@@ -1,0 +1,73 @@
+import type { DrawnOverlayKey } from '../composition';
+import type { DrawingContext } from './context';
+
+export type AlertRow = { label: string; value: string };
+export type ChatItem = { type?: string; profileDisplayName?: string; platformName?: string; value?: string };
+
+const writeText = (context: DrawingContext, font: string, color: string, text: string, x: number, y: number): void => {
+  context.font = font;
+  context.fillStyle = color;
+  context.textAlign = 'left';
+  context.textBaseline = 'alphabetic';
+  context.fillText(text, x, y);
+};
+
+const drawPanel = (context: DrawingContext, width: number, height: number, fill: string, outline: string): void => {
+  context.beginPath();
+  context.roundRect(1, 1, width - 2, height - 2, 12);
+  context.fillStyle = fill;
+  context.fill();
+  context.lineWidth = 2;
+  context.strokeStyle = outline;
+  context.stroke();
+};
+
+export const drawAlertBox = (
+  context: DrawingContext,
+  width: number,
+  height: number,
+  rows: readonly AlertRow[] = [],
+): void => {
+  if (rows.length === 0) return;
+  drawPanel(context, width, height, 'rgba(15, 10, 28, 0.82)', 'rgba(185, 128, 255, 0.55)');
+  for (const [index, { label, value }] of rows.entries()) {
+    writeText(context, 'bold 14px Arial', '#ffffff', label, 16, 34 + 30 * index);
+    writeText(context, '14px Arial', '#b980ff', value, 176, 34 + 30 * index);
+  }
+};
+
+export const chatItemsForOverlay = <Item extends ChatItem>(items: readonly Item[]): Item[] =>
+  items.filter(({ type }) => type !== 'reaction').slice(0, 4);
+
+export const drawChatBox = (
+  context: DrawingContext,
+  width: number,
+  height: number,
+  items: readonly ChatItem[],
+): void => {
+  drawPanel(context, width, height, 'rgba(10, 6, 22, 0.92)', 'rgba(185,128,255,0.52)');
+  writeText(context, 'bold 20px Arial', '#ffffff', 'Vero Chat', 20, 32);
+  for (const [index, { profileDisplayName, platformName, value = '' }] of items.entries()) {
+    const author = (profileDisplayName || platformName || 'Viewer').slice(0, 16);
+    const baseline = 60 + 24 * index;
+    writeText(context, '13px Arial', '#ffffff', `${author}:`, 20, baseline);
+    const x = 20 + Math.min(150, 8 * author.length + 14);
+    writeText(context, '13px Arial', '#cfd8ff', value.slice(0, 42), x, baseline);
+  }
+};
+
+export const drawLogoOverlay = (context: DrawingContext, width: number, height: number): void => {
+  context.fillStyle = 'rgba(5, 3, 10, 0.68)';
+  context.fillRect(0, 0, width, height);
+  writeText(context, 'bold 28px Arial', '#ffffff', 'VarNelo', 22, 40);
+  writeText(context, '14px Arial', '#b980ff', 'Vero from desktop', 22, 60);
+};
+
+type Painter = (context: DrawingContext, width: number, height: number, chat: readonly ChatItem[]) => void;
+
+/** Each draws in its design size; the caller scales that to the overlay's box. */
+export const OVERLAY_PAINTERS: Readonly<Record<DrawnOverlayKey, Painter>> = {
+  alertBox: (context, width, height) => drawAlertBox(context, width, height),
+  logoOverlay: drawLogoOverlay,
+  chatBox: (context, width, height, chat) => drawChatBox(context, width, height, chatItemsForOverlay(chat)),
+};

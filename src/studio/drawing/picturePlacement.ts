@@ -1,0 +1,113 @@
+import {
+  type Box,
+  type Crop,
+  centreOf,
+  fitCroppedSource,
+  intersectBoxes,
+  normalizeCrop,
+  rotatedBounds,
+  type Size,
+  solidSize,
+  toBoxAxes,
+} from '../composition';
+import type { PictureLayer } from './programLayers';
+import { boxOnStage, type Stage } from './stage';
+
+/** Where the picture of a layer stands in an output, and which part of its source it needs in which size. */
+export type PicturePlacement = {
+  /** The layer's box in whole pixels. Everything turns about its centre. */
+  box: Box;
+  /** Degrees, clockwise. */
+  rotation: number;
+  /** Shown flipped, left to right. */
+  isMirrored: boolean;
+  /** The part of the source's picture that shows, in its unit square. */
+  crop: Crop;
+  /** Where that part stands before the turn, in whole pixels. A bitmap of this size is drawn 1:1. */
+  picture: Box;
+  /** The picture leaves a part of the box free, and nothing may shine through there. */
+  hasBlackBars: boolean;
+};
+
+export const wholePixels = ({ x, y, w, h }: Box): Box => ({
+  x: Math.round(x),
+  y: Math.round(y),
+  w: Math.max(1, Math.round(w)),
+  h: Math.max(1, Math.round(h)),
+});
+
+/** The smallest whole pixels that hold all of a box. */
+export const pixelsAround = ({ x, y, w, h }: Box): Box => {
+  const left = Math.floor(x);
+  const top = Math.floor(y);
+  return { x: left, y: top, w: Math.ceil(x + w) - left, h: Math.ceil(y + h) - top };
+};
+
+export const boundsOf = (box: Box, rotation: number): Box => {
+  const { left, top, width, height } = rotatedBounds(box, rotation);
+  return { x: left, y: top, w: width, h: height };
+};
+
+/** What the frame covers in the axes of a box that is turned. */
+const frameInBoxAxes = (frame: Box, box: Box, rotation: number): Box => {
+  const pivot = centreOf(box);
+  const centre = centreOf(frame);
+  const offset = toBoxAxes(centre.x - pivot.x, centre.y - pivot.y, rotation);
+  const turned = { ...frame, x: pivot.x + offset.x - frame.w / 2, y: pivot.y + offset.y - frame.h / 2 };
+  return pixelsAround(boundsOf(turned, rotation));
+};
+
+/** The part of a crop that is left when only `part` of the picture that it fills is shown. */
+const cropTo = (crop: Crop, picture: Box, part: Box): Crop => ({
+  x: crop.x + (crop.w * (part.x - picture.x)) / picture.w,
+  y: crop.y + (crop.h * (part.y - picture.y)) / picture.h,
+  w: (crop.w * part.w) / picture.w,
+  h: (crop.h * part.h) / picture.h,
+});
+
+const flipped = (crop: Crop): Crop => ({ ...crop, x: 1 - crop.x - crop.w });
+
+const isOpaque = (layer: PictureLayer): boolean =>
+  layer.type !== 'image' && layer.type !== 'web' && !('transparent' in layer && layer.transparent);
+
+/**
+ * Nothing for a layer that lies wholly off the stage. `source` is the size that the source announces; its frames may
+ * have another one.
+ */
+export const placePicture = (
+  layer: PictureLayer,
+  stage: Stage,
+  source: Size,
+  isMirrored = false,
+): PicturePlacement | undefined => {
+  const { rotation } = layer;
+  const { width, height } = solidSize(source);
+  const box = boxOnStage(layer.box, stage);
+  if (!intersectBoxes(boundsOf(box, rotation), stage.frame)) return undefined;
+
+  const fit = layer.type === 'screen' && layer.fill ? 'cover' : 'contain';
+  const fitted = fitCroppedSource({
+    crop: layer.crop,
+    sourceWidth: width,
+    sourceHeight: height,
+    destination: box,
+    fit,
+  });
+  const whole = wholePixels(fitted.destination);
+  const inBox = intersectBoxes(whole, box) ?? box;
+  // A picture that is enlarged far beyond the frame would need a bitmap of that size. One that merely hangs off the
+  // frame stays whole, so that it can be moved without being scaled again.
+  const isEnlarged = inBox.w > stage.frame.w || inBox.h > stage.frame.h;
+  const picture = isEnlarged ? intersectBoxes(inBox, frameInBoxAxes(stage.frame, box, rotation)) : inBox;
+  if (!picture) return undefined;
+
+  const crop = cropTo(normalizeCrop(layer.crop), whole, picture);
+  return {
+    box,
+    rotation,
+    isMirrored,
+    crop: isMirrored ? flipped(crop) : crop,
+    picture,
+    hasBlackBars: isOpaque(layer) && (inBox.w < box.w || inBox.h < box.h),
+  };
+};

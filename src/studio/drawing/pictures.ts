@@ -1,0 +1,27 @@
+import { type Box, centreOf } from '../composition';
+import { type DrawingContext, keepingState, turnAbout } from './context';
+import type { PicturePlacement } from './picturePlacement';
+
+/**
+ * Draws the picture of a layer where `placePicture` has put it. `image` holds just the part that shows (a bitmap of the
+ * size of `placement.picture` is copied 1:1), or the whole picture, of which `part` is that part in its pixels.
+ */
+export const drawPicture = (
+  context: DrawingContext,
+  { box, rotation, picture, isMirrored, hasBlackBars }: PicturePlacement,
+  image: CanvasImageSource,
+  part?: Box,
+): void =>
+  keepingState(context, () => {
+    if (rotation % 360 !== 0) turnAbout(context, centreOf(box), rotation);
+    if (hasBlackBars) {
+      context.fillStyle = '#000';
+      context.fillRect(box.x, box.y, box.w, box.h);
+    }
+    if (isMirrored) {
+      context.translate(2 * picture.x + picture.w, 0);
+      context.scale(-1, 1);
+    }
+    if (part) context.drawImage(image, part.x, part.y, part.w, part.h, picture.x, picture.y, picture.w, picture.h);
+    else context.drawImage(image, picture.x, picture.y, picture.w, picture.h);
+  });

@@ -1,0 +1,151 @@
+import {
+  applyOrder,
+  type Box,
+  type Crop,
+  type DrawingStroke,
+  type DrawnOverlayKey,
+  type Layered,
+  mediaOwnerIdOf,
+  type Orientation,
+  orientationOf,
+  type SourceBox,
+  sameCrop,
+  type TextStyle,
+} from '../composition';
+import { sourceNeedsTransparency } from './transparency';
+
+/** Fields that every layer has. `z` is its place in the list, 0 at the bottom. */
+type Layer = { id: string; z: number };
+type Placed = Layer & { box: Box; rotation: number; crop?: Crop };
+
+/** A moving picture. `sourceId` names the media, which a duplicate shares with the layer that it copies. */
+type Moving = Placed & { sourceId: string };
+
+/** A layer whose picture moves: it comes from a source, frame by frame. */
+export type VideoLayer =
+  | (Moving & { type: 'screen'; fill: boolean })
+  | (Moving & { type: 'camera' | 'media'; transparent: boolean })
+  | (Moving & { type: 'remote' })
+  | (Moving & { type: 'web'; url: string; transparent: true });
+export type PictureLayer = VideoLayer | (Placed & { type: 'image'; url: string });
+export type TextLayer = Omit<Placed, 'crop'> & {
+  type: 'text';
+  content: string;
+  style: TextStyle;
+  transparent: true;
+};
+export type OverlayLayer = Layer & { type: 'overlay'; overlayKey: DrawnOverlayKey; box?: Box };
+export type StrokesLayer = Layer & { type: 'strokes'; strokes: DrawingStroke[] };
+
+/** One thing to draw, resolved and plain: it can be posted to a worker as it is. */
+export type ProgramLayer = PictureLayer | TextLayer | OverlayLayer | StrokesLayer;
+
+/** A composition ready to be drawn, in the frame for which its boxes were made. */
+export type ProgramScene = { orientation: Orientation; layers: ProgramLayer[] };
+
+/** Bottom to top. */
+export const OVERLAY_KEYS = ['alertBox', 'logoOverlay', 'chatBox'] as const satisfies DrawnOverlayKey[];
+
+const UNNUMBERED = 0;
+type ShownSource = SourceBox & { id: string; visible?: boolean; enabled?: boolean };
+
+const boxOf = ({ x, y, w, h }: Box): Box => ({ x, y, w, h });
+const placeOf = (source: ShownSource) => ({
+  id: source.id,
+  z: UNNUMBERED,
+  box: boxOf(source),
+  rotation: source.rotation ?? 0,
+  ...(source.crop && { crop: source.crop }),
+});
+const isShown = ({ visible, enabled }: ShownSource): boolean => visible === true && enabled !== false;
+
+const imageLayers = (composition: Layered): ProgramLayer[] => {
+  const { imageLayers: images = [], sources, sourceAssetNames, imageBox } = composition;
+  if (images.length > 0)
+    return images
+      .filter(({ enabled, visible }) => enabled !== false && visible !== false)
+      .map((image) => ({ ...placeOf(image), type: 'image', url: image.url }));
+  const url = sourceAssetNames?.customImage;
+  if (!sources?.customImage?.enabled || !sources.customImage.visible || !url || !imageBox) return [];
+  return [{ ...placeOf({ ...imageBox, id: 'legacy-image', rotation: 0 }), type: 'image', url }];
+};
+
+const overlayLayers = ({ sources, overlayBoxes }: Layered): ProgramLayer[] =>
+  OVERLAY_KEYS.filter((key) => sources?.[key]?.enabled && sources[key].visible).map((key) => {
+    const box = overlayBoxes?.[key];
+    return { id: key, type: 'overlay', z: UNNUMBERED, overlayKey: key, ...(box && { box: boxOf(box) }) };
+  });
+
+const strokesLayer = ({ drawingStrokes: strokes = [] }: Layered): ProgramLayer[] =>
+  strokes.length > 0 ? [{ id: 'strokes', type: 'strokes', z: UNNUMBERED, strokes }] : [];
+
+export const applyLayerOrder = (layers: readonly ProgramLayer[], order: readonly string[]): ProgramLayer[] =>
+  applyOrder(layers, order).map((layer, z) => ({ ...layer, z }));
+
+/** Everything that shows, bottom to top. */
+export const buildProgramLayers = (composition: Layered): ProgramLayer[] => {
+  const isVisible = ({ visible }: ShownSource) => visible === true;
+  const moving = (source: ShownSource & { mediaOwnerId?: string }) => ({
+    ...placeOf(source),
+    sourceId: mediaOwnerIdOf(source),
+  });
+  const layers: ProgramLayer[] = [
+    ...(composition.screenShares ?? [])
+      .filter(isVisible)
+      .map((source) => ({ ...moving(source), type: 'screen' as const, fill: source.fillFrame === true })),
+    ...(composition.cameraSources ?? []).filter(isVisible).map((source) => ({
+      ...moving(source),
+      type: 'camera' as const,
+      transparent: sourceNeedsTransparency(source),
+    })),
+    ...(composition.remoteSources ?? [])
+      .filter(isVisible)
+      .map((source) => ({ ...moving(source), type: 'remote' as const })),
+    ...imageLayers(composition),
+    ...(composition.mediaSources ?? [])
+      .filter((source) => isShown(source) && source.kind !== 'audio' && !source.stageHidden)
+      .map((source) => ({
+        ...moving(source),
+        type: 'media' as const,
+        transparent: sourceNeedsTransparency(source),
+      })),
+    ...(composition.webSources ?? [])
+      .filter(isShown)
+      .map((source) => ({ ...moving(source), type: 'web' as const, url: source.url, transparent: true as const })),
+    ...(composition.textSources ?? [])
+      .filter((source) => isShown(source) && source.content.trim() !== '')
+      .map(({ crop: _uncropped, ...source }) => ({
+        ...placeOf(source),
+        type: 'text' as const,
+        content: source.content,
+        style: source.style,
+        transparent: true as const,
+      })),
+    ...overlayLayers(composition),
+    ...strokesLayer(composition),
+  ];
+  return applyLayerOrder(layers, composition.layerOrder ?? []);
+};
+
+export const buildProgramScene = (composition: Layered): ProgramScene => ({
+  orientation: orientationOf(composition.orientation),
+  layers: buildProgramLayers(composition),
+});
+
+const sameBox = (a?: Box, b?: Box): boolean =>
+  a === b || (!!a && !!b && a.x === b.x && a.y === b.y && a.w === b.w && a.h === b.h);
+
+/** Whether two layers sit in the same place in the same way, whatever they show. */
+export const samePlacement = (a: ProgramLayer, b: ProgramLayer): boolean => {
+  const place = (layer: ProgramLayer) => ({ rotation: 0, crop: undefined, url: '', overlayKey: '', ...layer });
+  const first = place(a);
+  const second = place(b);
+  return (
+    a.type === b.type &&
+    first.rotation === second.rotation &&
+    first.url === second.url &&
+    first.overlayKey === second.overlayKey &&
+    sameCrop(first.crop, second.crop) &&
+    sameBox('box' in a ? a.box : undefined, 'box' in b ? b.box : undefined)
+  );
+};

@@ -1,0 +1,81 @@
+import { type Box, cropInPixels, DEFAULT_OVERLAY_BOXES, intersectBoxes, OVERLAY_DESIGN_SIZES } from '../composition';
+import { type DrawingContext, drawOnOwnLayer, keepingState, openCanvas } from './context';
+import { type ChatItem, OVERLAY_PAINTERS } from './overlayPainters';
+import { boundsOf, pixelsAround, placePicture } from './picturePlacement';
+import { drawPicture } from './pictures';
+import type { OverlayLayer, ProgramLayer, VideoLayer } from './programLayers';
+import { boxOnStage, exactBoxOnStage, type Stage, scaleOfStage } from './stage';
+import { boundsOfStrokes, drawStrokes } from './strokes';
+import { drawTextSource } from './textDrawing';
+
+/** What changes only when somebody edits it. */
+export type StillLayer = Exclude<ProgramLayer, VideoLayer>;
+
+/** What a layer shows beside its own fields. */
+export type StillContent = {
+  image?: { picture: CanvasImageSource; width: number; height: number };
+  chat?: readonly ChatItem[];
+};
+
+const overlayBox = ({ box, overlayKey }: OverlayLayer, { orientation }: Stage): Box =>
+  box ?? DEFAULT_OVERLAY_BOXES[orientation][overlayKey];
+
+const drawOverlay = (context: DrawingContext, layer: OverlayLayer, stage: Stage, chat: readonly ChatItem[]): void => {
+  const box = boxOnStage(overlayBox(layer, stage), stage);
+  const { width, height } = OVERLAY_DESIGN_SIZES[layer.overlayKey];
+  keepingState(context, () => {
+    context.translate(box.x, box.y);
+    context.scale(box.w / width, box.h / height);
+    OVERLAY_PAINTERS[layer.overlayKey](context, width, height, chat);
+  });
+};
+
+/** Draws a layer where it stands in an output. False when there was nothing to draw. */
+export const drawStillLayer = (
+  context: DrawingContext,
+  layer: StillLayer,
+  stage: Stage,
+  { image, chat = [] }: StillContent = {},
+): boolean => {
+  switch (layer.type) {
+    case 'image': {
+      const placement = image && placePicture(layer, stage, image);
+      if (!placement) return false;
+      context.imageSmoothingQuality = 'high';
+      drawPicture(context, placement, image.picture, cropInPixels(placement.crop, image.width, image.height));
+      return true;
+    }
+    case 'text':
+      return keepingState(context, () => {
+        context.translate(stage.frame.x, stage.frame.y);
+        return drawTextSource(context, layer, scaleOfStage(stage));
+      });
+    case 'overlay':
+      drawOverlay(context, layer, stage, chat);
+      return true;
+    case 'strokes':
+      drawOnOwnLayer(context, 1, (own) => drawStrokes(own, layer.strokes, stage.frame));
+      return true;
+  }
+};
+
+const boxOfLayer = (layer: StillLayer, stage: Stage): Box => {
+  if (layer.type === 'strokes') return boundsOfStrokes(layer.strokes, stage.frame);
+  if (layer.type === 'overlay') return exactBoxOnStage(overlayBox(layer, stage), stage);
+  return boundsOf(exactBoxOnStage(layer.box, stage), layer.rotation);
+};
+
+/** A layer as a bitmap that goes over the output 1:1 at `x`, `y`, already turned. */
+export type LayerBitmap = { x: number; y: number; bitmap: ImageBitmap };
+
+/** Draws a layer once, for all frames until it changes. Nothing when it shows nothing. */
+export const rasterizeLayer = (layer: StillLayer, stage: Stage, content?: StillContent): LayerBitmap | undefined => {
+  // Rounding may put an edge half a pixel further out.
+  const { x, y, w, h } = boxOfLayer(layer, stage);
+  const bounds = intersectBoxes(pixelsAround({ x: x - 1, y: y - 1, w: w + 2, h: h + 2 }), pixelsAround(stage.frame));
+  if (!bounds) return undefined;
+  const { canvas, context } = openCanvas(bounds.w, bounds.h);
+  context.translate(-bounds.x, -bounds.y);
+  if (!drawStillLayer(context, layer, stage, content)) return undefined;
+  return { x: bounds.x, y: bounds.y, bitmap: canvas.transferToImageBitmap() };
+};

@@ -1,0 +1,83 @@
+import type { Box, DrawingBrush, DrawingStroke } from '../composition';
+import { type DrawingContext, keepingState } from './context';
+
+export const DRAWING_BRUSHES: readonly { id: DrawingBrush; label: string; title: string }[] = [
+  { id: 'pen', label: 'Pen', title: 'Pen: a solid line' },
+  { id: 'marker', label: 'Marker', title: 'Marker: a wide see-through line, to highlight' },
+  { id: 'pencil', label: 'Pencil', title: 'Pencil: a thin soft line, to write and sketch' },
+];
+
+type BrushStyle = { widthFactor: number; alpha: number; cap: CanvasLineCap };
+
+export const BRUSH_STYLES: Readonly<Record<DrawingBrush, BrushStyle>> = {
+  pen: { widthFactor: 1, alpha: 1, cap: 'round' },
+  marker: { widthFactor: 2.5, alpha: 0.45, cap: 'square' },
+  pencil: { widthFactor: 0.5, alpha: 0.85, cap: 'round' },
+};
+
+const FALLBACK_COLOR = '#b980ff';
+/** Brush sizes are told for a canvas of this width. */
+const BRUSH_CANVAS_WIDTH = 960;
+
+export const normalizeBrush = (brush: unknown): DrawingBrush =>
+  brush === 'marker' || brush === 'pencil' ? brush : 'pen';
+
+type Brushed = Pick<DrawingStroke, 'tool' | 'size'> & { brush?: unknown };
+
+export const strokeStyleFor = ({ tool, brush, size }: Brushed, scale = 1) => {
+  if (tool === 'erase')
+    return { lineWidth: Math.max(1, size * scale), alpha: 1, cap: 'round', composite: 'destination-out' } as const;
+  const { widthFactor, alpha, cap } = BRUSH_STYLES[normalizeBrush(brush)];
+  return { lineWidth: Math.max(1, size * widthFactor * scale), alpha, cap, composite: 'source-over' } as const;
+};
+
+/** Such a stroke is drawn anew as a whole for each point that is added: pieces would darken where they overlap. */
+export const isTranslucentStroke = (stroke: Brushed): boolean => strokeStyleFor(stroke).alpha < 1;
+
+export const applyStrokeStyle = (
+  context: DrawingContext,
+  stroke: Brushed & { color?: string },
+  scale = 1,
+  color = FALLBACK_COLOR,
+): void => {
+  const { lineWidth, alpha, cap, composite } = strokeStyleFor(stroke, scale);
+  context.lineCap = cap;
+  context.lineJoin = 'round';
+  context.lineWidth = lineWidth;
+  context.globalCompositeOperation = composite;
+  context.globalAlpha = alpha;
+  context.strokeStyle = stroke.color || color;
+};
+
+/**
+ * Draws over a frame in pixels. The context must hold strokes only: the eraser takes away whatever lies on it.
+ */
+export const drawStrokes = (context: DrawingContext, strokes: readonly DrawingStroke[], frame: Box): void => {
+  keepingState(context, () => {
+    for (const stroke of strokes) {
+      const [first, ...others] = stroke.points;
+      if (!first || others.length === 0) continue;
+      applyStrokeStyle(context, stroke, frame.w / BRUSH_CANVAS_WIDTH);
+      context.beginPath();
+      context.moveTo(frame.x + first.x * frame.w, frame.y + first.y * frame.h);
+      for (const { x, y } of others) context.lineTo(frame.x + x * frame.w, frame.y + y * frame.h);
+      context.stroke();
+    }
+  });
+};
+
+/** The pixels of a frame that strokes can touch, so that a small drawing does not cost a whole picture. */
+export const boundsOfStrokes = (strokes: readonly DrawingStroke[], frame: Box): Box => {
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const stroke of strokes) {
+    // Square ends reach out by the diagonal of half the width.
+    const reach = strokeStyleFor(stroke, frame.w / BRUSH_CANVAS_WIDTH).lineWidth;
+    for (const { x, y } of stroke.points) {
+      left = Math.min(left, frame.x + x * frame.w - reach);
+      top = Math.min(top, frame.y + y * frame.h - reach);
+      right = Math.max(right, frame.x + x * frame.w + reach);
+      bottom = Math.max(bottom, frame.y + y * frame.h + reach);
+    }
+  }
+  return { x: left, y: top, w: right - left, h: bottom - top };
+};

@@ -1,0 +1,96 @@
+import { type Box, centreOf, clamp, solidBox, type TextStyle, toBoxAxes } from '../composition';
+import { type DrawingContext, drawOnOwnLayer, keepingState, turnAbout } from './context';
+import { resolveTextDirection } from './textDirection';
+import { layoutTextBlock, type MeasureText, type TextLayout, textFontString } from './textLayout';
+
+/** A text in its box, in design units. */
+export type TextToDraw = { box: Box; rotation?: number; content: string; style: TextStyle };
+
+const HEX_COLOR = /^#(?:[\da-f]{3}|[\da-f]{6})$/i;
+
+export const colorWithAlpha = (color: string, alpha: number): string => {
+  const opacity = Number.isFinite(alpha) ? clamp(alpha, 0, 1) : 0;
+  const text = color.trim();
+  if (HEX_COLOR.test(text)) {
+    const digits = text.length === 4 ? text.slice(1).replace(/./g, '$&$&') : text.slice(1);
+    const channels = [0, 2, 4].map((start) => Number.parseInt(digits.slice(start, start + 2), 16));
+    return `rgba(${channels.join(', ')}, ${opacity})`;
+  }
+  return opacity < 1 && /^rgb\(/i.test(text) ? `rgba(${text.slice(4, -1)}, ${opacity})` : text;
+};
+
+/** Letters that are joined in writing are never spaced. */
+const JOINED_LETTERS = /\p{Script=Arabic}|\p{Script=Syriac}|\p{Script=Nko}|\p{Script=Mongolian}/u;
+
+/** The browser's measure holds the letter spacing, also that after the last letter, which takes no room in a line. */
+const measureWith =
+  (context: DrawingContext, letterSpacing: number): MeasureText =>
+  (text) => {
+    const { width } = context.measureText(text);
+    return text === '' || JOINED_LETTERS.test(text) ? width : width - letterSpacing;
+  };
+
+const layOut = (context: DrawingContext, { content, style, box }: TextToDraw): TextLayout => {
+  context.font = textFontString(style);
+  context.letterSpacing = `${style.letterSpacing}px`;
+  context.direction = resolveTextDirection(style, content);
+  context.textBaseline = 'alphabetic';
+  context.textAlign = 'left';
+  return layoutTextBlock({ content, style, box, measure: measureWith(context, style.letterSpacing) });
+};
+
+/** The layout that `drawTextSource` would draw, for those who fit a box to its text. */
+export const measureTextSource = (context: DrawingContext, text: TextToDraw): TextLayout =>
+  keepingState(context, () => layOut(context, text));
+
+/** The browser does not turn and scale shadows with the drawing. */
+const castShadow = (context: DrawingContext, { style, rotation = 0 }: TextToDraw, scale: number): void => {
+  const offset = toBoxAxes(style.shadowOffsetX * scale, style.shadowOffsetY * scale, -rotation);
+  context.shadowColor = style.shadowColor;
+  context.shadowBlur = style.shadowBlur * scale;
+  context.shadowOffsetX = offset.x;
+  context.shadowOffsetY = offset.y;
+};
+
+const drawBlock = (context: DrawingContext, text: TextToDraw, scale: number): void => {
+  const { style } = text;
+  const { lines, background } = layOut(context, text);
+  if (background) {
+    context.fillStyle = colorWithAlpha(style.backgroundColor, style.backgroundOpacity);
+    context.fillRect(background.x, background.y, background.w, background.h);
+  }
+  context.beginPath();
+  context.rect(text.box.x, text.box.y, text.box.w, text.box.h);
+  context.clip();
+  if (style.shadowBlur > 0 || style.shadowOffsetX !== 0 || style.shadowOffsetY !== 0) castShadow(context, text, scale);
+  if (style.outlineWidth > 0) {
+    context.strokeStyle = style.outlineColor;
+    context.lineWidth = style.outlineWidth * 2;
+    context.lineJoin = 'round';
+    for (const line of lines) context.strokeText(line.text, line.x, line.y);
+    // The outline has cast the shadow already.
+    context.shadowColor = 'transparent';
+  }
+  context.fillStyle = style.color;
+  for (const line of lines) context.fillText(line.text, line.x, line.y);
+};
+
+/**
+ * Draws a text at `scale` pixels for one design unit, from the context's origin. False when there was nothing to draw.
+ */
+export const drawTextSource = (context: DrawingContext, source: TextToDraw, scale = 1): boolean => {
+  if (source.content.trim() === '') return false;
+  const text = { ...source, box: solidBox(source.box) };
+  const { rotation = 0, style } = text;
+  try {
+    keepingState(context, () => {
+      context.scale(scale, scale);
+      turnAbout(context, centreOf(text.box), rotation);
+      if (style.opacity < 1) drawOnOwnLayer(context, style.opacity, (layer) => drawBlock(layer, text, scale));
+      else drawBlock(context, text, scale);
+    });
+    return true;
+  } catch {
+    return false;
+  }
+};

@@ -1,0 +1,90 @@
+import { type Box, normalizeTextContent, solidBox, type TextStyle } from '../composition';
+
+/** The drawn width of a text in the current font, letter spacing included. */
+export type MeasureText = (text: string) => number;
+
+export type TextLine = { text: string; x: number; y: number; width: number };
+export type TextLayout = { lines: TextLine[]; background?: Box; textWidth: number; textHeight: number };
+
+/** From the top of a line to its baseline, in line heights. */
+const BASELINE = 0.8;
+
+const PLAIN_NAME = /^[a-z_][\w-]*$/i;
+const quoted = (family: string): string => (PLAIN_NAME.test(family) ? family : `"${family.replace(/["\\]/g, '\\$&')}"`);
+
+export const textFontString = ({ italic, fontWeight, fontSize, fontFamily }: TextStyle): string =>
+  `${italic ? 'italic ' : ''}${fontWeight} ${Math.max(1, fontSize)}px ${quoted(fontFamily)}, sans-serif`;
+
+export const textLineHeight = ({ fontSize, lineHeight }: TextStyle): number => Math.max(1, fontSize * lineHeight);
+
+/** Words with the blanks after them. A line may not break at a no-break space. */
+const WORDS = /(?:\S|[\u00a0\u202f])+[^\S\u00a0\u202f]*/g;
+const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
+
+/** Breaks a word that is wider than the box, between letters as a reader sees them. */
+const breakWord = (word: string, fits: (text: string) => boolean): string[] => {
+  if (fits(word)) return [word];
+  const pieces: string[] = [];
+  let piece = '';
+  for (const { segment } of letters.segment(word)) {
+    if (piece && !fits(piece + segment)) {
+      pieces.push(piece);
+      piece = '';
+    }
+    piece += segment;
+  }
+  return [...pieces, piece];
+};
+
+const wrapParagraph = (paragraph: string, fits: (text: string) => boolean): string[] => {
+  const lines: string[] = [];
+  let line = '';
+  for (const word of paragraph.match(WORDS) ?? []) {
+    if (line && !fits((line + word).trimEnd())) {
+      lines.push(...breakWord(line.trimEnd(), fits));
+      line = '';
+    }
+    line += word;
+  }
+  return [...lines, ...breakWord(line.trimEnd(), fits)];
+};
+
+export const wrapTextLines = (content: unknown, maxWidth: number, measure: MeasureText): string[] => {
+  const text = normalizeTextContent(content);
+  if (!text) return [];
+  const paragraphs = text.split('\n');
+  if (!(Number.isFinite(maxWidth) && maxWidth > 0)) return paragraphs;
+  return paragraphs.flatMap((paragraph) => wrapParagraph(paragraph, (piece) => measure(piece) <= maxWidth));
+};
+
+type Block = { content: unknown; style: TextStyle; box: Box; measure: MeasureText };
+
+/**
+ * Places the lines of a text in its box. It is always done in design units, also for a picture of another size, so
+ * that the lines break in the same places in the editor and on air.
+ */
+export const layoutTextBlock = ({ content, style, box, measure }: Block): TextLayout => {
+  const { x, y, w, h } = solidBox(box);
+  const hasPlate = style.backgroundOpacity > 0;
+  const padding = hasPlate ? style.backgroundPadding : 0;
+  const room = Math.max(1, w - 2 * padding);
+  const lineHeight = textLineHeight(style);
+  const free = { left: 0, center: 0.5, right: 1 }[style.align] ?? 0;
+  const lines = wrapTextLines(content, room, measure).map((text, index) => {
+    const width = measure(text);
+    return { text, width, x: x + padding + (room - width) * free, y: y + padding + lineHeight * (index + BASELINE) };
+  });
+  const textHeight = lines.length * lineHeight;
+  return {
+    lines,
+    textHeight,
+    textWidth: Math.max(0, ...lines.map(({ width }) => width)),
+    ...(hasPlate && { background: { x, y, w, h: Math.min(h, textHeight + 2 * padding) } }),
+  };
+};
+
+/** The height that a box needs for its text. */
+export const textBoxHeight = ({ textHeight }: TextLayout, style: TextStyle): number => {
+  const padding = style.backgroundOpacity > 0 ? style.backgroundPadding : 0;
+  return Math.max(1, Math.round(textHeight + 2 * padding));
+};

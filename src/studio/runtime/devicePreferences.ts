@@ -1,0 +1,62 @@
+/** The devices that the operator has chosen on this computer, kept for each account. */
+
+const KEYS = {
+  camera: 'varnelo:selected-camera:v1',
+  microphone: 'varnelo:selected-microphone:v1',
+  audioInterface: 'varnelo:audio-interface:v1',
+  speaker: 'varnelo:selected-speaker:v1',
+  monitoring: 'varnelo:monitoring:v1',
+  firstRunSetupDone: 'varnelo:first-run-setup:v1',
+  computerSound: 'varnelo:computer-sound:v1',
+  loopbackDevice: 'varnelo:screenShareLoopbackDevice',
+} as const;
+
+const read = (key: string): string => {
+  try {
+    return localStorage.getItem(key) ?? '';
+  } catch {
+    return '';
+  }
+};
+const write = (key: string, value: string): void => {
+  try {
+    if (value) localStorage.setItem(key, value);
+    else localStorage.removeItem(key);
+  } catch {
+    // A choice that cannot be kept holds until the Studio closes.
+  }
+};
+const textPreference = (key: string) => ({ load: () => read(key), save: (value: string) => write(key, value) });
+const flagPreference = (key: string) => ({
+  load: () => read(key) === '1',
+  save: (on: boolean) => write(key, on ? '1' : ''),
+});
+
+const camera = textPreference(KEYS.camera);
+const microphone = textPreference(KEYS.microphone);
+const audioInterface = textPreference(KEYS.audioInterface);
+const speaker = textPreference(KEYS.speaker);
+const monitoring = flagPreference(KEYS.monitoring);
+const firstRunSetupDone = flagPreference(KEYS.firstRunSetupDone);
+const computerSound = flagPreference(KEYS.computerSound);
+
+export const { load: loadSelectedCameraId, save: saveSelectedCameraId } = camera;
+export const { load: loadSelectedMicrophoneId, save: saveSelectedMicrophoneId } = microphone;
+export const { load: loadPreferredAudioInterfaceId, save: savePreferredAudioInterfaceId } = audioInterface;
+export const { load: loadSelectedSpeakerId, save: saveSelectedSpeakerId } = speaker;
+export const { load: loadMonitoringEnabled, save: saveMonitoringEnabled } = monitoring;
+export const { load: loadFirstRunSetupDone, save: saveFirstRunSetupDone } = firstRunSetupDone;
+export const { load: loadComputerSoundChoice, save: saveComputerSoundChoice } = computerSound;
+
+export type LoopbackSelection = { deviceId: string; label: string };
+
+export const loadScreenShareLoopbackSelection = (): LoopbackSelection | null => {
+  try {
+    const { deviceId, label } = JSON.parse(read(KEYS.loopbackDevice)) as Record<string, unknown>;
+    return typeof deviceId === 'string' ? { deviceId, label: typeof label === 'string' ? label : '' } : null;
+  } catch {
+    return null;
+  }
+};
+export const saveScreenShareLoopbackSelection = (selection: Partial<LoopbackSelection> | null): void =>
+  write(KEYS.loopbackDevice, selection?.deviceId ? JSON.stringify(selection) : '');

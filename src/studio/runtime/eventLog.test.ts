@@ -1,0 +1,44 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createEventLog } from './eventLog';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const logWith = (isLive = false) => {
+  const session: string[][] = [];
+  const shown: string[][] = [];
+  const log = createEventLog({
+    appendToSession: (lines) => session.push(lines),
+    show: (lines) => shown.push(lines),
+    isLive: () => isLive,
+  });
+  return { session, shown, log };
+};
+const messages = (lines: string[] = []) => lines.map((line) => line.split(' ').at(-1));
+
+test.each([
+  { name: 'a quiet Studio', isLive: false, afterMs: 100 },
+  { name: 'a live Studio', isLive: true, afterMs: 900 },
+])('$name writes a batch after $afterMs ms, oldest first to the file and newest first to the panel', (given) => {
+  const { log, session, shown } = logWith(given.isLive);
+  log.addLog('one');
+  log.addLog('two');
+  vi.advanceTimersByTime(given.afterMs - 1);
+  expect(session).toEqual([]);
+  vi.advanceTimersByTime(1);
+  expect(messages(session[0])).toEqual(['one', 'two']);
+  expect(messages(shown[0])).toEqual(['two', 'one']);
+});
+
+test('forty lines go out at once, and nothing after the end', () => {
+  const { log, session } = logWith(true);
+  for (let line = 0; line < 41; line++) log.addLog(String(line));
+  expect(session.map((lines) => lines.length)).toEqual([40]);
+  log.dispose();
+  vi.runAllTimers();
+  expect(session).toHaveLength(1);
+});

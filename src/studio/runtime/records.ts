@@ -1,0 +1,100 @@
+/** Records of the state whose domains read and write them. */
+
+export type { StudioSession, StudioUser } from '../../features/auth/session/studioSession';
+
+export type DeviceEntry = { deviceId: string; label: string; kind?: string; groupId?: string };
+
+export type OutputQuality = {
+  mode: string;
+  resolution: string;
+  fps: number;
+  videoBitrate: number;
+  audioBitrate: number;
+  encoder: string;
+  ingestProtocol: string;
+  lowLatency: boolean;
+  recordLocal: boolean;
+  outputMode: string;
+  orientation: 'landscape' | 'portrait';
+  recordingFormat: 'mp4';
+};
+
+export type NoticeAction =
+  | { kind: 'retry-device'; device: 'camera' | 'microphone' }
+  | { kind: 'reveal-snapshot' | 'reveal-recording'; filePath: string };
+/** What a refused or finished request tells the operator. */
+export type StudioNotice = {
+  title: string;
+  text: string;
+  acceptText?: string;
+  link?: string;
+  linkTitle?: string;
+  action?: NoticeAction;
+};
+
+export type ChatItem = Record<string, unknown> & { id: string; type: string };
+export type ViewCount = Record<string, { count: number }>;
+export type SessionAnalytics = { peakViewers: number; chatMessagesTotal: number; viewerSamples: unknown[] };
+
+export type StreamMetrics = {
+  fps: number;
+  bitrateKbps: number;
+  speed: string;
+  time: string;
+  frame?: number;
+  drop?: number;
+  updatedAt?: number;
+};
+
+export type DestinationRecord = Record<string, unknown> & { id: string; enabled?: boolean };
+export type DestinationDraft = { name: string; rtmpUrl: string; streamKey: string; accountId: string };
+export type PlatformAccount = Record<string, unknown> & { platform: string };
+export type PlatformError = { message: string; platform?: string };
+
+export type Relay = Record<string, unknown> & { id: string; name: string; status: string; stage: string };
+
+export type ContributorPhase = 'idle' | 'joining' | 'vero' | 'recovering' | 'disconnecting' | 'error';
+export type ContributorSession = {
+  phase: ContributorPhase;
+  inviteCode: string;
+  output: string;
+  label: string;
+  production: unknown;
+  owner: unknown;
+  supportedSources: string[];
+  contributionId: string;
+  tallyState: string;
+  startedAt: number | null;
+  retryAttempt: number;
+  metrics: unknown;
+  message: string;
+};
+
+export type NetworkHealth = {
+  online: boolean;
+  checkedAt: number;
+  latencyMs: number | null;
+  effectiveType?: string;
+  downlink?: number;
+  rtt?: number;
+  source: string;
+};
+
+export type WatermarkDraft = {
+  displayLogo: boolean;
+  watermarkURL: string;
+  localFileName: string;
+  localFilePath: string;
+  base64: string;
+  dirty: boolean;
+  saving: boolean;
+};
+
+export type Scene<Composition> = {
+  id: string;
+  name: string;
+  composition: Composition;
+  createdAt: number;
+  updatedAt: number;
+  durationSec?: number;
+};

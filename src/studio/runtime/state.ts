@@ -1,0 +1,159 @@
+import type { AspectLayouts, Composition } from '../composition';
+import type { ChannelMap } from '../sound';
+import type {
+  ChatItem,
+  ContributorSession,
+  DestinationDraft,
+  DestinationRecord,
+  DeviceEntry,
+  NetworkHealth,
+  OutputQuality,
+  PlatformAccount,
+  PlatformError,
+  Relay,
+  Scene,
+  SessionAnalytics,
+  StreamMetrics,
+  StudioNotice,
+  StudioUser,
+  ViewCount,
+  WatermarkDraft,
+} from './records';
+
+type Devices = {
+  devicesReady: boolean;
+  cameras: DeviceEntry[];
+  microphones: DeviceEntry[];
+  speakers: DeviceEntry[];
+  selectedCameraId: string;
+  selectedMicrophoneId: string;
+  selectedAudioInterfaceId: string;
+  audioInterfaceUnavailable: boolean;
+  deviceSetupOpen: boolean;
+  selectedSpeakerId: string;
+  monitoringEnabled: boolean;
+  isCameraOn: boolean;
+};
+
+type Broadcast = {
+  isVero: boolean;
+  isStartingVero: boolean;
+  isRecordingLocal: boolean;
+  recordingBytes: number;
+  recordingStartedAt: number | null;
+  /** Recording starts with the next broadcast. */
+  recordLocally: boolean;
+  replayAvailable: boolean;
+  veroStartedAt: number | null;
+  veroStreamId: string;
+  veroSource: string | null;
+  remoteVeroPlaybackUrl: string;
+  veroDestinationIds: string[];
+  reconnectingDestinationIds: string[];
+  veroDestinationUpdating: boolean;
+  streamTitle: string;
+  streamMetrics: StreamMetrics;
+  veroFailure: ({ message: string } & Record<string, unknown>) | null;
+  recoveryBanner: { phase: string; message: string } | null;
+  silentVeroWarning: Record<string, unknown> | null;
+  placeholderApproval: { generation: number } | null;
+};
+
+type Audience = {
+  chatData: ChatItem[];
+  viewCount: ViewCount;
+  reactionCount: number;
+  sessionAnalytics: SessionAnalytics;
+  chatSocketStatus: 'idle' | 'connecting' | 'connected' | 'error';
+  chatReady: boolean;
+};
+
+/** The canvas that is being edited: a composition, and what belongs to editing it. */
+type Canvas = Composition & {
+  aspectLayouts: AspectLayouts;
+  quality: OutputQuality;
+  scenes: Scene<Composition>[];
+  /** Empty when the operator has deleted every scene. */
+  activeScene: string;
+  sourceOrder: string[];
+  sourceCustomNames: Record<string, string>;
+  drawingTool: 'select' | 'draw' | 'erase';
+  drawingColor: string;
+  drawingSize: number;
+  drawingBrush: 'pen' | 'marker' | 'pencil';
+  drawingRevision: number;
+};
+
+type Program = {
+  programMonitorOpen: boolean;
+  /** "studio" shows Preview and Vero, "single" one canvas that is on air as it is edited. */
+  studioScreenMode: 'studio' | 'single';
+  programTakeEpoch: number;
+  programWorkerEpoch: number;
+  veroSync: boolean;
+  veroSyncTransition: 'cut' | 'fade';
+  fadeSeconds: number;
+};
+
+type Sound = { channels: ChannelMap; audioLevels: Record<string, number>; speakingWhileMutedHint: boolean };
+
+type Destinations = {
+  destinations: DestinationRecord[];
+  destinationDraft: DestinationDraft;
+  editingDestinationId: string | null;
+  broadcastHubOpen: boolean;
+  broadcastHubRequestedPlatform: string | null;
+  selectedHubPlatform: string;
+  platformConnections: Record<string, boolean>;
+  platformStatuses: Record<string, string>;
+  platformAvailability: Record<string, string>;
+  platformAccounts: PlatformAccount[];
+  platformLoading: boolean;
+  platformLoadingKey: string | null;
+  platformConnectionPendingKey: string | null;
+  /** A connection that the browser has completed is being finished. */
+  platformConnectionFinishing?: boolean;
+  platformError: PlatformError | null;
+};
+
+type Dialogs = {
+  settingsOpen: boolean;
+  settingsSection: string;
+  sourceMenuOpen: string | null;
+  addSourceMenuOpen: boolean;
+  screenPickerOpen: boolean;
+  screenSources: unknown[];
+  pendingCaptureKind: string | null;
+  screenShareMode: string;
+  screenShareSound: boolean;
+  noticeModal: StudioNotice | null;
+  obsRtmpModal: Record<string, unknown> | null;
+};
+
+type Production = {
+  remoteProduction: Record<string, unknown> | null;
+  remoteInvite: Record<string, unknown> | null;
+  contributionJoinOpen: boolean;
+  contributorSession: ContributorSession;
+  relays: Relay[];
+  broadcastSource: 'camera' | 'external';
+};
+
+type Session = {
+  startupPhase: 'validating' | 'ready';
+  user: StudioUser | null;
+  watermarkDraft: WatermarkDraft;
+  networkHealth: NetworkHealth;
+};
+
+/** The whole production of one Studio window. Every change is an update of this record; nothing owns a copy. */
+export type StudioState = Devices &
+  Broadcast &
+  Audience &
+  Canvas &
+  Program &
+  Sound &
+  Destinations &
+  Dialogs &
+  Production &
+  Session;

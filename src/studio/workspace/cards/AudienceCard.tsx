@@ -1,0 +1,53 @@
+import { Users } from 'lucide-react';
+import { Button, EmptyState } from '../../../ui';
+import { totalViewers, type ViewCount } from './cardFigures';
+
+type AudienceCardProps = {
+  isVero: boolean;
+  viewCount: ViewCount;
+  sessionAnalytics: { peakViewers?: number; chatMessagesTotal?: number } | null | undefined;
+  reactionCount: number | undefined;
+  onOpenStatistics: () => void;
+};
+
+export const AudienceCard = ({
+  isVero,
+  viewCount,
+  sessionAnalytics,
+  reactionCount = 0,
+  onOpenStatistics,
+}: AudienceCardProps) => {
+  if (!isVero) {
+    return (
+      <section className="card" aria-label="Audience statistics">
+        <EmptyState
+          icon={Users}
+          title="Audience data appears when you are live"
+          text="Viewer, chat and reaction totals will use the active session feed."
+        />
+      </section>
+    );
+  }
+  const viewers = totalViewers(viewCount);
+  const terms = {
+    'Viewers now': viewers,
+    'Peak viewers': Math.max(viewers, sessionAnalytics?.peakViewers ?? 0),
+    Messages: sessionAnalytics?.chatMessagesTotal ?? 0,
+    Reactions: reactionCount,
+  };
+  return (
+    <section className="card" aria-label="Audience statistics">
+      <dl className="figures">
+        {Object.entries(terms).map(([term, count]) => (
+          <div key={term}>
+            <dt className="note">{term}</dt>
+            <dd className="health__value">{count.toLocaleString()}</dd>
+          </div>
+        ))}
+      </dl>
+      <Button isWide onClick={onOpenStatistics}>
+        Open live statistics
+      </Button>
+    </section>
+  );
+};

@@ -1,0 +1,18 @@
+import { Button } from '../../../ui';
+import { countGuests, type GuestRelay } from './cardFigures';
+
+type GuestRoomSummaryCardProps = { relays: readonly GuestRelay[]; onOpenGuestRoom: () => void };
+
+export const GuestRoomSummaryCard = ({ relays, onOpenGuestRoom }: GuestRoomSummaryCardProps) => {
+  const { waiting, onAir } = countGuests(relays);
+  return (
+    <section className="card" aria-label="Guest room summary">
+      <p>
+        {waiting} waiting backstage · {onAir} on Preview or Vero
+      </p>
+      <Button isWide onClick={onOpenGuestRoom}>
+        Open Guest room
+      </Button>
+    </section>
+  );
+};

@@ -1,0 +1,72 @@
+import { AppModal, friendlyConnectionError } from '../../../ui';
+
+export type NoticeAction =
+  | { kind: 'retry-device'; device: 'camera' | 'microphone' }
+  | { kind: 'reveal-snapshot' | 'reveal-recording'; filePath: string };
+
+/** What the Studio has to tell the operator now. */
+export type NoticeModal = {
+  title: string;
+  text: string;
+  acceptText?: string;
+  link?: string;
+  linkTitle?: string;
+  action?: NoticeAction;
+};
+
+type Reveal = (file: { filePath: string }) => Promise<{ ok: boolean; message?: string }>;
+
+type NoticeModalHostProps = {
+  notice: NoticeModal | null | undefined;
+  closeNoticeModal: () => void;
+  showNoticeModal: (notice: NoticeModal) => void;
+  /** Shows a saved file in the file manager. */
+  reveal: { snapshot: Reveal | undefined; recording: Reveal | undefined };
+};
+
+const FOLDERS = {
+  'reveal-snapshot': {
+    file: 'snapshot',
+    title: 'Unable to open the snapshots folder',
+    text: 'The snapshots folder could not be opened.',
+  },
+  'reveal-recording': {
+    file: 'recording',
+    title: 'Unable to open recording folder',
+    text: 'The recording folder could not be opened.',
+  },
+} as const;
+
+export const NoticeModalHost = ({ notice, closeNoticeModal, showNoticeModal, reveal }: NoticeModalHostProps) => {
+  if (!notice) return null;
+  const { title, text, acceptText, link, linkTitle, action } = notice;
+
+  const accept = async () => {
+    if (action?.kind === 'retry-device') {
+      // The notice stays: it closes once the device answers.
+      window.dispatchEvent(new CustomEvent('varnelo:device-retry', { detail: { device: action.device } }));
+      return;
+    }
+    closeNoticeModal();
+    if (!action) return;
+    const folder = FOLDERS[action.kind];
+    const answer = await reveal[folder.file]?.({ filePath: action.filePath });
+    if (answer?.ok) return;
+    showNoticeModal({ title: folder.title, text: answer?.message || folder.text, acceptText: 'Close' });
+  };
+
+  return (
+    <AppModal
+      open
+      title={friendlyConnectionError(title)}
+      text={friendlyConnectionError(text)}
+      acceptText={acceptText ?? 'Got it!'}
+      declineText="Close"
+      singleAction={!action}
+      link={link}
+      linkTitle={linkTitle}
+      onConfirm={accept}
+      onCancel={closeNoticeModal}
+    />
+  );
+};

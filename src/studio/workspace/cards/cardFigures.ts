@@ -1,0 +1,59 @@
+/** What the workspace cards make of the Studio's numbers. */
+
+type UploadSample = { isVero: boolean; bitrateKbps?: number | undefined; updatedAt?: number | null | undefined };
+
+export const formatUploadRate = ({ isVero, bitrateKbps, updatedAt }: UploadSample): string => {
+  if (!isVero) return '-';
+  if (bitrateKbps === undefined || !Number.isFinite(bitrateKbps) || bitrateKbps < 0) return 'Unavailable';
+  if (bitrateKbps === 0 && !updatedAt) return 'Calculating...';
+  return bitrateKbps < 100 ? '<0.1 Mbps' : `${(bitrateKbps / 1000).toFixed(1)} Mbps`;
+};
+
+type Frames = { isVero: boolean; frame?: number | undefined; drop?: number | undefined };
+
+export const formatDroppedFrames = ({ isVero, frame = 0, drop = 0 }: Frames): string => {
+  if (!isVero) return '-';
+  return `${(frame > 0 ? Math.max(0, (drop / frame) * 100) : 0).toFixed(1)}%`;
+};
+
+export type NetworkHealth = { online: boolean; latencyMs?: number | null };
+
+export const formatNetwork = ({ online, latencyMs }: NetworkHealth): string => {
+  if (!online) return 'Offline';
+  return typeof latencyMs === 'number' ? `${latencyMs} ms` : 'Online';
+};
+
+export type ViewCount = Record<string, { count?: unknown } | undefined>;
+
+const atLeastNone = (count: unknown) => Math.max(0, Number(count) || 0);
+
+/** The service's own total where there is one, since people who watch on two platforms count once in it. */
+export const totalViewers = (viewCount: ViewCount): number => {
+  const total = Object.entries(viewCount).find(
+    ([platform, entry]) => platform.toLowerCase() === 'total' && typeof entry?.count === 'number',
+  );
+  if (total) return atLeastNone(total[1]?.count);
+  return Object.values(viewCount).reduce((sum, entry) => sum + atLeastNone(entry?.count), 0);
+};
+
+/** What tells a guest from another input relay, and where the guest is. */
+export type GuestRelay = {
+  contributionId?: string | null;
+  productionId?: string | null;
+  inviteId?: string | null;
+  guestToken?: string | null;
+  guestName?: string | null;
+  stage?: string | null;
+  status?: string | null;
+};
+
+export const countGuests = (relays: readonly GuestRelay[]): { waiting: number; onAir: number } => {
+  const guests = relays.filter(
+    ({ contributionId, productionId, inviteId, guestToken, guestName }) =>
+      contributionId || productionId || inviteId || guestToken || guestName,
+  );
+  return {
+    waiting: guests.filter(({ stage, status }) => stage === 'hidden' || status === 'waiting').length,
+    onAir: guests.filter(({ stage }) => stage === 'program' || stage === 'preview').length,
+  };
+};

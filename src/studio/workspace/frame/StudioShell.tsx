@@ -1,0 +1,39 @@
+import './frame.css';
+import { Button, classes } from '../../../ui';
+import { useStudio } from '../../runtime';
+import { WorkspaceDock } from '../dock/WorkspaceDock';
+import { useDockPanels } from './panelTable';
+import { TopBar } from './TopBar';
+import { useWorkspaceLayout, useWorkspaceLayoutState } from './useWorkspaceLayout';
+
+const Dock = () => {
+  const service = useWorkspaceLayout();
+  const layout = useWorkspaceLayoutState((state) => state.layout);
+  const customizing = useWorkspaceLayoutState((state) => state.customizing);
+  const panels = useDockPanels();
+  return (
+    <main className="workspace">
+      <WorkspaceDock layout={layout} panels={panels} actions={service} customizing={customizing} />
+      {customizing && (
+        <div className="workspace__customising" role="status">
+          <span className="grow">Customize layout · drag tabs, resize splits, float or remove optional panels</span>
+          <Button onClick={() => service.setManagerOpen(true)}>Panels</Button>
+          <Button kind="main" onClick={service.finishCustomize}>
+            Done
+          </Button>
+        </div>
+      )}
+    </main>
+  );
+};
+
+/** The operator's working screen: the top bar, and under it the panels as they have arranged them. */
+export const StudioShell = ({ onLogout }: { onLogout: () => void }) => {
+  const isVero = useStudio((state) => state.isVero);
+  return (
+    <div className={classes('app', isVero && 'app--live')}>
+      <TopBar onLogout={onLogout} />
+      <Dock />
+    </div>
+  );
+};

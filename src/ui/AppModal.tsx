@@ -1,0 +1,104 @@
+import { ExternalLink } from 'lucide-react';
+import { BrandLogoMark } from './Brand';
+import { Button } from './Button';
+import { Checkbox } from './Checkbox';
+import { AskDialog } from './Dialog';
+import { Icon } from './Icon';
+
+export type AppModalProps = {
+  open: boolean;
+  title: string;
+  /** Its line breaks show as line breaks. */
+  text: string;
+  acceptText?: string | undefined;
+  declineText?: string | undefined;
+  onConfirm: () => void;
+  /** Decline, the close control, Escape, and a press beside the dialog. */
+  onCancel: () => void;
+  link?: string | undefined;
+  linkTitle?: string | undefined;
+  onLink?: (() => void) | undefined;
+  /** `system-exit` is for leaving the application: it can say what would end with it. */
+  variant?: 'default' | 'system-exit';
+  contextTitle?: string | undefined;
+  contextText?: string | undefined;
+  /** Only the accept button. */
+  singleAction?: boolean;
+  dontShowAgain?: { checked: boolean; onChange: (checked: boolean) => void; label: string } | undefined;
+};
+
+const ACKNOWLEDGED = ['got it', 'ok', 'okay', 'close'];
+const plain = (text: string) => text.trim().toLowerCase();
+
+/** Two buttons that say the same are one. */
+export const isAcknowledgement = (acceptText: string, declineText: string, link?: string) =>
+  !link && plain(declineText) === 'got it' && ACKNOWLEDGED.includes(plain(acceptText));
+
+/** The Studio's one question to the operator. */
+export const AppModal = ({
+  open,
+  title,
+  text,
+  acceptText = 'Yes',
+  declineText = 'No',
+  onConfirm,
+  onCancel,
+  link,
+  linkTitle,
+  onLink,
+  variant = 'default',
+  contextTitle,
+  contextText,
+  singleAction = false,
+  dontShowAgain,
+}: AppModalProps) => {
+  if (!open) return null;
+  const isExit = variant === 'system-exit';
+
+  const decline = (
+    <Button data-first-focus onClick={onCancel}>
+      {declineText}
+    </Button>
+  );
+  const accept = (
+    <Button kind={isExit ? 'danger' : 'main'} data-first-focus={singleAction || undefined} onClick={onConfirm}>
+      {acceptText}
+    </Button>
+  );
+  const answers = () => {
+    if (isExit) return [decline, accept];
+    if (singleAction) return [accept];
+    return isAcknowledgement(acceptText, declineText, link) ? [decline] : [decline, accept];
+  };
+  const openLink = () => {
+    onLink?.();
+    window.open(link, '_blank', 'noopener,noreferrer');
+  };
+
+  return (
+    <AskDialog
+      title={title}
+      text={text}
+      mark={isExit ? undefined : <BrandLogoMark />}
+      closeLabel="Close dialog"
+      onClose={onCancel}
+      foot={answers()}
+    >
+      {isExit && contextTitle && (
+        <div className="dialog__context">
+          <p>{contextTitle}</p>
+          {contextText && <p className="note">{contextText}</p>}
+        </div>
+      )}
+      {!isExit && link && (
+        <button type="button" className="link" onClick={openLink}>
+          {linkTitle ?? link}
+          <Icon of={ExternalLink} />
+        </button>
+      )}
+      {!isExit && dontShowAgain && (
+        <Checkbox label={dontShowAgain.label} isChecked={dontShowAgain.checked} onChange={dontShowAgain.onChange} />
+      )}
+    </AskDialog>
+  );
+};

@@ -1,0 +1,16 @@
+/** The wordmark as it is drawn. */
+export const BrandVectorWordmark = () => <img src="/varnelo-wordmark.svg" alt="VarNelo" draggable={false} />;
+
+/** The wordmark in a frame of one height, for the head of a screen or a card. */
+export const BrandWordmark = () => (
+  <span className="brand">
+    <BrandVectorWordmark />
+  </span>
+);
+
+export const BrandLogoMark = () => (
+  <svg className="brand__mark" viewBox="0 0 22 18" role="img" aria-label="VarNelo">
+    <path fill="#b980ff" d="M0 0h4.4l5.7 18H5.9z" />
+    <path fill="currentColor" d="M22 0h-4.4l-5.7 18h4.2z" />
+  </svg>
+);

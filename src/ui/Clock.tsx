@@ -1,0 +1,37 @@
+import type { ReactNode } from 'react';
+import { classes } from './classes';
+import { TickingText } from './TickingText';
+
+/** 724000 ms is "00:12:04". */
+export const formatElapsed = (ms: number): string => {
+  const seconds = Math.max(0, Math.floor(ms / 1000)) || 0;
+  const parts = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60];
+  return parts.map((part) => String(part).padStart(2, '0')).join(':');
+};
+
+type ElapsedClockProps = {
+  /** When it began, in ms since the epoch. Without a beginning the clock stands at zero. */
+  since: number | null | undefined;
+};
+
+export const ElapsedClock = ({ since }: ElapsedClockProps) => (
+  <TickingText read={() => formatElapsed(typeof since === 'number' ? Date.now() - since : 0)} />
+);
+
+type ClockProps = {
+  /** What is measured, as "REC". */
+  legend?: string;
+  isSmall?: boolean;
+  /** It stands still. */
+  isAtRest?: boolean;
+  /** An `ElapsedClock`, or a value. */
+  children: ReactNode;
+};
+
+/** A legend and a figure on one baseline. */
+export const Clock = ({ legend, isSmall = false, isAtRest = false, children }: ClockProps) => (
+  <span className={classes('clock', isSmall && 'clock--s', isAtRest && 'clock--rest')}>
+    {legend && <span>{legend}</span>}
+    <time>{children}</time>
+  </span>
+);

@@ -1,0 +1,13 @@
+type ColourFieldProps = { label: string; value: string; onChange: (value: string) => void; isDisabled?: boolean };
+
+/** A swatch that opens the browser's own colour dialog. The value is written as #rrggbb. */
+export const ColourField = ({ label, value, onChange, isDisabled }: ColourFieldProps) => (
+  <input
+    className="swatch"
+    type="color"
+    aria-label={label}
+    value={value}
+    disabled={isDisabled}
+    onChange={(event) => onChange(event.currentTarget.value)}
+  />
+);

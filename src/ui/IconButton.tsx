@@ -1,0 +1,24 @@
+import type { ComponentProps } from 'react';
+import { classes } from './classes';
+import { Icon, type IconDrawing } from './Icon';
+
+type IconButtonProps = Omit<ComponentProps<'button'>, 'children' | 'aria-label' | 'aria-pressed'> & {
+  icon: IconDrawing;
+  /** Its name for assistive technology, and its tooltip. */
+  label: string;
+  /** For a button that switches something; left out, it only does something. */
+  isOn?: boolean;
+  size?: 'm' | 'l';
+};
+
+export const IconButton = ({ icon, label, isOn, size = 'm', className, ...rest }: IconButtonProps) => (
+  <button
+    type="button"
+    {...rest}
+    className={classes('icon-btn', size === 'l' && 'icon-btn--l', className)}
+    aria-label={label}
+    aria-pressed={isOn}
+  >
+    <Icon of={icon} />
+  </button>
+);

@@ -1,0 +1,20 @@
+import type { ComponentProps } from 'react';
+import { classes } from './classes';
+
+type KeyProps = Omit<ComponentProps<'button'>, 'aria-label' | 'aria-pressed'> & {
+  label: string;
+  isOn: boolean;
+  /** Changes only what the operator hears: solo, monitor. */
+  isForEar?: boolean;
+};
+
+/** A letter or an icon that lights up when it is on. */
+export const Key = ({ label, isOn, isForEar = false, className, ...rest }: KeyProps) => (
+  <button
+    type="button"
+    {...rest}
+    className={classes('key', isForEar && 'key--ear', className)}
+    aria-label={label}
+    aria-pressed={isOn}
+  />
+);

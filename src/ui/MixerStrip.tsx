@@ -1,0 +1,70 @@
+import { type ComponentProps, type CSSProperties, type ReactNode, useRef } from 'react';
+import { classes } from './classes';
+import { type Level, Meter } from './meters/Meter';
+import { type RangeProps, useRange } from './range';
+
+/** Marks of the scale by the place of the fader: 75 is 0 dB. */
+const MARKS = [
+  { at: 100, text: '+6' },
+  { at: 75, text: '0' },
+  { at: 62.5, text: '10' },
+  { at: 50, text: '20' },
+  { at: 25, text: '40' },
+  { at: 0, text: '∞' },
+];
+
+const Scale = () => (
+  <span className="scale" aria-hidden>
+    {MARKS.map(({ at, text }) => (
+      <i key={at} className={at === 75 ? 'unity' : undefined} style={{ '--at': at } as CSSProperties}>
+        {text}
+      </i>
+    ))}
+  </span>
+);
+
+type MixerStripProps = Omit<ComponentProps<'section'>, 'children'> & {
+  name: string;
+  /** Its lamp keys: mute, solo, monitor. */
+  keys: ReactNode;
+  fader: Omit<RangeProps, 'label'>;
+  /** Read for each picture of the display, for the left and the right channel. */
+  readLevel: (channel: number) => Level;
+  isMaster?: boolean;
+  isCurrent?: boolean;
+  /** Nobody hears it: the word says why, as "Off air" or "Offline". */
+  offBecause?: string | undefined;
+};
+
+export const MixerStrip = ({
+  name,
+  keys,
+  fader,
+  readLevel,
+  isMaster = false,
+  isCurrent,
+  offBecause,
+  className,
+  ...rest
+}: MixerStripProps) => {
+  const gain = useRef<HTMLOutputElement>(null);
+  const format = offBecause ? () => offBecause : fader.format;
+  const range = useRange({ restsAt: 75, ...fader, format, label: `${name} gain` }, gain);
+  return (
+    <section
+      {...rest}
+      className={classes('strip', isMaster && 'strip--master', offBecause && 'strip--off', className)}
+      aria-label={name}
+      aria-current={isCurrent || undefined}
+    >
+      <h3 className="strip__name cut">{name}</h3>
+      <div className="strip__keys">{keys}</div>
+      <div className="strip__body">
+        <Scale />
+        <input {...range} className="fader" />
+        <Meter label={`${name} level`} channels={2} read={readLevel} />
+      </div>
+      <output ref={gain} className="strip__gain" aria-hidden />
+    </section>
+  );
+};

@@ -1,0 +1,45 @@
+import { classes } from './classes';
+import { moveFocusByKey, tabStopOf } from './rovingFocus';
+import type { Option } from './Select';
+
+type SegmentsProps<Value extends string> = {
+  label: string;
+  options: readonly Option<Value>[];
+  value: Value;
+  onChange: (value: Value) => void;
+  className?: string;
+};
+
+/** One of a few, all visible. A radio group for the keyboard: the arrows choose. */
+export const Segments = <Value extends string>({
+  label,
+  options,
+  value,
+  onChange,
+  className,
+}: SegmentsProps<Value>) => {
+  const tabStop = tabStopOf(options, (option) => option.value === value);
+  return (
+    <div
+      className={classes('seg', className)}
+      role="radiogroup"
+      aria-label={label}
+      onKeyDown={(event) => moveFocusByKey(event, '[role="radio"]')?.click()}
+    >
+      {options.map((option) => (
+        // biome-ignore lint/a11y/useSemanticElements: a radio input cannot hold the look's segment.
+        <button
+          key={option.value}
+          type="button"
+          role="radio"
+          aria-checked={option.value === value}
+          tabIndex={option === tabStop ? 0 : -1}
+          disabled={option.isDisabled}
+          onClick={() => onChange(option.value)}
+        >
+          {option.label}
+        </button>
+      ))}
+    </div>
+  );
+};

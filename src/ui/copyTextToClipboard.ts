@@ -1,0 +1,38 @@
+/** For pages without the permission to write: what the page has selected is copied. */
+const copySelectedText = (text: string): boolean => {
+  const area = document.createElement('textarea');
+  area.value = text;
+  area.readOnly = true;
+  area.style.cssText = 'position: fixed; top: 0; left: 0; opacity: 0';
+  // Inside the open dialog, if there is one: outside of it the focus would be taken back.
+  const focused = document.activeElement;
+  (focused?.closest('[role="dialog"], [role="alertdialog"]') ?? document.body).append(area);
+  area.select();
+  try {
+    return document.execCommand('copy');
+  } catch {
+    return false;
+  } finally {
+    area.remove();
+    if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
+  }
+};
+
+/** Puts a text on the system's clipboard, or fails with a sentence that says why not. */
+export const copyTextToClipboard = async (text: string | null | undefined): Promise<void> => {
+  if (!text) throw new Error('There is no text to copy.');
+  let refusal: string | undefined;
+  const writeText = window.varnelo?.clipboard?.writeText;
+  if (writeText) {
+    const answer = await writeText(text);
+    if (answer.ok) return;
+    refusal = answer.message || 'Clipboard write failed.';
+  }
+  try {
+    await navigator.clipboard.writeText(text);
+    return;
+  } catch {
+    // A page without the permission, or without a secure origin.
+  }
+  if (!copySelectedText(text)) throw new Error(refusal ?? 'Clipboard is not available in this browser.');
+};

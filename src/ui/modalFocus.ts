@@ -1,0 +1,57 @@
+import { type RefObject, useEffect } from 'react';
+import { useFocusReturn } from './focusReturn';
+
+const FOCUSABLE = [
+  'a[href]',
+  'button:not(:disabled)',
+  'input:not(:disabled)',
+  'select:not(:disabled)',
+  'textarea:not(:disabled)',
+  '[tabindex]',
+].join();
+
+/** Open dialogs, the newest last: only the upper one holds the focus. */
+const openDialogs: HTMLElement[] = [];
+
+const focusableIn = (dialog: HTMLElement) =>
+  [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (element) =>
+      element.tabIndex >= 0 && !element.closest('[aria-hidden="true"]') && element.getClientRects().length > 0,
+  );
+
+const keepTabInside = (event: KeyboardEvent) => {
+  const dialog = openDialogs.at(-1);
+  if (event.key !== 'Tab' || event.defaultPrevented || !dialog) return;
+  const elements = focusableIn(dialog);
+  const [edge, otherEdge] = event.shiftKey ? [elements.at(0), elements.at(-1)] : [elements.at(-1), elements.at(0)];
+  const focused = document.activeElement;
+  if (focused && focused !== dialog && focused !== edge && dialog.contains(focused)) return;
+  event.preventDefault();
+  (otherEdge ?? dialog).focus();
+};
+
+/**
+ * Holds the focus inside a dialog for as long as it is drawn.
+ * The element with `data-first-focus` gets it first, else the dialog itself.
+ */
+export const useModalFocus = (dialog: RefObject<HTMLElement | null>) => {
+  useFocusReturn(dialog);
+
+  useEffect(() => {
+    const element = dialog.current;
+    if (!element) return;
+    if (openDialogs.length === 0) document.addEventListener('keydown', keepTabInside);
+    openDialogs.push(element);
+
+    const frame = requestAnimationFrame(() => {
+      if (element.contains(document.activeElement)) return;
+      (element.querySelector<HTMLElement>('[data-first-focus]') ?? element).focus({ preventScroll: true });
+    });
+
+    return () => {
+      cancelAnimationFrame(frame);
+      openDialogs.splice(openDialogs.indexOf(element), 1);
+      if (openDialogs.length === 0) document.removeEventListener('keydown', keepTabInside);
+    };
+  }, [dialog]);
+};

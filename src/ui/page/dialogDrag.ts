@@ -1,0 +1,78 @@
+import { MODAL_DIALOG } from './modalDialogs';
+import { once } from './once';
+
+const HANDLE = 'h1, h2, h3, header, [data-dialog-drag-handle]';
+const CONTAINER = `${MODAL_DIALOG}, [data-floating-panel]`;
+const NEVER_STARTS = [
+  'button, a, input, textarea, select, label, [role="button"], [role="tab"]',
+  '[contenteditable]:not([contenteditable="false"]), [data-no-dialog-drag]',
+].join();
+
+/** So much of a dialog stays inside the window. */
+const KEPT_INSIDE = 64;
+
+type Point = { x: number; y: number };
+type Box = Point & { width: number };
+
+/** Where an element goes that stood at `box`, moved by `offset` before, when the pointer travels by `travel`. */
+export const keptInside = (
+  offset: Point,
+  travel: Point,
+  box: Box,
+  window: { width: number; height: number },
+): Point => {
+  const leastX = KEPT_INSIDE - (box.x + box.width);
+  const mostX = window.width - KEPT_INSIDE - box.x;
+  const mostY = window.height - KEPT_INSIDE - box.y;
+  return {
+    x: Math.round(offset.x + Math.min(Math.max(travel.x, leastX), mostX)),
+    // Last the top edge: a title above the window could never be caught again.
+    y: Math.round(offset.y + Math.max(Math.min(travel.y, mostY), -box.y)),
+  };
+};
+
+const isBackdrop = (element: HTMLElement) => {
+  const { width, height } = element.getBoundingClientRect();
+  return (
+    [...element.classList].some((name) => name.split('-').some((part) => part === 'backdrop' || part === 'scrim')) ||
+    element.classList.contains('vn-operator-surface') ||
+    (width >= 0.98 * window.innerWidth && height >= 0.98 * window.innerHeight)
+  );
+};
+
+const movedElement = (target: Element): HTMLElement | undefined => {
+  const handle = target.closest<HTMLElement>(HANDLE);
+  const container = target.closest<HTMLElement>(CONTAINER);
+  if (!handle || !container || handle === container || !container.contains(handle)) return undefined;
+  if (!isBackdrop(container)) return container;
+  return [...container.children].find((child): child is HTMLElement => child.contains(handle));
+};
+
+/** A dialog follows its header, and never leaves the window. */
+export const startDialogDrag = (event: PointerEvent) => {
+  if (event.button !== 0 || event.defaultPrevented || !(event.target instanceof Element)) return;
+  if (event.target.closest(NEVER_STARTS)) return;
+  const element = movedElement(event.target);
+  if (!element) return;
+  event.preventDefault();
+
+  const [x = 0, y = 0] = element.style.translate.split(' ').map((length) => Number.parseFloat(length) || 0);
+  const box = element.getBoundingClientRect();
+  const drag = new AbortController();
+  element.classList.add('is-dialog-dragging');
+
+  const follow = (move: PointerEvent) => {
+    const travel = { x: move.clientX - event.clientX, y: move.clientY - event.clientY };
+    const to = keptInside({ x, y }, travel, box, { width: window.innerWidth, height: window.innerHeight });
+    element.style.translate = `${to.x}px ${to.y}px`;
+  };
+  const stop = () => {
+    element.classList.remove('is-dialog-dragging');
+    drag.abort();
+  };
+  window.addEventListener('pointermove', follow, { signal: drag.signal });
+  window.addEventListener('pointerup', stop, { signal: drag.signal });
+  window.addEventListener('pointercancel', stop, { signal: drag.signal });
+};
+
+export const installDialogDrag = once(() => window.addEventListener('pointerdown', startDialogDrag));

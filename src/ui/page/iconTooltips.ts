@@ -1,0 +1,71 @@
+import { once } from './once';
+
+const WITH_A_NAME = 'button, [role="button"], a[aria-label]';
+const SHOWS_AFTER_MS = 500;
+const GAP = 6;
+
+const tip = () => {
+  const element = document.createElement('div');
+  element.className = 'tip tip--page';
+  element.role = 'tooltip';
+  // In the top layer, above every dialog.
+  element.popover = 'manual';
+  return element;
+};
+
+/** What a tooltip says: the name of a button that shows no words. Read when it shows, since names of switches change. */
+export const tooltipOf = (element: Element): string | undefined => {
+  const marked = element.getAttribute('data-tip');
+  if (marked) return marked;
+  if (element.hasAttribute('title')) return undefined;
+  const name = element.getAttribute('aria-label')?.trim();
+  const words = (element.textContent ?? '').replace(/\s+/g, ' ').trim();
+  return name && words.length <= 1 ? name : undefined;
+};
+
+const place = (element: HTMLElement, beside: Element) => {
+  const box = beside.getBoundingClientRect();
+  const { width, height } = element.getBoundingClientRect();
+  const left = Math.min(Math.max(box.left + box.width / 2 - width / 2, GAP), window.innerWidth - width - GAP);
+  const fitsAbove = box.top - height - GAP >= 0;
+  element.style.left = `${Math.round(left)}px`;
+  element.style.top = `${Math.round(fitsAbove ? box.top - height - GAP : box.bottom + GAP)}px`;
+};
+
+/** Buttons that show only an icon say their name while the pointer rests on them, or the focus. */
+export const installIconTooltips = once(() => {
+  const element = tip();
+  let owner: Element | null = null;
+  let timer = 0;
+
+  const hide = () => {
+    clearTimeout(timer);
+    owner = null;
+    element.remove();
+  };
+  const show = () => {
+    const text = owner?.isConnected ? tooltipOf(owner) : undefined;
+    if (!owner || !text) return;
+    element.textContent = text;
+    document.body.append(element);
+    element.showPopover();
+    place(element, owner);
+  };
+  const follow = (event: Event) => {
+    const target = event.target instanceof Element ? event.target.closest(`${WITH_A_NAME}, [data-tip]`) : null;
+    if (target === owner) return;
+    hide();
+    if (!target || !tooltipOf(target)) return;
+    owner = target;
+    // The pointer passes over many buttons, the focus stays where a person has put it.
+    const isKeyboard = event.type === 'focusin' && target.matches(':focus-visible');
+    if (isKeyboard) show();
+    else if (event.type === 'pointerover') timer = window.setTimeout(show, SHOWS_AFTER_MS);
+  };
+
+  const early = { capture: true, passive: true };
+  document.addEventListener('pointerover', follow, early);
+  document.addEventListener('focusin', follow, early);
+  for (const type of ['pointerdown', 'keydown', 'wheel', 'focusout']) document.addEventListener(type, hide, early);
+  window.addEventListener('blur', hide);
+});

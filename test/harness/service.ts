@@ -1,0 +1,127 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { SeenRequest } from '../../service/control/control';
+import type { Fault } from '../../service/control/faults';
+import type { OtherDevice } from '../../service/mediaApi/broadcasts';
+import type { RoomTarget } from '../../service/realtime/rooms';
+import { eventually } from './studio';
+
+const PROGRAM = join(import.meta.dirname, '..', '..', 'build', 'service', 'main.js');
+
+export type ReadyAccount = {
+  userId: string;
+  email: string;
+  password: string;
+  accessToken: string;
+  refreshToken: string;
+};
+
+/** The next calls to this path, or below it. */
+type Calls = Pick<Fault, 'method' | 'path' | 'times'>;
+
+export type ServiceOptions = {
+  /** Kept by the caller, for a service that is started again with the same accounts. */
+  dataFolder?: string;
+  env?: Record<string, string>;
+};
+
+/** The built service with accounts, ports and a control interface of its own. */
+export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}) => {
+  const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'varnelo-service-'));
+  const child = spawn('setpriv', ['--pdeathsig', 'KILL', process.execPath, '--enable-source-maps', PROGRAM], {
+    env: {
+      ...process.env,
+      VARNELO_LOCAL_USER_PORT: '0',
+      VARNELO_LOCAL_MEDIA_PORT: '0',
+      VARNELO_LOCAL_CONTROL_PORT: '0',
+      VARNELO_SERVICE_DATA: folder,
+      ...env,
+    },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  let output = '';
+  for (const stream of [child.stdout, child.stderr])
+    stream.on('data', (part) => {
+      output += part;
+    });
+  const ready = /ready: user (\S+), media (\S+), control (\S+)/;
+  const isDecided = () => ready.test(output) || child.exitCode !== null;
+  await eventually(isDecided).catch(() => {});
+  const [, user, media, control] = output.match(ready) ?? [];
+  if (!user || !media || !control) {
+    child.kill('SIGKILL');
+    throw new Error(`The service did not start:\n${output}`);
+  }
+
+  const steer = async <Answer>(method: string, operation: string, body?: object): Promise<Answer> => {
+    const response = await fetch(`${control}/${operation}`, {
+      method,
+      ...(body && { body: JSON.stringify(body), headers: { 'content-type': 'application/json' } }),
+    });
+    const answer = await response.json();
+    if (!response.ok) throw new Error(`${operation}: ${(answer as { message: string }).message}`);
+    return answer as Answer;
+  };
+  const send = (operation: string, body: object = {}) => steer<unknown>('POST', operation, body);
+
+  return {
+    user,
+    media,
+    /** What a Studio needs in its environment to talk to this service. */
+    studioEnvironment: {
+      VARNELO_LOCAL_USER_PORT: new URL(user).port,
+      VARNELO_LOCAL_MEDIA_PORT: new URL(media).port,
+    },
+    output: () => output,
+
+    createAccount: (given: { email?: string; rtmpAddress?: string; [field: string]: unknown } = {}) =>
+      steer<ReadyAccount>('POST', 'accounts', given),
+    connectAccounts: (email: string, rtmpAddress: string) => send('connected-accounts', { email, rtmpAddress }),
+    /** A token as Google or Facebook would give it for this person. */
+    providerToken: async (person: { provider: string; email: string; fullName: string }) =>
+      (await steer<{ token: string }>('POST', 'provider-token', person)).token,
+    /** The oldest code that was sent to this address and not read yet. */
+    nextCode: async (to: string) => (await steer<{ code: string }>('POST', 'next-code', { to })).code,
+
+    refuse: (calls: Calls, answer: { status: number; message?: string; code?: string; title?: string }) =>
+      send('faults', { ...calls, ...answer, kind: 'refuse' }),
+    delay: (calls: Calls, delayMs: number) => send('faults', { ...calls, delayMs, kind: 'delay' }),
+    hang: (calls: Calls) => send('faults', { ...calls, kind: 'hang' }),
+    /** The call is carried out, and its answer is lost. */
+    loseAnswer: (calls: Calls) => send('faults', { ...calls, kind: 'lose' }),
+    clearFaults: () => steer<unknown>('DELETE', 'faults'),
+
+    requests: async (path = '') =>
+      (await steer<{ requests: SeenRequest[] }>('GET', `requests?path=${encodeURIComponent(path)}`)).requests,
+    clearRequests: () => steer<unknown>('DELETE', 'requests'),
+
+    emitToStream: (streamId: string, event: string, payload?: unknown) => send('events', { streamId, event, payload }),
+    emitToAccount: (email: string, event: string, payload?: unknown) => send('events', { email, event, payload }),
+    /** Lets an account into the room of a production or a contribution. */
+    openRoom: (email: string, target: RoomTarget) => send('rooms', { email, ...target }),
+    emitToRoom: (target: RoomTarget, kind: string) =>
+      send('events', { ...target, event: 'changed', payload: { kind } }),
+    /** Lost as by a broken network, or `sentAway` by the service. */
+    dropSockets: (of: 'live' | 'rooms', given: { sentAway?: boolean } = {}) => send('drop-sockets', { of, ...given }),
+
+    /** When the account is live from another sign-in. */
+    otherDevice: (given: Partial<OtherDevice>) => send('other-device', given),
+    /** Media arrives, and the service never reports the broadcast live. */
+    withholdLive: (isWithheld: boolean) => send('withhold-live', { isWithheld }),
+    forward: (streamId: string, given: { picture?: boolean; sound?: boolean }) =>
+      send('forwarding', { streamId, ...given }),
+
+    end: async () => {
+      if (child.exitCode === null && child.signalCode === null) {
+        const ended = once(child, 'exit');
+        child.kill('SIGTERM');
+        await ended;
+      }
+      if (!dataFolder) rmSync(folder, { recursive: true, force: true });
+    },
+  };
+};
+export type RunningService = Awaited<ReturnType<typeof startService>>;
