@@ -67,6 +67,34 @@ test('an operator signs in once, and no restart, lost answer or silent service a
   expect(written).not.toContain(account.password);
 });
 
+test('a newcomer registers with a code, and leaves at once though the service is silent', async ({ computer }) => {
+  const studio = start(computer);
+  const page = await studio.page();
+  await page.getByRole('button', { name: 'Create an account' }).click();
+  await page.getByLabel('Full Name').fill('Inés Ångström');
+  await page.getByLabel('Nickname').fill('ines');
+  await page.getByLabel('Email').fill('ines@pier9.example');
+  await page.getByLabel('Password').fill('Harbour-9');
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await page.getByLabel('Date of birth').fill('1990-05-04');
+  await page.getByLabel('Phone number').fill('+34612345678');
+  await page.getByLabel('Category').selectOption('Podcast Host');
+  await page.getByRole('checkbox').check();
+  await page.getByRole('button', { name: 'Create account' }).click();
+  await page.getByLabel('Verification code digit 1').click();
+  await page.keyboard.type(await service.nextCode('ines@pier9.example'));
+  await page.keyboard.press('Enter');
+  await isInside(studio);
+
+  await service.hang({ path: 'auth/logout' });
+  await page.getByRole('button', { name: 'Account menu' }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByLabel('Password').waitFor({ timeout: 3000 });
+  await end(studio);
+  expect(studio.output()).not.toMatch(/Harbour-9|eyJ|ines@/);
+});
+
 test('a session that the service has ended leads to the sign-in screen', async ({ computer }) => {
   await computer.startKeyring();
   const first = start(computer);
