@@ -20,6 +20,7 @@ import {
   type Namespace,
   type OfferedNamespace,
   openCall,
+  type Result,
   shapedAcknowledged,
   shapedCall,
   shapedMessage,
@@ -44,6 +45,10 @@ export type DesktopClientMetadata = {
 };
 export type ClientEnvironment = DesktopClientMetadata & { userApiBaseUrl: string; mediaApiBaseUrl: string };
 export type StudioFiles = { root: string; subfolders: readonly string[] };
+/** The workspace as the service keeps it for the account; null when it keeps none. */
+export type StoredWorkspaceLayout = { layout: object | null; updatedAt: string | null };
+/** What attendees of a webinar read about the person who hosts it. */
+export type PublicProfile = { bio: string; linkedinUrl: string; websiteUrl: string };
 
 const exitCode = (payload: unknown): number | null => {
   const code = (payload as { code?: unknown } | null)?.code;
@@ -311,15 +316,15 @@ export const mainWindowBridge = {
   workspaceLayout: {
     domain: 'workspace-layout',
     members: {
-      load: openCall(),
-      save: openCall(),
+      load: call<{ token?: string }, Result<StoredWorkspaceLayout>>(),
+      save: call<{ token?: string; layout: object }, Result<{ updatedAt: string | null }>>(),
     },
   },
   publicProfile: {
     domain: 'public-profile',
     members: {
-      load: openCall(),
-      save: openCall(),
+      load: call<{ token?: string }, Result<{ profile: PublicProfile | null }>>(),
+      save: call<{ token?: string; profile: Partial<PublicProfile> }, Result<{ profile: PublicProfile | null }>>(),
     },
   },
   account: {

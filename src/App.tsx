@@ -11,7 +11,7 @@ import { resolveRegistrationGate } from './features/auth/session/registrationGat
 import { getSessionTokenManager } from './features/auth/session/sessionTokenManager';
 import { stableAccountId } from './features/auth/session/studioSession';
 import { useEncoderTests } from './features/auth/session/useEncoderTests';
-import { useStore } from './studio/runtime/store';
+import { useStore } from './store';
 
 const Studio = lazy(() => import('./studio/Studio').then(({ Studio }) => ({ default: Studio })));
 

@@ -1,9 +1,12 @@
-import { useEffect } from 'react';
-import { onStudioRequest } from '../config/windowEvents';
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { StudioPreparingScreen } from '../features/auth/screens/StudioPreparingScreen';
 import type { GivenSession } from '../features/auth/session/operatorSession';
+import { getSessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import type { StudioSession } from '../features/auth/session/studioSession';
-import { Wordmark } from '../look/Wordmark';
-import { Button } from '../ui';
+import { PanelErrorBoundary } from '../ui';
+import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
+import { StudioRuntimeProvider, useStudio, useStudioActions } from './runtime';
+import { ExitStudioDialog, NoticeModalHost, StudioSettlingGate, StudioShell, StudioUiProvider } from './workspace';
 
 export type StudioProps = {
   session: StudioSession;
@@ -11,23 +14,59 @@ export type StudioProps = {
   onSessionUpdate: (session: GivenSession) => void;
 };
 
-/** Where the Studio will be. */
-export const Studio = ({ session, onLogout }: StudioProps) => {
-  useEffect(() => onStudioRequest('varnelo:open-exit', () => window.varnelo?.app?.confirmClose?.()), []);
+/** One runtime for the signed-in account, from the first drawing of the Studio to its last. */
+const useRuntime = ({ session, onLogout, onSessionUpdate }: StudioProps): StudioRuntime | undefined => {
+  const [runtime, setRuntime] = useState<StudioRuntime>();
+  const create = useEffectEvent(() =>
+    createStudioRuntime({
+      session,
+      bridge: window.varnelo ?? {},
+      tokens: getSessionTokenManager(),
+      onAuthInvalid: onLogout,
+      onSessionUpdate,
+    }),
+  );
+  useEffect(() => {
+    const created = create();
+    setRuntime(created);
+    return created.dispose;
+  }, []);
+  useEffect(() => runtime?.adoptSession(session), [runtime, session]);
+  return runtime;
+};
 
+const Notices = () => {
+  const notice = useStudio((state) => state.noticeModal);
+  const { closeNoticeModal, showNoticeModal } = useStudioActions();
   return (
-    <div className="app">
-      <header className="bar">
-        <Wordmark />
-        <span className="grow" />
-        <Button kind="quiet" onClick={onLogout}>
-          Log out
-        </Button>
-      </header>
-      <main className="empty grow">
-        <h1 className="dialog__title">{session.user.name}</h1>
-        <p className="note">{session.user.email}</p>
-      </main>
-    </div>
+    <NoticeModalHost
+      notice={notice}
+      closeNoticeModal={closeNoticeModal}
+      showNoticeModal={showNoticeModal}
+      reveal={{ snapshot: undefined, recording: undefined }}
+    />
+  );
+};
+
+/** A failure in the shell replaces the shell only: dialogs and what goes out live on. */
+const Workspace = ({ onLogout }: { onLogout: () => void }): ReactNode => (
+  <StudioUiProvider>
+    <PanelErrorBoundary label="Studio workspace">
+      <StudioShell onLogout={onLogout} />
+    </PanelErrorBoundary>
+    <Notices />
+    <ExitStudioDialog />
+  </StudioUiProvider>
+);
+
+export const Studio = (props: StudioProps) => {
+  const runtime = useRuntime(props);
+  if (!runtime) return <StudioPreparingScreen />;
+  return (
+    <StudioRuntimeProvider runtime={runtime}>
+      <StudioSettlingGate>
+        <Workspace onLogout={props.onLogout} />
+      </StudioSettlingGate>
+    </StudioRuntimeProvider>
   );
 };

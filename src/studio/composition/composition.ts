@@ -1,4 +1,4 @@
-import { designFrameFor, type Orientation, orientationOf } from './frame';
+import { type Orientation, orientationOf } from './frame';
 import { backgroundLayerId } from './layerOrder';
 import type { OverlayKey } from './overlays';
 import type {
@@ -107,6 +107,3 @@ export const hasNoCanvasSources = (composition: Lists): boolean =>
     composition.mediaSources,
     composition.imageLayers,
   );
-
-export const frameOfComposition = ({ orientation }: Pick<StoredComposition, 'orientation'>) =>
-  designFrameFor(orientationOf(orientation));

@@ -19,17 +19,9 @@ export const normalizeBox = ({ x, y, w, h }: Box, orientation: Orientation): Box
   return { x: x / width, y: y / height, w: w / width, h: h / height };
 };
 
-/** A multiplication does not undo a division to the last bit, and a box must come back as it was. */
-const withoutRoundingError = (value: number): number => Math.round(value * 1e9) / 1e9;
-
 export const denormalizeBox = ({ x, y, w, h }: Box, orientation: Orientation): Box => {
   const { width, height } = designFrameFor(orientation);
-  return {
-    x: withoutRoundingError(x * width),
-    y: withoutRoundingError(y * height),
-    w: withoutRoundingError(w * width),
-    h: withoutRoundingError(h * height),
-  };
+  return { x: x * width, y: y * height, w: w * width, h: h * height };
 };
 
 /** The largest rectangle of the design frame's shape inside a container, centred. */

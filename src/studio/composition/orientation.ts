@@ -2,13 +2,15 @@ import type { Composition } from './composition';
 import { type CropMap, cropMap, normalizeCrop } from './crop';
 import { type Box, normalizeBox, type Orientation } from './frame';
 import { DEFAULT_OVERLAY_BOXES, OVERLAY_BOX_KEYS, type OverlayKey } from './overlays';
-import { type BoxMap, recallBox, remapOverlayBox, turnLayer } from './remap';
+import { type BoxMap, recallBox, remapLayerBox, remapOverlayBox, turnLayer } from './remap';
 import type { CanvasSource, MediaSource, SourceBox, TextSource } from './sources';
 import { rescaleFontSize } from './textStyle';
 
 /** Where every layer sat when an orientation was left: boxes in fractions of the frame, crops, sizes of text. */
 export type OrientationLayout = {
+  /** The one camera and the one picture of old workspaces. */
   camera?: Box;
+  image?: Box;
   images?: BoxMap;
   screens?: BoxMap;
   cameras?: BoxMap;
@@ -37,6 +39,7 @@ const boxesOf = (layers: readonly CanvasSource[], orientation: Orientation): Box
 
 const layoutOf = (composition: Composition, orientation: Orientation): OrientationLayout => ({
   camera: normalizeBox(composition.cameraBox, orientation),
+  image: normalizeBox(composition.imageBox, orientation),
   images: boxesOf(composition.imageLayers, orientation),
   screens: boxesOf(composition.screenShares, orientation),
   cameras: boxesOf(composition.cameraSources, orientation),
@@ -110,6 +113,10 @@ export const turnComposition = <Canvas extends Composition>(
     ...composition,
     orientation: to,
     cameraBox: saved.camera ? recallBox(saved.camera, to) : remapOverlayBox(composition.cameraBox, from, to),
+    imageBox: {
+      ...composition.imageBox,
+      ...(saved.image ? recallBox(saved.image, to) : remapLayerBox(composition.imageBox, from, to)),
+    },
     overlayBoxes: Object.fromEntries(OVERLAY_BOX_KEYS.map((key) => [key, turnOverlay(key)])),
     imageLayers: composition.imageLayers.map(turn(saved.images, saved.imageCrops)),
     screenShares: composition.screenShares.map(turn(saved.screens, saved.screenCrops)),

@@ -1,11 +1,18 @@
 import { type Box, denormalizeBox, designFrameFor, type Orientation } from './frame';
 import { clamp } from './numbers';
 
+/** Shares of the frame do not give a box back to the last bit, and it must come back as it was. */
+const withoutRoundingError = ({ x, y, w, h }: Box): Box => {
+  const round = (value: number) => Math.round(value * 1e9) / 1e9;
+  return { x: round(x), y: round(y), w: round(w), h: round(h) };
+};
+
 const clampBox = ({ x, y, w, h }: Box, orientation: Orientation, leastWidth: number, leastHeight: number): Box => {
   const frame = designFrameFor(orientation);
   const width = clamp(w, Math.min(frame.width, leastWidth), frame.width);
   const height = clamp(h, Math.min(frame.height, leastHeight), frame.height);
-  return { x: clamp(x, 0, frame.width - width), y: clamp(y, 0, frame.height - height), w: width, h: height };
+  const held = { x: clamp(x, 0, frame.width - width), y: clamp(y, 0, frame.height - height), w: width, h: height };
+  return withoutRoundingError(held);
 };
 
 export const clampOverlayBox = (box: Box, orientation: Orientation): Box => clampBox(box, orientation, 80, 60);

@@ -1,5 +1,5 @@
 import { type Box, type Crop, cropInPixels, fitBoxToPicture } from '../composition';
-import type { DrawingContext } from './ownLayer';
+import { type DrawingContext, keepingState, openCanvas } from './context';
 
 /** The backdrop reaches beyond the box, where its blur would fade into the black around it. */
 export const BACKDROP_SCALE = 1.12;
@@ -19,6 +19,20 @@ export const fitPictureWithBackdrop = (
   return { picture, backdrop: { x: box.x + (box.w - w) / 2, y: box.y + (box.h - h) / 2, w, h } };
 };
 
+/** A blur of this size at full resolution takes 80 ms of a 1080p frame; in an eighth of it, nobody sees a difference. */
+const BLURRED_AT = 1 / 8;
+
+/** The blurred and darkened copy of a part of a picture, small: it is stretched when it is drawn. */
+const drawBlurred = (image: CanvasImageSource, part: Box, place: Box, blur: number): OffscreenCanvas => {
+  const { canvas, context } = openCanvas(Math.ceil(place.w * BLURRED_AT), Math.ceil(place.h * BLURRED_AT));
+  context.filter = `blur(${blur * BLURRED_AT}px)`;
+  context.drawImage(image, part.x, part.y, part.w, part.h, 0, 0, canvas.width, canvas.height);
+  context.filter = 'none';
+  context.fillStyle = 'rgba(0, 0, 0, 0.35)';
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  return canvas;
+};
+
 const isUsable = ({ w, h }: Crop): boolean => w > 0 && w <= 1 && h > 0 && h <= 1;
 
 /** Gives the rectangle of the sharp picture, or nothing when the image has no size yet. */
@@ -33,23 +47,17 @@ export const drawPictureWithBackdrop = (
   if (!(imageWidth > 0 && imageHeight > 0)) return undefined;
   const part = cropInPixels(crop && isUsable(crop) ? crop : undefined, imageWidth, imageHeight);
   const { picture, backdrop } = fitPictureWithBackdrop(part.w, part.h, box);
-  const draw = (place: Box) =>
-    context.drawImage(image, part.x, part.y, part.w, part.h, place.x, place.y, place.w, place.h);
-  context.save();
-  context.beginPath();
-  context.rect(box.x, box.y, box.w, box.h);
-  context.clip();
-  context.fillStyle = '#000';
-  context.fillRect(box.x, box.y, box.w, box.h);
-  if (backdrop) {
-    context.filter = `blur(${Math.max(4, Math.round(Math.max(box.w, box.h) * 0.015))}px)`;
-    draw(backdrop);
-    context.filter = 'none';
-    context.globalAlpha = 0.35;
+  keepingState(context, () => {
+    context.beginPath();
+    context.rect(box.x, box.y, box.w, box.h);
+    context.clip();
+    context.fillStyle = '#000';
     context.fillRect(box.x, box.y, box.w, box.h);
-    context.globalAlpha = 1;
-  }
-  draw(picture);
-  context.restore();
+    if (backdrop) {
+      const blur = Math.max(4, Math.round(Math.max(box.w, box.h) * 0.015));
+      context.drawImage(drawBlurred(image, part, backdrop, blur), backdrop.x, backdrop.y, backdrop.w, backdrop.h);
+    }
+    context.drawImage(image, part.x, part.y, part.w, part.h, picture.x, picture.y, picture.w, picture.h);
+  });
   return picture;
 };

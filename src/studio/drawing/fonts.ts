@@ -1,12 +1,14 @@
+import arimo from '@fontsource/arimo/unicode.json';
 import heebo from '@fontsource-variable/heebo/unicode.json';
 import inter from '@fontsource-variable/inter/unicode.json';
 import arabic from '@fontsource-variable/noto-sans-arabic/unicode.json';
 
 /** Fonts come in files for parts of the alphabet, each with the range of letters that it holds. */
-const LETTERS: Record<string, Record<string, string>> = { heebo, inter, 'noto-sans-arabic': arabic };
+const LETTERS: Record<string, Record<string, string>> = { arimo, heebo, inter, 'noto-sans-arabic': arabic };
 
 const FILES = import.meta.glob<string>(
   [
+    '/node_modules/@fontsource/arimo/files/arimo-*-{400,700}-normal.woff2',
     '/node_modules/@fontsource-variable/inter/files/inter-*-wght-*.woff2',
     '/node_modules/@fontsource-variable/heebo/files/heebo-{hebrew,latin,latin-ext}-wght-normal.woff2',
     '/node_modules/@fontsource-variable/noto-sans-arabic/files/noto-sans-arabic-arabic-wght-normal.woff2',
@@ -16,11 +18,12 @@ const FILES = import.meta.glob<string>(
 
 /**
  * Each shipped family writes Latin, Hebrew and Arabic, so that no text depends on the fonts of a computer. Where two
- * fonts of a family hold the same letter, the later one draws it.
+ * fonts of a family hold the same letter, the later one draws it. Arimo has the widths of Arial, which many lack.
  */
 const FAMILIES = {
   Inter: ['noto-sans-arabic', 'heebo', 'inter'],
   Heebo: ['noto-sans-arabic', 'heebo'],
+  Arial: ['noto-sans-arabic', 'arimo'],
 } as const;
 
 export const SHIPPED_FONT_FAMILIES = Object.keys(FAMILIES);
@@ -28,10 +31,11 @@ export const SHIPPED_FONT_FAMILIES = Object.keys(FAMILIES);
 const facesOf = (family: string, font: string): FontFace[] =>
   Object.entries(FILES).flatMap(([path, address]) => {
     const name = path.split('/').at(-1) ?? '';
-    if (!name.startsWith(`${font}-`)) return [];
-    const [letters = '', style = ''] = name.slice(font.length + 1, -'.woff2'.length).split('-wght-');
-    const unicodeRange = LETTERS[font]?.[letters];
-    return new FontFace(family, `url(${address})`, { weight: '100 900', style, unicodeRange });
+    // As "inter-latin-ext-wght-italic.woff2"; variable fonts hold all weights.
+    const [, letters = '', weight, style] = new RegExp(`^${font}-(.+)-(wght|\\d+)-(\\w+)\\.`).exec(name) ?? [];
+    if (!letters) return [];
+    const descriptors = { weight: weight === 'wght' ? '100 900' : weight, style };
+    return new FontFace(family, `url(${address})`, { ...descriptors, unicodeRange: LETTERS[font]?.[letters] });
   });
 
 /**

@@ -1,5 +1,5 @@
 import { type Box, type Crop, centreOf, fitBoxToPicture } from '../composition';
-import type { DrawingContext } from './ownLayer';
+import { type DrawingContext, keepingState } from './context';
 
 export type GuestTile = {
   name: string;
@@ -76,21 +76,13 @@ const drawAvatarPicture = (
   const scale = Math.max((radius * 2) / (width || 1), (radius * 2) / (height || 1));
   const w = (width || 1) * scale;
   const h = (height || 1) * scale;
-  context.save();
-  context.clip();
-  context.drawImage(image, centre.x - w / 2, centre.y - h / 2, w, h);
-  context.restore();
+  keepingState(context, () => {
+    context.clip();
+    context.drawImage(image, centre.x - w / 2, centre.y - h / 2, w, h);
+  });
 };
 
-/** A guest whose camera is off: the picture or the initials, and the name. */
-export const drawRemoteNameTile = (context: DrawingContext, box: Box, tile: GuestTile): void => {
-  const name = tile.name.trim();
-  context.save();
-  if (tile.nameOnly) {
-    drawNameOnly(context, box, name);
-    context.restore();
-    return;
-  }
+const drawAvatar = (context: DrawingContext, box: Box, name: string, { picture }: GuestTile): void => {
   const { centre, radius, nameSize, nameY, nameWidth } = remoteTileLayout(box);
   const backdrop = context.createLinearGradient(0, box.y, 0, box.y + box.h);
   backdrop.addColorStop(0, '#1d1828');
@@ -100,8 +92,8 @@ export const drawRemoteNameTile = (context: DrawingContext, box: Box, tile: Gues
 
   context.beginPath();
   context.arc(centre.x, centre.y, radius, 0, Math.PI * 2);
-  if (tile.picture) {
-    drawAvatarPicture(context, { centre, radius }, tile.picture);
+  if (picture) {
+    drawAvatarPicture(context, { centre, radius }, picture);
   } else {
     context.fillStyle = '#6420b8';
     context.fill();
@@ -112,7 +104,14 @@ export const drawRemoteNameTile = (context: DrawingContext, box: Box, tile: Gues
   context.lineWidth = Math.max(1.5, radius * 0.04);
   context.stroke();
   if (name) writeCentred(context, { weight: 600, size: nameSize }, name, centre.x, nameY, nameWidth);
-  context.restore();
+};
+
+/** A guest whose camera is off: the picture or the initials, and the name. */
+export const drawRemoteNameTile = (context: DrawingContext, box: Box, tile: GuestTile): void => {
+  const name = tile.name.trim();
+  keepingState(context, () =>
+    tile.nameOnly ? drawNameOnly(context, box, name) : drawAvatar(context, box, name, tile),
+  );
 };
 
 /** Width by height of the part of a video that shows. */
@@ -143,22 +142,22 @@ export const drawNameLabel = (context: DrawingContext, box: Box, name: string, a
   const trimmed = name.trim();
   if (!trimmed) return;
   const { area, fontSize, padding, margin, radius, maxTextWidth } = nameLabelMetrics(box, aspect);
-  context.save();
-  context.font = `700 ${fontSize}px ${FAMILIES}`;
-  const text = ellipsizeText(context, trimmed, maxTextWidth);
-  const width = Math.ceil(context.measureText(text).width) + 2 * padding;
-  const height = fontSize + 2 * padding;
-  const x = area.x + margin;
-  const y = area.y + area.h - margin - height;
-  context.beginPath();
-  context.roundRect(x, y, width, height, radius);
-  context.fillStyle = '#000000';
-  context.fill();
-  context.fillStyle = '#ffffff';
-  context.textAlign = 'left';
-  context.textBaseline = 'middle';
-  context.fillText(text, x + padding, y + height / 2 + 1);
-  context.restore();
+  keepingState(context, () => {
+    context.font = `700 ${fontSize}px ${FAMILIES}`;
+    const text = ellipsizeText(context, trimmed, maxTextWidth);
+    const width = Math.ceil(context.measureText(text).width) + 2 * padding;
+    const height = fontSize + 2 * padding;
+    const x = area.x + margin;
+    const y = area.y + area.h - margin - height;
+    context.beginPath();
+    context.roundRect(x, y, width, height, radius);
+    context.fillStyle = '#000000';
+    context.fill();
+    context.fillStyle = '#ffffff';
+    context.textAlign = 'left';
+    context.textBaseline = 'middle';
+    context.fillText(text, x + padding, y + height / 2 + 1);
+  });
 };
 
 export const tileCoversFrame = (tile: Box, frame: Box): boolean =>
@@ -172,9 +171,9 @@ export const tileBorderWidth = ({ w, h }: Box): number => Math.max(1, Math.round
 export const drawTileBorder = (context: DrawingContext, tile: Box, frame: Box): void => {
   if (tileCoversFrame(tile, frame)) return;
   const width = tileBorderWidth(frame);
-  context.save();
-  context.strokeStyle = '#343948';
-  context.lineWidth = width;
-  context.strokeRect(tile.x + width / 2, tile.y + width / 2, tile.w - width, tile.h - width);
-  context.restore();
+  keepingState(context, () => {
+    context.strokeStyle = '#343948';
+    context.lineWidth = width;
+    context.strokeRect(tile.x + width / 2, tile.y + width / 2, tile.w - width, tile.h - width);
+  });
 };

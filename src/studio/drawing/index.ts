@@ -1,16 +1,48 @@
-export * from './backdrop';
-export * from './fonts';
-export * from './guestTile';
-export * from './overlayPainters';
-export * from './ownLayer';
-export * from './picturePlacement';
-export * from './pictures';
-export * from './placeholder';
-export * from './programLayers';
-export * from './stage';
-export * from './stillLayers';
-export * from './strokes';
-export * from './textDirection';
-export * from './textDrawing';
-export * from './textLayout';
-export * from './transition';
+export { drawPictureWithBackdrop } from './backdrop';
+export type { DrawingContext } from './context';
+export { loadShippedFonts, SHIPPED_FONT_FAMILIES } from './fonts';
+export {
+  drawNameLabel,
+  drawRemoteNameTile,
+  drawTileBorder,
+  type GuestTile,
+  tileCoversFrame,
+  videoAspectWithCrop,
+} from './guestTile';
+export {
+  type ChatItem,
+  chatItemsForOverlay,
+  drawAlertBox,
+  drawChatBox,
+  drawLogoOverlay,
+} from './overlayPainters';
+export { type PicturePlacement, placePicture } from './picturePlacement';
+export { drawPicture } from './pictures';
+export { drawNothingSharedPlaceholder } from './placeholder';
+export {
+  buildProgramLayers,
+  buildProgramScene,
+  OVERLAY_KEYS,
+  type OverlayLayer,
+  type PictureLayer,
+  type ProgramLayer,
+  type ProgramScene,
+  type StrokesLayer,
+  samePlacement,
+  type TextLayer,
+  type VideoLayer,
+} from './programLayers';
+export { boxOnStage, type Stage, scaleOfStage, stageFor } from './stage';
+export { drawStillLayer, type LayerBitmap, rasterizeLayer, type StillContent, type StillLayer } from './stillLayers';
+export {
+  applyStrokeStyle,
+  DRAWING_BRUSHES,
+  drawStrokes,
+  isTranslucentStroke,
+  normalizeBrush,
+  strokeStyleFor,
+} from './strokes';
+export { resolveTextDirection } from './textDirection';
+export { drawTextSource, measureTextSource, type TextToDraw } from './textDrawing';
+export { textBoxHeight } from './textLayout';
+export { continuousBackgroundId, diffTransitionLayers, type TransitionLayers } from './transition';

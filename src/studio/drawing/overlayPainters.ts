@@ -1,5 +1,5 @@
 import type { DrawnOverlayKey } from '../composition';
-import type { DrawingContext } from './ownLayer';
+import type { DrawingContext } from './context';
 
 export type AlertRow = { label: string; value: string };
 export type ChatItem = { type?: string; profileDisplayName?: string; platformName?: string; value?: string };

@@ -4,8 +4,10 @@ import {
   centreOf,
   fitCroppedSource,
   intersectBoxes,
+  normalizeCrop,
   rotatedBounds,
   type Size,
+  solidSize,
   toBoxAxes,
 } from '../composition';
 import type { PictureLayer } from './programLayers';
@@ -79,14 +81,15 @@ export const placePicture = (
   isMirrored = false,
 ): PicturePlacement | undefined => {
   const { rotation } = layer;
+  const { width, height } = solidSize(source);
   const box = boxOnStage(layer.box, stage);
   if (!intersectBoxes(boundsOf(box, rotation), stage.frame)) return undefined;
 
   const fit = layer.type === 'screen' && layer.fill ? 'cover' : 'contain';
   const fitted = fitCroppedSource({
     crop: layer.crop,
-    sourceWidth: source.width,
-    sourceHeight: source.height,
+    sourceWidth: width,
+    sourceHeight: height,
     destination: box,
     fit,
   });
@@ -98,9 +101,7 @@ export const placePicture = (
   const picture = isEnlarged ? intersectBoxes(inBox, frameInBoxAxes(stage.frame, box, rotation)) : inBox;
   if (!picture) return undefined;
 
-  const { x, y, w, h } = fitted.source;
-  const inSource = { x: x / source.width, y: y / source.height, w: w / source.width, h: h / source.height };
-  const crop = cropTo(inSource, whole, picture);
+  const crop = cropTo(normalizeCrop(layer.crop), whole, picture);
   return {
     box,
     rotation,

@@ -1,6 +1,6 @@
 import { type Box, cropInPixels, DEFAULT_OVERLAY_BOXES, intersectBoxes, OVERLAY_DESIGN_SIZES } from '../composition';
+import { type DrawingContext, drawOnOwnLayer, keepingState, openCanvas } from './context';
 import { type ChatItem, OVERLAY_PAINTERS } from './overlayPainters';
-import { type DrawingContext, drawOnOwnLayer, openCanvas } from './ownLayer';
 import { boundsOf, pixelsAround, placePicture } from './picturePlacement';
 import { drawPicture } from './pictures';
 import type { OverlayLayer, ProgramLayer, VideoLayer } from './programLayers';
@@ -23,11 +23,11 @@ const overlayBox = ({ box, overlayKey }: OverlayLayer, { orientation }: Stage): 
 const drawOverlay = (context: DrawingContext, layer: OverlayLayer, stage: Stage, chat: readonly ChatItem[]): void => {
   const box = boxOnStage(overlayBox(layer, stage), stage);
   const { width, height } = OVERLAY_DESIGN_SIZES[layer.overlayKey];
-  context.save();
-  context.translate(box.x, box.y);
-  context.scale(box.w / width, box.h / height);
-  OVERLAY_PAINTERS[layer.overlayKey](context, width, height, chat);
-  context.restore();
+  keepingState(context, () => {
+    context.translate(box.x, box.y);
+    context.scale(box.w / width, box.h / height);
+    OVERLAY_PAINTERS[layer.overlayKey](context, width, height, chat);
+  });
 };
 
 /** Draws a layer where it stands in an output. False when there was nothing to draw. */
@@ -45,13 +45,11 @@ export const drawStillLayer = (
       drawPicture(context, placement, image.picture, cropInPixels(placement.crop, image.width, image.height));
       return true;
     }
-    case 'text': {
-      context.save();
-      context.translate(stage.frame.x, stage.frame.y);
-      const isDrawn = drawTextSource(context, layer, scaleOfStage(stage));
-      context.restore();
-      return isDrawn;
-    }
+    case 'text':
+      return keepingState(context, () => {
+        context.translate(stage.frame.x, stage.frame.y);
+        return drawTextSource(context, layer, scaleOfStage(stage));
+      });
     case 'overlay':
       drawOverlay(context, layer, stage, chat);
       return true;

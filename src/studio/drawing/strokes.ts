@@ -1,5 +1,5 @@
 import type { Box, DrawingBrush, DrawingStroke } from '../composition';
-import type { DrawingContext } from './ownLayer';
+import { type DrawingContext, keepingState } from './context';
 
 export const DRAWING_BRUSHES: readonly { id: DrawingBrush; label: string; title: string }[] = [
   { id: 'pen', label: 'Pen', title: 'Pen: a solid line' },
@@ -53,17 +53,17 @@ export const applyStrokeStyle = (
  * Draws over a frame in pixels. The context must hold strokes only: the eraser takes away whatever lies on it.
  */
 export const drawStrokes = (context: DrawingContext, strokes: readonly DrawingStroke[], frame: Box): void => {
-  context.save();
-  for (const stroke of strokes) {
-    const [first, ...others] = stroke.points;
-    if (!first || others.length === 0) continue;
-    applyStrokeStyle(context, stroke, frame.w / BRUSH_CANVAS_WIDTH);
-    context.beginPath();
-    context.moveTo(frame.x + first.x * frame.w, frame.y + first.y * frame.h);
-    for (const { x, y } of others) context.lineTo(frame.x + x * frame.w, frame.y + y * frame.h);
-    context.stroke();
-  }
-  context.restore();
+  keepingState(context, () => {
+    for (const stroke of strokes) {
+      const [first, ...others] = stroke.points;
+      if (!first || others.length === 0) continue;
+      applyStrokeStyle(context, stroke, frame.w / BRUSH_CANVAS_WIDTH);
+      context.beginPath();
+      context.moveTo(frame.x + first.x * frame.w, frame.y + first.y * frame.h);
+      for (const { x, y } of others) context.lineTo(frame.x + x * frame.w, frame.y + y * frame.h);
+      context.stroke();
+    }
+  });
 };
 
 /** The pixels of a frame that strokes can touch, so that a small drawing does not cost a whole picture. */

@@ -1,5 +1,5 @@
 import { type Box, centreOf, clamp, solidBox, type TextStyle, toBoxAxes } from '../composition';
-import { type DrawingContext, drawOnOwnLayer } from './ownLayer';
+import { type DrawingContext, drawOnOwnLayer, keepingState, turnAbout } from './context';
 import { resolveTextDirection } from './textDirection';
 import { layoutTextBlock, type MeasureText, type TextLayout, textFontString } from './textLayout';
 
@@ -40,12 +40,8 @@ const layOut = (context: DrawingContext, { content, style, box }: TextToDraw): T
 };
 
 /** The layout that `drawTextSource` would draw, for those who fit a box to its text. */
-export const measureTextSource = (context: DrawingContext, text: TextToDraw): TextLayout => {
-  context.save();
-  const layout = layOut(context, text);
-  context.restore();
-  return layout;
-};
+export const measureTextSource = (context: DrawingContext, text: TextToDraw): TextLayout =>
+  keepingState(context, () => layOut(context, text));
 
 /** The browser does not turn and scale shadows with the drawing. */
 const castShadow = (context: DrawingContext, { style, rotation = 0 }: TextToDraw, scale: number): void => {
@@ -86,19 +82,15 @@ export const drawTextSource = (context: DrawingContext, source: TextToDraw, scal
   if (source.content.trim() === '') return false;
   const text = { ...source, box: solidBox(source.box) };
   const { rotation = 0, style } = text;
-  const pivot = centreOf(text.box);
-  context.save();
   try {
-    context.scale(scale, scale);
-    context.translate(pivot.x, pivot.y);
-    context.rotate((rotation * Math.PI) / 180);
-    context.translate(-pivot.x, -pivot.y);
-    if (style.opacity < 1) drawOnOwnLayer(context, style.opacity, (layer) => drawBlock(layer, text, scale));
-    else drawBlock(context, text, scale);
+    keepingState(context, () => {
+      context.scale(scale, scale);
+      turnAbout(context, centreOf(text.box), rotation);
+      if (style.opacity < 1) drawOnOwnLayer(context, style.opacity, (layer) => drawBlock(layer, text, scale));
+      else drawBlock(context, text, scale);
+    });
     return true;
   } catch {
     return false;
-  } finally {
-    context.restore();
   }
 };

@@ -71,10 +71,11 @@ export const initialContributorSession: Readonly<ContributorSession> = {
   message: '',
 };
 
-type StreamingSettings = { subscription?: { streamingSettings?: { displayLogo?: boolean } } };
 export const watermarkDraftOf = (user: StudioUser | null, known?: Partial<WatermarkDraft>): WatermarkDraft => ({
   displayLogo:
-    (user as StreamingSettings | null)?.subscription?.streamingSettings?.displayLogo ?? known?.displayLogo ?? true,
+    typeof user?.subscription.streamingSettings.displayLogo === 'boolean'
+      ? user.subscription.streamingSettings.displayLogo
+      : (known?.displayLogo ?? true),
   watermarkURL: user?.watermarkURL || known?.watermarkURL || defaultWatermarkImageURL,
   localFileName: '',
   localFilePath: '',

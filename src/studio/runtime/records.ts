@@ -1,15 +1,6 @@
 /** Records of the state whose domains read and write them. */
 
-export type StudioUser = Record<string, unknown> & {
-  _id?: string;
-  id?: string;
-  email?: string;
-  fullName?: string;
-  name?: string;
-  nickname?: string;
-  watermarkURL?: string;
-};
-export type StudioSession = { token: string; user: StudioUser | null };
+export type { StudioSession, StudioUser } from '../../features/auth/session/studioSession';
 
 export type DeviceEntry = { deviceId: string; label: string; kind?: string; groupId?: string };
 

@@ -1,6 +1,6 @@
 import type { AuthAnswer, SessionTokens } from '../../../../bridge/auth';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import { createStore } from '../../../studio/runtime/store';
+import { createStore } from '../../../store';
 import { resolveRegistrationGate } from './registrationGate';
 import type { SessionTokenManager } from './sessionTokenManager';
 import {

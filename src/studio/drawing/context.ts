@@ -8,6 +8,22 @@ export const openCanvas = (width: number, height: number): { canvas: OffscreenCa
   return { canvas, context };
 };
 
+/** Leaves the context as it was, also when something cannot be drawn: the next layers and frames depend on it. */
+export const keepingState = <Result>(context: DrawingContext, draw: () => Result): Result => {
+  context.save();
+  try {
+    return draw();
+  } finally {
+    context.restore();
+  }
+};
+
+export const turnAbout = (context: DrawingContext, pivot: { x: number; y: number }, degrees: number): void => {
+  context.translate(pivot.x, pivot.y);
+  context.rotate((degrees * Math.PI) / 180);
+  context.translate(-pivot.x, -pivot.y);
+};
+
 /**
  * Draws on a layer of its own, which then goes over the picture as one: an eraser takes away only what was drawn on
  * that layer, and nothing shines through where parts of a translucent whole lie on each other.
@@ -17,9 +33,9 @@ export const drawOnOwnLayer = (context: DrawingContext, alpha: number, draw: (la
   const layer = openCanvas(width, height);
   layer.context.setTransform(context.getTransform());
   draw(layer.context);
-  context.save();
-  context.resetTransform();
-  context.globalAlpha *= alpha;
-  context.drawImage(layer.canvas, 0, 0);
-  context.restore();
+  keepingState(context, () => {
+    context.resetTransform();
+    context.globalAlpha *= alpha;
+    context.drawImage(layer.canvas, 0, 0);
+  });
 };

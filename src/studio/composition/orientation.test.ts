@@ -1,0 +1,114 @@
+import fc from 'fast-check';
+import { expect, test } from 'vitest';
+import {
+  applyQualityPatch,
+  type Box,
+  type Composition,
+  cloneComposition,
+  defaultTextStyle,
+  designFrameFor,
+  emptyAspectLayouts,
+  turnComposition,
+} from '.';
+import { compositionWith } from './testComposition';
+
+const blank = compositionWith();
+const crop = { x: 0.1, y: 0, w: 0.5, h: 1 };
+
+const canvasWith = (box: Box, fontSize = 64): Composition => {
+  const layer = (id: string) => ({ id, name: id, rotation: 15, crop, ...box });
+  return {
+    ...blank,
+    imageLayers: [{ ...layer('image'), url: 'a.png' }],
+    screenShares: [layer('screen')],
+    cameraSources: [{ ...layer('camera'), deviceId: 'd' }],
+    remoteSources: [layer('remote')],
+    webSources: [{ ...layer('web'), url: 'https://a.example', width: 1920, height: 1080 }],
+    mediaSources: [{ ...layer('media'), kind: 'video' }],
+    textSources: [{ ...layer('text'), content: 'Welcome', style: { ...defaultTextStyle(), fontSize } }],
+  };
+};
+
+/** Boxes inside the landscape frame, in hundredths: what operators and defaults make. */
+const boxInFrame = fc.tuple(fc.nat(95900), fc.nat(53900), fc.nat(95900), fc.nat(53900)).map(([x, y, w, h]): Box => {
+  const width = 100 + Math.min(w, 95900 - x);
+  const height = 100 + Math.min(h, 53900 - y);
+  return { x: x / 100, y: y / 100, w: width / 100, h: height / 100 };
+});
+
+test('landscape, portrait and back gives the same canvas', () => {
+  fc.assert(
+    fc.property(boxInFrame, fc.integer({ min: 8, max: 400 }), (box, fontSize) => {
+      const before = canvasWith(box, fontSize);
+      const portrait = turnComposition(before, emptyAspectLayouts(), 'portrait');
+      const back = turnComposition(portrait.composition, portrait.aspectLayouts, 'landscape');
+      expect(back.composition).toEqual(before);
+      const again = turnComposition(back.composition, back.aspectLayouts, 'portrait');
+      expect(again.composition).toEqual(portrait.composition);
+    }),
+  );
+});
+
+test('every layer lies in the frame after a turn, a title as well', () => {
+  fc.assert(
+    fc.property(boxInFrame, (box) => {
+      const { composition } = turnComposition(canvasWith(box), emptyAspectLayouts(), 'portrait');
+      const { width, height } = designFrameFor('portrait');
+      const { imageLayers, textSources, webSources, mediaSources } = composition;
+      for (const { x, y, w, h } of [...imageLayers, ...textSources, ...webSources, ...mediaSources])
+        expect(x >= 0 && y >= 0 && x + w <= width + 1e-6 && y + h <= height + 1e-6).toBe(true);
+    }),
+  );
+});
+
+test('a first turn keeps the place and the share of the width', () => {
+  const { composition } = turnComposition(
+    canvasWith({ x: 240, y: 135, w: 480, h: 270 }),
+    emptyAspectLayouts(),
+    'portrait',
+  );
+  expect(composition.cameraSources[0]).toMatchObject({ x: 135, y: 404.0625, w: 270, h: 151.875, rotation: 15, crop });
+  // The letters shrink with the box, so that the lines break where they did.
+  expect(composition.textSources[0]?.style.fontSize).toBe(36);
+  expect(composition.overlayBoxes.screenShare).toEqual({ x: 0, y: 0, w: 540, h: 960 });
+});
+
+test('a turn made in one scene does not forget where the layers of another scene stood', () => {
+  const other = canvasWith({ x: 10, y: 20, w: 100, h: 50 });
+  const turned = turnComposition(other, emptyAspectLayouts(), 'portrait');
+  const inOtherScene = turnComposition({ ...blank, orientation: 'portrait' }, turned.aspectLayouts, 'landscape');
+  const back = turnComposition(turned.composition, inOtherScene.aspectLayouts, 'landscape');
+  expect(back.composition.imageLayers).toEqual(other.imageLayers);
+});
+
+test('a sound, which has no place on the canvas, gets none', () => {
+  const sound = { id: 'song', name: 'Song', kind: 'audio' } as Composition['mediaSources'][number];
+  const canvas = { ...blank, mediaSources: [sound] };
+  expect(turnComposition(canvas, emptyAspectLayouts(), 'portrait').composition.mediaSources).toEqual([sound]);
+});
+
+const stateWith = (isVero: boolean) => ({
+  ...canvasWith({ x: 0, y: 0, w: 96, h: 54 }),
+  quality: { orientation: 'landscape' as 'landscape' | 'portrait', fps: 30 },
+  aspectLayouts: emptyAspectLayouts(),
+  isVero,
+  isStartingVero: false,
+});
+
+test.each([
+  { name: 'while live', isVero: true, isOutputBusy: false },
+  { name: 'while a recording runs', isVero: false, isOutputBusy: true },
+])('the orientation stays $name, and the rest of the quality changes', ({ isVero, isOutputBusy }) => {
+  const state = stateWith(isVero);
+  const next = applyQualityPatch(state, { orientation: 'portrait', fps: 60 }, isOutputBusy);
+  expect(next).toEqual({ ...state, quality: { orientation: 'landscape', fps: 60 } });
+});
+
+test('a new orientation carries the canvas along; what was taken before keeps its own frame', () => {
+  const state = stateWith(false);
+  const onAir = cloneComposition(state);
+  const next = applyQualityPatch(state, { orientation: 'portrait' }, false);
+  expect(next.quality).toEqual({ orientation: 'portrait', fps: 30 });
+  expect(cloneComposition(next).orientation).toBe('portrait');
+  expect(onAir.orientation).toBe('landscape');
+});

@@ -1,0 +1,23 @@
+import type { Composition } from './composition';
+import { defaultOverlayBoxes } from './overlays';
+
+/** An empty canvas with the given fields, for tests. */
+export const compositionWith = (fields: Partial<Composition> = {}): Composition => ({
+  orientation: 'landscape',
+  sources: {},
+  cameraBox: { x: 589, y: 87, w: 254, h: 185 },
+  imageBox: { x: 128, y: 93, w: 277, h: 156 },
+  imageLayers: [],
+  overlayBoxes: defaultOverlayBoxes('landscape'),
+  sourceAssetNames: {},
+  drawingStrokes: [],
+  continuousBackgroundSourceId: null,
+  screenShares: [],
+  cameraSources: [],
+  remoteSources: [],
+  webSources: [],
+  mediaSources: [],
+  textSources: [],
+  layerOrder: [],
+  ...fields,
+});

@@ -1,0 +1,84 @@
+import type { VarNeloBridge } from '../../bridge/mainWindow';
+import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
+import type { StudioSession } from '../features/auth/session/studioSession';
+import { createStore, patch } from '../store';
+import {
+  createAccountRefresh,
+  createDefaultStudioState,
+  createEventLog,
+  createNetworkHealth,
+  createNotices,
+  createSettingsDialog,
+  type StudioState,
+} from './runtime';
+
+type Given = {
+  session: StudioSession;
+  bridge: VarNeloBridge;
+  tokens: SessionTokenManager;
+  onAuthInvalid: () => void;
+  onSessionUpdate: (session: StudioSession) => void;
+};
+
+/** The event log shows the newest lines. */
+const LOG_LINES = 5000;
+
+/**
+ * One Studio window's production: its state and the services that work on it, made and ended here in one order. React
+ * draws what it holds and calls its operations.
+ */
+export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUpdate, ...given }: Given) => {
+  let session = given.session;
+  const store = createStore<StudioState>(createDefaultStudioState(session.user));
+  const logLines = createStore<readonly string[]>([]);
+
+  const eventLog = createEventLog({
+    appendToSession: bridge.logs?.append,
+    show: (newestFirst) => logLines.update((lines) => [...newestFirst, ...lines].slice(0, LOG_LINES)),
+    isLive: () => store.getState().isVero || store.getState().isStartingVero,
+  });
+  const { addLog } = eventLog;
+  const notices = createNotices(store);
+  const settings = createSettingsDialog(store);
+  const network = createNetworkHealth({ store, bridge, page: window });
+  const account = createAccountRefresh({
+    store,
+    bridge,
+    tokens,
+    session: () => session,
+    addLog,
+    onAuthInvalid,
+    onSessionUpdate,
+    refreshPlatforms: async () => true,
+    refreshObs: async () => true,
+  });
+  const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
+
+  network.refreshNetworkHealth();
+  account.refreshAll({ authAlreadyHandled: true }).finally(() => patch(store, { startupPhase: 'ready' }));
+
+  return {
+    store,
+    logLines,
+    addLog,
+    session: () => session,
+    actions: {
+      ...notices,
+      ...settings,
+      refreshNetworkHealth: network.refreshNetworkHealth,
+      ...account,
+    },
+    /** The session as the page now has it: renewed tokens reach every call that is still to come. */
+    adoptSession: (next: StudioSession) => {
+      session = next;
+    },
+    /** In the reverse order of their making. */
+    dispose: () => {
+      stopHostLog?.();
+      network.dispose();
+      eventLog.dispose();
+    },
+  };
+};
+export type StudioRuntime = ReturnType<typeof createStudioRuntime>;
+export type StudioActions = StudioRuntime['actions'];

@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest';
+import { fitPictureWithBackdrop } from './backdrop';
+import { nameInitials, nameLabelMetrics, tileCoversFrame, videoAspectWithCrop } from './guestTile';
+import { chatItemsForOverlay } from './overlayPainters';
+import { placeholderMetrics } from './placeholder';
+import { strokeStyleFor } from './strokes';
+
+test.each([
+  ['Ines de la Cruz', 'IC'],
+  ['  ines ', 'I'],
+  ['שרה כהן', 'שכ'],
+  ['Room 12', 'R'],
+  ['12 34', '?'],
+  ['', '?'],
+])('the initials of "%s" are %s', (name, initials) => {
+  expect(nameInitials(name)).toBe(initials);
+});
+
+test('a name label stands on the video, not on the bars beside it', () => {
+  const tile = { x: 0, y: 0, w: 1280, h: 720 };
+  const area = { x: 160, y: 0, w: 960, h: 720 };
+  const expected = { area, fontSize: 40, padding: 14, margin: 18, radius: 4, maxTextWidth: 896 };
+  expect(nameLabelMetrics(tile, 4 / 3)).toEqual(expected);
+  expect(nameLabelMetrics(tile).area).toEqual(tile);
+  expect(videoAspectWithCrop(1920, 1080, { w: 0.5, h: 7 })).toBeCloseTo(8 / 9);
+  expect(videoAspectWithCrop(0, 1080)).toBeUndefined();
+});
+
+test.each([
+  { inset: 2, covers: true },
+  { inset: 3, covers: false },
+])('a tile $inset pixels inside the frame covers it: $covers', ({ inset, covers }) => {
+  const tile = { x: inset, y: 0, w: 1920 - inset, h: 1080 };
+  expect(tileCoversFrame(tile, { x: 0, y: 0, w: 1920, h: 1080 })).toBe(covers);
+});
+
+test('only a picture of another shape gets a backdrop', () => {
+  const box = { x: 0, y: 0, w: 1600, h: 900 };
+  const { picture, backdrop } = fitPictureWithBackdrop(640, 480, box);
+  expect(picture).toEqual({ x: 200, y: 0, w: 1200, h: 900 });
+  expect(backdrop?.w).toBeCloseTo(1792);
+  expect(backdrop?.h).toBeCloseTo(1344);
+  expect(fitPictureWithBackdrop(1920, 1080, { ...box, w: 1600.5 }).backdrop).toBeUndefined();
+});
+
+test.each([
+  {
+    stroke: { tool: 'erase' as const, size: 4 },
+    scale: 2,
+    style: { lineWidth: 8, alpha: 1, composite: 'destination-out' },
+  },
+  {
+    stroke: { tool: 'draw' as const, brush: 'marker', size: 4 },
+    scale: 1,
+    style: { lineWidth: 10, alpha: 0.45, cap: 'square' },
+  },
+  {
+    stroke: { tool: 'draw' as const, brush: 'chalk', size: 4 },
+    scale: 1,
+    style: { lineWidth: 4, alpha: 1, cap: 'round' },
+  },
+])('$stroke at scale $scale', ({ stroke, scale, style }) => {
+  expect(strokeStyleFor(stroke, scale)).toMatchObject(style);
+});
+
+test('the overlay shows four messages and no reactions; the placeholder fits its frame', () => {
+  const items = ['a', 'b', 'c', 'd', 'e'].map((value) => ({ value }));
+  expect(chatItemsForOverlay([{ type: 'reaction', value: 'x' }, ...items])).toEqual(items.slice(0, 4));
+  expect(placeholderMetrics({ x: 0, y: 0, w: 1920, h: 1080 })).toEqual({ iconSize: 130, fontSize: 38, gap: 38 });
+});

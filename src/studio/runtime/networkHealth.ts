@@ -1,0 +1,52 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { patch, type Store } from '../../store';
+import type { NetworkHealth } from './records';
+import type { StudioState } from './state';
+
+const CHECK_EVERY_MS = 5000;
+const CONTRIBUTING = ['joining', 'vero', 'recovering', 'disconnecting', 'error'];
+
+type HostHealth = { online?: unknown; latencyMs?: unknown; source?: unknown };
+type Connection = { effectiveType?: string; downlink?: number; rtt?: number };
+
+/** Whether a bad network would be noticed on air before the page noticed it. */
+export const needsWatching = ({ networkHealth, isVero, isStartingVero, contributorSession }: StudioState): boolean =>
+  !networkHealth.online || isVero || isStartingVero || CONTRIBUTING.includes(contributorSession.phase);
+
+type Given = { store: Store<StudioState>; bridge: VarNeloBridge; page: Window };
+
+export const createNetworkHealth = ({ store, bridge, page }: Given) => {
+  const refreshNetworkHealth = async () => {
+    const startedAt = performance.now();
+    const host = ((await bridge.network?.health?.().catch(() => undefined)) ?? {}) as HostHealth;
+    const tookMs = Math.round(performance.now() - startedAt);
+    const online = typeof host.online === 'boolean' ? host.online : page.navigator.onLine;
+    const { effectiveType, downlink, rtt } =
+      (page.navigator as Navigator & { connection?: Connection }).connection ?? {};
+    const networkHealth: NetworkHealth = {
+      online,
+      checkedAt: Date.now(),
+      latencyMs: typeof host.latencyMs === 'number' ? host.latencyMs : online ? tookMs : null,
+      effectiveType,
+      downlink,
+      rtt,
+      source: typeof host.source === 'string' ? host.source : 'browser',
+    };
+    patch(store, { networkHealth });
+  };
+
+  const timer = setInterval(() => {
+    if (needsWatching(store.getState())) refreshNetworkHealth();
+  }, CHECK_EVERY_MS);
+  page.addEventListener('online', refreshNetworkHealth);
+  page.addEventListener('offline', refreshNetworkHealth);
+
+  return {
+    refreshNetworkHealth,
+    dispose: () => {
+      clearInterval(timer);
+      page.removeEventListener('online', refreshNetworkHealth);
+      page.removeEventListener('offline', refreshNetworkHealth);
+    },
+  };
+};

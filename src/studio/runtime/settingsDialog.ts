@@ -1,0 +1,7 @@
+import { patch, type Store } from '../../store';
+import type { StudioState } from './state';
+
+export const createSettingsDialog = (store: Store<StudioState>) => ({
+  openSettings: (settingsSection = 'stream') => patch(store, { settingsOpen: true, settingsSection }),
+  closeSettings: () => patch(store, { settingsOpen: false }),
+});

@@ -1,0 +1,21 @@
+import { Activity, memo } from 'react';
+import { createPortal } from 'react-dom';
+import type { PanelId } from '../layout/panels';
+import type { DockPanels } from './dockPanels';
+import type { PanelHosts } from './panelHosts';
+
+type Props = { panels: DockPanels; present: readonly PanelId[]; visible: ReadonlySet<PanelId>; hosts: PanelHosts };
+
+/**
+ * The contents of all panels, drawn beside the tree of splits and not inside it: no change of the layout starts them
+ * anew. A panel behind another tab keeps what was typed and scrolled, and costs nothing.
+ */
+export const PanelContents = memo(({ panels, present, visible, hosts }: Props) =>
+  present.map((panelId) =>
+    createPortal(
+      <Activity mode={visible.has(panelId) ? 'visible' : 'hidden'}>{panels[panelId]?.content}</Activity>,
+      hosts.hostOf(panelId),
+      panelId,
+    ),
+  ),
+);

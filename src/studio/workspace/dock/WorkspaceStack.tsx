@@ -1,0 +1,115 @@
+import { type DragEvent, useId, useRef, useState } from 'react';
+import { useStore } from '../../runtime';
+import { dropEdgeAt } from '../layout/layoutGeometry';
+import type { DropEdge } from '../layout/layoutTree';
+import { isRequiredPanel, type PanelId } from '../layout/panels';
+import { useDock } from './dockContext';
+import type { DrawnStack } from './drawnTree';
+import { PanelPlace } from './PanelPlace';
+import { ReservedPlace } from './ReservedPlace';
+import { StackActions } from './StackActions';
+import { StackTabs } from './StackTabs';
+
+const DROP_LABELS: Record<DropEdge, string> = {
+  left: 'Place on the left',
+  right: 'Place on the right',
+  top: 'Place above',
+  bottom: 'Place below',
+  center: 'Add as a tab',
+};
+
+type Zone = { edge: DropEdge; beforePanelId?: PanelId };
+
+const tabUnder = (event: DragEvent): PanelId | undefined =>
+  event.target instanceof Element
+    ? (event.target.closest<HTMLElement>('[data-workspace-tab]')?.dataset.workspaceTab as PanelId | undefined)
+    : undefined;
+
+export const WorkspaceStack = ({ stack, foldsDown }: { stack: DrawnStack; foldsDown: boolean }) => {
+  const { panels, actions, customizing, dragged } = useDock();
+  const tab = useStore(dragged, (held) => held);
+  const bar = useRef<HTMLDivElement>(null);
+  const [zone, setZone] = useState<Zone>();
+  const tabsId = useId();
+  const { id: stackId, shown, isFloating } = stack;
+  const panel = panels[shown];
+  if (!panel) return null;
+
+  const isRequired = isRequiredPanel(shown);
+  const isMoving = tab?.panelId === shown;
+  const isMinimized = stack.isMinimized && actions.toggleCollapsed !== undefined;
+  // Beside itself there is no place for the only panel of a stack.
+  const accepts = tab !== undefined && !(stack.panels.length === 1 && stack.panels[0] === tab.panelId);
+  const shownZone = accepts ? zone : undefined;
+
+  const zoneAt = (event: DragEvent<HTMLElement>): Zone => {
+    const { left, top, width, height } = event.currentTarget.getBoundingClientRect();
+    const edge = dropEdgeAt(event.clientX - left, event.clientY - top, width, height, bar.current?.offsetHeight);
+    const beforePanelId = tabUnder(event);
+    return beforePanelId && beforePanelId !== tab?.panelId ? { edge: 'center', beforePanelId } : { edge };
+  };
+  const follow = (event: DragEvent<HTMLElement>) => {
+    if (!accepts) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'move';
+    const next = zoneAt(event);
+    setZone((held) => (held?.edge === next.edge && held.beforePanelId === next.beforePanelId ? held : next));
+  };
+  const leave = (event: DragEvent<HTMLElement>) => {
+    const { relatedTarget } = event;
+    if (!(relatedTarget instanceof Node && event.currentTarget.contains(relatedTarget))) setZone(undefined);
+  };
+  const drop = (event: DragEvent<HTMLElement>) => {
+    if (!tab || !accepts) return;
+    event.preventDefault();
+    const { edge, beforePanelId } = zoneAt(event);
+    setZone(undefined);
+    dragged.update(() => undefined);
+    const isLastAlready = stack.panels.at(-1) === tab.panelId || tabUnder(event) === tab.panelId;
+    if (edge === 'center' && !beforePanelId && stackId === tab.fromStackId && isLastAlready) return;
+    actions.movePanel({ ...tab, toStackId: stackId, edge, ...(beforePanelId && { beforePanelId }) });
+  };
+
+  const state = () => {
+    if (isFloating) return 'detached';
+    if (isMoving) return 'dragging';
+    if (tab) return 'drop-target';
+    return isRequired ? 'required' : 'default';
+  };
+
+  return (
+    <section
+      className="panel dock__stack"
+      aria-label={panel.title}
+      data-workspace-stack-id={stackId}
+      data-workspace-panel-state={state()}
+      onDragOver={follow}
+      onDragLeave={leave}
+      onDrop={drop}
+    >
+      <div ref={bar} className={`panel__bar dock__bar ${isRequired ? 'bus__bar' : ''}`}>
+        <StackTabs stack={stack} id={tabsId} isMinimized={isMinimized} dropBefore={shownZone?.beforePanelId} />
+        <div className="dock__toolbar">{!isMinimized && panel.toolbar}</div>
+        {isFloating && <span className="chip">Window</span>}
+        {!isFloating && isMoving && <span className="chip">Moving</span>}
+        {!isFloating && !tab && customizing && isRequired && (
+          <span
+            className="chip"
+            title="Preview and Vero are always part of the workspace: they can be moved, not closed."
+          >
+            Always shown
+          </span>
+        )}
+        <StackActions stack={stack} panel={panel} isMinimized={isMinimized} foldsDown={foldsDown} />
+      </div>
+      {isFloating && <ReservedPlace panel={panel} />}
+      {!isFloating && !isMinimized && <PanelPlace key={shown} panelId={shown} labelledBy={`${tabsId}-${shown}`} />}
+      {accepts && (
+        // Lies over the content, which has uses of its own for what is dragged over it.
+        <div className="dock__target" data-edge={shownZone?.edge}>
+          {shownZone && <span className="chip chip--lit">{DROP_LABELS[shownZone.edge]}</span>}
+        </div>
+      )}
+    </section>
+  );
+};

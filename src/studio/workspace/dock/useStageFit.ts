@@ -1,0 +1,39 @@
+import { type RefObject, useLayoutEffect, useState } from 'react';
+import { stageFitHeights } from '../layout/layoutGeometry';
+
+const pixels = (text: string): number => Number.parseFloat(text) || 0;
+
+const measure = (column: HTMLElement): [number, number] | undefined => {
+  const stage = column.firstElementChild;
+  const picture = stage?.querySelector<HTMLElement>('[data-workspace-panel-id]');
+  if (!stage || !picture) return undefined;
+  const inset = getComputedStyle(picture);
+  const handles = [...column.children].filter((child) => child.getAttribute('role') === 'separator');
+  return stageFitHeights({
+    columnHeight: column.clientHeight,
+    handles: handles.reduce((sum, handle) => sum + handle.getBoundingClientRect().height, 0),
+    chrome: stage.clientHeight - picture.clientHeight + pixels(inset.paddingTop) + pixels(inset.paddingBottom),
+    pictureWidth: picture.clientWidth - pixels(inset.paddingLeft) - pixels(inset.paddingRight),
+  });
+};
+
+/** The heights with which the monitors' row holds their pictures without bands; nothing when the column is not fitted. */
+export const useStageFit = (column: RefObject<HTMLElement | null>, isFitted: boolean): [number, number] | undefined => {
+  const [heights, setHeights] = useState<[number, number]>();
+  useLayoutEffect(() => {
+    const element = column.current;
+    if (!isFitted || !element) return setHeights(undefined);
+    const measureAgain = () => {
+      const next = measure(element);
+      // Rounding must not make the column measure itself for ever.
+      setHeights((held) =>
+        held && next && Math.abs(held[0] - next[0]) < 1 && Math.abs(held[1] - next[1]) < 1 ? held : next,
+      );
+    };
+    measureAgain();
+    const observer = new ResizeObserver(measureAgain);
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [column, isFitted]);
+  return isFitted ? heights : undefined;
+};

@@ -1,0 +1,45 @@
+import { useEffect, useState } from 'react';
+import { readStudioCapabilities } from '../../../config/studioCapabilities';
+import { onStudioRequest } from '../../../config/windowEvents';
+import { AppModal } from '../../../ui';
+import { useStudio, useStudioActions } from '../../runtime';
+
+/** Asked whenever the window is to close while the Studio is shown. */
+export const ExitStudioDialog = () => {
+  const [isOpen, setOpen] = useState(false);
+  const isVero = useStudio((state) => state.isVero);
+  const isRecording = useStudio((state) => state.isRecordingLocal);
+  const title = useStudio((state) => state.streamTitle);
+  const { showNoticeModal } = useStudioActions();
+  useEffect(() => onStudioRequest('varnelo:open-exit', () => setOpen(true)), []);
+
+  const leave = () => {
+    const confirmClose = window.varnelo?.app?.confirmClose;
+    if (readStudioCapabilities().runtime === 'desktop' && confirmClose) {
+      confirmClose();
+      return;
+    }
+    setOpen(false);
+    showNoticeModal({
+      title: 'Studio remains open in this tab',
+      text: 'Camera and microphone access will stop when you close the browser tab. Save any workspace changes you want to keep before leaving.',
+    });
+  };
+
+  return (
+    <AppModal
+      open={isOpen}
+      variant="system-exit"
+      title="Exit Studio?"
+      text="Your cameras and microphone will turn off. Save any changes to your workspace before you go."
+      acceptText="Exit Studio"
+      declineText="Cancel"
+      {...((isVero || isRecording) && {
+        contextTitle: title.trim() || 'Current production',
+        contextText: isVero ? 'Vero now' : 'Recording',
+      })}
+      onConfirm={leave}
+      onCancel={() => setOpen(false)}
+    />
+  );
+};

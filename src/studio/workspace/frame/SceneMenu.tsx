@@ -1,0 +1,24 @@
+import { ChevronDown } from 'lucide-react';
+import { Icon, type MenuEntry, useMenu } from '../../../ui';
+import { useStudio } from '../../runtime';
+
+/** The production's scenes, and what is done with the production as a whole. */
+export const SceneMenu = () => {
+  const scenes = useStudio((state) => state.scenes);
+  const activeScene = useStudio((state) => state.activeScene);
+  const entries: MenuEntry[] = scenes.map(({ id, name }) => ({
+    label: name,
+    isChecked: id === activeScene,
+    onSelect: () => {},
+  }));
+  const { buttonProps, menu } = useMenu('Production scenes', entries);
+  return (
+    <>
+      <button type="button" className="btn btn--quiet" aria-label="Select production scene" {...buttonProps}>
+        {scenes.find(({ id }) => id === activeScene)?.name ?? 'Main'}
+        <Icon of={ChevronDown} />
+      </button>
+      {menu}
+    </>
+  );
+};

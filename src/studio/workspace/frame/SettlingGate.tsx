@@ -1,0 +1,47 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { StudioPreparingScreen } from '../../../features/auth/screens/StudioPreparingScreen';
+import { type StudioState, useStudio, useStudioRuntime } from '../../runtime';
+import { createStageWatch } from './stageSettling';
+
+const CHECK_EVERY_MS = 100;
+
+/** A camera or a screen that was saved with the workspace and has not come back yet. */
+const isWaitingForDevices = ({ cameraSources, screenShares }: StudioState): boolean =>
+  cameraSources.some((camera) => camera.enabled !== false && camera.deviceId && camera.unresolved) ||
+  screenShares.some((share) => share.visible !== false && 'unresolved' in share && share.unresolved === true);
+
+const useStageSettled = (isReady: boolean): boolean => {
+  const { store } = useStudioRuntime();
+  const [isSettled, setSettled] = useState(false);
+  useEffect(() => {
+    if (!isReady || isSettled) return;
+    const check = createStageWatch(performance.now());
+    const timer = setInterval(() => {
+      const state = store.getState();
+      if (check(performance.now(), state, isWaitingForDevices(state))) setSettled(true);
+    }, CHECK_EVERY_MS);
+    return () => clearInterval(timer);
+  }, [store, isReady, isSettled]);
+  return isSettled;
+};
+
+const Preparing = () => (
+  <StudioPreparingScreen description="Validating your session and preparing connected services." />
+);
+
+/** The workspace starts its sources under a cover, which goes when the stage has come to rest and never returns. */
+export const StudioSettlingGate = ({ children }: { children: ReactNode }) => {
+  const isReady = useStudio(({ startupPhase }) => startupPhase === 'ready');
+  const isSettled = useStageSettled(isReady);
+  if (!isReady) return <Preparing />;
+  return (
+    <>
+      {children}
+      {!isSettled && (
+        <div className="cover">
+          <Preparing />
+        </div>
+      )}
+    </>
+  );
+};

@@ -1,0 +1,156 @@
+import {
+  Activity,
+  AudioLines,
+  Clapperboard,
+  Layers,
+  MessageSquare,
+  MonitorPlay,
+  MonitorUp,
+  Radio,
+  Users,
+  Video,
+} from 'lucide-react';
+import { useMemo } from 'react';
+import { EmptyState } from '../../../ui';
+import { hasNoCanvasSources } from '../../composition';
+import { useStudio } from '../../runtime';
+import { AudienceCard, GuestRoomSummaryCard, StageFrame, StreamHealthCard } from '../cards';
+import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
+
+const Stage = ({ bus }: { bus: 'preview' | 'program' }) => {
+  const isPortrait = useStudio((state) => state.quality.orientation === 'portrait');
+  const hasSources = useStudio((state) => !hasNoCanvasSources(state) || state.textSources.length > 0);
+  return (
+    <StageFrame
+      bus={bus}
+      isPortrait={isPortrait}
+      hasSources={hasSources}
+      onAddSource={() => {}}
+      previewContent={null}
+      programContent={null}
+    />
+  );
+};
+
+const StreamHealth = () => (
+  <StreamHealthCard
+    isVero={useStudio((state) => state.isVero)}
+    networkHealth={useStudio((state) => state.networkHealth)}
+    metrics={useStudio((state) => state.streamMetrics)}
+  />
+);
+
+const Audience = () => (
+  <AudienceCard
+    isVero={useStudio((state) => state.isVero)}
+    viewCount={useStudio((state) => state.viewCount)}
+    sessionAnalytics={useStudio((state) => state.sessionAnalytics)}
+    reactionCount={useStudio((state) => state.reactionCount)}
+    onOpenStatistics={() => {}}
+  />
+);
+
+const GuestRoom = () => <GuestRoomSummaryCard relays={useStudio((state) => state.relays)} onOpenGuestRoom={() => {}} />;
+
+const PANELS: readonly DockPanelDescriptor[] = [
+  {
+    id: 'sources',
+    title: 'Sources',
+    description: 'Cameras, screens, media and remote feeds.',
+    icon: Layers,
+    popout: false,
+    content: <EmptyState icon={Layers} title="No sources yet" text="What you place on the canvas is listed here." />,
+  },
+  {
+    id: 'scenes',
+    title: 'Scenes',
+    description: 'Switch, duplicate and organize production scenes.',
+    icon: Clapperboard,
+    popout: false,
+    content: (
+      <EmptyState icon={Clapperboard} title="One scene" text="A scene keeps everything that is on the canvas." />
+    ),
+  },
+  {
+    id: 'preview',
+    title: 'Preview',
+    description: 'Required editorial Preview bus.',
+    icon: MonitorPlay,
+    float: false,
+    content: <Stage bus="preview" />,
+  },
+  {
+    id: 'program',
+    title: 'Vero',
+    description: 'Required Vero output.',
+    icon: MonitorUp,
+    float: false,
+    content: <Stage bus="program" />,
+  },
+  {
+    id: 'audio',
+    title: 'Audio',
+    description: 'Channel meters, mute state and audio inputs.',
+    icon: AudioLines,
+    float: false,
+    popout: false,
+    content: (
+      <EmptyState icon={AudioLines} title="No audio inputs" text="Microphones and sounds get their faders here." />
+    ),
+  },
+  {
+    id: 'destinations',
+    title: 'Destinations',
+    description: 'Connected platforms and RTMP outputs.',
+    icon: Radio,
+    content: <EmptyState icon={Radio} title="No destinations" text="Where the program goes when you go Vero." />,
+  },
+  {
+    id: 'stream-health',
+    title: 'Stream health',
+    description: 'Network, bitrate and dropped-frame status.',
+    icon: Activity,
+    content: <StreamHealth />,
+  },
+  {
+    id: 'chat',
+    title: 'Chat',
+    description: 'Unified live community conversation.',
+    icon: MessageSquare,
+    content: (
+      <EmptyState icon={MessageSquare} title="No messages" text="Your audience's messages appear while you are live." />
+    ),
+  },
+  {
+    id: 'audience',
+    title: 'Audience',
+    description: 'Vero viewers, reactions and engagement.',
+    icon: Users,
+    content: <Audience />,
+  },
+  {
+    id: 'guest-room',
+    title: 'Guest room',
+    description: 'Waiting guests and backstage production access.',
+    icon: Video,
+    content: <GuestRoom />,
+  },
+];
+
+/** What each panel of the dock shows. On one screen Preview is the canvas that is on air. */
+export const useDockPanels = (): DockPanels => {
+  const isSingle = useStudio((state) => state.studioScreenMode === 'single');
+  return useMemo(() => {
+    const shown = PANELS.filter(({ id }) => !(isSingle && id === 'program')).map((panel) =>
+      isSingle && panel.id === 'preview'
+        ? {
+            ...panel,
+            title: 'Vero',
+            shortTitle: 'Vero',
+            description: 'Editable Vero canvas; every change is published automatically.',
+          }
+        : panel,
+    );
+    return Object.fromEntries(shown.map((panel) => [panel.id, panel]));
+  }, [isSingle]);
+};

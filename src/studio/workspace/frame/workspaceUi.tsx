@@ -1,0 +1,89 @@
+import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
+import { createStore, patch, type Store, useStore } from '../../../store';
+
+export type GuideFlags = { v: boolean; h: boolean; left: boolean; right: boolean; top: boolean; bottom: boolean };
+export type GuideReport = Partial<GuideFlags> & Record<string, unknown>;
+
+export type WorkspaceUiState = {
+  /** The canvas source that carries the editing frame, as "kind:id". */
+  selectedElement: string | null;
+  centerGuides: GuideReport;
+  mixerOpen: boolean;
+  chatCollapsed: boolean;
+  healthDetailsOpen: boolean;
+};
+
+const FLAGS = ['v', 'h', 'left', 'right', 'top', 'bottom'] as const;
+const NO_GUIDES: GuideReport = { v: false, h: false };
+/** A shorter drag is a click with an unsteady hand. */
+const STEPS_OF_A_DRAG = 3;
+
+/** What the canvas, the panels and the shell share beside the production itself. */
+export const createWorkspaceUi = () => {
+  const store = createStore<WorkspaceUiState>({
+    selectedElement: null,
+    centerGuides: NO_GUIDES,
+    mixerOpen: false,
+    chatCollapsed: false,
+    healthDetailsOpen: false,
+  });
+  let dragSteps = 0;
+  const setSelectedElement = (selectedElement: string | null) => patch(store, { selectedElement });
+
+  return {
+    store,
+    setSelectedElement,
+    setMixerOpen: (mixerOpen: boolean) => patch(store, { mixerOpen }),
+    setChatCollapsed: (chatCollapsed: boolean) => patch(store, { chatCollapsed }),
+    setHealthDetailsOpen: (healthDetailsOpen: boolean) => patch(store, { healthDetailsOpen }),
+    /** Reported with every step of a drag, and once without edges when it ends. */
+    setCenterGuides: (report: GuideReport) => {
+      if ('left' in report) dragSteps += 1;
+      else {
+        if (dragSteps >= STEPS_OF_A_DRAG) setSelectedElement(null);
+        dragSteps = 0;
+      }
+      const { centerGuides } = store.getState();
+      const differs = FLAGS.some((flag) => Boolean(centerGuides[flag]) !== Boolean(report[flag]));
+      if (differs) patch(store, { centerGuides: report });
+    },
+  };
+};
+export type WorkspaceUi = ReturnType<typeof createWorkspaceUi>;
+
+/** A press on one of these works with the selected source, or has nothing to do with the canvas. */
+const KEEPS_SELECTION = [
+  ...['button', 'a', 'input', 'textarea', 'select', 'label', 'summary', '[contenteditable=true]'],
+  ...['button', 'menu', 'menuitem', 'dialog', 'tab', 'radio', 'slider', 'option', 'listbox', 'checkbox', 'switch'].map(
+    (role) => `[role=${role}]`,
+  ),
+  ...['.vn-source-row', '.selection-chrome', '.selection-distance', '.canvas-editable', '[data-keep-selection]'],
+].join();
+
+const useSelectionClearing = (ui: WorkspaceUi) => {
+  const hasSelection = useStore(ui.store, ({ selectedElement }) => selectedElement !== null);
+  useEffect(() => {
+    if (!hasSelection) return;
+    const clear = ({ target }: PointerEvent) => {
+      if (!(target instanceof Element && target.closest(KEEPS_SELECTION))) ui.setSelectedElement(null);
+    };
+    window.addEventListener('pointerdown', clear);
+    return () => window.removeEventListener('pointerdown', clear);
+  }, [ui, hasSelection]);
+};
+
+const UiContext = createContext<WorkspaceUi | undefined>(undefined);
+
+export const StudioUiProvider = ({ children }: { children: ReactNode }) => {
+  const [ui] = useState(createWorkspaceUi);
+  useSelectionClearing(ui);
+  return <UiContext value={ui}>{children}</UiContext>;
+};
+
+export const useStudioUi = (): WorkspaceUi => {
+  const ui = useContext(UiContext);
+  if (!ui) throw new Error('useStudioUi must be used within StudioUiProvider');
+  return ui;
+};
+export const useStudioUiState = <Selected,>(select: (state: WorkspaceUiState) => Selected): Selected =>
+  useStore(useStudioUi().store as Store<WorkspaceUiState>, select);

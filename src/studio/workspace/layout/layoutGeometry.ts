@@ -1,0 +1,76 @@
+import { type DockNode, type FloatingRect, normalizeSplitWeights, type StackNode } from './layoutModel';
+import type { DropEdge } from './layoutTree';
+import { clamp } from './reading';
+
+/** Where a panel goes that is dropped here. The middle third of a stack in both directions adds a tab. */
+export const dropEdgeAt = (x: number, y: number, width: number, height: number, barHeight = 0): DropEdge => {
+  if (barHeight > 0 && y < barHeight) return 'center';
+  const across = width > 0 ? x / width : 0.5;
+  const down = height > barHeight ? (y - barHeight) / (height - barHeight) : 0.5;
+  const distances: [DropEdge, number][] = [
+    ['left', across],
+    ['right', 1 - across],
+    ['top', down],
+    ['bottom', 1 - down],
+  ];
+  const [edge, distance] = distances.reduce((nearest, side) => (side[1] < nearest[1] ? side : nearest));
+  return distance < 1 / 3 ? edge : 'center';
+};
+
+export type StackRect = FloatingRect & { stack: StackNode };
+
+const WHOLE: FloatingRect = { x: 0, y: 0, width: 1, height: 1 };
+
+/** Where each stack lies, as fractions of the dock. */
+export const layoutStackRects = (tree: DockNode, within = WHOLE): StackRect[] => {
+  if (tree.type === 'stack') return [{ stack: tree, ...within }];
+  const weights = normalizeSplitWeights(tree.weights, tree.children.length);
+  let passed = 0;
+  return tree.children.flatMap((child, index) => {
+    const share = weights[index] ?? 0;
+    const start = passed;
+    passed += share;
+    return layoutStackRects(
+      child,
+      tree.axis === 'horizontal'
+        ? { ...within, x: within.x + within.width * start, width: within.width * share }
+        : { ...within, y: within.y + within.height * start, height: within.height * share },
+    );
+  });
+};
+
+export const describeLayoutRegion = ({ x, y, width, height }: FloatingRect): string => {
+  const [left, right] = [x < 0.01, x + width > 0.99];
+  const [top, bottom] = [y < 0.01, y + height > 0.99];
+  if (left && right) {
+    if (top && bottom) return 'The whole workspace';
+    return top ? 'Across the top' : 'Across the bottom';
+  }
+  const column = left ? 'Left' : right ? 'Right' : 'Middle';
+  if (top && bottom) return column;
+  return `${column}, ${top ? 'top' : bottom ? 'bottom' : 'centre'}`;
+};
+
+const BALANCED_STAGE_SHARE = 0.72;
+const PICTURE_RATIO = 16 / 9;
+
+/** The column whose monitors take the height of their pictures, until somebody moves its handle. */
+export const isStageFitSplit = (splitId: string, weights: readonly number[]): boolean => {
+  const [stage = 0, below = 0] = weights;
+  if (splitId !== 'balanced-center' || weights.length !== 2) return false;
+  return Math.abs(stage / (stage + below) - BALANCED_STAGE_SHARE) <= 0.0005;
+};
+
+type Measured = { columnHeight: number; handles: number; chrome: number; pictureWidth: number };
+
+export const stageFitHeights = ({
+  columnHeight,
+  handles,
+  chrome,
+  pictureWidth,
+}: Measured): [number, number] | undefined => {
+  const usable = columnHeight - Math.max(0, handles);
+  if (usable <= 0 || pictureWidth <= 0) return undefined;
+  const stage = clamp(Math.max(0, chrome) + pictureWidth / PICTURE_RATIO, usable / 4, (usable * 3) / 4);
+  return [stage, usable - stage];
+};

@@ -1,0 +1,28 @@
+import { allBuiltInWorkspaceLayouts, builtInLayoutCatalog } from './builtInLayouts';
+import type { WorkspaceLayout } from './layoutModel';
+
+export type CataloguedPreset = { preset: WorkspaceLayout; description: string };
+
+/** What can be chosen: the built-in layouts, then the operator's own. */
+export const presetCatalog = (userPresets: readonly WorkspaceLayout[]): CataloguedPreset[] => [
+  ...allBuiltInWorkspaceLayouts().map((preset, index) => ({
+    preset,
+    description: builtInLayoutCatalog[index]?.detail ?? '',
+  })),
+  ...userPresets.map((preset) => ({
+    preset,
+    description: preset.origin === 'project' ? 'Restored from a Studio project' : 'Your saved Studio workspace',
+  })),
+];
+
+/** "Café Talk!" gives "user-cafe-talk-" and the time. */
+export const userPresetId = (name: string, now: number): string => {
+  const slug = name
+    .toLocaleLowerCase()
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '')
+    .slice(0, 48);
+  return `user-${slug || 'workspace'}-${now}`;
+};

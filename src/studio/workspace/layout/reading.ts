@@ -1,0 +1,22 @@
+/** How values are read that come from storage, from the service or from another version of the Studio. */
+
+export type StoredRecord = Record<string, unknown>;
+
+export const isRecord = (value: unknown): value is StoredRecord =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export const recordOf = (value: unknown): StoredRecord => (isRecord(value) ? value : {});
+
+export const clamp = (value: number, lowest: number, highest: number): number =>
+  Math.min(highest, Math.max(lowest, value));
+
+export const finiteOr = <Fallback>(value: unknown, fallback: Fallback): number | Fallback =>
+  typeof value === 'number' && Number.isFinite(value) ? value : fallback;
+
+export const wholeOr = (value: unknown, fallback: number): number => Math.round(finiteOr(value, fallback));
+
+/** Trimmed and without control characters; empty when it is no text. */
+export const plainText = (value: unknown): string =>
+  typeof value === 'string'
+    ? [...value.trim()].filter((character) => character > '\u001f' && character !== '\u007f').join('')
+    : '';

@@ -1,0 +1,84 @@
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { createServer, type ViteDevServer } from 'vite';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { findProgram } from '../shell/children';
+import type * as drawing from './drawing/page';
+
+/** The drawing code in a real browser, which alone knows how wide a text is. */
+
+let server: ViteDevServer;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  server = await createServer({
+    root: join(import.meta.dirname, '..'),
+    configFile: false,
+    appType: 'custom',
+    logLevel: 'warn',
+    optimizeDeps: { noDiscovery: true },
+    server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
+  });
+  await server.listen();
+  const [address = ''] = server.resolvedUrls?.local ?? [];
+  browser = await chromium.launch({ executablePath: process.env.VARNELO_CHROMIUM || findProgram('chromium') });
+  page = await browser.newPage();
+  await page.route('**/blank', (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }));
+  await page.goto(`${address}blank`);
+});
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+});
+
+/** The functions of drawing/page.ts, inside the page. */
+const inPage = () => page.evaluateHandle<typeof drawing>('import("/test/drawing/page.ts")');
+
+test('Latin, Hebrew and Arabic titles look the same in the editor and in the program', async () => {
+  const { different, covered } = await (await inPage()).evaluate(({ compareTitles }) => compareTitles());
+  expect(covered).toBeGreaterThan(0.1);
+  expect(different).toBeLessThan(0.0005);
+});
+
+type Room = { left: number; right: number };
+
+test.each([
+  { content: 'HHH', align: 'left' as const, distance: ({ left }: Room) => left },
+  { content: 'HHH', align: 'center' as const, distance: ({ left, right }: Room) => Math.abs(left - right) },
+  { content: 'HHH', align: 'right' as const, distance: ({ right }: Room) => right },
+  { content: 'םםם', align: 'right' as const, distance: ({ right }: Room) => right },
+  { content: 'مرحبا', align: 'right' as const, distance: ({ right }: Room) => right },
+])('a widely spaced $content stands exactly $align', async ({ content, align, distance }) => {
+  const room = await (await inPage()).evaluate(
+    ({ roomBeside }, [text, side]) => roomBeside(text, { align: side, letterSpacing: 60 }),
+    [content, align] as const,
+  );
+  expect(distance(room)).toBeLessThan(6);
+});
+
+test('the eraser takes away what was drawn and leaves the picture beneath whole', async () => {
+  const colors = await (await inPage()).evaluate(({ eraseOverPicture }) => eraseOverPicture());
+  expect(colors).toEqual({ line: '0 0 255 255', erased: '255 0 0 255' });
+});
+
+test.each([
+  { rotation: 0, isMirrored: false, expected: { left: 'red', right: 'green', above: 'nothing', below: 'nothing' } },
+  { rotation: 0, isMirrored: true, expected: { left: 'green', right: 'red', above: 'nothing', below: 'nothing' } },
+  { rotation: 90, isMirrored: false, expected: { left: 'nothing', right: 'nothing', above: 'red', below: 'green' } },
+  { rotation: 90, isMirrored: true, expected: { left: 'nothing', right: 'nothing', above: 'green', below: 'red' } },
+])('a picture turned by $rotation, mirrored: $isMirrored', async ({ rotation, isMirrored, expected }) => {
+  for (const isScaled of [true, false])
+    expect(
+      await (await inPage()).evaluate(({ placeTwoColors }, given) => placeTwoColors(...given), [
+        rotation,
+        isMirrored,
+        isScaled,
+      ] as const),
+    ).toEqual(expected);
+});
+
+test('a picture that cannot be drawn does not move what is drawn after it', async () => {
+  const drawn = await (await inPage()).evaluate(({ drawAfterFailure }) => drawAfterFailure());
+  expect(drawn).toEqual({ hasFailed: true, color: '0 255 0 255' });
+});

@@ -1,0 +1,3 @@
+import { composeTitles } from './scene';
+
+self.postMessage(composeTitles());
