@@ -45,6 +45,20 @@ export type DesktopClientMetadata = {
 };
 export type ClientEnvironment = DesktopClientMetadata & { userApiBaseUrl: string; mediaApiBaseUrl: string };
 export type StudioFiles = { root: string; subfolders: readonly string[] };
+type Rectangle = { x: number; y: number; width: number; height: number };
+export type StudioDisplay = {
+  id: string;
+  label: string;
+  bounds: Rectangle;
+  /** Without what the desktop keeps for itself. */
+  workArea: Rectangle;
+  scaleFactor: number;
+  rotation: number;
+  /** Built into the computer. */
+  internal: boolean;
+  primary: boolean;
+};
+export type StudioDisplayList = { protocolVersion: 1; displays: StudioDisplay[] };
 /** The workspace as the service keeps it for the account; null when it keeps none. */
 export type StoredWorkspaceLayout = { layout: object | null; updatedAt: string | null };
 /** What attendees of a webinar read about the person who hosts it. */
@@ -90,7 +104,7 @@ export const mainWindowBridge = {
   windows: {
     domain: 'studio-window',
     members: {
-      listDisplays: openCall(),
+      listDisplays: call<undefined, Result<StudioDisplayList>>(),
       list: openCall(),
       open: openCall(),
       setPresentation: openCall(),

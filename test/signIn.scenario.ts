@@ -148,6 +148,26 @@ test('an account is made with the keyboard, and a refusal loses nothing', async 
   await accountMenu(hosted).waitFor();
 });
 
+test('an account that lacks a birthday is asked for that, and sends back what it had', async ({ openPage }) => {
+  const { handlers, enter } = createHost();
+  enter({ ...ines, birthday: '' });
+  const hosted = await openPage({ ...handlers, 'auth.completeRegistration': () => enter(ines) });
+  const { page } = hosted;
+  await page.getByRole('heading', { name: 'Complete your profile' }).waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Date of birth').fill('1990-05-04');
+  expect(await page.getByLabel('Phone number').count()).toBe(0);
+  await page.getByRole('checkbox').check();
+  await page.getByRole('button', { name: 'Finish setup' }).click();
+  await accountMenu(hosted).waitFor();
+  expect(callsOf(hosted, 'auth.validateField')).toEqual([]);
+  const { nickname, fullName, email, birthday, phoneNumber, location, category } = ines;
+  expect(callsOf(hosted, 'auth.completeRegistration')[0]?.request).toMatchObject({
+    userId: 'ines',
+    formData: { nickname, fullName, email, birthday, phoneNumber, location, category },
+  });
+});
+
 test('an answer that comes after logging out does not bring the account back', async ({ openPage }) => {
   const { handlers, enter } = createHost();
   enter({ ...ines, isConfirmed: false });

@@ -1,6 +1,7 @@
 import type { VarNeloBridge } from '../../bridge/mainWindow';
+import { readStudioCapabilities } from '../config/studioCapabilities';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
-import type { StudioSession } from '../features/auth/session/studioSession';
+import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch } from '../store';
 import {
   createAccountRefresh,
@@ -11,6 +12,7 @@ import {
   createSettingsDialog,
   type StudioState,
 } from './runtime';
+import { createWorkspaceLayout } from './workspace';
 
 type Given = {
   session: StudioSession;
@@ -52,6 +54,14 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     refreshPlatforms: async () => true,
     refreshObs: async () => true,
   });
+  const workspaceLayout = createWorkspaceLayout({
+    userId: stableAccountId(session.user),
+    token: () => session.token,
+    remoteContributionInvites: readStudioCapabilities().remoteContributionInvites,
+    bridge,
+    storage: window.localStorage,
+    page: window,
+  });
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
 
   network.refreshNetworkHealth();
@@ -61,6 +71,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     store,
     logLines,
     addLog,
+    workspaceLayout,
     session: () => session,
     actions: {
       ...notices,
@@ -70,11 +81,14 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     },
     /** The session as the page now has it: renewed tokens reach every call that is still to come. */
     adoptSession: (next: StudioSession) => {
+      const isRenewed = next.token !== session.token;
       session = next;
+      if (isRenewed) workspaceLayout.tokenRenewed();
     },
     /** In the reverse order of their making. */
     dispose: () => {
       stopHostLog?.();
+      workspaceLayout.dispose();
       network.dispose();
       eventLog.dispose();
     },
