@@ -132,8 +132,10 @@ export const createAccountSession = ({ profileFolder, secrets, userApiStatus, lo
       return session.migrateLegacy(refreshToken);
     },
     /** The token that a page gives wins: it may have renewed it a moment ago. */
-    tokenFromPayload: (payload: { token?: string; userToken?: string }): string =>
-      payload.token || payload.userToken || session.getAccessToken(),
+    tokenFromPayload: (payload: unknown): string => {
+      const { token, userToken } = fieldsOf(payload);
+      return firstText(token, userToken) || session.getAccessToken();
+    },
     onSignedIn: signedIn.listen,
     onSignedOut: signedOut.listen,
   };

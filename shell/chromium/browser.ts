@@ -5,7 +5,7 @@ import { findProgram } from '../children';
 import { createSignal, type Listen } from '../signal';
 import type { NativeWindow, NativeWindows } from '../x11/nativeWindows';
 import { createDevtools, type Devtools } from './devtools';
-import { forbidSavingWhatIsTyped } from './preferences';
+import { writeBrowserPreferences } from './preferences';
 
 export type BrowserSwitches = {
   switches: Record<string, string | undefined>;
@@ -71,7 +71,7 @@ export const createBrowser = (given: Given): Browser => {
   ];
 
   const launch = (address: string): Running => {
-    forbidSavingWhatIsTyped(given.profileFolder());
+    writeBrowserPreferences(given.profileFolder());
     const child = spawn(
       executable(),
       [

@@ -1,25 +1,38 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 
-/**
- * What the browser offers on its own. It would lay its question over the Studio, and it has no keyring here: a password
- * that it saves could be read by anybody who copies the profile.
- */
-const KEEPS_NOTHING_TYPED = {
+/** The browser must not offer what browsers offer: to keep passwords and addresses, or to translate the page. */
+const WANTED = {
   credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
 };
 
-/** For a browser that does not run yet: it writes the file itself and has no switch for these. */
-export const forbidSavingWhatIsTyped = (profileFolder: string): void => {
-  const file = join(profileFolder, 'Default', 'Preferences');
-  let preferences: Record<string, unknown> = {};
+type Preferences = { [name: string]: unknown };
+const isGroup = (value: unknown): value is Preferences =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+const merge = (known: Preferences, wanted: Preferences): Preferences => ({
+  ...known,
+  ...Object.fromEntries(
+    Object.entries(wanted).map(([name, value]) => {
+      const group = known[name];
+      return [name, isGroup(value) ? merge(isGroup(group) ? group : {}, value) : value];
+    }),
+  ),
+});
+
+/** Written before the browser starts: while it runs, the file is its own. */
+export const writeBrowserPreferences = (profileFolder: string): void => {
+  const folder = join(profileFolder, 'Default');
+  const file = join(folder, 'Preferences');
+  let known: Preferences = {};
   try {
-    preferences = JSON.parse(readFileSync(file, 'utf8'));
+    known = JSON.parse(readFileSync(file, 'utf8')) as Preferences;
   } catch {
-    // The first start, or a file that the browser will replace as well.
+    // The first start, or a file that the browser itself would throw away.
   }
-  if (preferences.credentials_enable_service === false) return;
-  mkdirSync(dirname(file), { recursive: true });
-  writeFileSync(file, JSON.stringify({ ...preferences, ...KEEPS_NOTHING_TYPED }));
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(file, JSON.stringify(merge(known, WANTED)));
 };
