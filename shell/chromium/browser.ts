@@ -43,6 +43,8 @@ const QUIET = [
   '--test-type',
   '--ozone-platform=x11',
   '--class=varnelo-studio',
+  // The browser keeps no secrets for us. It would ask a locked keyring for its own, and open no page until it answers.
+  '--password-store=basic',
 ];
 const GRANTED = ['audioCapture', 'videoCapture', 'displayCapture', 'notifications', 'localFonts'];
 const PATIENCE_AT_END_MS = 1500;
