@@ -11,6 +11,7 @@ import {
   createSettingsDialog,
   type StudioState,
 } from './runtime';
+import { type Captures, createCanvas } from './scenes';
 
 type Given = {
   session: StudioSession;
@@ -18,6 +19,14 @@ type Given = {
   tokens: SessionTokenManager;
   onAuthInvalid: () => void;
   onSessionUpdate: (session: StudioSession) => void;
+};
+
+/** Cameras and screens have their place on the canvas; nothing captures them yet. */
+const noCaptures: Captures = {
+  openCamera: async () => undefined,
+  share: () => false,
+  release: () => {},
+  streamOf: () => null,
 };
 
 /** The event log shows the newest lines. */
@@ -40,6 +49,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const { addLog } = eventLog;
   const notices = createNotices(store);
   const settings = createSettingsDialog(store);
+  const canvas = createCanvas({ store, page: window, addLog, captures: noCaptures });
   const network = createNetworkHealth({ store, bridge, page: window });
   const account = createAccountRefresh({
     store,
@@ -62,9 +72,12 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     logLines,
     addLog,
     session: () => session,
+    previews: canvas.previews,
+    onSceneChanged: canvas.onSceneChanged,
     actions: {
       ...notices,
       ...settings,
+      ...canvas.actions,
       refreshNetworkHealth: network.refreshNetworkHealth,
       ...account,
     },
@@ -76,6 +89,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     dispose: () => {
       stopHostLog?.();
       network.dispose();
+      canvas.dispose();
       eventLog.dispose();
     },
   };

@@ -5,6 +5,7 @@ export * from './crop';
 export * from './cropDrag';
 export * from './frame';
 export * from './layerOrder';
+export * from './mediaSettings';
 export * from './newLayers';
 export { clamp } from './numbers';
 export * from './orientation';
