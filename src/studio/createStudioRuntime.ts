@@ -2,10 +2,11 @@ import type { VarNeloBridge } from '../../bridge/mainWindow';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import type { StudioSession } from '../features/auth/session/studioSession';
 import { createStore, patch } from '../store';
+import { createWorkspacePatch, createWorkspaceSaving, openWorkspace } from './persistence';
 import {
   createAccountRefresh,
-  createDefaultStudioState,
   createEventLog,
+  createLogCopies,
   createNetworkHealth,
   createNotices,
   createSettingsDialog,
@@ -29,6 +30,15 @@ const noCaptures: Captures = {
   streamOf: () => null,
 };
 
+/** None when the browser refuses this page a storage. */
+const pageStorage = (): Storage | undefined => {
+  try {
+    return window.localStorage;
+  } catch {
+    return undefined;
+  }
+};
+
 /** The event log shows the newest lines. */
 const LOG_LINES = 5000;
 
@@ -38,7 +48,9 @@ const LOG_LINES = 5000;
  */
 export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUpdate, ...given }: Given) => {
   let session = given.session;
-  const store = createStore<StudioState>(createDefaultStudioState(session.user));
+  const storage = pageStorage();
+  const workspace = openWorkspace({ storage, user: session.user, offersDeviceSetup: false });
+  const store = createStore<StudioState>(workspace.state);
   const logLines = createStore<readonly string[]>([]);
 
   const eventLog = createEventLog({
@@ -50,6 +62,8 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const notices = createNotices(store);
   const settings = createSettingsDialog(store);
   const canvas = createCanvas({ store, page: window, addLog, captures: noCaptures });
+  const saving = createWorkspaceSaving({ store, page: window, storage, addLog, notices });
+  const { saveNow } = saving;
   const network = createNetworkHealth({ store, bridge, page: window });
   const account = createAccountRefresh({
     store,
@@ -64,6 +78,13 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   });
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
 
+  if (workspace.wasUnreadable) {
+    addLog('[persistence] the saved workspace could not be read; it is kept aside.');
+    notices.showNoticeModal({
+      title: 'Your last production could not be opened',
+      text: 'The Studio starts with an empty one. The old one is kept on this computer.',
+    });
+  }
   network.refreshNetworkHealth();
   account.refreshAll({ authAlreadyHandled: true }).finally(() => patch(store, { startupPhase: 'ready' }));
 
@@ -73,11 +94,14 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     addLog,
     session: () => session,
     previews: canvas.previews,
+    transforms: canvas.transforms,
     onSceneChanged: canvas.onSceneChanged,
     actions: {
       ...notices,
       ...settings,
       ...canvas.actions,
+      ...createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog }),
+      ...createLogCopies({ logLines, eventLog, host: bridge.logs }),
       refreshNetworkHealth: network.refreshNetworkHealth,
       ...account,
     },
@@ -89,6 +113,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     dispose: () => {
       stopHostLog?.();
       network.dispose();
+      saving.dispose();
       canvas.dispose();
       eventLog.dispose();
     },

@@ -7,7 +7,7 @@ export * from './frame';
 export * from './layerOrder';
 export * from './mediaSettings';
 export * from './newLayers';
-export { clamp } from './numbers';
+export { clamp, finiteOr, isRecord, listOf, type UnknownRecord } from './numbers';
 export * from './orientation';
 export * from './overlays';
 export * from './placement';

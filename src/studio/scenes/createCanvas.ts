@@ -3,6 +3,7 @@ import type { StudioState } from '../runtime';
 import { createBuiltInSources } from './builtInSources';
 import { createCameraSources } from './cameraSources';
 import { createCanvasPreviews } from './canvasPreviews';
+import { createCanvasUndo } from './canvasUndo';
 import type { Captures } from './captures';
 import { createDrawing } from './drawing';
 import { createImageLayers } from './imageLayers';
@@ -10,6 +11,7 @@ import { createLayerBoxes } from './layerBoxes';
 import { createLayerStack } from './layerStack';
 import { createScenes } from './scenes';
 import { createScreenShares } from './screenShares';
+import { createSourceTransforms } from './sourceTransforms';
 import { createTextSources } from './textSources';
 
 type Given = { store: Store<StudioState>; page: Window; addLog: (line: string) => void; captures: Captures };
@@ -20,6 +22,7 @@ export const createCanvas = ({ store, page, addLog, captures }: Given) => {
   const sceneChanged = () => sceneChanges.update((count) => count + 1);
 
   const previews = createCanvasPreviews(page);
+  const undo = createCanvasUndo({ store, isInteracting: previews.isInteracting, sceneChanged });
   const cameras = createCameraSources({ store, addLog, captures });
   const removeCameras = () => {
     for (const { id } of store.getState().cameraSources) cameras.removeCamera(id);
@@ -27,9 +30,12 @@ export const createCanvas = ({ store, page, addLog, captures }: Given) => {
 
   return {
     previews,
+    transforms: createSourceTransforms(),
+    removeCameras,
     /** Other sources may be seen and heard now, as after a change of the scene. */
     onSceneChanged: sceneChanges.subscribe,
     actions: {
+      ...undo.actions,
       ...createScenes({ store, sceneChanged }),
       ...createLayerBoxes({ store, previews }),
       ...createLayerStack(store),
@@ -39,7 +45,13 @@ export const createCanvas = ({ store, page, addLog, captures }: Given) => {
       ...createScreenShares({ store, addLog, captures, sceneChanged }),
       ...createBuiltInSources({ store, addLog, removeCameras }),
       ...createDrawing(store),
+      /** False: whoever shows Vero draws the pane itself. */
+      attachProgramPaneCanvas: (_canvas: HTMLCanvasElement | null): boolean => false,
+      resizeProgramPaneCanvas: (_width: number, _height: number) => {},
     },
-    dispose: previews.dispose,
+    dispose: () => {
+      undo.dispose();
+      previews.dispose();
+    },
   };
 };

@@ -2,5 +2,7 @@ export type { LayerPreview, SelectionKey, SourceKind } from './canvasPreviews';
 export type { Captures, OpenedCamera } from './captures';
 export { createCanvas } from './createCanvas';
 export * from './layerOrder';
+export { withActiveSceneSaved } from './scenes';
 export * from './sourceRules';
+export { useSourceTransform, useSourceTransformActive } from './sourceTransforms';
 export { useLayerPreview } from './useLayerPreview';

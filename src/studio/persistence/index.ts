@@ -1,0 +1,3 @@
+export { openWorkspace } from './openWorkspace';
+export { createWorkspacePatch } from './workspacePatch';
+export { createWorkspaceSaving } from './workspaceSaving';
