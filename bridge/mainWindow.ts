@@ -13,6 +13,7 @@ import {
   shapedCall,
   shapedMessage,
 } from './declaration';
+import type * as images from './images';
 import * as shapes from './shapes';
 
 /** The computer's side of the Studio as a page sees it. */
@@ -225,10 +226,10 @@ export const mainWindowBridge = {
   assets: {
     domain: 'assets',
     members: {
-      chooseImage: openCall(),
-      listImages: openCall(),
-      readImage: openCall(),
-      deleteImage: openCall(),
+      chooseImage: call<undefined, Result<images.ChosenImage>>(),
+      listImages: call<undefined, Result<{ images: images.LibraryImage[] }>>(),
+      readImage: call<{ filePath: string }, Result<images.ReadImage>>(),
+      deleteImage: call<{ filePath: string }>(),
     },
   },
   recording: {

@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { mainWindowBridge } from '../bridge/mainWindow';
 import {
   blockPowerSaving,
+  chooseFile,
   createShell,
   newSecret,
   openInDefaultBrowser,
@@ -14,6 +15,8 @@ import {
   setOwnPriority,
   systemFolders,
 } from '../shell/index';
+import { createImageLibrary } from './assets/imageLibrary';
+import { registerStudioAssetHandlers } from './assets/registerStudioAssetHandlers';
 import type { MainWindowConfiguration } from './bridgeScripts/configuration';
 import { PACKAGED_ENVIRONMENT } from './config/packagedEnvironment';
 import {
@@ -209,6 +212,12 @@ bridge.answer('studioConfig', 'setAccount', (accountId) => {
   accountSettings.setAccount(accountId);
   return true as const;
 });
+
+const imageLibrary = createImageLibrary({
+  assetsDir: studioFiles.assetsDir,
+  libraryFile: studioFiles.imageLibraryFile,
+});
+registerStudioAssetHandlers({ bridge, library: imageLibrary, chooseFile, log: prodLog });
 
 pages.serve(localMediaPath, createLocalMediaHandler(prodLog, [ORIGIN]));
 pages.serveRest(

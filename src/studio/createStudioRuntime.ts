@@ -78,8 +78,8 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   });
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
 
-  if (workspace.wasUnreadable) {
-    addLog('[persistence] the saved workspace could not be read; it is kept aside.');
+  if (workspace.unreadable) {
+    addLog(`[persistence] the saved workspace is kept aside, it cannot be read: ${workspace.unreadable}`);
     notices.showNoticeModal({
       title: 'Your last production could not be opened',
       text: 'The Studio starts with an empty one. The old one is kept on this computer.',

@@ -5,14 +5,18 @@ import { keepWorkspaceAside, loadWorkspaceState } from './savedWorkspace';
 type Given = { storage: Storage | undefined; user: StudioState['user']; offersDeviceSetup: boolean };
 
 /** The production as it was left. Saved work that cannot be read costs neither the start nor itself. */
-export const openWorkspace = ({ storage, user, offersDeviceSetup }: Given) => {
+export const openWorkspace = ({
+  storage,
+  user,
+  offersDeviceSetup,
+}: Given): { state: StudioState; unreadable?: string } => {
   const create = (saved: Record<string, unknown>) => createInitialStudioState({ user, saved, offersDeviceSetup });
-  if (!storage) return { state: create({}), wasUnreadable: false };
+  const blank = create({});
+  if (!storage) return { state: blank };
   try {
-    return { state: create(loadWorkspaceState(storage, user)), wasUnreadable: false };
+    return { state: create(loadWorkspaceState(storage, user)) };
   } catch (error) {
-    console.warn('[persistence] the saved workspace cannot be read', error);
     keepWorkspaceAside(storage, user);
-    return { state: create({}), wasUnreadable: true };
+    return { state: blank, unreadable: (error as Error).message };
   }
 };

@@ -15,6 +15,7 @@ import {
 import type { StudioState } from '../runtime';
 import {
   restoreMediaSources,
+  restoreRemoteSources,
   restoreScreenShares,
   restoreStrokes,
   restoreTextSources,
@@ -67,6 +68,7 @@ export const restoreScenes = (saved: unknown, options: SceneOptions): StudioStat
       composition: {
         ...(composition as unknown as Composition),
         ...restoreCanvas(composition, orientationOf(composition.orientation)),
+        remoteSources: restoreRemoteSources(composition.remoteSources),
       },
     };
   });

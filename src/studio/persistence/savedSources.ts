@@ -12,6 +12,7 @@ import {
   normalizeMediaPlaybackSettings,
   normalizeTextContent,
   normalizeTextStyle,
+  type RemoteSource,
   type ScreenSource,
   type TextSource,
   type UnknownRecord,
@@ -60,6 +61,8 @@ export const restoreScreenShares = (saved: unknown): ScreenSource[] =>
     unresolved: true,
     error: undefined,
   }));
+
+export const restoreRemoteSources = (saved: unknown): RemoteSource[] => listed<RemoteSource>(saved);
 
 export const restoreWebSources = (saved: unknown): WebSource[] =>
   listed<WebSource>(saved)
