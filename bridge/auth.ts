@@ -1,24 +1,40 @@
-import type { Failure, Result } from './declaration';
+import type { Failure } from './declaration';
 
-/** An account as the service describes it. Pages read it through their own normaliser. */
-export type AccountUser = Record<string, unknown>;
+/** Shown on the program of an account that has chosen no image of its own. */
+export const DEFAULT_VARNELO_WATERMARK_URL = 'https://files.varnelo.example/watermarks/varnelo-v2.png';
 
-/** What a page holds of a session. The credential that renews it never leaves the host. */
-export type SignedIn = { token: string; user: AccountUser | null; status?: number };
+/** An account as the host hands it out: all that the service says about it, and these fields in any case. */
+export type DesktopUser = Record<string, unknown> & {
+  id: string;
+  _id: string;
+  name: string;
+  email: string;
+  pictureURL: string;
+  watermarkURL: string;
+};
 
-export type SocialProvider = 'google' | 'facebook' | 'apple';
-export type VerificationChannel = 'sms' | 'email';
-export type AvailabilityField = 'email' | 'nickname' | 'phoneNumber';
+export type AuthFailure = Partial<Omit<Failure, 'ok'>> & {
+  ok: false;
+  /** Nobody is signed in on this computer; the sign-in screen is next. */
+  noSession?: true;
+  /** Somebody has signed in or out meanwhile, and this answer changed nothing. */
+  stale?: true;
+  token?: '';
+  user?: null;
+};
+export type AuthAnswer<Fields = unknown> = ({ ok: true } & Fields) | AuthFailure;
 
-export type LoginRequest = { email: string; password: string };
+export type SignedIn = { token: string; user: DesktopUser };
+/** The token may carry no user; a page then keeps the one that it has. */
+export type SessionTokens = { status: number; token: string; user: DesktopUser | null };
 
-/** Every text as the operator means it; the host encrypts the password before it leaves the computer. */
-export type RegistrationPayload = {
+export type VerificationChannel = 'email' | 'sms';
+
+export type Registration = {
   nickname: string;
   password: string;
   fullName: string;
   category: string;
-  /** The English name of the country that the phone number belongs to. */
   location: string;
   email: string;
   phoneNumber: string;
@@ -26,44 +42,21 @@ export type RegistrationPayload = {
   birthday: string;
   legalConsentAccepted: boolean;
 };
-
-export type ProfileFormData = {
-  nickname: string;
-  displayName: string;
-  fullName: string;
-  legalName: string;
-  category: string;
-  location: string;
-  email: string;
-  phoneNumber: string;
-  /** dd/mm/yyyy */
-  birthday: string;
-  authMethod: string;
-  expoPushToken: string;
-  pictureURL?: string;
-};
-
-export type ProfileRequest = {
+export type RegistrationCompletion = {
   token: string;
   userId: string;
-  formData: ProfileFormData;
+  formData: Record<string, unknown>;
   legalConsentAccepted: boolean;
 };
 
-export type VerifyCodeRequest = {
-  token: string;
-  email: string;
-  code: string;
-  verificationChannel: VerificationChannel;
+/** What the service cannot tell counts as available: the registration itself has the last word. */
+export type FieldAvailability = { ok: true; available: boolean } | (AuthFailure & { available?: true });
+export type CountryGuess = { ok: boolean; countryCode?: string; countryName?: string; status?: number };
+export type LegacyMigration = { ok: boolean; migrated?: boolean; alreadyStored?: boolean; unavailable?: boolean };
+export type ClearedSession = {
+  accessToken: boolean;
+  refreshToken: boolean;
+  user: boolean;
+  persistedRefreshToken: boolean;
 };
-export type ResendCodeRequest = { token: string; userId: string; verificationChannel: VerificationChannel };
-
-/** `noSession`: nothing to restore. `stale`: somebody signed in or out while the answer was on its way. */
-export type RenewalAnswer = Result<SignedIn> & { noSession?: true; stale?: true };
-export type SocialLoginAnswer = Result<SignedIn & { isRegister: boolean; isNewUser: boolean }>;
-export type CompletedProfile = SignedIn & { verificationRequired: boolean; verificationChannel?: string };
-
-/** `available` is true when nobody could be asked; `ok` tells whether somebody was. */
-export type AvailabilityAnswer = { ok: boolean; available: boolean; status?: number };
-export type CountryAnswer = { ok: boolean; countryCode: string; countryName: string; status?: number };
-export type LogoutAnswer = { ok: true; cleared: Record<string, boolean> } | Failure;
+export type BrowserStep = { provider: string };

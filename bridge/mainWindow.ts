@@ -1,4 +1,16 @@
-import type * as auth from './auth';
+import type {
+  AuthAnswer,
+  BrowserStep,
+  ClearedSession,
+  CountryGuess,
+  FieldAvailability,
+  LegacyMigration,
+  Registration,
+  RegistrationCompletion,
+  SessionTokens,
+  SignedIn,
+  VerificationChannel,
+} from './auth';
 import {
   acknowledged,
   call,
@@ -16,9 +28,38 @@ import {
 import type * as images from './images';
 import * as shapes from './shapes';
 
-/** The computer's side of the Studio as a page sees it. */
-export type ClientEnvironment = Record<string, unknown> & { userApiBaseUrl: string; mediaApiBaseUrl: string };
+/** What this program says about itself, to the service and to its pages. */
+export type DesktopClientMetadata = {
+  appVersion: string;
+  version: string;
+  buildVersion: string;
+  clientVersion: string;
+  appBuildNumber: string;
+  platform: 'desktop';
+  clientType: 'desktop';
+  deviceType: 'desktop';
+  devicePlatform: 'pc';
+  registrationSource: 'studio_desktop';
+  broadcastSource: 'studio_desktop';
+  os: string;
+  environment: string;
+};
+export type ClientEnvironment = DesktopClientMetadata & { userApiBaseUrl: string; mediaApiBaseUrl: string };
 export type StudioFiles = { root: string; subfolders: readonly string[] };
+type Rectangle = { x: number; y: number; width: number; height: number };
+export type StudioDisplay = {
+  id: string;
+  label: string;
+  bounds: Rectangle;
+  /** Without what the desktop keeps for itself. */
+  workArea: Rectangle;
+  scaleFactor: number;
+  rotation: number;
+  /** Built into the computer. */
+  internal: boolean;
+  primary: boolean;
+};
+export type StudioDisplayList = { protocolVersion: 1; displays: StudioDisplay[] };
 /** The workspace as the service keeps it for the account; null when it keeps none. */
 export type StoredWorkspaceLayout = { layout: object | null; updatedAt: string | null };
 /** What attendees of a webinar read about the person who hosts it. */
@@ -64,7 +105,7 @@ export const mainWindowBridge = {
   windows: {
     domain: 'studio-window',
     members: {
-      listDisplays: openCall(),
+      listDisplays: call<undefined, Result<StudioDisplayList>>(),
       list: openCall(),
       open: openCall(),
       setPresentation: openCall(),
@@ -131,23 +172,34 @@ export const mainWindowBridge = {
   auth: {
     domain: 'auth',
     members: {
-      login: call<auth.LoginRequest, Result<auth.SignedIn>>(),
-      resetPassword: call<{ email: string }, Result<{ message: string }>>(),
-      socialLogin: call<{ provider: auth.SocialProvider }, auth.SocialLoginAnswer>(),
-      cancelSocialLogin: call<undefined, Result<{ cancelled: boolean }>>(),
-      register: call<auth.RegistrationPayload, Result<auth.SignedIn>>(),
-      completeRegistration: call<auth.ProfileRequest, Result<auth.CompletedProfile>>(),
-      verifyOtp: call<auth.VerifyCodeRequest, Result<auth.SignedIn>>(),
-      resendOtp: call<auth.ResendCodeRequest, Result<{ status: number }>>(),
-      validateField: call<{ field: auth.AvailabilityField; value: string }, auth.AvailabilityAnswer>(),
-      countryByIp: call<undefined, auth.CountryAnswer>(),
-      restoreSession: call<undefined, auth.RenewalAnswer>(),
-      refreshSession: call<undefined, auth.RenewalAnswer>(),
-      updatePhone: openCall(),
-      logout: call<undefined, auth.LogoutAnswer>(),
-      migrateLegacySession: shapedCall(shapes.refreshTokenOnly),
-      onExternalBrowserOpened: event<{ provider: string }>(),
-      onExternalBrowserReturned: event<unknown>(),
+      login: call<{ email: string; password: string }, AuthAnswer<SignedIn>>(),
+      resetPassword: call<{ email: string }, AuthAnswer<{ message: string }>>(),
+      socialLogin: call<{ provider: string }, AuthAnswer<SignedIn & { isRegister: boolean; isNewUser: boolean }>>(),
+      cancelSocialLogin: call<undefined, AuthAnswer<{ cancelled: boolean }>>(),
+      register: call<Registration, AuthAnswer<SessionTokens>>(),
+      completeRegistration: call<
+        RegistrationCompletion,
+        AuthAnswer<SessionTokens & { verificationRequired: boolean; verificationChannel?: string }>
+      >(),
+      verifyOtp: call<
+        { token: string; email: string; code: string; verificationChannel?: VerificationChannel },
+        AuthAnswer<SessionTokens>
+      >(),
+      resendOtp: call<
+        { token: string; userId: string; verificationChannel?: VerificationChannel },
+        AuthAnswer<{ status: number }>
+      >(),
+      validateField: call<{ field: string; value: unknown }, FieldAvailability>(),
+      countryByIp: call<undefined, CountryGuess>(),
+      restoreSession: call<undefined, AuthAnswer<SessionTokens>>(),
+      refreshSession: call<undefined, AuthAnswer<SessionTokens>>(),
+      updatePhone: call<{ token: string; userId: string; newPhoneNumber: string }, AuthAnswer<{ status: number }>>(),
+      logout: call<undefined, AuthAnswer<{ cleared: ClearedSession }>>(),
+      migrateLegacySession: shapedCall<[payload: { refreshToken?: string }], { refreshToken: string }, LegacyMigration>(
+        shapes.refreshTokenOnly,
+      ),
+      onExternalBrowserOpened: event<BrowserStep>(),
+      onExternalBrowserReturned: event<BrowserStep>(),
     },
   },
   devices: {
@@ -262,7 +314,7 @@ export const mainWindowBridge = {
   user: {
     domain: 'user',
     members: {
-      refresh: call<{ token: string }, Result<auth.SignedIn>>(),
+      refresh: call<{ token?: string }, AuthAnswer<SignedIn>>(),
       setHandle: openCall(),
       postComment: openCall(),
     },

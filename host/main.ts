@@ -8,6 +8,7 @@ import { mainWindowBridge } from '../bridge/mainWindow';
 import {
   blockPowerSaving,
   chooseFile,
+  createSecrets,
   createShell,
   newSecret,
   openInDefaultBrowser,
@@ -15,8 +16,11 @@ import {
   setOwnPriority,
   systemFolders,
 } from '../shell/index';
+import { createServerClients } from './api/serverClients';
 import { createImageLibrary } from './assets/imageLibrary';
 import { registerStudioAssetHandlers } from './assets/registerStudioAssetHandlers';
+import { createAccountSession } from './auth/accountSession';
+import { registerAuthHandlers } from './auth/authHandlers';
 import type { MainWindowConfiguration } from './bridgeScripts/configuration';
 import { PACKAGED_ENVIRONMENT } from './config/packagedEnvironment';
 import {
@@ -43,6 +47,7 @@ import { createPowerSave } from './system/powerSave';
 import { devToolsAllowed } from './windows/appShortcutPolicy';
 import { contentSecurityPolicy, isMainWindowNavigationAllowed } from './windows/guards';
 import { createMainWindow } from './windows/mainWindow';
+import { registerStudioDisplays } from './windows/studioDisplays';
 
 const OAUTH_PROTOCOL_SCHEME = 'varnelo-studio';
 const APPLICATION_NAME = 'VarNelo Vero';
@@ -113,6 +118,15 @@ const studioFiles = createStudioFiles({
 const veroPowerSave = createPowerSave(blockPowerSaving);
 
 if (!(await shell.instanceLock.take(profileFolder, argv))) process.exit(0);
+
+const clients = createServerClients({ urls, env, platform });
+const secrets = createSecrets({ service: APPLICATION_NAME, log: (line) => prodLog.warn('auth', line) });
+const account = createAccountSession({
+  profileFolder,
+  secrets,
+  userApiStatus: clients.userApiStatus,
+  log: prodLog,
+});
 
 // Links: the system starts the program again for each one, and the second start hands it over.
 const programCommand = [process.execPath, ...process.execArgv];
@@ -195,6 +209,11 @@ shell.instanceLock.onSecondStart((given) => {
 });
 
 bridge.answer('app', 'version', () => urls.appVersion);
+bridge.answer('app', 'environment', () => ({
+  ...clients.getDesktopClientMetadata(),
+  userApiBaseUrl: clients.userApiBaseUrl(),
+  mediaApiBaseUrl: clients.mediaApiBaseUrl(),
+}));
 bridge.answer('app', 'confirmClose', shutdown.handleConfirmClose);
 bridge.answer('app', 'studioFilesPath', () => ({ root: studioFiles.root(), subfolders: STUDIO_SUBFOLDERS }));
 bridge.answer('app', 'setBroadcastPriority', ({ active }) => {
@@ -208,9 +227,24 @@ bridge.answer('app', 'readBundledAsset', async ({ url }) => {
   return readFile(file);
 });
 bridge.receive('app', 'rendererReady', (_request, sender) => mainWindow.acceptReady(sender));
+registerStudioDisplays({
+  bridge,
+  displays,
+  isOwner: (page) => page === mainWindow.current()?.page,
+  push: mainWindow.push,
+});
 bridge.answer('studioConfig', 'setAccount', (accountId) => {
   accountSettings.setAccount(accountId);
   return true as const;
+});
+registerAuthHandlers({
+  bridge,
+  clients,
+  account,
+  isTrustedAuthRenderer: mainWindow.isPage,
+  diagnose: console.info,
+  cancelBrowserAttempts: () => false,
+  beforeLogout: async () => {},
 });
 
 const imageLibrary = createImageLibrary({

@@ -34,7 +34,11 @@ const programs = () =>
       target: 'node20',
       sourcemap: true,
       rolldownOptions: {
-        input: { 'host/main': 'host/main.ts', 'service/main': 'service/main.ts' },
+        input: {
+          'host/main': 'host/main.ts',
+          'host/secretService': 'shell/secretService.ts',
+          'service/main': 'service/main.ts',
+        },
         output: { entryFileNames: '[name].js' },
       },
     },

@@ -21,6 +21,8 @@ export const TO_TEST = {
   wmctrl: 'wmctrl',
   xdotool: 'xdotool',
   import: 'imagemagick',
+  'dbus-daemon': 'dbus-daemon',
+  'gnome-keyring-daemon': 'gnome-keyring',
 };
 
 /** @param {string} programs */

@@ -6,9 +6,8 @@ import { createSignIns } from './accounts/signIns';
 import { createVerification } from './accounts/verification';
 import { createControl } from './control/control';
 import { createDataFile } from './data/dataFile';
-import { type RunningServer, startServer } from './http/server';
-import type { CreateMediaServer } from './media';
-import { createBroadcasts } from './mediaApi/broadcasts';
+import { type RunningServer, type ServerOptions, startServer } from './http/server';
+import { type CreateMediaServer, createBroadcasts } from './mediaApi/broadcasts';
 import { createMediaApi } from './mediaApi/mediaApi';
 import { createConnectedAccounts } from './platforms/connectedAccounts';
 import { createProviders } from './platforms/providers';
@@ -32,11 +31,27 @@ export const openData = (dataFolder: string) => {
 
 export const startService = async (settings: Settings, createMediaServer: CreateMediaServer) => {
   const { host, userPort, mediaPort, controlPort } = settings;
+  const cleanups: (() => unknown)[] = [];
+  const dispose = async () => {
+    for (const cleanUp of cleanups.splice(0).reverse()) await cleanUp();
+  };
+  const serve = async (options: Omit<ServerOptions, 'host'>): Promise<RunningServer> => {
+    const server = await startServer({ ...options, host });
+    cleanups.push(server.close);
+    return server;
+  };
+  const openSockets = ({ http, address }: RunningServer) => {
+    const sockets = createSockets(http, address);
+    cleanups.push(() => sockets.engine.close());
+    return sockets;
+  };
+
   const data = openData(settings.dataFolder);
   const { accounts, connectedAccounts } = data;
   const signIns = createSignIns(accounts);
   const post = createPost();
   const rooms = createRooms(signIns);
+  cleanups.push(rooms.dispose);
   const services: UserServices = {
     ...data,
     signIns,
@@ -46,15 +61,6 @@ export const startService = async (settings: Settings, createMediaServer: Create
     verification: createVerification({ accounts, post }),
     providers: createProviders(),
   };
-  const control = controlPort === undefined ? undefined : createControl();
-  const running: RunningServer[] = [];
-  const closeAll = () => Promise.all(running.map((server) => server.close()));
-  const start = async (options: Parameters<typeof startServer>[0]): Promise<RunningServer> => {
-    const server = await startServer(options);
-    running.push(server);
-    return server;
-  };
-
   const live = createLiveSocket(signIns);
   const broadcasts = createBroadcasts({
     createMediaServer,
@@ -62,36 +68,23 @@ export const startService = async (settings: Settings, createMediaServer: Create
     onLive: ({ id, title, calledAt, viewToken }) =>
       console.log(`${JSON.stringify(title)} is on air. Watch it: ${calledAt}/watch/${id}#${viewToken}`),
   });
+  cleanups.push(broadcasts.dispose);
+  const control = controlPort === undefined ? undefined : createControl();
 
   try {
-    const user = await start({
-      host,
-      port: userPort,
-      ...createUserApi(services),
-      intercept: control?.intercept('user'),
-    });
+    const userApi = createUserApi(services);
+    const user = await serve({ port: userPort, ...userApi, intercept: control?.intercept('user') });
     const mediaApi = createMediaApi({ signIns, connectedAccounts, broadcasts });
-    const media = await start({ host, port: mediaPort, ...mediaApi, intercept: control?.intercept('media') });
-    const sockets = { rooms: createSockets(user.http, user.address), live: createSockets(media.http, media.address) };
+    const media = await serve({ port: mediaPort, ...mediaApi, intercept: control?.intercept('media') });
+    const sockets = { rooms: openSockets(user), live: openSockets(media) };
     rooms.open(sockets.rooms);
     live.open(sockets.live, broadcasts);
     const routes = control?.createRoutes({ services, broadcasts, live, sockets });
-    const steering = routes && (await start({ host, port: controlPort ?? 0, routes }));
-
-    return {
-      addresses: { user: user.address, media: media.address, ...(steering && { control: steering.address }) },
-      accounts,
-      dispose: async () => {
-        rooms.dispose();
-        for (const server of Object.values(sockets)) server.disconnectSockets(true);
-        await closeAll();
-        await broadcasts.dispose();
-      },
-    };
+    const steering = routes && (await serve({ port: controlPort ?? 0, routes }));
+    const addresses = { user: user.address, media: media.address, ...(steering && { control: steering.address }) };
+    return { addresses, accounts, dispose };
   } catch (error) {
-    rooms.dispose();
-    await closeAll();
-    await broadcasts.dispose();
+    await dispose();
     throw error;
   }
 };

@@ -1,18 +1,22 @@
+import type { Accounts } from './accounts/accounts';
 import { createReadyAccount } from './accounts/readyAccount';
 import type { Service } from './service';
 import type { Settings } from './settings';
 
 const ENDS_WITHIN_MS = 3000;
 
-export const welcome = async ({ addresses, accounts }: Service): Promise<void> => {
-  const isForTests = addresses.control !== undefined;
-  if (!isForTests) {
-    if (accounts.all().length === 0) {
-      const { account, password } = await createReadyAccount(accounts);
-      console.log(`Or sign in with this account, made just for you: ${account.email}, password ${password}`);
-    }
-    console.log('"npm run service -- connect EMAIL" gives an account platform accounts to try.');
+/** A newcomer's way in. No password is built in, so the first one is random and shown only once. */
+const explainAccounts = async (accounts: Accounts): Promise<void> => {
+  console.log('To register, choose "Create an account" in the Studio. The code that it asks for appears here.');
+  if (accounts.all().length === 0) {
+    const { account, password } = await createReadyAccount(accounts);
+    console.log(`Or sign in with this new account: ${account.email}, password ${password}`);
   }
+  console.log('"npm run service -- connect EMAIL" gives an account platform accounts to try.');
+};
+
+export const welcome = async ({ addresses, accounts }: Service): Promise<void> => {
+  if (!addresses.control) await explainAccounts(accounts);
   // Test harnesses read the addresses from this line.
   const list = Object.entries(addresses).map(([name, address]) => `${name} ${address}`);
   console.log(`The online service is ready: ${list.join(', ')}`);

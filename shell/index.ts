@@ -17,6 +17,7 @@ export type { PageConfiguration, PageTransport } from './messages';
 export { ABORTED, type LoadFailure, type Page, type PageBridge } from './page';
 export type { PageAnswer, PageHandler, PageRequest, PageServer, RawHandler } from './pageServer';
 export { blockPowerSaving, type PowerSaveBlocker, setOwnPriority } from './processes';
+export { createSecrets, type Secrets } from './secrets';
 export { createSignal, type Listen } from './signal';
 export type { CloseQuestion, StudioWindow, StudioWindows, WindowOptions } from './windows';
 export type { Display, Displays, Rectangle } from './x11/displays';

@@ -1,8 +1,9 @@
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { useState, useSyncExternalStore } from 'react';
 import { App } from './App';
 import { type StudioTabState, singleStudioTab } from './config/singleStudioTab';
 import { detectStudioRuntime } from './config/studioRuntime';
 import { SessionRestoringScreen } from './features/auth/screens/StudioPreparingScreen';
+import { Button, DialogFrame, Lamp } from './ui';
 
 const ONLY_WINDOW: StudioTabState = { role: 'active', otherVero: false };
 const hearNothing = () => () => {};
@@ -15,37 +16,28 @@ const useStudioTab = () => {
 
 type StudioOpenElsewhereProps = { otherVero: boolean; onUseHere: (() => void) | undefined };
 
-const StudioOpenElsewhere = ({ otherVero, onUseHere }: StudioOpenElsewhereProps) => {
-  const dialog = useRef<HTMLDialogElement>(null);
-  useEffect(() => dialog.current?.showModal(), []);
-
-  return (
-    <dialog
-      ref={dialog}
-      className="dialog dialog--ask elsewhere"
-      aria-labelledby="elsewhere"
-      onCancel={(event) => event.preventDefault()}
-    >
+const StudioOpenElsewhere = ({ otherVero, onUseHere }: StudioOpenElsewhereProps) => (
+  <DialogFrame role="alertdialog" className="dialog--ask elsewhere" labelledBy="elsewhere">
+    <header className="dialog__head">
       {otherVero && (
-        <div className="dialog__head">
-          <span className="lamp" data-tally="air" />
+        <>
+          <Lamp tally="air" />
           <h2 className="dialog__title">You're live in another tab</h2>
-        </div>
+        </>
       )}
-      <p className="dialog__body" id="elsewhere">
-        {otherVero
-          ? "VarNelo Studio can't be opened here until that broadcast ends. Once it ends, click Use here."
-          : 'VarNelo Studio is open in another tab. Click Use here to use it in this tab.'}
-      </p>
-      <div className="dialog__foot">
-        {/* biome-ignore lint/a11y/noAutofocus: the only thing to do */}
-        <button type="button" className="btn btn--main" disabled={otherVero} autoFocus onClick={onUseHere}>
-          Use here
-        </button>
-      </div>
-    </dialog>
-  );
-};
+    </header>
+    <p className="dialog__body" id="elsewhere">
+      {otherVero
+        ? "VarNelo Studio can't be opened here until that broadcast ends. Once it ends, click Use here."
+        : 'VarNelo Studio is open in another tab. Click Use here to use it in this tab.'}
+    </p>
+    <footer className="dialog__foot">
+      <Button kind="main" disabled={otherVero} data-first-focus onClick={onUseHere}>
+        Use here
+      </Button>
+    </footer>
+  </DialogFrame>
+);
 
 /** In a browser, one tab at a time has the cameras, the microphones and the production. */
 export const OneStudioTab = () => {

@@ -16,6 +16,8 @@ const ready = async (studio: Studio) => {
 test('a page that stops is loaded again three times within a minute, then gives way', async ({ computer }) => {
   const studio = computer.start();
   await ready(studio);
+  // A page that stops before its window is shown has never started, which is another story.
+  await eventually(computer.windows, ({ length }) => length === 1);
   for (const [attempt, delay] of [400, 1500, 4000].entries()) {
     kill(withCommand(computer, '--type=renderer'));
     await eventually(() => computer.log().includes(`(attempt ${attempt + 1} of 3)`));

@@ -33,6 +33,5 @@ export type MediaServer = {
   dispose: () => Promise<void>;
 };
 
-export type CreateMediaServer = (given: { onEvent: (event: MediaEvent) => void }) => MediaServer;
-
-export const createMediaServer: CreateMediaServer = createStandInMediaServer;
+export const createMediaServer: (given: { onEvent: (event: MediaEvent) => void }) => MediaServer =
+  createStandInMediaServer;

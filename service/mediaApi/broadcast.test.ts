@@ -80,6 +80,7 @@ test('a new broadcast of the same sign-in replaces the old one', async () => {
   expect(await finished).toEqual({ reason: 'webrtc_owner_replaced_by_new_broadcast' });
   const accepted = await Promise.all([whip(one.body), whip(other.body)]);
   expect(accepted.map(({ status }) => status).sort()).toEqual([201, 410]);
+  expect(service.mediaServer().destinations.size).toBe(1);
 });
 
 test('another sign-in cannot take over what is on air, unless the service says so', async () => {

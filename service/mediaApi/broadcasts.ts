@@ -2,8 +2,10 @@ import { randomBytes } from 'node:crypto';
 import { newId } from '../accounts/accounts';
 import type { SignedIn } from '../accounts/signIns';
 import { Refusal } from '../http/refusal';
-import type { BroadcastVideo, CreateMediaServer, MediaEvent } from '../media';
+import type { BroadcastVideo, createMediaServer, MediaEvent } from '../media';
 import type { Destination } from './destinations';
+
+export type CreateMediaServer = typeof createMediaServer;
 
 export const REPLACED = 'webrtc_owner_replaced_by_new_broadcast';
 

@@ -23,7 +23,10 @@ export const signallingRoutes = ({ broadcasts }: Pick<MediaServices, 'broadcasts
       const { id, endReason } = find(call, protocol);
       if (endReason) throw new Refusal(410, 'This broadcast has ended.', { code: 'STREAM_ENDED' });
       if (!call.text.startsWith('v=')) throw new Refusal(400, 'The offer is not a session description.');
-      const { answer, resourceId } = await broadcasts.media[protocol.exchange](id, call.text);
+      const { answer, resourceId } = await broadcasts.media[protocol.exchange](id, call.text).catch((error) => {
+        console.error(error);
+        throw new Refusal(400, 'The media server cannot use this offer.', { code: 'OFFER_NOT_USABLE' });
+      });
       const location = `${call.calledAt}/${protocol.path}/${id}/${encodeURIComponent(resourceId)}`;
       return new Reply(201, answer, { 'content-type': 'application/sdp', location });
     };

@@ -5,6 +5,7 @@ const PAGE = `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
 <title>Program</title>
+<link rel="icon" href="data:,">
 <style>
   body { margin: 0; background: #000; color: #ccc; font: 1rem system-ui; }
   video { width: 100vw; height: 100vh; object-fit: contain; }
@@ -18,7 +19,10 @@ const PAGE = `<!doctype html>
   const stream = new MediaStream();
   document.querySelector('video').srcObject = stream;
   peer.ontrack = ({ track }) => stream.addTrack(track);
-  peer.onconnectionstatechange = () => say({ connected: '', failed: 'The broadcast has ended.' }[peer.connectionState] ?? 'Connecting');
+  peer.onconnectionstatechange = () => {
+    const words = { new: 'Connecting', connecting: 'Connecting', connected: '' };
+    say(words[peer.connectionState] ?? 'The broadcast has ended or cannot be reached.');
+  };
   peer.addTransceiver('video', { direction: 'recvonly' });
   peer.addTransceiver('audio', { direction: 'recvonly' });
   await peer.setLocalDescription();

@@ -83,8 +83,8 @@ export const startTestService = async (dataFolder = mkdtempSync(join(tmpdir(), '
       return socket;
     },
     end: async ({ keepsData = false } = {}) => {
-      for (const socket of sockets) socket.disconnect();
       await service.dispose();
+      for (const socket of sockets) socket.disconnect();
       terminal.mockRestore();
       if (!keepsData) rmSync(dataFolder, { recursive: true, force: true });
     },

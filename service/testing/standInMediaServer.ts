@@ -1,4 +1,5 @@
-import type { CreateMediaServer, MediaServer, RtmpDestination } from '../media';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { MediaEvent, MediaServer, RtmpDestination } from '../media';
 
 export type StandIn = MediaServer & {
   destinations: Map<string, RtmpDestination[]>;
@@ -6,7 +7,7 @@ export type StandIn = MediaServer & {
 };
 
 /** Answers like the media server and carries nothing: an offer counts as media that has started. */
-export const createStandInMediaServer = ({ onEvent }: Parameters<CreateMediaServer>[0]): StandIn => {
+export const createStandInMediaServer = ({ onEvent }: { onEvent: (event: MediaEvent) => void }): StandIn => {
   const destinations = new Map<string, RtmpDestination[]>();
   const resources = new Set<string>();
   const closed: string[] = [];
@@ -32,6 +33,8 @@ export const createStandInMediaServer = ({ onEvent }: Parameters<CreateMediaServ
     closeResource: async (resourceId) => resources.delete(resourceId),
     close: async (broadcastId) => {
       destinations.delete(broadcastId);
+      // A real one waits for its destinations to let go.
+      await sleep(20);
       closed.push(broadcastId);
     },
     setForwarding: () => {},

@@ -26,3 +26,7 @@ export const onStudioRequest = <Name extends keyof StudioRequests>(
   window.addEventListener(name, hear);
   return () => window.removeEventListener(name, hear);
 };
+
+export const openTelegramConnect = (): void => {
+  if (typeof window !== 'undefined') requestOfStudio('varnelo:open-telegram-connect');
+};

@@ -1,6 +1,7 @@
 import type { VarNeloBridge } from '../../bridge/mainWindow';
+import { readStudioCapabilities } from '../config/studioCapabilities';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
-import type { StudioSession } from '../features/auth/session/studioSession';
+import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch } from '../store';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace } from './persistence';
 import {
@@ -13,6 +14,7 @@ import {
   type StudioState,
 } from './runtime';
 import { type Captures, createCanvas } from './scenes';
+import { createWorkspaceLayout } from './workspace';
 
 type Given = {
   session: StudioSession;
@@ -30,15 +32,6 @@ const noCaptures: Captures = {
   streamOf: () => null,
 };
 
-/** None when the browser refuses this page a storage. */
-const pageStorage = (): Storage | undefined => {
-  try {
-    return window.localStorage;
-  } catch {
-    return undefined;
-  }
-};
-
 /** The event log shows the newest lines. */
 const LOG_LINES = 5000;
 
@@ -48,7 +41,7 @@ const LOG_LINES = 5000;
  */
 export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUpdate, ...given }: Given) => {
   let session = given.session;
-  const storage = pageStorage();
+  const storage = window.localStorage;
   const workspace = openWorkspace({ storage, user: session.user, offersDeviceSetup: false });
   const store = createStore<StudioState>(workspace.state);
   const logLines = createStore<readonly string[]>([]);
@@ -76,6 +69,14 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     refreshPlatforms: async () => true,
     refreshObs: async () => true,
   });
+  const workspaceLayout = createWorkspaceLayout({
+    userId: stableAccountId(session.user),
+    token: () => session.token,
+    remoteContributionInvites: readStudioCapabilities().remoteContributionInvites,
+    bridge,
+    storage,
+    page: window,
+  });
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
 
   if (workspace.unreadable) {
@@ -92,6 +93,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     store,
     logLines,
     addLog,
+    workspaceLayout,
     session: () => session,
     previews: canvas.previews,
     transforms: canvas.transforms,
@@ -107,11 +109,14 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     },
     /** The session as the page now has it: renewed tokens reach every call that is still to come. */
     adoptSession: (next: StudioSession) => {
+      const isRenewed = next.token !== session.token;
       session = next;
+      if (isRenewed) workspaceLayout.tokenRenewed();
     },
     /** In the reverse order of their making. */
     dispose: () => {
       stopHostLog?.();
+      workspaceLayout.dispose();
       network.dispose();
       saving.dispose();
       canvas.dispose();

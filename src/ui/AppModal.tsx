@@ -3,6 +3,7 @@ import { BrandLogoMark } from './Brand';
 import { Button } from './Button';
 import { Checkbox } from './Checkbox';
 import { AskDialog } from './Dialog';
+import { Icon } from './Icon';
 
 export type AppModalProps = {
   open: boolean;
@@ -90,9 +91,10 @@ export const AppModal = ({
         </div>
       )}
       {!isExit && link && (
-        <Button kind="quiet" icon={ExternalLink} onClick={openLink}>
+        <button type="button" className="link" onClick={openLink}>
           {linkTitle ?? link}
-        </Button>
+          <Icon of={ExternalLink} />
+        </button>
       )}
       {!isExit && dontShowAgain && (
         <Checkbox label={dontShowAgain.label} isChecked={dontShowAgain.checked} onChange={dontShowAgain.onChange} />

@@ -9,5 +9,8 @@ export const BrandWordmark = () => (
 );
 
 export const BrandLogoMark = () => (
-  <img className="brand__mark" src="/varnelo-icon.png" alt="VarNelo" draggable={false} />
+  <svg className="brand__mark" viewBox="0 0 22 18" role="img" aria-label="VarNelo">
+    <path fill="#b980ff" d="M0 0h4.4l5.7 18H5.9z" />
+    <path fill="currentColor" d="M22 0h-4.4l-5.7 18h4.2z" />
+  </svg>
 );

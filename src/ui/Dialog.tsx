@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { type CSSProperties, type MouseEvent, type PointerEvent, type ReactNode, useId, useRef } from 'react';
+import { type ComponentProps, type MouseEvent, type PointerEvent, type ReactNode, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { classes } from './classes';
 import { IconButton } from './IconButton';
@@ -9,7 +9,7 @@ import { useEscapeToClose } from './page/escapeStack';
 /** For dialogs that must lie above the dock, its floating panels and every other layer. */
 export const topDialogZIndex = 2_000_000;
 
-type DialogFrameProps = {
+type DialogFrameProps = Omit<ComponentProps<'div'>, 'role' | 'ref' | 'tabIndex'> & {
   /** The id of its title, which names it. */
   labelledBy: string;
   describedBy?: string | undefined;
@@ -17,11 +17,10 @@ type DialogFrameProps = {
   role?: 'dialog' | 'alertdialog';
   /** Escape and a press beside the dialog. Left out while it must stay: then neither reaches what lies below. */
   onClose?: (() => void) | undefined;
-  className?: string | undefined;
-  style?: CSSProperties | undefined;
+  /** For a dialog that would lose something: only its own buttons and Escape close it. */
+  staysOnOutsidePress?: boolean;
   /** Above everything, see `topDialogZIndex`. */
   isTopmost?: boolean;
-  children: ReactNode;
 };
 
 /** What every dialog shares: it dims the desk, holds the focus, closes by Escape, and goes where its header is dragged. */
@@ -30,10 +29,11 @@ export const DialogFrame = ({
   describedBy,
   role = 'dialog',
   onClose,
-  className,
-  style,
+  staysOnOutsidePress = false,
   isTopmost = false,
+  className,
   children,
+  ...rest
 }: DialogFrameProps) => {
   const dialog = useRef<HTMLDivElement>(null);
   const startedBeside = useRef(false);
@@ -45,7 +45,7 @@ export const DialogFrame = ({
     startedBeside.current = event.target === event.currentTarget;
   };
   const closeBeside = (event: MouseEvent) => {
-    if (event.target === event.currentTarget && startedBeside.current) onClose?.();
+    if (event.target === event.currentTarget && startedBeside.current && !staysOnOutsidePress) onClose?.();
   };
 
   return createPortal(
@@ -59,9 +59,9 @@ export const DialogFrame = ({
     >
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles support it. */}
       <div
+        {...rest}
         ref={dialog}
         className={classes('dialog', className)}
-        style={style}
         role={role}
         aria-modal
         aria-labelledby={labelledBy}
@@ -96,21 +96,24 @@ export const DialogHead = ({ id, title, note, closeLabel = 'Close', onClose }: D
   </header>
 );
 
-type DialogProps = Omit<DialogFrameProps, 'labelledBy' | 'describedBy' | 'role'> & {
+type DialogProps = Omit<DialogFrameProps, 'labelledBy' | 'describedBy' | 'role' | 'title'> & {
   title: ReactNode;
   note?: ReactNode;
   closeLabel?: string;
+  /** From edge to edge between head and body, as the picture of a camera. */
+  picture?: ReactNode;
   /** Its answers, the main one last. */
   foot?: ReactNode;
   bodyClassName?: string;
 };
 
 /** A dialog is drawn while it is open: `{isOpen && <Dialog …/>}`. */
-export const Dialog = ({ title, note, closeLabel, foot, bodyClassName, children, ...frame }: DialogProps) => {
+export const Dialog = ({ title, note, closeLabel, picture, foot, bodyClassName, children, ...frame }: DialogProps) => {
   const titleId = useId();
   return (
     <DialogFrame {...frame} labelledBy={titleId}>
       <DialogHead id={titleId} title={title} note={note} closeLabel={closeLabel} onClose={frame.onClose} />
+      {picture}
       <div className={classes('dialog__body scroll', bodyClassName)}>{children}</div>
       {foot && <footer className="dialog__foot">{foot}</footer>}
     </DialogFrame>

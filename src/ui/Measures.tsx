@@ -1,9 +1,9 @@
-import { type CSSProperties, useRef } from 'react';
+import { type CSSProperties, useLayoutEffect, useRef } from 'react';
 import { classes, type Tally } from './classes';
-import { useFrames } from './frames';
+import { useTicks } from './ticks';
 
 type RulerProps = {
-  /** How much has passed, in percent. Read for each picture of the display. */
+  /** How much has passed, in percent. Read four times a second. */
   read: () => number;
   /** Parts of the plan, one for each mark. */
   marks: number;
@@ -15,12 +15,14 @@ type RulerProps = {
 export const Ruler = ({ read, marks, tally, className }: RulerProps) => {
   const element = useRef<HTMLDivElement>(null);
   const drawn = useRef('');
-  useFrames(() => {
+  const write = () => {
     const value = `${Math.min(Math.max(read(), 0), 100).toFixed(1)}%`;
     if (value === drawn.current) return;
     drawn.current = value;
     element.current?.style.setProperty('--v', value);
-  });
+  };
+  useTicks(250, write);
+  useLayoutEffect(write);
   const step = { '--step': `calc(100% / ${marks})` } as CSSProperties;
   return (
     <div ref={element} className={classes('ruler', className)} data-tally={tally} style={step} aria-hidden>

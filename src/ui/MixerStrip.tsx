@@ -1,8 +1,7 @@
-import { type CSSProperties, type ReactNode, useRef } from 'react';
+import { type ComponentProps, type CSSProperties, type ReactNode, useRef } from 'react';
 import { classes } from './classes';
-import { type Level, Meter } from './Meter';
-import type { RangeProps } from './range';
-import { Fader } from './Slider';
+import { type Level, Meter } from './meters/Meter';
+import { type RangeProps, useRange } from './range';
 
 /** Marks of the scale by the place of the fader: 75 is 0 dB. */
 const MARKS = [
@@ -24,11 +23,11 @@ const Scale = () => (
   </span>
 );
 
-type MixerStripProps = {
+type MixerStripProps = Omit<ComponentProps<'section'>, 'children'> & {
   name: string;
   /** Its lamp keys: mute, solo, monitor. */
   keys: ReactNode;
-  fader: Omit<RangeProps, 'label' | 'restsAt'>;
+  fader: Omit<RangeProps, 'label'>;
   /** Read for each picture of the display, for the left and the right channel. */
   readLevel: (channel: number) => Level;
   isMaster?: boolean;
@@ -45,11 +44,16 @@ export const MixerStrip = ({
   isMaster = false,
   isCurrent,
   offBecause,
+  className,
+  ...rest
 }: MixerStripProps) => {
   const gain = useRef<HTMLOutputElement>(null);
+  const format = offBecause ? () => offBecause : fader.format;
+  const range = useRange({ restsAt: 75, ...fader, format, label: `${name} gain` }, gain);
   return (
     <section
-      className={classes('strip', isMaster && 'strip--master', offBecause && 'strip--off')}
+      {...rest}
+      className={classes('strip', isMaster && 'strip--master', offBecause && 'strip--off', className)}
       aria-label={name}
       aria-current={isCurrent || undefined}
     >
@@ -57,10 +61,10 @@ export const MixerStrip = ({
       <div className="strip__keys">{keys}</div>
       <div className="strip__body">
         <Scale />
-        <Fader {...fader} label={`${name} gain`} restsAt={75} readout={gain} />
+        <input {...range} className="fader" />
         <Meter label={`${name} level`} channels={2} read={readLevel} />
       </div>
-      {offBecause ? <span className="strip__gain">{offBecause}</span> : <output ref={gain} className="strip__gain" />}
+      <output ref={gain} className="strip__gain" aria-hidden />
     </section>
   );
 };

@@ -26,5 +26,12 @@ export const Notice = ({ icon, title, text, tally, onDismiss, children }: Notice
   </div>
 );
 
-/** Notices stack in the lower right corner: never over a picture or TAKE. */
-export const NoticeStack = ({ children }: { children: ReactNode }) => <div className="notices">{children}</div>;
+/**
+ * Notices stack in the lower right corner: never over a picture or TAKE.
+ * It stays in the page while it is empty, or assistive technology would miss the first notice.
+ */
+export const NoticeStack = ({ children }: { children: ReactNode }) => (
+  <section className="notices" aria-label="Notifications" aria-live="polite">
+    {children}
+  </section>
+);

@@ -18,10 +18,7 @@ export const Panel = ({ label, tabs, actions, foot, isFloating = false, classNam
     <header className="panel__bar">
       {tabs ?? (
         <div className="tabs grow">
-          {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: a title looks like the only tab. */}
-          <h2 className="tab" aria-selected>
-            {label}
-          </h2>
+          <h2 className="tab tab--title">{label}</h2>
         </div>
       )}
       {actions}

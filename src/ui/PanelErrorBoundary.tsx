@@ -4,7 +4,7 @@ import { BrandWordmark } from './Brand';
 import { Button } from './Button';
 import { copyTextToClipboard } from './copyTextToClipboard';
 import { ButtonPair } from './EmptyState';
-import { Icon } from './Icon';
+import { Chip } from './Marks';
 
 /** Only what the failure itself says: nothing of the operator's work goes into the report. */
 export const panelErrorReport = (label: string, failure: unknown, componentStack: string): string => {
@@ -60,8 +60,9 @@ export class PanelErrorBoundary extends Component<PanelErrorBoundaryProps, Panel
     return (
       <div className="empty" data-tally="alert" role="alert">
         <BrandWordmark />
-        <Icon of={TriangleAlert} size="xl" />
-        <p className="legend">Panel needs attention</p>
+        <Chip tally="alert" icon={TriangleAlert} isBare>
+          Panel needs attention
+        </Chip>
         <h2>{this.props.label} did not finish loading</h2>
         <p className="note">
           Your live output is still running. Reload only this panel or copy a privacy-safe diagnostic report for

@@ -2,7 +2,7 @@ import { Check } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { classes } from './classes';
 import { Icon, type IconDrawing } from './Icon';
-import { moveFocusByKey } from './rovingFocus';
+import { moveFocusByKey, tabStopOf } from './rovingFocus';
 
 export type Pick<Id extends string> = {
   id: Id;
@@ -22,7 +22,7 @@ type PickListProps<Id extends string> = {
 
 /** One of several rows, as cameras or displays. The arrows pick. */
 export const PickList = <Id extends string>({ label, picks, picked, onPick, className }: PickListProps<Id>) => {
-  const inTabOrder = picks.find(({ id }) => id === picked) ?? picks.find(({ isDisabled }) => !isDisabled);
+  const tabStop = tabStopOf(picks, ({ id }) => id === picked);
   return (
     <div
       className={className}
@@ -38,7 +38,7 @@ export const PickList = <Id extends string>({ label, picks, picked, onPick, clas
           className={classes('row', 'pick')}
           role="option"
           aria-selected={id === picked}
-          tabIndex={id === inTabOrder?.id ? 0 : -1}
+          tabIndex={id === tabStop?.id ? 0 : -1}
           disabled={isDisabled}
           onClick={() => onPick(id)}
         >

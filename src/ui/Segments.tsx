@@ -1,5 +1,5 @@
 import { classes } from './classes';
-import { moveFocusByKey } from './rovingFocus';
+import { moveFocusByKey, tabStopOf } from './rovingFocus';
 import type { Option } from './Select';
 
 type SegmentsProps<Value extends string> = {
@@ -17,26 +17,29 @@ export const Segments = <Value extends string>({
   value,
   onChange,
   className,
-}: SegmentsProps<Value>) => (
-  <div
-    className={classes('seg', className)}
-    role="radiogroup"
-    aria-label={label}
-    onKeyDown={(event) => moveFocusByKey(event, '[role="radio"]')?.click()}
-  >
-    {options.map((option) => (
-      // biome-ignore lint/a11y/useSemanticElements: a radio input cannot hold the look's segment.
-      <button
-        key={option.value}
-        type="button"
-        role="radio"
-        aria-checked={option.value === value}
-        tabIndex={option.value === value ? 0 : -1}
-        disabled={option.isDisabled}
-        onClick={() => onChange(option.value)}
-      >
-        {option.label}
-      </button>
-    ))}
-  </div>
-);
+}: SegmentsProps<Value>) => {
+  const tabStop = tabStopOf(options, (option) => option.value === value);
+  return (
+    <div
+      className={classes('seg', className)}
+      role="radiogroup"
+      aria-label={label}
+      onKeyDown={(event) => moveFocusByKey(event, '[role="radio"]')?.click()}
+    >
+      {options.map((option) => (
+        // biome-ignore lint/a11y/useSemanticElements: a radio input cannot hold the look's segment.
+        <button
+          key={option.value}
+          type="button"
+          role="radio"
+          aria-checked={option.value === value}
+          tabIndex={option === tabStop ? 0 : -1}
+          disabled={option.isDisabled}
+          onClick={() => onChange(option.value)}
+        >
+          {option.label}
+        </button>
+      ))}
+    </div>
+  );
+};

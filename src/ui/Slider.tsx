@@ -1,14 +1,16 @@
-import { type RefObject, useRef } from 'react';
+import { useRef } from 'react';
+import { classes } from './classes';
 import { type RangeProps, useRange } from './range';
 
 type SliderProps = RangeProps & {
   /** Shows the value beside the slider, in a place of its own, so that nothing moves. */
   hasReadout?: boolean;
+  className?: string | undefined;
 };
 
-export const Slider = ({ hasReadout = false, ...range }: SliderProps) => {
+export const Slider = ({ hasReadout = false, className, ...range }: SliderProps) => {
   const readout = useRef<HTMLOutputElement>(null);
-  const slider = <input {...useRange(range, readout)} className="slider" />;
+  const slider = <input {...useRange(range, readout)} className={classes('slider', className)} />;
   if (!hasReadout) return slider;
   return (
     <span className="dial">
@@ -17,11 +19,3 @@ export const Slider = ({ hasReadout = false, ...range }: SliderProps) => {
     </span>
   );
 };
-
-type FaderProps = RangeProps & {
-  /** Where its value is written, beside it. */
-  readout: RefObject<HTMLElement | null>;
-};
-
-/** The slider of a mixer strip, standing. */
-export const Fader = ({ readout, ...range }: FaderProps) => <input {...useRange(range, readout)} className="fader" />;

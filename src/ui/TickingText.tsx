@@ -1,4 +1,5 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
+import { useTicks } from './ticks';
 
 type TickingTextProps = {
   /** Read again and again; only a changed text is written. */
@@ -14,14 +15,10 @@ export const TickingText = ({ read, everyMs = 250, className }: TickingTextProps
     const text = read();
     if (element.current && element.current.textContent !== text) element.current.textContent = text;
   };
-  const tick = useEffectEvent(write);
 
+  useTicks(everyMs, write);
   // Also after each render, which may have changed what is read.
   useLayoutEffect(write);
-  useEffect(() => {
-    const timer = setInterval(() => tick(), everyMs);
-    return () => clearInterval(timer);
-  }, [everyMs]);
 
   return <span ref={element} className={className} />;
 };

@@ -1,4 +1,5 @@
 import type { ComponentProps } from 'react';
+import { classes } from './classes';
 import { Icon, type IconDrawing } from './Icon';
 
 type TileProps = ComponentProps<'button'> & {
@@ -9,8 +10,8 @@ type TileProps = ComponentProps<'button'> & {
 };
 
 /** A choice with an icon. */
-export const Tile = ({ icon, number, isChosen, children, ...rest }: TileProps) => (
-  <button type="button" {...rest} className="tile" aria-pressed={isChosen}>
+export const Tile = ({ icon, number, isChosen, className, children, ...rest }: TileProps) => (
+  <button type="button" {...rest} className={classes('tile', className)} aria-pressed={isChosen}>
     <Icon of={icon} size="l" />
     {number !== undefined && (
       <span className="legend" aria-hidden>

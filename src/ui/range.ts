@@ -98,12 +98,14 @@ export const useRange = (
   };
 
   // What comes from outside waits for as long as a hand holds the cap.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what shows the value may change with every render.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the limits change what the element makes of the value.
   useLayoutEffect(() => {
-    if (!input.current || isHeld.current || typed.current) return;
-    input.current.value = String(value);
-    show();
-  }, [value, min, max]);
+    if (input.current && !isHeld.current) input.current.value = String(value);
+  }, [value, min, max, step]);
+  // After each render, which may have changed how a value is shown.
+  useLayoutEffect(() => {
+    if (!typed.current) show();
+  });
 
   const letGo = useEffectEvent(() => {
     isHeld.current = false;

@@ -13,6 +13,15 @@ export const itemAfterKey = (key: string, current: number, count: number): numbe
   return undefined;
 };
 
+/** The one item of a group that Tab reaches: the chosen one, else the first that can be chosen. */
+export const tabStopOf = <Item extends { isDisabled?: boolean }>(
+  items: readonly Item[],
+  isChosen: (item: Item) => boolean,
+): Item | undefined => {
+  const enabled = items.filter(({ isDisabled }) => !isDisabled);
+  return enabled.find(isChosen) ?? enabled[0];
+};
+
 /** Moves the focus among the items of a group with the arrows, Home and End, and gives back where it went. */
 export const moveFocusByKey = (event: KeyboardEvent<HTMLElement>, selector: string): HTMLElement | undefined => {
   if (event.altKey || event.ctrlKey || event.metaKey) return undefined;

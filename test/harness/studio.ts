@@ -7,6 +7,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright-core';
 import { test as base } from 'vitest';
 import { type Display, startDisplay } from './display';
+import { type Keyring, NO_KEYRING, startKeyring } from './keyring';
 import { processesOf, type RunningProcess } from './processes';
 
 const APP_FOLDER = join(import.meta.dirname, '..', '..');
@@ -40,6 +41,8 @@ export type Computer = {
   /** Where the pages of the shown windows stand on the display. */
   windows: () => ShownWindow[];
   start: (options?: StartOptions) => Studio;
+  /** From now on this computer keeps secrets, as one does whose owner has signed in. */
+  unlockKeyring: () => Promise<void>;
   /** Every process that was started here and still runs. */
   processes: () => RunningProcess[];
 };
@@ -82,6 +85,8 @@ export const prepareComputer = async (): Promise<Computer & { end: () => void }>
   const profile = join(home, '.config', 'varnelo-studio');
   const browserFolder = join(profile, 'Browser');
 
+  let keyring: Keyring | undefined;
+
   const processes = () => processesOf(home);
 
   const findPage = async (): Promise<Page | undefined> => {
@@ -112,6 +117,7 @@ export const prepareComputer = async (): Promise<Computer & { end: () => void }>
         ...inherited,
         HOME: home,
         DISPLAY: display.name,
+        DBUS_SESSION_BUS_ADDRESS: keyring?.address ?? NO_KEYRING,
         VARNELO_ENV: 'local',
         VARNELO_BROWSER_SWITCHES: ['--remote-debugging-port=0', ...browserSwitches].join('\n'),
         ...env,
@@ -134,6 +140,9 @@ export const prepareComputer = async (): Promise<Computer & { end: () => void }>
     log: () => readFile(join(profile, 'VarNelo Studio', 'logs', 'main.log')),
     windows: () => shownWindows(display),
     start,
+    unlockKeyring: async () => {
+      keyring = await startKeyring(home);
+    },
     processes,
     end: () => {
       for (const { id } of processes()) {
@@ -143,6 +152,7 @@ export const prepareComputer = async (): Promise<Computer & { end: () => void }>
           // It has just ended.
         }
       }
+      keyring?.end();
       display.end();
       rmSync(home, { recursive: true, force: true, maxRetries: 5 });
     },

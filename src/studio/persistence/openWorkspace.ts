@@ -2,7 +2,7 @@ import type { StudioState } from '../runtime';
 import { createInitialStudioState } from './createInitialStudioState';
 import { keepWorkspaceAside, loadWorkspaceState } from './savedWorkspace';
 
-type Given = { storage: Storage | undefined; user: StudioState['user']; offersDeviceSetup: boolean };
+type Given = { storage: Storage; user: StudioState['user']; offersDeviceSetup: boolean };
 
 /** The production as it was left. Saved work that cannot be read costs neither the start nor itself. */
 export const openWorkspace = ({
@@ -12,7 +12,6 @@ export const openWorkspace = ({
 }: Given): { state: StudioState; unreadable?: string } => {
   const create = (saved: Record<string, unknown>) => createInitialStudioState({ user, saved, offersDeviceSetup });
   const blank = create({});
-  if (!storage) return { state: blank };
   try {
     return { state: create(loadWorkspaceState(storage, user)) };
   } catch (error) {

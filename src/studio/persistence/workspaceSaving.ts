@@ -31,7 +31,7 @@ const whenIdle = (page: Window, run: () => void): (() => void) => {
 type Given = {
   store: Store<StudioState>;
   page: Window;
-  storage: Storage | undefined;
+  storage: Storage;
   addLog: (line: string) => void;
   notices: Pick<Notices, 'showNoticeModal'>;
 };
@@ -64,7 +64,7 @@ export const createWorkspaceSaving = ({ store, page, storage, addLog, notices }:
   const saveNow = () => {
     cancel?.();
     cancel = undefined;
-    const saved = storage && saveWorkspaceState(storage, store.getState());
+    const saved = saveWorkspaceState(storage, store.getState());
     if (saved) tell(saved);
   };
   /** An unfinished set-up of a new operator returns at the next start only while nothing has been saved. */

@@ -3,3 +3,4 @@ export { ExitStudioDialog } from './frame/ExitStudioDialog';
 export { StudioSettlingGate } from './frame/SettlingGate';
 export { StudioShell } from './frame/StudioShell';
 export { StudioUiProvider, useStudioUi, useStudioUiState, type WorkspaceUi } from './frame/workspaceUi';
+export { createWorkspaceLayout } from './layout/workspaceLayout';

@@ -1,18 +1,17 @@
-import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useId, useState } from 'react';
+import { DialogFrame } from '../../../ui';
 import { filterDialCountries, isoToFlag } from '../registration/dialCountries';
 import { pickerPlace } from './pickerPlace';
 
 type CountryPickerPopupProps = {
-  open: boolean;
   selectedIso: string;
   onSelect: (iso: string) => void;
   onClose: () => void;
-  /** The button that opened it: the picker stands beside it and gives the focus back to it. */
-  returnFocusRef: RefObject<HTMLElement | null>;
+  /** The button that opened it; the picker stands beside it. */
+  anchorRef: RefObject<HTMLElement | null>;
 };
 
-const FOCUSABLE = 'input:enabled, button:enabled, [tabindex]:not([tabindex="-1"])';
-const PLACES: Record<string, (current: number, last: number) => number> = {
+const ROW_AFTER_KEY: Record<string, (current: number, last: number) => number> = {
   Home: () => 0,
   End: (_current, last) => last,
   ArrowDown: (current, last) => (current === last ? 0 : current + 1),
@@ -20,71 +19,44 @@ const PLACES: Record<string, (current: number, last: number) => number> = {
 };
 
 /** The keys of a list work from the search field too: a person types, then goes down. */
-const moveFocus = (event: KeyboardEvent<HTMLElement>) => {
-  const { key, shiftKey, currentTarget } = event;
-  const rows = [...currentTarget.querySelectorAll<HTMLElement>('[role="option"]')];
-  const place = PLACES[key]?.(rows.indexOf(document.activeElement as HTMLElement), rows.length - 1);
-  const all = [...currentTarget.querySelectorAll<HTMLElement>(FOCUSABLE)];
-  const [edge, other] = shiftKey ? [all[0], all.at(-1)] : [all.at(-1), all[0]];
-  const goal = key === 'Tab' ? document.activeElement === edge && other : place !== undefined && rows[place];
-  if (!goal) return;
+const moveAmongRows = (event: KeyboardEvent<HTMLElement>) => {
+  const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="option"]')];
+  const current = rows.indexOf(document.activeElement as HTMLElement);
+  const next = rows[ROW_AFTER_KEY[event.key]?.(current, rows.length - 1) ?? -1];
+  if (!next) return;
   event.preventDefault();
-  goal.focus();
+  next.focus();
 };
 
-const OpenPicker = ({ selectedIso, onSelect, onClose, returnFocusRef }: CountryPickerPopupProps) => {
-  const dialog = useRef<HTMLDialogElement>(null);
+const placeBeside = (anchor: HTMLElement | null) =>
+  anchor
+    ? pickerPlace(anchor.getBoundingClientRect(), { width: window.innerWidth, height: window.innerHeight })
+    : undefined;
+
+export const CountryPickerPopup = ({ selectedIso, onSelect, onClose, anchorRef }: CountryPickerPopupProps) => {
+  const titleId = useId();
   const [search, setSearch] = useState('');
+  const [place] = useState(() => placeBeside(anchorRef.current));
   const countries = filterDialCountries(search);
 
-  useEffect(() => {
-    const opener = returnFocusRef.current;
-    if (opener && dialog.current) {
-      const view = { width: window.innerWidth, height: window.innerHeight };
-      const { width, maxHeight, left, top } = pickerPlace(opener.getBoundingClientRect(), view);
-      Object.assign(dialog.current.style, {
-        width: `${width}px`,
-        height: `${maxHeight}px`,
-        left: `${left}px`,
-        top: `${top}px`,
-      });
-    }
-    dialog.current?.showModal();
-    return () => {
-      requestAnimationFrame(() => opener?.focus());
-    };
-  }, [returnFocusRef]);
-
   return (
-    <dialog
-      ref={dialog}
-      className="menu picker"
-      aria-label="Choose phone prefix"
-      onCancel={(event) => {
-        event.preventDefault();
-        onClose();
-      }}
-      onMouseDown={(event) => {
-        // Beside the dialog a press meets its backdrop, which belongs to the dialog itself.
-        if (event.target === event.currentTarget) onClose();
-      }}
-      onKeyDown={moveFocus}
-    >
-      <div className="picker__content">
+    <DialogFrame className="picker" style={place} labelledBy={titleId} onClose={onClose}>
+      <h2 className="hidden-text" id={titleId}>
+        Choose phone prefix
+      </h2>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to what lies inside. */}
+      <div className="picker__content" onKeyDown={moveAmongRows}>
         <input
           className="input"
           type="text"
           placeholder="Search country or dial code"
           aria-label="Search country or dial code"
           autoComplete="off"
+          data-first-focus
           value={search}
           onChange={(event) => setSearch(event.currentTarget.value)}
-          onKeyDown={(event) => {
-            // The form around the picker must not be submitted.
-            if (event.key === 'Enter') event.preventDefault();
-          }}
         />
-        <div className="picker__rows scroll" role="listbox" aria-label="Countries">
+        <div className="picker__rows scroll" role="listbox" aria-label="Countries" tabIndex={-1}>
           {countries.map(({ iso, name, dial }) => (
             <button
               key={iso}
@@ -97,7 +69,9 @@ const OpenPicker = ({ selectedIso, onSelect, onClose, returnFocusRef }: CountryP
                 onClose();
               }}
             >
-              <span aria-hidden="true">{isoToFlag(iso)}</span>
+              <span className="flag" aria-hidden="true">
+                {isoToFlag(iso)}
+              </span>
               <span className="cut">{name}</span>
               <span className="legend">{dial}</span>
             </button>
@@ -105,9 +79,6 @@ const OpenPicker = ({ selectedIso, onSelect, onClose, returnFocusRef }: CountryP
           {countries.length === 0 && <p className="note picker__none">No countries found</p>}
         </div>
       </div>
-    </dialog>
+    </DialogFrame>
   );
 };
-
-/** Each opening starts with an empty search. */
-export const CountryPickerPopup = (props: CountryPickerPopupProps) => (props.open ? <OpenPicker {...props} /> : null);

@@ -8,13 +8,13 @@ type Size = { width: number; height: number };
 
 /** Beside its button, on the side with more room, and never outside the window. */
 export const pickerPlace = (anchor: Rectangle, view: Size) => {
-  const maxHeight = Math.min(TALLEST, view.height - 2 * WINDOW_MARGIN);
+  const above = anchor.top - WINDOW_MARGIN;
   const below = view.height - anchor.bottom - WINDOW_MARGIN;
-  const opensDown = below >= maxHeight || below >= anchor.top;
+  const opensDown = below >= TALLEST + GAP || below >= above;
   return {
     width: WIDTH,
-    maxHeight,
+    maxHeight: Math.min(TALLEST, (opensDown ? below : above) - GAP),
     left: Math.max(WINDOW_MARGIN, Math.min(anchor.left, view.width - WIDTH - WINDOW_MARGIN)),
-    top: opensDown ? anchor.bottom + GAP : Math.max(WINDOW_MARGIN, anchor.top - GAP - maxHeight),
+    ...(opensDown ? { top: anchor.bottom + GAP } : { bottom: view.height - anchor.top + GAP }),
   };
 };

@@ -1,9 +1,25 @@
-import type { ProfileFormData } from '../../../../bridge/auth';
 import { decodeRawJwtUser } from '../session/accessToken';
 import type { StudioSession } from '../session/studioSession';
 import { birthdayBackendToIso } from './birthday';
 import { commonDetails, type RegistrationField, type RegistrationForm } from './registrationForm';
 import type { StoredAccount } from './useRegistrationForm';
+
+/** What the service keeps of a profile. */
+export type ProfileFormData = {
+  nickname: string;
+  displayName: string;
+  fullName: string;
+  legalName: string;
+  category: string;
+  location: string;
+  email: string;
+  phoneNumber: string;
+  /** dd/mm/yyyy */
+  birthday: string;
+  authMethod: string;
+  expoPushToken: string;
+  pictureURL?: string;
+};
 
 const firstText = (...values: unknown[]): string => String(values.find(Boolean) ?? '');
 

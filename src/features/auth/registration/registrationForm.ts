@@ -1,4 +1,4 @@
-import type { RegistrationPayload } from '../../../../bridge/auth';
+import type { Registration } from '../../../../bridge/auth';
 import { birthdayIsoToBackend } from './birthday';
 import type { FieldCheck } from './fieldRules';
 import { composeInternationalPhone, countryForPhoneNumber } from './phoneNumber';
@@ -72,10 +72,7 @@ export const secondStepError = ({ phone, ...step }: SecondStep): Problem | undef
     phone !== undefined && taken('phone', phone.availability),
     phone?.availability.checking === true && { message: 'Checking that your phone number is available…' },
     broken('category', step.categoryCheck),
-    !step.legalConsentAccepted && {
-      field: 'legalConsentAccepted',
-      message: 'Please agree to the Terms and Privacy Policy.',
-    },
+    !step.legalConsentAccepted && { message: 'Please agree to the Terms and Privacy Policy.' },
   );
 
 /** What sign-up and profile say in the same words. The location is that of the number, whatever country was chosen. */
@@ -92,7 +89,7 @@ export const commonDetails = (form: RegistrationForm) => {
   };
 };
 
-export const buildManualRegistrationPayload = (form: RegistrationForm): RegistrationPayload => ({
+export const buildManualRegistrationPayload = (form: RegistrationForm): Registration => ({
   ...commonDetails(form),
   password: form.password,
   legalConsentAccepted: form.legalConsentAccepted,

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
-import type { AvailabilityField } from '../../../../bridge/auth';
+
+type AvailabilityField = 'email' | 'nickname' | 'phoneNumber';
 
 /** `available` is null while nobody knows; only false counts as taken, and the service has the last word. */
 export type FieldAvailability = { checking: boolean; available: boolean | null };

@@ -30,8 +30,8 @@ export const usePhoneRegistrationState = (storedLocation: string, storedNumber: 
     const detect = async () => {
       const answer = await window.varnelo?.auth?.countryByIp?.().catch(() => undefined);
       if (isGone) return;
-      if (!isEdited.current && answer?.ok && isKnownCountry(answer.countryCode))
-        setEntry((current) => ({ ...current, countryIso: answer.countryCode }));
+      const found = answer?.ok ? (answer.countryCode ?? '') : '';
+      if (!isEdited.current && isKnownCountry(found)) setEntry((current) => ({ ...current, countryIso: found }));
       setDetecting(false);
     };
     detect();

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import {
-  type FieldCheck,
   validateBirthdayField,
   validateCategoryField,
   validateEmailField,
@@ -18,7 +17,7 @@ import {
   secondStepError,
   TAKEN,
 } from './registrationForm';
-import { type FieldAvailability, useFieldAvailability } from './useFieldAvailability';
+import { useFieldAvailability } from './useFieldAvailability';
 import { usePhoneRegistrationState } from './usePhoneRegistration';
 
 export type RegistrationTexts = Pick<RegistrationForm, 'fullName' | 'nickname' | 'email' | 'birthday' | 'category'>;
@@ -36,8 +35,6 @@ export const NOTHING_STORED: StoredAccount = {
 };
 
 type Options = { stored: StoredAccount; hasPassword: boolean };
-
-const isFree = ({ available }: FieldAvailability) => available !== false;
 
 /** The two steps in which an account says who it is, with every rule and every question to the service. */
 export const useRegistrationForm = ({ stored, hasPassword }: Options) => {
@@ -84,13 +81,16 @@ export const useRegistrationForm = ({ stored, hasPassword }: Options) => {
     ),
   };
 
+  const taken: Partial<Record<RegistrationField, string>> = {
+    nickname: availability.nickname.available === false ? TAKEN.nickname : '',
+    email: availability.email.available === false ? TAKEN.email : '',
+    phone: availability.phone.available === false ? TAKEN.phone : '',
+  };
+
   /** A field that was never touched is not told off, unless it keeps the step from being submitted. */
   const errorOf = (field: keyof typeof checks): string => {
-    const check: FieldCheck = checks[field];
-    const isTaken = field in availability && !isFree(availability[field as keyof typeof availability]);
-    if (form[field] !== '' && check.invalid) return check.message;
-    if (form[field] !== '' && isTaken) return TAKEN[field as keyof typeof TAKEN];
-    return problem?.field === field ? problem.message : '';
+    const complaint = form[field] === '' ? '' : checks[field].message || taken[field];
+    return complaint || (problem?.field === field ? problem.message : '');
   };
 
   /** What is said about a field as it was does not hold for what it becomes. */
@@ -119,7 +119,7 @@ export const useRegistrationForm = ({ stored, hasPassword }: Options) => {
       setTexts((current) => ({ ...current, [field]: text }));
     },
     setConsent: (accepted: boolean) => {
-      forgetProblemOf('legalConsentAccepted');
+      setProblem(undefined);
       setConsent(accepted);
     },
     goBack: () => {

@@ -30,7 +30,8 @@ export const CompleteProfileScreen = ({ session, onCompleted, onLogout }: Comple
     const { userId, pictureURL } = account;
     const formData = buildProfileFormData(state.form, account);
     setSaving(true);
-    const answer = await answerOf(completeRegistration({ token, userId, formData, legalConsentAccepted: true }));
+    const request = { token, userId, formData, legalConsentAccepted: true };
+    const answer = await answerOf(completeRegistration(request), 'Could not save your details.');
     setSaving(false);
     if (!answer.ok) return state.report(answer.message || 'Could not save your details. Please try again.');
     if (!answer.token) return state.report('Could not update your profile.');

@@ -1,8 +1,7 @@
 import { type KeyboardEvent, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
-import { FormMessage } from '../form/FormMessage';
-import { SubmitButton } from '../form/SubmitButton';
-import { TextField } from '../form/TextField';
+import { Button, Chip, TextField } from '../../../ui';
+import { FormActions } from '../form/FormActions';
 import { answerOf } from '../session/answerOf';
 import type { GivenSession } from '../session/operatorSession';
 import { rememberedLoginEmail, rememberLoginEmail } from '../session/remembered';
@@ -30,7 +29,7 @@ export const LoginScreen = ({ onLogin, onSignUp, onRecovery }: LoginScreenProps)
     if (!login) return setError('The secure VarNelo desktop authentication bridge is unavailable.');
     rememberLoginEmail(email);
     setSubmitting(true);
-    const answer = await answerOf(login({ email, password }));
+    const answer = await answerOf(login({ email, password }), 'Login failed');
     setSubmitting(false);
     if (answer.ok) onLogin(answer);
     else setError(answer.message || 'Login failed');
@@ -44,6 +43,7 @@ export const LoginScreen = ({ onLogin, onSignUp, onRecovery }: LoginScreenProps)
         label="Email"
         type="email"
         name="email"
+        size="l"
         autoComplete="email"
         placeholder="Your VarNelo email"
         autoFocus
@@ -51,39 +51,40 @@ export const LoginScreen = ({ onLogin, onSignUp, onRecovery }: LoginScreenProps)
         onChange={setEmail}
         onBlur={() => rememberLoginEmail(email)}
       />
-      <TextField
-        label="Password"
-        type="password"
-        name="password"
-        autoComplete="current-password"
-        placeholder="Enter your password"
-        value={password}
-        onChange={setPassword}
-        onKeyDown={readCapsLock}
-        onKeyUp={readCapsLock}
-        onBlur={() => setCapsLockOn(false)}
-        mark={
-          isCapsLockOn && (
-            <span className="chip" data-tally="alert" role="status">
-              Caps Lock is ON
-            </span>
-          )
-        }
-        aside={
-          <button
-            type="button"
-            className="link"
-            onClick={() => {
-              rememberLoginEmail(email);
-              onRecovery(email.trim());
-            }}
-          >
-            Forgot password?
-          </button>
-        }
-      />
-      <FormMessage error={error} />
-      <SubmitButton isBusy={isSubmitting}>{isSubmitting ? 'Opening Studio…' : 'Log in'}</SubmitButton>
+      <div className="password">
+        <TextField
+          label="Password"
+          type="password"
+          name="password"
+          size="l"
+          autoComplete="current-password"
+          placeholder="Enter your password"
+          value={password}
+          onChange={setPassword}
+          onKeyDown={readCapsLock}
+          onKeyUp={readCapsLock}
+          onBlur={() => setCapsLockOn(false)}
+        />
+        <span className="password__note" role="status">
+          {isCapsLockOn && <Chip tally="alert">Caps Lock is ON</Chip>}
+        </span>
+        {/* Stands above the field, and comes after it for the keyboard. */}
+        <button
+          type="button"
+          className="link password__forgot"
+          onClick={() => {
+            rememberLoginEmail(email);
+            onRecovery(email.trim());
+          }}
+        >
+          Forgot password?
+        </button>
+      </div>
+      <FormActions error={error}>
+        <Button type="submit" kind="main" size="l" isWide isBusy={isSubmitting}>
+          {isSubmitting ? 'Opening Studio…' : 'Log in'}
+        </Button>
+      </FormActions>
       {readStudioCapabilities().socialSignIn && <SocialLogin onLogin={onLogin} onError={setError} />}
       <p className="new">
         New to VarNelo?{' '}

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
+import { Button } from '../../../ui';
 import { CodeBoxes } from '../form/CodeBoxes';
-import { FormMessage } from '../form/FormMessage';
-import { SubmitButton } from '../form/SubmitButton';
+import { FormActions } from '../form/FormActions';
 import { decodeRawJwtUser } from '../session/accessToken';
 import { answerOf } from '../session/answerOf';
 import type { GivenSession } from '../session/operatorSession';
@@ -18,6 +18,8 @@ import { EMPTY_CODE } from '../session/verificationCode';
 import { EntryForm, EntryTitle } from './SignInFrame';
 
 const UNAVAILABLE = 'The secure VarNelo verification bridge is unavailable.';
+const WRONG = 'The code you entered is incorrect.';
+const NOT_SENT = 'Could not resend the code.';
 
 type OtpScreenProps = {
   session: StudioSession;
@@ -69,11 +71,11 @@ export const OtpScreen = ({ session, onVerified, onLogout }: OtpScreenProps) => 
     const verifyOtp = window.varnelo?.auth?.verifyOtp;
     if (!verifyOtp) return setOutcome({ text: UNAVAILABLE, isError: true });
     setVerifying(true);
-    const answer = await answerOf(verifyOtp({ token, email, code: digits.join(''), verificationChannel }));
+    const answer = await answerOf(verifyOtp({ token, email, code: digits.join(''), verificationChannel }), WRONG);
     setVerifying(false);
     if (!answer.ok || !answer.token) {
       const message = 'message' in answer && answer.message;
-      return setOutcome({ text: message || 'The code you entered is incorrect.', isError: true });
+      return setOutcome({ text: message || WRONG, isError: true });
     }
     welcomeNewStudioAccount();
     onVerified({ token: answer.token, user: answer.user ?? session.user });
@@ -85,9 +87,9 @@ export const OtpScreen = ({ session, onVerified, onLogout }: OtpScreenProps) => 
     if (!resendOtp) return setOutcome({ text: UNAVAILABLE, isError: false });
     setResending(true);
     setOutcome(NOTHING);
-    const answer = await answerOf(resendOtp({ token, userId, verificationChannel }));
+    const answer = await answerOf(resendOtp({ token, userId, verificationChannel }), NOT_SENT);
     setResending(false);
-    if (!answer.ok) return setOutcome({ text: answer.message || 'Could not resend the code.', isError: false });
+    if (!answer.ok) return setOutcome({ text: answer.message || NOT_SENT, isError: false });
     restart();
     setDigits(EMPTY_CODE);
     setOutcome({ text: `A new code was sent to ${destination}.`, isError: false });
@@ -108,10 +110,18 @@ export const OtpScreen = ({ session, onVerified, onLogout }: OtpScreenProps) => 
           setOutcome(NOTHING);
         }}
       />
-      <FormMessage error={outcome.isError ? outcome.text : ''} information={outcome.isError ? '' : outcome.text} />
-      <SubmitButton isBusy={isVerifying} isOff={isVerifying || !isFilled || remaining <= 0}>
-        {isVerifying ? 'Verifying…' : 'Verify account'}
-      </SubmitButton>
+      <FormActions error={outcome.isError ? outcome.text : ''} information={outcome.isError ? '' : outcome.text}>
+        <Button
+          type="submit"
+          kind="main"
+          size="l"
+          isWide
+          isBusy={isVerifying}
+          disabled={!isVerifying && (!isFilled || remaining <= 0)}
+        >
+          {isVerifying ? 'Verifying…' : 'Verify account'}
+        </Button>
+      </FormActions>
       <div className="note code__more">
         <p>Code expires in {formatOtpTime(remaining)}</p>
         <p>

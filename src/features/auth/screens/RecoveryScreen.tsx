@@ -1,12 +1,13 @@
 import { Check } from 'lucide-react';
 import { useState } from 'react';
-import { FormMessage } from '../form/FormMessage';
-import { SubmitButton } from '../form/SubmitButton';
-import { TextField } from '../form/TextField';
+import { Button, Icon, TextField } from '../../../ui';
+import { FormActions } from '../form/FormActions';
 import { validateEmailField } from '../registration/fieldRules';
 import { answerOf } from '../session/answerOf';
 import { rememberedLoginEmail, rememberLoginEmail } from '../session/remembered';
 import { EntryForm, EntryTitle } from './SignInFrame';
+
+const FAILED = 'Could not send the password reset email.';
 
 type RecoveryScreenProps = { initialEmail: string; onBackToLogin: () => void };
 
@@ -29,10 +30,10 @@ export const RecoveryScreen = ({ initialEmail, onBackToLogin }: RecoveryScreenPr
     const address = email.trim().toLowerCase();
     rememberLoginEmail(address);
     setSending(true);
-    const answer = await answerOf(resetPassword({ email: address }));
+    const answer = await answerOf(resetPassword({ email: address }), FAILED);
     setSending(false);
     if (answer.ok) setSent(true);
-    else setError(answer.message || 'Could not send the password reset email.');
+    else setError(answer.message || FAILED);
   };
 
   return (
@@ -42,6 +43,7 @@ export const RecoveryScreen = ({ initialEmail, onBackToLogin }: RecoveryScreenPr
         label="Email"
         type="email"
         name="email"
+        size="l"
         autoComplete="email"
         placeholder="you@example.com"
         autoFocus
@@ -52,12 +54,15 @@ export const RecoveryScreen = ({ initialEmail, onBackToLogin }: RecoveryScreenPr
           setFieldError('');
         }}
       />
-      <FormMessage error={error} />
-      <SubmitButton isBusy={isSending}>{isSending ? 'Sending…' : 'Send recovery link'}</SubmitButton>
+      <FormActions error={error}>
+        <Button type="submit" kind="main" size="l" isWide isBusy={isSending}>
+          {isSending ? 'Sending…' : 'Send recovery link'}
+        </Button>
+      </FormActions>
       <div className="sent" role="status">
         {isSent && (
           <>
-            <Check className="icon" aria-hidden />
+            <Icon of={Check} />
             <p>Recovery email sent</p>
             <p className="note">Check your inbox and spam folder.</p>
           </>

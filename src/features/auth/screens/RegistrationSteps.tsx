@@ -1,15 +1,18 @@
 import { type ReactNode, useEffect, useRef } from 'react';
-import { FormMessage } from '../form/FormMessage';
+import { Button, Select, TextField } from '../../../ui';
+import { FormActions } from '../form/FormActions';
 import { LegalConsent } from '../form/LegalConsent';
 import { PhoneRegistrationField } from '../form/PhoneRegistrationField';
-import { SelectField } from '../form/SelectField';
-import { SubmitButton } from '../form/SubmitButton';
-import { TextField } from '../form/TextField';
 import { maximumBirthdayIso } from '../registration/birthday';
 import { REGISTRATION_CATEGORIES } from '../registration/fieldRules';
 import type { RegistrationField } from '../registration/registrationForm';
 import type { RegistrationFormState } from '../registration/useRegistrationForm';
 import { EntryForm, EntryTitle } from './SignInFrame';
+
+const CATEGORIES = ['', ...REGISTRATION_CATEGORIES].map((value) => ({
+  value,
+  label: value || 'Select your category',
+}));
 
 type RegistrationStepsProps = {
   state: RegistrationFormState;
@@ -50,7 +53,7 @@ export const RegistrationSteps = ({
   onSubmit,
   children,
 }: RegistrationStepsProps) => {
-  const { form, step, edit, errorOf, problem } = state;
+  const { form, step, edit, errorOf } = state;
   const steps = useFocusInStep(state);
   const isChecking = step === 1 ? state.isCheckingFirstStep : state.isCheckingSecondStep;
   const label = step === 1 ? 'Continue' : submitLabel;
@@ -59,7 +62,9 @@ export const RegistrationSteps = ({
     value: form[field],
     onChange: edit(field),
     error: errorOf(field),
+    size: 'l' as const,
     readOnly: locked.includes(field),
+    isQuiet: locked.includes(field),
   });
 
   return (
@@ -114,37 +119,29 @@ export const RegistrationSteps = ({
           autoComplete="bday"
           {...text('birthday')}
         />
-        {state.asksPhone && (
-          <PhoneRegistrationField className="registration" error={errorOf('phone')} {...state.phoneState} />
-        )}
-        <SelectField
+        {state.asksPhone && <PhoneRegistrationField state={state.phoneState} error={errorOf('phone')} />}
+        <Select
           label="Category"
           name="category"
-          placeholder="Select your category"
-          options={REGISTRATION_CATEGORIES}
+          options={CATEGORIES}
           value={form.category}
           error={errorOf('category')}
           onChange={edit('category')}
         />
-        <LegalConsent
-          accepted={form.legalConsentAccepted}
-          setAccepted={state.setConsent}
-          error={problem?.field === 'legalConsentAccepted' ? problem.message : ''}
-        />
+        <LegalConsent accepted={form.legalConsentAccepted} setAccepted={state.setConsent} />
       </fieldset>
 
-      <FormMessage error={state.message} />
-      <div className={step === 2 ? 'entry__keys' : ''}>
+      <FormActions error={state.message}>
         {step === 2 && (
-          <button type="button" className="btn btn--l" onClick={state.goBack}>
+          <Button size="l" onClick={state.goBack}>
             Previous
-          </button>
+          </Button>
         )}
-        <SubmitButton isBusy={isSaving} isOff={isSaving || isChecking}>
+        <Button type="submit" kind="main" size="l" isWide isBusy={isSaving || isChecking}>
           {isSaving && savingLabel}
           {!isSaving && (isChecking ? 'Checking…' : label)}
-        </SubmitButton>
-      </div>
+        </Button>
+      </FormActions>
       <p className="new">{children}</p>
     </EntryForm>
   );

@@ -18,7 +18,7 @@ export const SignUpScreen = ({ onRegistered, onBackToLogin }: SignUpScreenProps)
     if (!register) return state.report('The secure VarNelo registration bridge is unavailable.');
     const payload = buildManualRegistrationPayload(state.form);
     setSaving(true);
-    const answer = await answerOf(register(payload));
+    const answer = await answerOf(register(payload), 'Registration failed.');
     setSaving(false);
     if (!answer.ok) return state.report(answer.message || 'Registration failed. Please try again.');
     if (!answer.token) return state.report('Registration succeeded but no session was returned.');

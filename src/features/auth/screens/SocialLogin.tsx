@@ -1,15 +1,15 @@
-import type { SocialProvider } from '../../../../bridge/auth';
 import { PRIVACY_URL, TERMS_URL } from '../../../config/outsideAddresses';
+import { Spinner } from '../../../ui';
 import { OutsideLink } from '../form/LegalConsent';
 import type { GivenSession } from '../session/operatorSession';
-import { browserHint, busyProvider } from '../session/socialSignIn';
+import { browserHint, busyProvider, type SocialProvider } from '../session/socialSignIn';
 import { useSocialSignIn } from '../session/useSocialSignIn';
 import { AppleLoginIcon, FacebookLoginIcon, GoogleLoginIcon } from './socialIcons';
 
-const PROVIDERS: { provider: SocialProvider; name: string; Icon: () => React.ReactNode }[] = [
-  { provider: 'google', name: 'Google', Icon: GoogleLoginIcon },
-  { provider: 'facebook', name: 'Facebook', Icon: FacebookLoginIcon },
-  { provider: 'apple', name: 'Apple', Icon: AppleLoginIcon },
+const PROVIDERS: { provider: SocialProvider; name: string; Mark: () => React.ReactNode }[] = [
+  { provider: 'google', name: 'Google', Mark: GoogleLoginIcon },
+  { provider: 'facebook', name: 'Facebook', Mark: FacebookLoginIcon },
+  { provider: 'apple', name: 'Apple', Mark: AppleLoginIcon },
 ];
 
 type SocialLoginProps = { onLogin: (session: GivenSession) => void; onError: (message: string) => void };
@@ -23,7 +23,8 @@ export const SocialLogin = (props: SocialLoginProps) => {
     <>
       <p className="or legend">Or continue with</p>
       <fieldset className="others" aria-label="Social login options">
-        {PROVIDERS.map(({ provider, name, Icon }) => (
+        {PROVIDERS.map(({ provider, name, Mark }) => (
+          // Not a busy button: a second press starts again.
           <button
             key={provider}
             type="button"
@@ -32,7 +33,7 @@ export const SocialLogin = (props: SocialLoginProps) => {
             aria-busy={busy === provider}
             onClick={() => signIn(provider)}
           >
-            {busy === provider ? <span className="spinner" /> : <Icon />}
+            {busy === provider ? <Spinner /> : <Mark />}
             {name}
           </button>
         ))}

@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react';
 import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
+import { Icon, Lamp, Spinner } from '../../../ui';
 import { firstFill, nextFill, STAGES, type StageId } from '../session/startupStages';
 import { EntryTitle, SignInFrame } from './SignInFrame';
 
@@ -25,9 +26,9 @@ type StageProps = { state: 'complete' | 'checking' | 'waiting'; label: string; s
 
 const Stage = ({ state, label, status }: StageProps) => (
   <li className={`stage stage--${state}`}>
-    {state === 'complete' && <Check className="icon" aria-hidden />}
-    {state === 'checking' && <span className="spinner" />}
-    {state === 'waiting' && <span className="lamp" />}
+    {state === 'complete' && <Icon of={Check} />}
+    {state === 'checking' && <Spinner />}
+    {state === 'waiting' && <Lamp />}
     {label}
     <span className="legend">{status}</span>
   </li>
@@ -62,7 +63,7 @@ const Progress = ({ stage, spinnerLabel, stepLabel, stepStatus }: ProgressProps)
       <p className="legend preparing__doing" role="status">
         {STAGES[current]?.doing}
       </p>
-      <ol className="stages">
+      <ol>
         {STAGES.map(({ id, label, done }, place) => {
           if (place < current) return <Stage key={id} state="complete" label={label} status={done} />;
           if (place > current) return <Stage key={id} state="waiting" label={label} status="Waiting" />;

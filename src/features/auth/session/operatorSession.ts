@@ -1,9 +1,16 @@
-import type { AccountUser, RenewalAnswer } from '../../../../bridge/auth';
+import type { AuthAnswer, SessionTokens } from '../../../../bridge/auth';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { createStore } from '../../../store';
 import { resolveRegistrationGate } from './registrationGate';
 import type { SessionTokenManager } from './sessionTokenManager';
-import { accountIdOf, decodeJwtUser, isSameSession, normalizeVarNeloUser, type StudioSession } from './studioSession';
+import {
+  type AccountUser,
+  accountIdOf,
+  decodeJwtUser,
+  isSameSession,
+  normalizeVarNeloUser,
+  type StudioSession,
+} from './studioSession';
 
 export const RESTORE_RETRY_MS = 15_000;
 /** Where an early release kept a sign-in. */
@@ -97,7 +104,7 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
     }
   };
 
-  const askHost = async (): Promise<RenewalAnswer | undefined> => {
+  const askHost = async (): Promise<AuthAnswer<SessionTokens> | undefined> => {
     try {
       return await bridge()?.auth?.restoreSession?.();
     } catch {
@@ -141,9 +148,10 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
         const answer = await askHost();
         if (isStopped || store.getState().visit !== visit) return;
         clearTimeout(retry);
+        const refusal = answer?.ok ? undefined : answer;
         if (answer?.ok && answer.token) update(answer);
-        else if (answer && !answer.ok && answer.authInvalid) signOut();
-        else if (answer?.noSession || !bridge()?.auth?.restoreSession) stopRestoring();
+        else if (refusal?.authInvalid) signOut();
+        else if (refusal?.noSession || !bridge()?.auth?.restoreSession) stopRestoring();
         // A Studio that is shown stays as it is: it may be on air.
         else if (store.getState().isRestoring) retry = setTimeout(restore, RESTORE_RETRY_MS);
       };

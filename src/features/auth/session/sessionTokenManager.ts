@@ -1,5 +1,5 @@
-import type { AccountUser } from '../../../../bridge/auth';
 import { classifyAccessToken, type ExpiryThresholds, type TokenClass } from './accessToken';
+import type { AccountUser } from './studioSession';
 
 /** What a renewal may come back with; only some of it is there. */
 export type RefreshResult = {

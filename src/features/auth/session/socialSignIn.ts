@@ -1,4 +1,4 @@
-import type { SocialProvider } from '../../../../bridge/auth';
+export type SocialProvider = 'google' | 'facebook' | 'apple';
 
 /**
  * A sign-in through the system's browser. A person may close that browser and start again, so attempts overlap, and

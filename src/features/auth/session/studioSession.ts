@@ -1,7 +1,10 @@
-import { DEFAULT_WATERMARK_URL } from '../../../config/outsideAddresses';
+import { DEFAULT_VARNELO_WATERMARK_URL } from '../../../../bridge/auth';
 import { decodeRawJwtUser, readJwtPayload } from './accessToken';
 
 type AnyRecord = Record<string, unknown>;
+
+/** An account as the service describes it. */
+export type AccountUser = AnyRecord;
 
 /** The signed-in account with everything that the service says about it, and these fields always there. */
 export type StudioUser = AnyRecord & {
@@ -32,7 +35,7 @@ export const normalizeVarNeloUser = (given: unknown): StudioUser => {
     name: firstText(raw.fullName, raw.name, raw.nickname, raw.email),
     email: firstText(raw.email),
     pictureURL: firstText(raw.pictureURL, raw.pictureUrl, raw.avatar),
-    watermarkURL: firstText(raw.watermarkURL, raw.watermarkUrl, DEFAULT_WATERMARK_URL),
+    watermarkURL: firstText(raw.watermarkURL, raw.watermarkUrl, DEFAULT_VARNELO_WATERMARK_URL),
     subscription: {
       ...subscription,
       streamingSettings: { displayLogo: true, ...asRecord(subscription.streamingSettings) },

@@ -1,5 +1,4 @@
 import { useEffect, useRef } from 'react';
-import { answerOf } from './answerOf';
 import type { GivenSession } from './operatorSession';
 import { type RegistrationGate, resolveRegistrationGate } from './registrationGate';
 import type { StudioSession } from './studioSession';
@@ -17,7 +16,7 @@ export const usePassedElsewhere = (
     let isGone = false;
     const ask = async () => {
       const refreshSession = window.varnelo?.auth?.refreshSession;
-      const answer = refreshSession && (await answerOf(refreshSession()));
+      const answer = refreshSession && (await refreshSession().catch(() => undefined));
       if (isGone || !answer?.ok || !answer.token || resolveRegistrationGate(answer.token) === gate) return;
       onPassed({ token: answer.token, user: answer.user ?? session.user });
     };

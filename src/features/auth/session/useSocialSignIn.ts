@@ -1,9 +1,15 @@
 import { useEffect, useRef, useState } from 'react';
-import type { SocialProvider } from '../../../../bridge/auth';
 import { answerOf } from './answerOf';
 import type { GivenSession } from './operatorSession';
 import { welcomeNewStudioAccount } from './remembered';
-import { IDLE_SOCIAL_SIGN_IN, markBrowserOpened, type SocialSignIn, settleAttempt, startAttempt } from './socialSignIn';
+import {
+  IDLE_SOCIAL_SIGN_IN,
+  markBrowserOpened,
+  type SocialProvider,
+  type SocialSignIn,
+  settleAttempt,
+  startAttempt,
+} from './socialSignIn';
 
 type Given = { onLogin: (session: GivenSession) => void; onError: (message: string) => void };
 
@@ -35,7 +41,7 @@ export const useSocialSignIn = ({ onLogin, onError }: Given) => {
     onError('');
     const { attemptId } = startAttempt(latest.current, provider);
     move(startAttempt(latest.current, provider));
-    const answer = await answerOf(socialLogin({ provider }));
+    const answer = await answerOf(socialLogin({ provider }), 'Social login failed.');
     const { apply, next } = settleAttempt(latest.current, attemptId);
     if (!apply) return;
     move(next);

@@ -24,7 +24,7 @@ export const StageFrame = ({
   onAddSource,
   isSizedOutside = false,
 }: StageFrameProps) => (
-  <div className="stage">
+  <div className="stage__place">
     <div
       className={classes(
         'stage__frame',

@@ -1,36 +1,66 @@
+import { Curve } from '../../../ui';
 import { formatDroppedFrames, formatNetwork, formatUploadRate, type NetworkHealth } from './cardFigures';
 
 /** The latest measurement of the outgoing stream. */
 export type StreamSample = { frame?: number; drop?: number; bitrateKbps?: number; updatedAt?: number | null };
 
-type StreamHealthCardProps = { isVero: boolean; networkHealth: NetworkHealth; metrics: StreamSample };
+/** The last minutes of each measured value, the oldest first. */
+export type StreamHistory = {
+  latencyMs: readonly number[];
+  bitrateKbps: readonly number[];
+  dropPercent: readonly number[];
+};
+
+type StreamHealthCardProps = {
+  isVero: boolean;
+  networkHealth: NetworkHealth;
+  metrics: StreamSample;
+  history?: StreamHistory;
+};
 
 const UPLOAD_MEANS = 'Current adaptive upload rate. The broadcast output is normalized to the configured target.';
 
-/** "2.5 Mbps" as a figure and its unit. */
-const Figure = ({ text }: { text: string }) => {
+/** Room above the highest value, and below zero for the marks of the minutes. */
+const rangeOf = (values: readonly number[]): [number, number] => {
+  const highest = Math.max(...values, 0.1);
+  return [-0.3 * highest, 1.2 * highest];
+};
+
+type TermProps = { name: string; text: string; tip?: string; curve?: readonly number[] | undefined; isWrong?: boolean };
+
+const Term = ({ name, text, tip, curve, isWrong = false }: TermProps) => {
+  // "2.5 Mbps" is a figure and its unit.
   const [, value = text, unit] = /^(<?[\d.]+)\s*(.+)$/.exec(text) ?? [];
   return (
-    <dd className="health__value">
-      {value}
-      {unit && <span className="legend">{unit}</span>}
-    </dd>
+    <div className="health__item" data-tip={tip} data-tally={isWrong ? 'alert' : undefined}>
+      <dt>{name}</dt>
+      <dd className="health__value">
+        {value}
+        {unit && <span className="legend">{unit}</span>}
+      </dd>
+      {curve && (
+        <dd className="curve-place">
+          <Curve values={curve} range={rangeOf(curve)} />
+        </dd>
+      )}
+    </div>
   );
 };
 
-export const StreamHealthCard = ({ isVero, networkHealth, metrics }: StreamHealthCardProps) => (
+export const StreamHealthCard = ({ isVero, networkHealth, metrics, history }: StreamHealthCardProps) => (
   <dl className="health">
-    <div className="health__item">
-      <dt>Network</dt>
-      <Figure text={formatNetwork(networkHealth)} />
-    </div>
-    <div className="health__item" data-tip={UPLOAD_MEANS}>
-      <dt>Upload</dt>
-      <Figure text={formatUploadRate({ isVero, ...metrics })} />
-    </div>
-    <div className="health__item">
-      <dt>Dropped frames</dt>
-      <Figure text={formatDroppedFrames({ isVero, ...metrics })} />
-    </div>
+    <Term
+      name="Network"
+      text={formatNetwork(networkHealth)}
+      curve={history?.latencyMs}
+      isWrong={!networkHealth.online}
+    />
+    <Term
+      name="Upload"
+      text={formatUploadRate({ isVero, ...metrics })}
+      tip={UPLOAD_MEANS}
+      curve={history?.bitrateKbps}
+    />
+    <Term name="Dropped frames" text={formatDroppedFrames({ isVero, ...metrics })} curve={history?.dropPercent} />
   </dl>
 );

@@ -1,9 +1,9 @@
 import { AppWindow, ChevronDown, ChevronUp, PanelBottomClose, Plus } from 'lucide-react';
 import { type PointerEvent, useRef, useState } from 'react';
+import { Icon, IconButton } from '../../../ui';
 import type { FloatingRect } from '../layout/layoutModel';
 import type { PanelId } from '../layout/panels';
 import { clamp } from '../layout/reading';
-import { DockButton } from './DockButton';
 import { useDock } from './dockContext';
 import { PanelPlace } from './PanelPlace';
 
@@ -18,7 +18,7 @@ export const FloatingPanel = ({ panelId, rect }: { panelId: PanelId; rect: Float
   const drag = useRef<Drag>(undefined);
   const panel = panels[panelId];
   if (!panel) return null;
-  const { title, icon: Icon, addAction } = panel;
+  const { title, icon, addAction } = panel;
   const { popoutPanel, dockPanel, updateFloatingRect } = actions;
 
   const place = ({ x, y }: FloatingRect) => {
@@ -74,27 +74,27 @@ export const FloatingPanel = ({ panelId, rect }: { panelId: PanelId; rect: Float
         onPointerCancel={() => end(false)}
       >
         <span className="tab dock__name">
-          <Icon className="icon dock__icon" aria-hidden="true" />
+          <Icon of={icon} />
           {title}
         </span>
         <div className="dock__toolbar" />
         <div className="dock__actions">
-          {addAction && <DockButton icon={Plus} {...addAction} />}
+          {addAction && <IconButton icon={Plus} {...addAction} />}
           {popoutPanel && (
-            <DockButton
+            <IconButton
               icon={AppWindow}
               label={`Open ${title} in a separate window`}
               onClick={() => popoutPanel(panelId)}
             />
           )}
           {dockPanel && (
-            <DockButton
+            <IconButton
               icon={PanelBottomClose}
               label={`Return ${title} to its previous position`}
               onClick={() => dockPanel(panelId)}
             />
           )}
-          <DockButton
+          <IconButton
             icon={isFolded ? ChevronDown : ChevronUp}
             label={`${isFolded ? 'Show' : 'Minimize'} ${title}`}
             onClick={() => setFolded(!isFolded)}

@@ -1,5 +1,6 @@
 import { Activity, memo } from 'react';
 import { createPortal } from 'react-dom';
+import { PanelErrorBoundary } from '../../../ui';
 import type { PanelId } from '../layout/panels';
 import type { DockPanels } from './dockPanels';
 import type { PanelHosts } from './panelHosts';
@@ -13,7 +14,9 @@ type Props = { panels: DockPanels; present: readonly PanelId[]; visible: Readonl
 export const PanelContents = memo(({ panels, present, visible, hosts }: Props) =>
   present.map((panelId) =>
     createPortal(
-      <Activity mode={visible.has(panelId) ? 'visible' : 'hidden'}>{panels[panelId]?.content}</Activity>,
+      <Activity mode={visible.has(panelId) ? 'visible' : 'hidden'}>
+        <PanelErrorBoundary label={panels[panelId]?.title ?? panelId}>{panels[panelId]?.content}</PanelErrorBoundary>
+      </Activity>,
       hosts.hostOf(panelId),
       panelId,
     ),

@@ -1,3 +1,4 @@
+import { Button, EmptyState } from '../../../ui';
 import { useDock } from './dockContext';
 import type { DockPanelDescriptor } from './dockPanels';
 
@@ -6,16 +7,13 @@ export const ReservedPlace = ({ panel: { id, title } }: { panel: DockPanelDescri
   const { actions, floatingMode } = useDock();
   const { dockPanel } = actions;
   return (
-    <div className="panel__body empty" data-workspace-panel-id={id}>
-      <p>
-        {title} is open {floatingMode === 'external' ? 'in a separate window' : 'outside this grid'}
-      </p>
-      <p className="note">This space is reserved, so the rest of your workspace keeps its size.</p>
-      {dockPanel && (
-        <button type="button" className="btn" onClick={() => dockPanel(id)}>
-          Return here
-        </button>
-      )}
+    <div className="panel__body" data-workspace-panel-id={id}>
+      <EmptyState
+        title={`${title} is open ${floatingMode === 'external' ? 'in a separate window' : 'outside this grid'}`}
+        text="This space is reserved, so the rest of your workspace keeps its size."
+      >
+        {dockPanel && <Button onClick={() => dockPanel(id)}>Return here</Button>}
+      </EmptyState>
     </div>
   );
 };

@@ -20,7 +20,7 @@ export const SplitResizeHandle = ({ split, handle, minimized, shares }: Props) =
       (child): child is HTMLElement => child instanceof HTMLElement && child.classList.contains('dock__cell'),
     );
     if (cells.length !== split.children.length) return undefined;
-    const sizes = cells.map((cell) => (isSideBySide ? cell.offsetWidth : cell.offsetHeight));
+    const sizes = cells.map((cell) => cell.getBoundingClientRect()[isSideBySide ? 'width' : 'height']);
     return { cells, sizes, minimized, handle, from: 0, weights: split.weights };
   };
   const preview = ({ cells }: Drag, grow: readonly number[]) => {

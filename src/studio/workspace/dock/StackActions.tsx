@@ -8,8 +8,8 @@ import {
   SquareArrowOutUpRight,
   X,
 } from 'lucide-react';
+import { IconButton } from '../../../ui';
 import { isRequiredPanel } from '../layout/panels';
-import { DockButton } from './DockButton';
 import { useDock } from './dockContext';
 import type { DockPanelDescriptor } from './dockPanels';
 import type { DrawnStack } from './drawnTree';
@@ -29,35 +29,36 @@ export const StackActions = ({ stack, panel, isMinimized, foldsDown }: Props) =>
 
   return (
     <div className="dock__actions">
-      {addAction && !isFloating && <DockButton icon={Plus} {...addAction} />}
-      {expand && !isFloating && <DockButton icon={Maximize2} {...expand} />}
+      {addAction && !isFloating && <IconButton icon={Plus} {...addAction} />}
+      {expand && !isFloating && <IconButton icon={Maximize2} {...expand} />}
       {isFloating && dockPanel && (
-        <DockButton icon={PanelBottomClose} label={`Return ${title} to this position`} onClick={() => dockPanel(id)} />
+        <IconButton icon={PanelBottomClose} label={`Return ${title} to this position`} onClick={() => dockPanel(id)} />
       )}
       {!expand && !isFloating && panel.float !== false && floatPanel && (
-        <DockButton
+        <IconButton
           icon={SquareArrowOutUpRight}
           label={isExternal ? `Open ${title} in an external window` : `Float ${title}`}
-          isRare
+          className="dock__rare"
           onClick={() => floatPanel(id)}
         />
       )}
       {canPopOut && popoutPanel && (
-        <DockButton
+        <IconButton
           icon={AppWindow}
           label={`Open ${title} in a separate window`}
-          isRare
+          className="dock__rare"
           onClick={() => popoutPanel(id)}
         />
       )}
       {customizing && !isRequiredPanel(id) && (
-        <DockButton icon={X} label={`Remove ${title} from workspace`} onClick={() => actions.removePanel(id)} />
+        <IconButton icon={X} label={`Remove ${title} from workspace`} onClick={() => actions.removePanel(id)} />
       )}
       {stack.canMinimize && toggleCollapsed && (
-        <DockButton
+        <IconButton
           icon={isMinimized === foldsDown ? ChevronUp : ChevronDown}
           label={foldLabel}
-          isRare={!isMinimized}
+          title={foldLabel}
+          className={isMinimized ? undefined : 'dock__rare'}
           onClick={() => toggleCollapsed(stack.id)}
         />
       )}

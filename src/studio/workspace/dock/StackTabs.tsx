@@ -1,17 +1,21 @@
 import { Lock } from 'lucide-react';
 import type { DragEvent, KeyboardEvent } from 'react';
+import { flushSync } from 'react-dom';
+import { Icon } from '../../../ui';
+import { moveFocusByKey } from '../../../ui/rovingFocus';
+import type { SplitEdge } from '../layout/layoutTree';
 import { isRequiredPanel, type PanelId } from '../layout/panels';
 import { useDock } from './dockContext';
 import type { DrawnStack } from './drawnTree';
+import { stackBeside } from './neighbours';
 
 type Props = { stack: DrawnStack; id: string; isMinimized: boolean; dropBefore?: PanelId };
 
-const neighbourOf = (panels: readonly PanelId[], panelId: PanelId, key: string): PanelId | undefined => {
-  const place = panels.indexOf(panelId);
-  if (key === 'ArrowRight') return panels[(place + 1) % panels.length];
-  if (key === 'ArrowLeft') return panels.at(place - 1);
-  if (key === 'Home') return panels[0];
-  return key === 'End' ? panels.at(-1) : undefined;
+const ARROW_EDGES: Record<string, SplitEdge> = {
+  ArrowLeft: 'left',
+  ArrowRight: 'right',
+  ArrowUp: 'top',
+  ArrowDown: 'bottom',
 };
 
 export const StackTabs = ({ stack, id, isMinimized, dropBefore }: Props) => {
@@ -21,21 +25,33 @@ export const StackTabs = ({ stack, id, isMinimized, dropBefore }: Props) => {
     if (panelId !== stack.shown) actions.setActivePanel(stack.id, panelId);
     if (isMinimized) actions.toggleCollapsed?.(stack.id);
   };
-  const chooseByKey = (event: KeyboardEvent<HTMLElement>) => {
-    const next = neighbourOf(stack.panels, stack.shown, event.key);
-    if (!next || next === stack.shown) return;
-    event.preventDefault();
-    actions.setActivePanel(stack.id, next);
-    document.getElementById(`${id}-${next}`)?.focus();
-  };
   const startDrag = (event: DragEvent, panelId: PanelId) => {
     event.dataTransfer.setData('text/plain', panelId);
     event.dataTransfer.effectAllowed = 'move';
     dragged.update(() => ({ panelId, fromStackId: stack.id }));
   };
+  /** A panel walks across the dock: out of its stack to one side, then into the next stack on that side. */
+  const walk = (tab: HTMLElement, edge: SplitEdge) => {
+    const fromStackId = stack.id;
+    const panelId = stack.shown;
+    const beside = stack.panels.length > 1 ? undefined : stackBeside(tab, edge);
+    if (stack.panels.length === 1 && !beside) return;
+    const place = beside ? { toStackId: beside } : { toStackId: fromStackId, edge };
+    flushSync(() => actions.movePanel({ panelId, fromStackId, ...place }));
+    document.querySelector<HTMLElement>(`[data-workspace-tab="${panelId}"]`)?.focus();
+  };
+  const pressKey = (event: KeyboardEvent<HTMLElement>) => {
+    const edge = event.ctrlKey && event.shiftKey ? ARROW_EDGES[event.key] : undefined;
+    if (!edge) {
+      moveFocusByKey(event, '[role="tab"]')?.click();
+      return;
+    }
+    event.preventDefault();
+    walk(event.currentTarget, edge);
+  };
 
   return (
-    <div className="tabs" role="tablist" aria-label="Panels" onKeyDown={chooseByKey}>
+    <div className="tabs" role="tablist" aria-label="Panels" onKeyDown={pressKey}>
       {stack.panels.map((panelId) => {
         const panel = panels[panelId];
         if (!panel) return null;
@@ -48,6 +64,7 @@ export const StackTabs = ({ stack, id, isMinimized, dropBefore }: Props) => {
             className="tab dock__tab"
             role="tab"
             aria-selected={isShown}
+            aria-keyshortcuts="Control+Shift+ArrowLeft Control+Shift+ArrowRight Control+Shift+ArrowUp Control+Shift+ArrowDown"
             tabIndex={isShown ? 0 : -1}
             draggable
             data-workspace-tab={panelId}
@@ -56,11 +73,11 @@ export const StackTabs = ({ stack, id, isMinimized, dropBefore }: Props) => {
             onDragStart={(event) => startDrag(event, panelId)}
             onDragEnd={() => dragged.update(() => undefined)}
           >
-            {!panel.tab && <panel.icon className="icon dock__icon" aria-hidden="true" />}
+            {!panel.tab && <Icon of={panel.icon} />}
             {panel.tab ?? panel.shortTitle ?? panel.title}
             {isRequiredPanel(panelId) && (
               <span className="dock__required" title="Required panel">
-                <Lock className="icon" aria-hidden="true" />
+                <Icon of={Lock} />
               </span>
             )}
           </button>

@@ -1,3 +1,4 @@
+import { classes } from '../../../ui';
 import { layoutStackRects } from '../layout/layoutGeometry';
 import type { DockNode } from '../layout/layoutModel';
 import { isRequiredPanel, type PanelId } from '../layout/panels';
@@ -13,8 +14,8 @@ type Props = {
 const percent = (fraction: number): string => `${fraction * 100}%`;
 
 /** A small picture of a layout. It says nothing that is not written beside it. */
-export const WorkspaceMiniMap = ({ tree, titles, highlight, labels = false, className = '' }: Props) => (
-  <div className={`minimap ${className}`} aria-hidden="true">
+export const WorkspaceMiniMap = ({ tree, titles, highlight, labels = false, className }: Props) => (
+  <div className={classes('minimap', className)} aria-hidden="true">
     {layoutStackRects(tree).map(({ stack, x, y, width, height }) => (
       <div
         key={stack.id}

@@ -1,4 +1,5 @@
 import { Fragment, useRef } from 'react';
+import { classes } from '../../../ui';
 import { isStageFitSplit } from '../layout/layoutGeometry';
 import { useDock } from './dockContext';
 import type { DrawnNode, DrawnSplit } from './drawnTree';
@@ -23,7 +24,7 @@ export const WorkspaceSplit = ({ split }: { split: DrawnSplit }) => {
   return (
     <div
       ref={element}
-      className={`split dock__split ${split.axis === 'vertical' ? 'split--col' : ''}`}
+      className={classes('split dock__split', split.axis === 'vertical' && 'split--col')}
       data-workspace-split-id={split.id}
       data-stage-fit={isFitted || undefined}
     >

@@ -1,9 +1,10 @@
 import { type DragEvent, useId, useRef, useState } from 'react';
+import { Chip, classes } from '../../../ui';
 import { useStore } from '../../runtime';
 import { dropEdgeAt } from '../layout/layoutGeometry';
 import type { DropEdge } from '../layout/layoutTree';
 import { isRequiredPanel, type PanelId } from '../layout/panels';
-import { useDock } from './dockContext';
+import { type DraggedTab, useDock } from './dockContext';
 import type { DrawnStack } from './drawnTree';
 import { PanelPlace } from './PanelPlace';
 import { ReservedPlace } from './ReservedPlace';
@@ -18,7 +19,8 @@ const DROP_LABELS: Record<DropEdge, string> = {
   center: 'Add as a tab',
 };
 
-type Zone = { edge: DropEdge; beforePanelId?: PanelId };
+/** Where the dragged tab would go; it means nothing once another drag has begun. */
+type Zone = { edge: DropEdge; beforePanelId?: PanelId; tab: DraggedTab | undefined };
 
 const tabUnder = (event: DragEvent): PanelId | undefined =>
   event.target instanceof Element
@@ -40,20 +42,22 @@ export const WorkspaceStack = ({ stack, foldsDown }: { stack: DrawnStack; foldsD
   const isMinimized = stack.isMinimized && actions.toggleCollapsed !== undefined;
   // Beside itself there is no place for the only panel of a stack.
   const accepts = tab !== undefined && !(stack.panels.length === 1 && stack.panels[0] === tab.panelId);
-  const shownZone = accepts ? zone : undefined;
+  const shownZone = accepts && zone?.tab === tab ? zone : undefined;
 
   const zoneAt = (event: DragEvent<HTMLElement>): Zone => {
     const { left, top, width, height } = event.currentTarget.getBoundingClientRect();
     const edge = dropEdgeAt(event.clientX - left, event.clientY - top, width, height, bar.current?.offsetHeight);
     const beforePanelId = tabUnder(event);
-    return beforePanelId && beforePanelId !== tab?.panelId ? { edge: 'center', beforePanelId } : { edge };
+    return beforePanelId && beforePanelId !== tab?.panelId ? { edge: 'center', beforePanelId, tab } : { edge, tab };
   };
   const follow = (event: DragEvent<HTMLElement>) => {
     if (!accepts) return;
     event.preventDefault();
     event.dataTransfer.dropEffect = 'move';
     const next = zoneAt(event);
-    setZone((held) => (held?.edge === next.edge && held.beforePanelId === next.beforePanelId ? held : next));
+    const isSame = (held?: Zone) =>
+      held?.tab === tab && held?.edge === next.edge && held.beforePanelId === next.beforePanelId;
+    setZone((held) => (isSame(held) ? held : next));
   };
   const leave = (event: DragEvent<HTMLElement>) => {
     const { relatedTarget } = event;
@@ -87,17 +91,14 @@ export const WorkspaceStack = ({ stack, foldsDown }: { stack: DrawnStack; foldsD
       onDragLeave={leave}
       onDrop={drop}
     >
-      <div ref={bar} className={`panel__bar dock__bar ${isRequired ? 'bus__bar' : ''}`}>
+      <div ref={bar} className={classes('panel__bar dock__bar', isRequired && 'bus__bar')}>
         <StackTabs stack={stack} id={tabsId} isMinimized={isMinimized} dropBefore={shownZone?.beforePanelId} />
         <div className="dock__toolbar">{!isMinimized && panel.toolbar}</div>
-        {isFloating && <span className="chip">Window</span>}
-        {!isFloating && isMoving && <span className="chip">Moving</span>}
+        {isFloating && <Chip>Window</Chip>}
+        {!isFloating && isMoving && <Chip>Moving</Chip>}
         {!isFloating && !tab && customizing && isRequired && (
-          <span
-            className="chip"
-            title="Preview and Vero are always part of the workspace: they can be moved, not closed."
-          >
-            Always shown
+          <span title="Preview and Vero are always part of the workspace: they can be moved, not closed.">
+            <Chip>Always shown</Chip>
           </span>
         )}
         <StackActions stack={stack} panel={panel} isMinimized={isMinimized} foldsDown={foldsDown} />
@@ -107,7 +108,13 @@ export const WorkspaceStack = ({ stack, foldsDown }: { stack: DrawnStack; foldsD
       {accepts && (
         // Lies over the content, which has uses of its own for what is dragged over it.
         <div className="dock__target" data-edge={shownZone?.edge}>
-          {shownZone && <span className="chip chip--lit">{DROP_LABELS[shownZone.edge]}</span>}
+          {shownZone && (
+            <span className="dock__zone">
+              <Chip tally="next" isLit>
+                {DROP_LABELS[shownZone.edge]}
+              </Chip>
+            </span>
+          )}
         </div>
       )}
     </section>

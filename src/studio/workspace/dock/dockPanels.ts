@@ -1,4 +1,5 @@
-import type { ComponentType, ReactNode } from 'react';
+import type { ReactNode } from 'react';
+import type { IconDrawing } from '../../../ui';
 import type { PanelId } from '../layout/panels';
 
 type PanelAction = { label: string; onClick: () => void; disabled?: boolean };
@@ -12,7 +13,8 @@ export type DockPanelDescriptor = {
   /** Stands in the tab in place of its text: a name with a badge, the chip of a monitor. */
   tab?: ReactNode;
   description?: string;
-  icon: ComponentType<{ className?: string }>;
+  icon: IconDrawing;
+  /** Behind another tab it keeps its state, and its effects rest. */
   content: ReactNode;
   /** Shown in the bar while the panel is the chosen tab. */
   toolbar?: ReactNode;

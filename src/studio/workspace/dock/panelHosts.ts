@@ -19,7 +19,7 @@ export const createPanelHosts = () => {
     const known = hosts.get(panelId);
     if (known) return known;
     const host = document.createElement('div');
-    host.className = 'dock__content';
+    host.className = 'dock__content scroll';
     waiting.append(host);
     hosts.set(panelId, host);
     return host;

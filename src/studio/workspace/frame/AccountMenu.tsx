@@ -4,7 +4,7 @@ import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { requestOfStudio } from '../../../config/windowEvents';
 import { AppModal, Icon, type MenuEntry, useMenu } from '../../../ui';
 import { displayNameOf, useStudio, useStudioActions } from '../../runtime';
-import { useWorkspaceLayout } from './workspaceLayoutContext';
+import { useWorkspaceLayout } from './useWorkspaceLayout';
 
 const capitalised = (text: unknown): string => {
   const word = typeof text === 'string' ? text : '';

@@ -1,14 +1,10 @@
 import './frame.css';
-import { useEffect, useState } from 'react';
-import { readStudioCapabilities } from '../../../config/studioCapabilities';
-import { stableAccountId } from '../../../features/auth/session/studioSession';
 import { Button, classes } from '../../../ui';
-import { useStudio, useStudioRuntime } from '../../runtime';
+import { useStudio } from '../../runtime';
 import { WorkspaceDock } from '../dock/WorkspaceDock';
-import { createWorkspaceLayout } from '../layout/workspaceLayout';
 import { useDockPanels } from './panelTable';
 import { TopBar } from './TopBar';
-import { useWorkspaceLayout, useWorkspaceLayoutState, WorkspaceLayoutProvider } from './workspaceLayoutContext';
+import { useWorkspaceLayout, useWorkspaceLayoutState } from './useWorkspaceLayout';
 
 const Dock = () => {
   const service = useWorkspaceLayout();
@@ -33,26 +29,11 @@ const Dock = () => {
 
 /** The operator's working screen: the top bar, and under it the panels as they have arranged them. */
 export const StudioShell = ({ onLogout }: { onLogout: () => void }) => {
-  const { session } = useStudioRuntime();
   const isVero = useStudio((state) => state.isVero);
-  const [layout] = useState(() =>
-    createWorkspaceLayout({
-      userId: stableAccountId(session().user),
-      token: () => session().token,
-      remoteContributionInvites: readStudioCapabilities().remoteContributionInvites,
-      bridge: window.varnelo ?? {},
-      storage: window.localStorage,
-      page: window,
-    }),
-  );
-  useEffect(() => layout.dispose, [layout]);
-
   return (
-    <WorkspaceLayoutProvider value={layout}>
-      <div className={classes('app', isVero && 'app--live')}>
-        <TopBar onLogout={onLogout} />
-        <Dock />
-      </div>
-    </WorkspaceLayoutProvider>
+    <div className={classes('app', isVero && 'app--live')}>
+      <TopBar onLogout={onLogout} />
+      <Dock />
+    </div>
   );
 };

@@ -152,11 +152,14 @@ test.each([
 });
 
 test('each arrangement of displays keeps its layout', async () => {
-  const display = (id: string, x: number) => ({ id, bounds: { x, y: 0, width: 1920, height: 1080 }, primary: x === 0 });
+  const display = (id: string, x: number) => {
+    const bounds = { x, y: 0, width: 1920, height: 1080 };
+    return { id, label: id, bounds, workArea: bounds, scaleFactor: 1, rotation: 0, internal: false, primary: x === 0 };
+  };
   const [one, two] = [[display('a', 0)], [display('a', 0), display('b', 1920)]];
   let plug = (_snapshot: unknown): void => {};
   const windows = {
-    listDisplays: async () => ({ ok: true, displays: one }) as const,
+    listDisplays: async () => ({ ok: true, protocolVersion: 1, displays: one }) as const,
     onRegistryChanged: (listener: (snapshot: unknown) => void) => {
       plug = listener;
       return () => {};

@@ -1,0 +1,64 @@
+import { ApiFailure } from './failures';
+
+export type ApiOptions = {
+  method?: string;
+  /** Sent as JSON; bytes are sent as they are, with a `Content-Type` of the caller. */
+  body?: unknown;
+  params?: Record<string, unknown>;
+  signal?: AbortSignal;
+};
+type Given = ApiOptions & { headers: Headers; timeoutMs: number };
+export type ApiAnswer = { status: number; data: unknown };
+
+const UNREACHABLE = 'The VarNelo server cannot be reached. Check your internet connection and try again.';
+const TIMED_OUT = 'The VarNelo server did not answer in time. Please try again.';
+const CANCELLED = 'The request was cancelled.';
+
+export const joinAddress = (base: string, path: string, params: Record<string, unknown> = {}): string => {
+  const address = new URL(`${base.replace(/\/$/, '')}/${path.replace(/^\//, '')}`);
+  for (const [name, value] of Object.entries(params))
+    if (value !== undefined && value !== null) address.searchParams.append(name, String(value));
+  return address.href;
+};
+
+const decode = (text: string, contentType: string): unknown => {
+  if (contentType.includes('json')) {
+    try {
+      return JSON.parse(text);
+    } catch {
+      return text;
+    }
+  }
+  // The error page of a proxy is nothing that an operator should read as a message.
+  return /^\s*<(!doctype|html)/i.test(text) ? '' : text;
+};
+
+/** One request. Every status outside 200 to 299 is a failure, which carries what the server said. */
+export const request = async (address: string, given: Given): Promise<ApiAnswer> => {
+  const { method = 'GET', headers, body, signal, timeoutMs } = given;
+  const ending = new AbortController();
+  const timer = setTimeout(() => ending.abort(TIMED_OUT), timeoutMs);
+  const cancel = () => ending.abort(CANCELLED);
+  signal?.addEventListener('abort', cancel, { once: true });
+  if (signal?.aborted) cancel();
+
+  let answer: ApiAnswer;
+  try {
+    const response = await fetch(address, {
+      method,
+      headers,
+      body: body instanceof Uint8Array ? new Uint8Array(body) : JSON.stringify(body),
+      signal: ending.signal,
+    });
+    // The time-out covers the body too: a server may send its headers and then fall silent.
+    const data = decode(await response.text(), response.headers.get('content-type') ?? '');
+    answer = { status: response.status, data };
+  } catch (cause) {
+    throw new ApiFailure(ending.signal.aborted ? String(ending.signal.reason) : UNREACHABLE, { cause });
+  } finally {
+    clearTimeout(timer);
+    signal?.removeEventListener('abort', cancel);
+  }
+  if (answer.status >= 200 && answer.status < 300) return answer;
+  throw new ApiFailure(`The VarNelo server refused the request (status ${answer.status}).`, answer);
+};

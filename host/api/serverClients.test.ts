@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { startUserServer, type UserServer } from '../testing/userServer';
+import { ApiFailure, isMissingOrInvalidVarNeloKey, normalizeAxiosError } from './failures';
+import { decodeJwtPayload } from './tokenPayload';
+
+let server: UserServer;
+beforeEach(async () => {
+  server = await startUserServer({ 'GET things': () => ({ body: { things: 3 } }) });
+});
+afterEach(() => server.stop());
+
+test('each server gets the headers that it may see', async () => {
+  const { userAxios, mediaAxios, oauthRelayApiStatus } = server.clients();
+  await userAxios('things');
+  await mediaAxios('/things', { token: 'abc' });
+  await oauthRelayApiStatus('things');
+  const [user, media, relay] = server.asked('GET things').map(({ headers }) => headers);
+  expect(user).toMatchObject({ 'x-varnelo-key': 'key-1', 'x-app-version': '3.0.0', 'x-environment': 'local' });
+  expect(user).not.toHaveProperty('authorization');
+  expect(media).toMatchObject({ authorization: 'Bearer abc' });
+  expect(media).not.toHaveProperty('x-varnelo-key');
+  expect(relay).toMatchObject({ 'x-varnelo-key': 'key-1', 'x-environment': 'development' });
+});
+
+test('calls that start together share one request for the key', async () => {
+  const { userAxios } = server.clients();
+  await Promise.all([userAxios('things'), userAxios('things')]);
+  expect(server.asked('GET auth/get-varnelo-key')).toHaveLength(1);
+});
+
+describe('a key that the server refuses', () => {
+  const knows = (key: string) => {
+    let issued = 0;
+    server.answers['GET auth/get-varnelo-key'] = () => ({ body: `key-${++issued}` });
+    server.answers['POST things'] = ({ headers, body }) =>
+      headers['x-varnelo-key'] === key ? { body } : { status: 511, body: { message: 'Missing API key' } };
+  };
+  const post = { method: 'POST', body: { name: 'a' } };
+
+  test('is fetched again, and the same call repeated', async () => {
+    knows('key-2');
+    expect(await server.clients().userAxiosResponse('things', post)).toEqual({ status: 200, data: { name: 'a' } });
+  });
+
+  test('is fetched again only once, and not at all for a call that wants no key', async () => {
+    knows('key-3');
+    const { userApiStatus } = server.clients();
+    expect(await userApiStatus('things', post)).toMatchObject({ status: 511 });
+    expect(server.asked('POST things')).toHaveLength(2);
+    expect(await userApiStatus('things', { ...post, skipVarNeloKey: true })).toMatchObject({ status: 511 });
+    expect(server.asked('POST things')).toHaveLength(3);
+  });
+});
+
+test('a server that falls silent or is gone is told in a sentence, and as status 0', async () => {
+  server.answers['GET things'] = () => new Promise(() => {});
+  const { userAxios, userApiStatus } = server.clients();
+  await expect(userAxios('things', { timeoutMs: 50 })).rejects.toThrow('did not answer in time');
+  const cancelled = new AbortController();
+  setTimeout(() => cancelled.abort(), 20);
+  await expect(userAxios('things', { signal: cancelled.signal })).rejects.toThrow('cancelled');
+  server.stop();
+  expect(await userApiStatus('things')).toEqual({ status: 0, data: undefined });
+  await expect(userAxios('things')).rejects.toThrow('cannot be reached');
+});
+
+test.each([
+  { data: ' Wrong password ', shown: ' Wrong password ', keyRefused: false },
+  { data: { message: 'Missing the API Key', error: 'b' }, shown: 'Missing the API Key', keyRefused: true },
+  { data: { error: 'key missing' }, shown: 'key missing', keyRefused: false },
+  { data: '  ', shown: 'refused', keyRefused: false },
+  { data: undefined, status: 511, shown: 'refused', keyRefused: true },
+])('$data is shown as "$shown"', ({ data, status, shown, keyRefused }) => {
+  const failure = new ApiFailure('refused', { status: status ?? 400, data });
+  expect(normalizeAxiosError(failure)).toBe(shown);
+  expect(isMissingOrInvalidVarNeloKey(failure)).toBe(keyRefused);
+});
+
+test('the error page of a proxy is not shown to anybody', async () => {
+  server.answers['GET things'] = () => ({ status: 502, body: '<!DOCTYPE html><html>nginx</html>' });
+  const failure = await server
+    .clients()
+    .userAxios('things')
+    .catch((error) => error);
+  expect(normalizeAxiosError(failure)).toBe('The VarNelo server refused the request (status 502).');
+});
+
+test.each([
+  ['no dots', undefined],
+  ['a.bm9uc2Vuc2U.c', undefined],
+  [`a.${Buffer.from('{"name":"Zoë ÿ?"}').toString('base64url')}.c`, { name: 'Zoë ÿ?' }],
+])('the payload of %s', (token, payload) => {
+  expect(decodeJwtPayload(token)).toEqual(payload);
+});

@@ -1,0 +1,186 @@
+import type { DesktopClientMetadata } from '../../bridge/mainWindow';
+import type { ServerUrls } from '../config/URL';
+import { ApiFailure, isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from './failures';
+import { type ApiAnswer, type ApiOptions, joinAddress, request } from './http';
+import { createServerKey, type ServerKey } from './serverKey';
+
+const KEY_PATH = 'auth/get-varnelo-key';
+const SHORT_MS = 20_000;
+const LONG_MS = 30_000;
+
+export type UserApiOptions = ApiOptions & {
+  token?: string;
+  /** For what the server answers to anybody. */
+  skipVarNeloKey?: boolean;
+  /** Whether a refused server key is fetched again and the call repeated, once. */
+  retryOnKeyRefresh?: boolean;
+};
+type WithHeaders = { headers?: Record<string, string> };
+type WithTimeout = { timeoutMs?: number };
+
+type Given = { urls: ServerUrls; env: NodeJS.ProcessEnv; platform: string };
+
+/** The host's one way to the servers. No caller builds an address or a header of its own. */
+export const createServerClients = ({ urls, env, platform }: Given) => {
+  const userTimeoutMs = Number(env.VARNELO_USER_API_TIMEOUT);
+  const mediaTimeoutMs = Number(env.VARNELO_MEDIA_API_TIMEOUT);
+
+  const commonHeaders = (token?: string) => ({
+    Accept: 'application/json',
+    'Content-Type': 'application/json',
+    'X-VarNelo-Client': 'desktop',
+    'X-Client-Type': 'desktop',
+    'X-Platform': 'desktop',
+    ...(token && { Authorization: `Bearer ${token}` }),
+  });
+  const getUserApiHeaders = (token?: string, key?: string): Record<string, string> => ({
+    ...commonHeaders(token),
+    'X-App-Version': urls.SERVER_COMPAT_APP_VERSION,
+    'X-App-Build': urls.appVersion,
+    'X-Environment': urls.ENVIRONMENT,
+    ...(key && { 'x-varnelo-key': key }),
+  });
+  const getOAuthRelayApiHeaders = (key?: string): Record<string, string> => ({
+    ...getUserApiHeaders(undefined, key),
+    'X-App-Version': urls.OAUTH_RELAY_COMPAT_APP_VERSION,
+    // The relay of a local run is a public one, which knows no local environment.
+    'X-Environment': urls.ENVIRONMENT === 'production' ? 'production' : 'development',
+  });
+  const getMediaApiHeaders = (token?: string): Record<string, string> => ({
+    ...commonHeaders(token),
+    'X-App-Version': urls.SERVER_COMPAT_APP_VERSION,
+    'X-Environment': urls.ENVIRONMENT,
+  });
+
+  const keyFrom = (base: string, headers: () => Record<string, string>, emptyMessage: string): ServerKey =>
+    createServerKey(async () => {
+      const given = { headers: new Headers(headers()), timeoutMs: userTimeoutMs || SHORT_MS };
+      return (await request(joinAddress(base, KEY_PATH), given)).data;
+    }, emptyMessage);
+  const getAndCacheVarNeloKey = keyFrom(
+    urls.serverUrlUser,
+    getUserApiHeaders,
+    'auth/get-varnelo-key returned an empty key.',
+  );
+  const getAndCacheOAuthRelayVarNeloKey = keyFrom(
+    urls.oauthRelayServerUrl,
+    getOAuthRelayApiHeaders,
+    'OAuth relay returned an empty VarNelo key.',
+  );
+
+  const callUserApi = async (
+    path: string,
+    { token, skipVarNeloKey, retryOnKeyRefresh = true, headers: extra = {}, ...options }: UserApiOptions & WithHeaders,
+    timeoutMs: number,
+  ): Promise<ApiAnswer> => {
+    if (!urls.serverUrlUser)
+      throw new ApiFailure(
+        'The VarNelo user server is not configured: sign-in, platform accounts and destinations need it.',
+      );
+    const send = (key?: string) => {
+      const headers = new Headers(getUserApiHeaders(token, key));
+      for (const [name, value] of Object.entries(extra)) headers.set(name, value);
+      return request(joinAddress(urls.serverUrlUser, path, options.params), { ...options, headers, timeoutMs });
+    };
+    if (skipVarNeloKey || path === KEY_PATH) return send();
+    const key = await getAndCacheVarNeloKey();
+    try {
+      return await send(key);
+    } catch (failure) {
+      if (!retryOnKeyRefresh || !isMissingOrInvalidVarNeloKey(failure)) throw failure;
+      return send(await getAndCacheVarNeloKey({ force: true }));
+    }
+  };
+
+  /** Answers the body. */
+  const userAxios = async (path: string, options: UserApiOptions & WithTimeout = {}): Promise<unknown> => {
+    const { timeoutMs, ...rest } = options;
+    return (await callUserApi(path, rest, timeoutMs ?? (userTimeoutMs || SHORT_MS))).data;
+  };
+  /** Answers body and status. Headers of the call replace the standard ones of the same name. */
+  const userAxiosResponse = (path: string, options: UserApiOptions & WithHeaders = {}): Promise<ApiAnswer> =>
+    callUserApi(path, options, userTimeoutMs || LONG_MS);
+
+  /** Never fails: a refusal is an answer like any other, and status 0 means that none came. */
+  const userApiStatus = (path: string, options: UserApiOptions & WithHeaders = {}): Promise<ApiAnswer> =>
+    userAxiosResponse(path, options).catch((failure) => ({
+      status: statusOf(failure),
+      data: failure instanceof ApiFailure ? failure.data : undefined,
+    }));
+
+  const oauthRelayApiStatus = async (
+    path: string,
+    { retryOnKeyRefresh = true, ...options }: ApiOptions & { retryOnKeyRefresh?: boolean } = {},
+  ): Promise<ApiAnswer> => {
+    if (!urls.oauthRelayServerUrl)
+      return { status: 0, data: { message: 'The secure VarNelo OAuth relay is not configured.' } };
+    const send = async (force: boolean) =>
+      request(joinAddress(urls.oauthRelayServerUrl, path, options.params), {
+        ...options,
+        headers: new Headers(getOAuthRelayApiHeaders(await getAndCacheOAuthRelayVarNeloKey({ force }))),
+        timeoutMs: userTimeoutMs || LONG_MS,
+      });
+    const answered = (failure: unknown): ApiAnswer => ({
+      status: statusOf(failure),
+      data: (failure instanceof ApiFailure && failure.data) || {
+        message: normalizeAxiosError(failure, 'The OAuth relay is unavailable.'),
+      },
+    });
+    return send(false).catch((failure) =>
+      retryOnKeyRefresh && isMissingOrInvalidVarNeloKey(failure) ? send(true).catch(answered) : answered(failure),
+    );
+  };
+
+  /** The media server never gets the server key, and nothing is repeated. */
+  const mediaAxios = async (
+    path: string,
+    { token, timeoutMs, ...options }: ApiOptions & WithTimeout & { token?: string } = {},
+  ): Promise<ApiAnswer> => {
+    if (!urls.serverUrlMedia) throw new ApiFailure('The VarNelo media server is not configured.');
+    return request(joinAddress(urls.serverUrlMedia, path, options.params), {
+      ...options,
+      headers: new Headers(getMediaApiHeaders(token)),
+      timeoutMs: timeoutMs ?? (mediaTimeoutMs || LONG_MS),
+    });
+  };
+
+  const getPackageVersion = () => urls.appVersion;
+  const getDesktopClientMetadata = (): DesktopClientMetadata => ({
+    appVersion: getPackageVersion(),
+    version: getPackageVersion(),
+    buildVersion: getPackageVersion(),
+    clientVersion: getPackageVersion(),
+    appBuildNumber: getPackageVersion(),
+    platform: 'desktop',
+    clientType: 'desktop',
+    deviceType: 'desktop',
+    devicePlatform: 'pc',
+    registrationSource: 'studio_desktop',
+    broadcastSource: 'studio_desktop',
+    os: platform,
+    environment: urls.ENVIRONMENT,
+  });
+
+  return {
+    userAxios,
+    fetchUserApi: (
+      path: string,
+      { method, token, body, params, signal, timeoutMs }: ApiOptions & WithTimeout & { token?: string } = {},
+    ) => userAxios(path, { method, token, body, params, signal, timeoutMs }),
+    userAxiosResponse,
+    userApiStatus,
+    mediaAxios,
+    oauthRelayApiStatus,
+    getAndCacheVarNeloKey,
+    getAndCacheOAuthRelayVarNeloKey,
+    getUserApiHeaders,
+    getOAuthRelayApiHeaders,
+    getMediaApiHeaders,
+    getDesktopClientMetadata,
+    getPackageVersion,
+    userApiBaseUrl: () => urls.serverUrlUser,
+    mediaApiBaseUrl: () => urls.serverUrlMedia,
+    oauthRelayApiBaseUrl: () => urls.oauthRelayServerUrl,
+  };
+};
+export type ServerClients = ReturnType<typeof createServerClients>;

@@ -1,0 +1,31 @@
+import { fieldsOf, firstText } from './reading';
+
+export type ServerKey = (options?: { force?: boolean }) => Promise<string>;
+
+export const extractVarNeloKey = (answer: unknown): string => {
+  const { key, varNeloKey, varneloKey, apiKey, data } = fieldsOf(answer);
+  return firstText(answer, key, varNeloKey, varneloKey, apiKey, data);
+};
+
+/** The key that a server wants to see on every call. It lives in memory only, and callers share one request for it. */
+export const createServerKey = (fetchKey: () => Promise<unknown>, emptyMessage: string): ServerKey => {
+  let cached = '';
+  let inFlight: Promise<string> | undefined;
+
+  const fetchAgain = async () => {
+    const key = extractVarNeloKey(await fetchKey());
+    if (!key) throw new Error(emptyMessage);
+    cached = key;
+    return key;
+  };
+
+  return ({ force = false } = {}) => {
+    if (!force && cached) return Promise.resolve(cached);
+    if (!force && inFlight) return inFlight;
+    const flight = fetchAgain().finally(() => {
+      if (inFlight === flight) inFlight = undefined;
+    });
+    inFlight = flight;
+    return flight;
+  };
+};

@@ -1,0 +1,75 @@
+import type { AuthAnswer, AuthFailure } from '../../bridge/auth';
+import type { mainWindowBridge } from '../../bridge/mainWindow';
+import type { Page } from '../../shell/index';
+import { textOf } from '../api/reading';
+import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import { createPasswordSignIn } from './passwordSignIn';
+import { createRegistration } from './registration';
+import { countryByIp, validateRegistrationField } from './registrationNetwork';
+import type { AuthServices } from './services';
+import { createSignOut, type Departures } from './signOut';
+import { createUserRefresh } from './userRefresh';
+import { createVerification } from './verification';
+
+type Given = AuthServices &
+  Departures & {
+    bridge: BridgeHandlers<typeof mainWindowBridge>;
+    /** True for the page of the main window and for no other. */
+    isTrustedAuthRenderer: (sender: Page) => boolean;
+  };
+
+const PROVIDERS: Record<string, string> = { google: 'Google', facebook: 'Facebook', apple: 'Apple' };
+
+const socialLogin = (request: { provider: string }): AuthFailure => {
+  const provider = textOf(request.provider);
+  if (provider === 'varnelo') return { ok: false, message: 'Use email and password for VarNelo login.' };
+  const name = Object.hasOwn(PROVIDERS, provider) && PROVIDERS[provider];
+  if (!name) return { ok: false, message: 'Unsupported login provider.' };
+  return { ok: false, message: `Sign-in with ${name} is not available yet. Please use your email and password.` };
+};
+
+/** Everything that a page may ask about the account on this computer. */
+export const registerAuthHandlers = (given: Given) => {
+  const { bridge, clients, account, isTrustedAuthRenderer } = given;
+  const trusted =
+    <Request, Answer>(handler: (request: Request) => Answer | Promise<Answer>) =>
+    (request: Request, sender: Page): Answer | AuthFailure | Promise<Answer> =>
+      isTrustedAuthRenderer(sender) ? handler(request) : { ok: false, unauthorized: true };
+
+  const { login, resetPassword } = createPasswordSignIn(given);
+  const { register, completeRegistration } = createRegistration(given);
+  const { verifyOtp, resendOtp, updatePhone } = createVerification(given);
+
+  bridge.answer('auth', 'login', trusted(login));
+  bridge.answer('auth', 'resetPassword', trusted(resetPassword));
+  bridge.answer('auth', 'register', trusted(register));
+  bridge.answer('auth', 'completeRegistration', trusted(completeRegistration));
+  bridge.answer('auth', 'verifyOtp', trusted(verifyOtp));
+  bridge.answer('auth', 'resendOtp', trusted(resendOtp));
+  bridge.answer('auth', 'updatePhone', trusted(updatePhone));
+  bridge.answer('auth', 'logout', trusted(createSignOut(given)));
+  bridge.answer(
+    'auth',
+    'validateField',
+    trusted((request) => validateRegistrationField(request, clients)),
+  );
+  bridge.answer(
+    'auth',
+    'countryByIp',
+    trusted(() => countryByIp(clients)),
+  );
+  bridge.answer('auth', 'restoreSession', trusted(account.refreshDesktopAuthSession));
+  bridge.answer('auth', 'refreshSession', trusted(account.refreshDesktopAuthSession));
+  bridge.answer(
+    'auth',
+    'migrateLegacySession',
+    trusted(({ refreshToken }) => account.migrateLegacy(refreshToken)),
+  );
+  bridge.answer('auth', 'socialLogin', trusted(socialLogin));
+  bridge.answer(
+    'auth',
+    'cancelSocialLogin',
+    trusted((): AuthAnswer<{ cancelled: boolean }> => ({ ok: true, cancelled: given.cancelBrowserAttempts() })),
+  );
+  bridge.answer('user', 'refresh', trusted(createUserRefresh(given)));
+};

@@ -1,0 +1,54 @@
+import { type Fields, fieldsOf, textOf } from '../api/reading';
+import { SESSION_EXPIRED } from './services';
+
+export const CONSENT_MISSING = 'Please agree to the Terms and Privacy Policy.';
+
+type Given = {
+  token: string;
+  userId: string;
+  formData: unknown;
+  decodedToken: Fields;
+  legalConsentAccepted: unknown;
+};
+export type CompletionRequest = {
+  pathname: string;
+  method: 'POST' | 'PUT';
+  token: string;
+  body: Fields;
+  /** Consumes the short-lived credential of a first sign-in with a provider, and creates the account. */
+  temporary: boolean;
+};
+
+/** What completes a profile. The signed token alone decides which call it is; nothing in the form can. */
+export const buildRegistrationCompletionRequest = (given: Given): CompletionRequest => {
+  const token = textOf(given.token).trim();
+  const form = fieldsOf(given.formData);
+
+  if (given.decodedToken.tokenType === 'temporary-registration') {
+    const authMethod = textOf(fieldsOf(given.decodedToken.user).authMethod).trim().toLowerCase();
+    if (!token || !authMethod || authMethod === 'varnelo')
+      throw new Error('Invalid temporary social-registration credential. Please sign in again.');
+    if (given.legalConsentAccepted !== true) throw new Error(CONSENT_MISSING);
+    const body = {
+      ...form,
+      authMethod,
+      expoPushToken: form.expoPushToken || '',
+      devicePlatform: 'pc',
+      appVersion: form.appVersion || '',
+      verificationChannel: 'email',
+      registrationSource: 'studio_desktop',
+      legalConsentAccepted: true,
+    };
+    return { pathname: 'auth/register', method: 'POST', token, body, temporary: true };
+  }
+
+  const userId = textOf(given.userId).trim();
+  if (!token || !userId) throw new Error(SESSION_EXPIRED);
+  return {
+    pathname: `users/update/${encodeURIComponent(userId)}`,
+    method: 'PUT',
+    token,
+    body: { formData: { ...form }, isWebsite: false },
+    temporary: false,
+  };
+};

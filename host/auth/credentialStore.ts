@@ -1,0 +1,116 @@
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { isRecord } from '../api/reading';
+
+const MAX_REFRESH_TOKEN_LENGTH = 16 * 1024;
+const MAX_REFRESH_REQUEST_ID_LENGTH = 128;
+const MAX_CIPHERTEXT_BYTES = 128 * 1024;
+
+/** The operating system's encryption of small secrets. */
+export type SecretCipher = {
+  isAvailable: () => boolean;
+  encrypt: (text: string) => Uint8Array;
+  decrypt: (bytes: Uint8Array) => string;
+};
+
+/** The value when it can be a refresh credential, otherwise nothing. */
+export const validateRefreshToken = (value: unknown): string => {
+  if (typeof value !== 'string' || value.length > MAX_REFRESH_TOKEN_LENGTH || value !== value.trim()) return '';
+  const hasControls = [...value].some((character) => character < ' ' || character === '\u007f');
+  return hasControls ? '' : value;
+};
+export const validateRefreshRequestId = (value: unknown): string =>
+  typeof value === 'string' && value.length <= MAX_REFRESH_REQUEST_ID_LENGTH && /^[\w-]{16,}$/.test(value) ? value : '';
+
+type Credential = { token: string; refreshRequestId: string };
+
+const encodeCredential = (refreshToken: string, refreshRequestId: string) =>
+  JSON.stringify({ version: 2, refreshToken, refreshRequestId });
+
+/** The first releases stored the bare credential. */
+const decodeCredential = (plain: string): Credential => {
+  try {
+    const stored: unknown = JSON.parse(plain);
+    if (isRecord(stored) && stored.version === 2) {
+      const token = validateRefreshToken(stored.refreshToken);
+      return { token, refreshRequestId: token && validateRefreshRequestId(stored.refreshRequestId) };
+    }
+  } catch {
+    // Not JSON, so it is the credential itself.
+  }
+  return { token: validateRefreshToken(plain), refreshRequestId: '' };
+};
+
+export type ReadResult =
+  | { ok: true; exists: true; token: string; refreshRequestId: string }
+  | { ok: false; exists: boolean; token: ''; unavailable?: true; corrupt?: true };
+export type WriteResult =
+  { ok: true } | { ok: false; invalid?: true; invalidRequestId?: true; unavailable?: true; corrupt?: true };
+export type MigrationResult =
+  | { ok: true; migrated: boolean; alreadyStored: boolean }
+  | { ok: false; migrated: false; invalid?: true; unavailable?: boolean };
+
+/** The one file that outlives the program and keeps somebody signed in. Nothing here throws or writes a log. */
+export const createSecureRefreshTokenStore = ({ filePath, cipher }: { filePath: string; cipher: SecretCipher }) => {
+  const exists = () => existsSync(filePath);
+
+  const read = (): ReadResult => {
+    if (!exists()) return { ok: false, exists: false, token: '' };
+    if (!cipher.isAvailable()) return { ok: false, exists: true, token: '', unavailable: true };
+    try {
+      const { size } = statSync(filePath);
+      if (size > 0 && size <= MAX_CIPHERTEXT_BYTES) {
+        const credential = decodeCredential(cipher.decrypt(readFileSync(filePath)));
+        if (credential.token) return { ok: true, exists: true, ...credential };
+      }
+    } catch {
+      // Another key, a damaged file, or one that cannot be read: all the same to whoever signs in again.
+    }
+    return { ok: false, exists: true, token: '', corrupt: true };
+  };
+
+  const write = (token: string, refreshRequestId = ''): WriteResult => {
+    if (!validateRefreshToken(token)) return { ok: false, invalid: true };
+    if (refreshRequestId && !validateRefreshRequestId(refreshRequestId)) return { ok: false, invalidRequestId: true };
+    if (!cipher.isAvailable()) return { ok: false, unavailable: true };
+    const unfinished = `${filePath}.${process.pid}.${Date.now()}.tmp`;
+    let created = false;
+    try {
+      mkdirSync(dirname(filePath), { recursive: true });
+      const bytes = cipher.encrypt(encodeCredential(token, refreshRequestId));
+      if (bytes.length === 0 || bytes.length > MAX_CIPHERTEXT_BYTES) return { ok: false, corrupt: true };
+      writeFileSync(unfinished, bytes, { flag: 'wx', mode: 0o600 });
+      created = true;
+      renameSync(unfinished, filePath);
+      return { ok: true };
+    } catch {
+      if (created) rmSync(unfinished, { force: true });
+      return { ok: false };
+    }
+  };
+
+  return {
+    encryptionAvailable: cipher.isAvailable,
+    exists,
+    read,
+    write,
+    /** From an older page. A credential that is already protected is never replaced. */
+    migrateLegacy: (token: string): MigrationResult => {
+      if (!validateRefreshToken(token)) return { ok: false, migrated: false, invalid: true };
+      if (read().ok) return { ok: true, migrated: false, alreadyStored: true };
+      const written = write(token);
+      if (written.ok) return { ok: true, migrated: true, alreadyStored: false };
+      return { ok: false, migrated: false, unavailable: written.unavailable === true };
+    },
+    clear: (): { ok: boolean; had: boolean } => {
+      const had = exists();
+      try {
+        rmSync(filePath, { force: true });
+        return { ok: true, had };
+      } catch {
+        return { ok: false, had };
+      }
+    },
+  };
+};
+export type RefreshTokenStore = ReturnType<typeof createSecureRefreshTokenStore>;

@@ -1,0 +1,25 @@
+import type { AuthFailure } from '../../bridge/auth';
+import { fieldsOf, firstText } from '../api/reading';
+import type { ServerClients } from '../api/serverClients';
+import type { AccountSession } from './accountSession';
+
+/** What every flow of the account works with. */
+export type AuthServices = {
+  clients: ServerClients;
+  account: AccountSession;
+  /** For whoever reads the console. No password, code, token or detail of a person is ever given to it. */
+  diagnose: (line: string, details?: Record<string, unknown>) => void;
+};
+
+export const GENERAL_FAILURE = 'Something went wrong, Please try again';
+export const SESSION_EXPIRED = 'Your session expired. Please sign in again.';
+
+/** The service answered, but whoever asked is no longer the one who is signed in. */
+export const OVERTAKEN: AuthFailure = { ok: false, stale: true, message: SESSION_EXPIRED };
+
+export const isSuccess = (status: number): boolean => status >= 200 && status < 300;
+export const refusal = (status: number, data: unknown, fallback: string): AuthFailure => ({
+  ok: false,
+  status,
+  message: firstText(fieldsOf(data).message) || fallback,
+});

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { tokenFor } from '../testing/userServer';
+import {
+  describeAuthResponseShape,
+  normalizeAuthRegisterResponse,
+  normalizeUserForDesktop,
+  verificationChannelFromAccessToken,
+} from './userRecord';
+
+test.each([
+  { user: { phoneNumberToChange: '+97250', verificationChannel: 'email' }, channel: 'sms' },
+  { user: { phoneNumberToChange: '  ', verificationChannel: ' Email ' }, channel: 'email' },
+  { user: undefined, channel: 'sms' },
+])('a code for $user goes by $channel', ({ user, channel }) => {
+  expect(verificationChannelFromAccessToken(tokenFor({ user }))).toBe(channel);
+});
+
+test('a user record keeps what the service says and always has its own fields', () => {
+  const user = normalizeUserForDesktop({ sub: 'u1', nickname: 'ines', avatar: 'a.png', category: 'music' });
+  expect(user).toMatchObject({ id: 'u1', _id: 'u1', name: 'ines', email: '', pictureURL: 'a.png', category: 'music' });
+  expect(user.watermarkURL).toMatch(/varnelo-v2\.png$/);
+});
+
+test('nobody is taken from the unsigned part of an answer', () => {
+  const answer = { accessToken: tokenFor({ exp: 1 }), user: { _id: 'invented' }, isNewUser: 1 };
+  expect(normalizeAuthRegisterResponse(answer)).toMatchObject({ user: null, isNewUser: true, isRegister: false });
+});
+
+test('the shape of an answer names keys and never a value', () => {
+  const shape = describeAuthResponseShape({ data: { tokens: { accessToken: 'secret' } }, message: 'hello Ines' });
+  expect(shape).toMatchObject({
+    topLevelKeys: ['data', 'message'],
+    dataKeys: ['tokens'],
+    hasAccessTokenPath: true,
+    hasRefreshTokenPath: false,
+    hasMessage: true,
+  });
+  expect(JSON.stringify(shape)).not.toMatch(/secret|Ines/);
+});

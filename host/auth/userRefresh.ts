@@ -1,0 +1,54 @@
+import type { AuthAnswer, AuthFailure, SignedIn } from '../../bridge/auth';
+import { normalizeAxiosError, statusOf } from '../api/failures';
+import { type AuthServices, OVERTAKEN } from './services';
+import { accountOfToken, tokensOf } from './userRecord';
+
+const notRenewed: AuthFailure = { ok: false, token: '', user: null };
+
+/** The current data of the account, inside a new access token. */
+export const createUserRefresh =
+  ({ clients, account, diagnose }: AuthServices) =>
+  async (request: { token?: string }): Promise<AuthAnswer<SignedIn>> => {
+    const sentToken = account.tokenFromPayload(request);
+    if (!sentToken) return { ok: false, authInvalid: true, message: 'User token is missing. Please log in again.' };
+    const known = accountOfToken(sentToken);
+    if (!known.id) {
+      if (!clients.userApiBaseUrl()) return { ok: true, token: sentToken, user: known };
+      const message = 'Saved session is not a valid VarNelo server session. Please log in again.';
+      return { ok: false, authInvalid: true, message };
+    }
+
+    const claim = account.claimSession(sentToken);
+    try {
+      const answer = await clients.fetchUserApi('subscription/refresh-data', {
+        method: 'POST',
+        token: sentToken,
+        body: { userId: known.id },
+      });
+      const token = tokensOf(answer).token || sentToken;
+      const renewed = accountOfToken(token);
+      const user = renewed.id ? renewed : known;
+      // A page keeps what it has on a transient failure; an old account must not be renewed, nor a new one ended.
+      if (!account.rememberAuthSession(claim, { token, user })) return { ...notRenewed, ...OVERTAKEN, transient: true };
+      return { ok: true, token, user };
+    } catch (failure) {
+      const status = statusOf(failure);
+      const rejected = status === 401 || status === 403;
+      const message = (failure as Error).message;
+      diagnose('[VarNelo Desktop] user:refresh failed', { status, transient: !rejected, message });
+      return rejected
+        ? {
+            ...notRenewed,
+            authInvalid: true,
+            message: normalizeAxiosError(failure, 'Your VarNelo session is no longer valid. Please log in again.'),
+          }
+        : {
+            ...notRenewed,
+            transient: true,
+            message: normalizeAxiosError(
+              failure,
+              'Could not reach the VarNelo server. Your session was kept; it will retry automatically.',
+            ),
+          };
+    }
+  };

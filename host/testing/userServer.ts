@@ -1,0 +1,58 @@
+import { createServer, type IncomingHttpHeaders } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { type Fields, fieldsOf } from '../api/reading';
+import { createServerClients } from '../api/serverClients';
+import { resolveUrls } from '../config/URL';
+
+export type Asked = { call: string; headers: IncomingHttpHeaders; body: Fields };
+export type Reply = { status?: number; body?: unknown } | 'swallowed';
+type Answering = (asked: Asked) => Reply | Promise<Reply>;
+
+export const tokenFor = (payload: Fields): string =>
+  ['e30', Buffer.from(JSON.stringify(payload)).toString('base64url'), 'signature'].join('.');
+
+/** A server that answers what a test tells it to, and remembers what it was asked. */
+export const startUserServer = async (answers: Record<string, Answering> = {}) => {
+  const table: Record<string, Answering> = {
+    'GET auth/get-varnelo-key': () => ({ body: { key: 'key-1' } }),
+    ...answers,
+  };
+  const asked: Asked[] = [];
+  const server = createServer(async (request, response) => {
+    let text = '';
+    for await (const part of request) text += part;
+    const call = `${request.method} ${request.url?.slice(1)}`;
+    const question = { call, headers: request.headers, body: fieldsOf(text ? JSON.parse(text) : {}) };
+    asked.push(question);
+    const reply = (await table[call]?.(question)) ?? { status: 404, body: { message: `Nothing answers ${call}.` } };
+    if (reply === 'swallowed') {
+      response.destroy();
+      return;
+    }
+    const isText = typeof reply.body === 'string';
+    response.writeHead(reply.status ?? 200, { 'content-type': isText ? 'text/html' : 'application/json' });
+    response.end(isText ? reply.body : JSON.stringify(reply.body ?? {}));
+  });
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  const port = String((server.address() as AddressInfo).port);
+
+  return {
+    port,
+    answers: table,
+    asked: (call: string) => asked.filter((question) => question.call === call),
+    clients: (env: NodeJS.ProcessEnv = {}) => {
+      const local = { VARNELO_ENV: 'local', VARNELO_LOCAL_USER_PORT: port, VARNELO_LOCAL_MEDIA_PORT: port, ...env };
+      const urls = resolveUrls({ env: local, isPackaged: false, applicationDataFolder: '' });
+      return createServerClients({
+        urls: { ...urls, oauthRelayServerUrl: urls.serverUrlUser },
+        env,
+        platform: 'linux',
+      });
+    },
+    stop: () => {
+      server.closeAllConnections();
+      server.close();
+    },
+  };
+};
+export type UserServer = Awaited<ReturnType<typeof startUserServer>>;

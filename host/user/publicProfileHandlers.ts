@@ -1,0 +1,36 @@
+import type { mainWindowBridge, PublicProfile } from '../../bridge/mainWindow';
+import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import { askUserApi, isRecord, recordOf, signInAgain, type UserApi } from './userApi';
+
+const PATH = 'users/public-profile';
+const LONGEST_FIELD = 2000;
+
+const fieldOf = (value: unknown): string => String(value ?? '').slice(0, LONGEST_FIELD);
+
+/** What attendees of a webinar read about its host. The service cleans it, and says itself what it refuses. */
+export const registerPublicProfileHandlers = (
+  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>,
+  api: UserApi,
+): void => {
+  const ask = async (payload: unknown, asked: { method: 'GET' | 'PUT'; body?: object; fallback: string }) => {
+    const token = api.tokenFromPayload(payload);
+    if (!token) return { ...signInAgain, profile: null };
+    const answer = await askUserApi(api, { path: PATH, token, ...asked });
+    if (!answer.ok) return { ...answer, profile: null };
+    const { profile } = answer.fields;
+    return { ok: true, profile: isRecord(profile) ? (profile as PublicProfile) : null } as const;
+  };
+
+  bridge.answer('publicProfile', 'load', (payload) =>
+    ask(payload, { method: 'GET', fallback: 'Unable to load your profile.' }),
+  );
+  bridge.answer('publicProfile', 'save', (payload) => {
+    const { bio, linkedinUrl, websiteUrl } = recordOf(payload?.profile);
+    const profile: PublicProfile = {
+      bio: fieldOf(bio),
+      linkedinUrl: fieldOf(linkedinUrl),
+      websiteUrl: fieldOf(websiteUrl),
+    };
+    return ask(payload, { method: 'PUT', body: { profile }, fallback: 'Unable to save your profile.' });
+  });
+};

@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import { mainWindowBridge } from '../../bridge/mainWindow';
+import type { Page } from '../../shell/index';
+import { createBridgeHandlers } from '../ipc/bridgeHandlers';
+import { registerPublicProfileHandlers } from './publicProfileHandlers';
+import type { UserApi } from './userApi';
+import { registerWorkspaceLayoutHandlers } from './workspaceLayoutHandlers';
+
+type Asked = { path: string; method?: string; body?: unknown };
+
+/** Asks one channel of a host whose user API answers, or fails, as given. */
+const ask = async (channel: string, payload: object, given: { data?: unknown; failure?: object } = {}) => {
+  const asked: Asked[] = [];
+  const api: UserApi = {
+    tokenFromPayload: (request) => (request as { token?: string }).token ?? '',
+    userAxiosResponse: async (path, { method, body }) => {
+      asked.push({ path, method, body });
+      if (given.failure) throw given.failure;
+      return { status: 200, data: given.data };
+    },
+    normalizeAxiosError: (failure, fallback) => (failure as { message?: string }).message ?? fallback,
+    isMissingOrInvalidVarNeloKey: (failure) => (failure as { status?: number }).status === 511,
+  };
+  const bridge = createBridgeHandlers(mainWindowBridge);
+  registerWorkspaceLayoutHandlers(bridge, api);
+  registerPublicProfileHandlers(bridge, api);
+  return { answer: await bridge.call(channel, payload, {} as Page), asked };
+};
+const token = 'token';
+const layout = { schemaVersion: 2, accounts: {} };
+
+test('the workspace goes to the service and comes back as it is', async () => {
+  const path = 'users/studio-workspace-layout';
+  const saved = await ask('workspace-layout:save', { token, layout }, { data: { updatedAt: 'now' } });
+  expect(saved).toEqual({ answer: { ok: true, updatedAt: 'now' }, asked: [{ path, method: 'PUT', body: { layout } }] });
+  const loaded = await ask('workspace-layout:load', { token }, { data: { layout, updatedAt: 'now' } });
+  expect(loaded.answer).toEqual({ ok: true, layout, updatedAt: 'now' });
+  const empty = await ask('workspace-layout:load', { token }, { data: { layout: [] } });
+  expect(empty.answer).toEqual({ ok: true, layout: null, updatedAt: null });
+});
+
+test('a profile is cut to what the service takes', async () => {
+  const profile = { bio: 'a'.repeat(2500), linkedinUrl: 'https://linkedin.example/ines', role: 'admin' };
+  const { answer, asked } = await ask('public-profile:save', { token, profile }, { data: { profile: { bio: 'a' } } });
+  expect(answer).toEqual({ ok: true, profile: { bio: 'a' } });
+  expect(asked[0]?.body).toEqual({ profile: { ...profile, bio: 'a'.repeat(2000), role: undefined, websiteUrl: '' } });
+});
+
+test.each([
+  {
+    channel: 'workspace-layout:save',
+    payload: { token, layout: [layout] },
+    message: 'A valid workspace layout is required.',
+  },
+  { channel: 'workspace-layout:save', payload: { layout }, message: 'User token is missing. Please log in again.' },
+  { channel: 'public-profile:load', payload: {}, message: 'User token is missing. Please log in again.' },
+])('$channel refuses without asking: $message', async ({ channel, payload, message }) => {
+  const { answer, asked } = await ask(channel, payload);
+  expect([answer, asked]).toEqual([expect.objectContaining({ ok: false, message }), []]);
+});
+
+test.each([
+  { failure: {}, expected: { status: 0, authInvalid: false, message: 'Unable to load your profile.' } },
+  { failure: { status: 403, message: 'Not you' }, expected: { status: 403, authInvalid: true, message: 'Not you' } },
+  { failure: { status: 511 }, expected: { status: 511, authInvalid: true, message: 'Unable to load your profile.' } },
+])('a failure says what the service said: $failure', async ({ failure, expected }) => {
+  const { answer } = await ask('public-profile:load', { token }, { failure });
+  expect(answer).toEqual({ ok: false, profile: null, ...expected });
+});

@@ -1,0 +1,16 @@
+/** The gallery of components and screens, built and served on this computer alone. */
+
+import { build, preview } from 'vite';
+import { appFolder } from './environment.mjs';
+
+const outDir = 'test-results/gallery';
+
+/** @returns {Promise<{ address: string, close: () => Promise<void> }>} */
+export const serveGallery = async () => {
+  const root = appFolder;
+  await build({ root, logLevel: 'warn', build: { outDir, rolldownOptions: { input: 'gallery.html' } } });
+  const server = await preview({ root, logLevel: 'warn', build: { outDir }, preview: { host: '127.0.0.1' } });
+  const [address] = server.resolvedUrls?.local ?? [];
+  if (!address) throw new Error('The gallery could not be served.');
+  return { address: `${address}gallery.html`, close: () => server.close() };
+};

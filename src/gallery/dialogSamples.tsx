@@ -1,0 +1,341 @@
+import {
+  AudioLines,
+  AudioWaveform,
+  Cable,
+  Download,
+  FileHeadphone,
+  Film,
+  FolderOpen,
+  Globe,
+  Image,
+  Info,
+  Keyboard,
+  LayoutDashboard,
+  LifeBuoy,
+  LogOut,
+  Mail,
+  MessageSquare,
+  Mic,
+  Monitor,
+  Power,
+  Presentation,
+  Radio,
+  RefreshCw,
+  Settings as SettingsIcon,
+  ShieldCheck,
+  Sparkles,
+  Stamp,
+  Type,
+  UserRound,
+  UserRoundPlus,
+  Video,
+  VolumeX,
+} from 'lucide-react';
+import { useId, useState } from 'react';
+import { NoticeModalHost } from '../studio/workspace/cards';
+import {
+  AppModal,
+  AskDialog,
+  Button,
+  Dialog,
+  DialogFrame,
+  DialogHead,
+  type IconDrawing,
+  Menu,
+  Notice,
+  NoticeStack,
+  PickList,
+  Select,
+  Setting,
+  SettingsNav,
+  type SettingsSection,
+  Slider,
+  Switch,
+  TextField,
+  Tile,
+} from '../ui';
+
+const nothing = () => {};
+
+const KINDS: readonly [name: string, icon: IconDrawing][] = [
+  ['Camera', Video],
+  ['Screen share', Monitor],
+  ['Video', Film],
+  ['Audio file', FileHeadphone],
+  ['Audio source', Mic],
+  ['DAW Audio', AudioWaveform],
+  ['Image', Image],
+  ['Text', Type],
+  ['Web overlay', Globe],
+  ['Contributor invite', UserRoundPlus],
+  ['RTMP input', Cable],
+];
+
+export const AddSource = () => (
+  <Dialog
+    title="Add a source"
+    note="Choose an input to add to your production."
+    onClose={nothing}
+    style={{ width: 560 }}
+    bodyClassName="kinds"
+  >
+    {KINDS.map(([name, icon], index) => (
+      <Tile key={name} icon={icon} number={index + 1} isChosen={index === 0}>
+        {name}
+      </Tile>
+    ))}
+  </Dialog>
+);
+
+export const AddCamera = () => {
+  const [camera, setCamera] = useState('table');
+  return (
+    <Dialog
+      title="Add camera"
+      note="Choose a physical or virtual camera and verify the preview."
+      onClose={nothing}
+      style={{ width: 560 }}
+      picture={<div className="look" role="img" aria-label="Live picture of the camera Table, left" />}
+      bodyClassName="cameras"
+      foot={
+        <>
+          <Button onClick={nothing}>Cancel</Button>
+          <Button kind="main">Add camera</Button>
+        </>
+      }
+    >
+      <div className="cameras__head">
+        <h3>Cameras</h3>
+        <Button kind="quiet">Physical and virtual cameras</Button>
+      </div>
+      <PickList
+        label="Cameras"
+        picked={camera}
+        onPick={setCamera}
+        picks={[
+          { id: 'table', icon: Video, name: 'Table, left', more: 'Physical camera · 1 in use' },
+          { id: 'stage', icon: Video, name: 'Stage wide', more: 'Physical camera' },
+          { id: 'phone', icon: Video, name: 'Phone of Ines', more: 'Virtual camera' },
+        ]}
+      />
+    </Dialog>
+  );
+};
+
+export const EndVero = () => (
+  <AskDialog
+    title="End Studio broadcast?"
+    text="This ends the Studio-owned broadcast on every active destination and finalizes the current local recording."
+    onClose={nothing}
+    foot={
+      <>
+        <Button data-first-focus>Keep Vero</Button>
+        <Button kind="air">End Vero</Button>
+      </>
+    }
+  />
+);
+
+export const DeleteScene = () => (
+  <AskDialog
+    title="Delete scene?"
+    text="The scene “Harbour film” will be removed from this production. This cannot be undone."
+    onClose={nothing}
+    foot={
+      <>
+        <Button data-first-focus>Keep scene</Button>
+        <Button kind="danger">Delete scene</Button>
+      </>
+    }
+  />
+);
+
+export const SavedNotice = () => (
+  <NoticeModalHost
+    notice={{
+      title: 'Recording saved',
+      text: 'Harbour Nights 20-55-04.mp4\n1 h 12 min, 4.1 GB',
+      acceptText: 'Show in folder',
+      action: { kind: 'reveal-recording', filePath: 'Harbour Nights 20-55-04.mp4' },
+    }}
+    closeNoticeModal={nothing}
+    showNoticeModal={nothing}
+    reveal={{ snapshot: undefined, recording: undefined }}
+  />
+);
+
+export const Question = () => {
+  const [checked, setChecked] = useState(false);
+  return (
+    <AppModal
+      open
+      title="Share computer sound?"
+      text="Everything that this computer plays will be heard on air."
+      acceptText="Share sound"
+      declineText="Not now"
+      link="https://varnelo.example/help/sound"
+      linkTitle="How computer sound works"
+      dontShowAgain={{ checked, onChange: setChecked, label: 'Don’t show again' }}
+      onConfirm={nothing}
+      onCancel={nothing}
+    />
+  );
+};
+
+export const ExitStudio = () => (
+  <AppModal
+    open
+    variant="system-exit"
+    title="Exit Studio?"
+    text="Leaving now ends the broadcast on every destination."
+    contextTitle="Harbour Nights"
+    contextText="Vero now"
+    acceptText="Exit Studio"
+    declineText="Stay"
+    onConfirm={nothing}
+    onCancel={nothing}
+  />
+);
+
+const SECTIONS = [
+  { id: 'personal', name: 'Personal info', icon: UserRound },
+  { id: 'webinar', name: 'Webinar profile', icon: Presentation },
+  { id: 'invitations', name: 'Invitations', icon: Mail },
+  { id: 'stream', name: 'Stream', icon: Radio },
+  { id: 'video', name: 'Video', icon: Monitor },
+  { id: 'audio', name: 'Audio', icon: AudioLines },
+  { id: 'devices', name: 'Devices', icon: Mic },
+  { id: 'watermark', name: 'Watermark', icon: Stamp },
+  { id: 'permissions', name: 'Permissions', icon: ShieldCheck },
+  { id: 'hotkeys', name: 'Hotkeys', icon: Keyboard },
+  { id: 'about', name: 'Advanced & About', icon: Info },
+] as const satisfies SettingsSection<string>[];
+
+export const Settings = () => {
+  const titleId = useId();
+  const sectionId = useId();
+  const [section, setSection] = useState<(typeof SECTIONS)[number]['id']>('audio');
+  const [isMusic, setMusic] = useState(true);
+  const [isLimited, setLimited] = useState(true);
+  return (
+    <DialogFrame labelledBy={titleId} onClose={nothing} style={{ width: 1144 }}>
+      <div className="settings">
+        <SettingsNav title="Settings" titleId={titleId} sections={SECTIONS} current={section} onOpen={setSection} />
+        <div>
+          <DialogHead
+            id={sectionId}
+            title="Audio"
+            note="Sample rate, monitoring and channel behavior."
+            closeLabel="Close settings"
+            onClose={nothing}
+          />
+          <div className="dialog__body">
+            <Setting
+              name="Professional Music Mode"
+              note="The microphone is sent as it is, without echo cancellation, noise suppression or gain control. Off is best for speech."
+            >
+              <Switch label="Professional Music Mode" isOn={isMusic} onChange={setMusic} />
+            </Setting>
+            <Setting
+              name="Microphone channels"
+              note="Choose stereo only for a true stereo microphone. The rest of the mix stays stereo either way."
+            >
+              <Select
+                label="Microphone channels"
+                hideLabel
+                options={[{ value: 'mono', label: 'Mono (centre)' }]}
+                value="mono"
+                onChange={nothing}
+              />
+            </Setting>
+            <Setting name="Master limiter" note="Catches peaks above −1 dBFS so the broadcast never clips.">
+              <Switch label="Master limiter" isOn={isLimited} onChange={setLimited} />
+            </Setting>
+            <Setting name="Audio bitrate" note="Applied to streaming destinations.">
+              <Slider
+                label="Audio bitrate"
+                hasReadout
+                value={192}
+                min={64}
+                max={320}
+                step={32}
+                format={(rate) => `${rate} kbps`}
+              />
+            </Setting>
+            <Setting name="Monitoring device" note="The post-Master mix is playing through Headphones.">
+              <Select
+                label="Monitoring device"
+                hideLabel
+                options={[{ value: 'headphones', label: 'Headphones (USB audio)' }]}
+                value="headphones"
+                onChange={nothing}
+              />
+            </Setting>
+          </div>
+        </div>
+      </div>
+    </DialogFrame>
+  );
+};
+
+export const AccountMenu = () => (
+  <Menu
+    label="Account"
+    at={{ left: 16, top: 0, bottom: 16 }}
+    onClose={nothing}
+    head={
+      <>
+        <p>Ines Falk</p>
+        <p className="note">Inesfalk</p>
+      </>
+    }
+    entries={[
+      { icon: FolderOpen, label: 'Projects', onSelect: nothing },
+      { icon: LayoutDashboard, label: 'Workspace & panels', onSelect: nothing },
+      { icon: Monitor, label: 'Monitors & windows', onSelect: nothing },
+      { icon: RefreshCw, label: 'Refresh profile', onSelect: nothing },
+      'line',
+      { icon: SettingsIcon, label: 'Settings', onSelect: nothing },
+      { icon: Download, label: 'Updates', hint: 'New', onSelect: nothing },
+      { icon: LifeBuoy, label: 'Contact support (2)', onSelect: nothing },
+      { icon: Sparkles, label: 'What’s new', onSelect: nothing },
+      'line',
+      { icon: Power, label: 'Exit Studio', onSelect: nothing },
+      { icon: LogOut, label: 'Sign out', onSelect: nothing },
+    ]}
+  />
+);
+
+export const Notices = () => {
+  const [reply, setReply] = useState('');
+  return (
+    <NoticeStack>
+      <Notice
+        icon={VolumeX}
+        tally="alert"
+        title="No audio is reaching the live broadcast"
+        text="Master is muted."
+        onDismiss={nothing}
+      >
+        <Button>Open Mixer</Button>
+      </Notice>
+      <Notice
+        icon={RefreshCw}
+        tally="alert"
+        title="Twitch is reconnecting (attempt 2/3)"
+        text="The other destinations are not affected."
+        onDismiss={nothing}
+      />
+      <Notice
+        icon={MessageSquare}
+        title="Backstage message"
+        text="Ada Lind: I am ready when you are."
+        onDismiss={nothing}
+      >
+        <TextField label="Reply backstage" hideLabel placeholder="Reply backstage" value={reply} onChange={setReply} />
+        <Button>Reply</Button>
+      </Notice>
+      <Notice icon={Image} title="Snapshot saved" text="Harbour Nights 20-55-04.png" onDismiss={nothing} />
+    </NoticeStack>
+  );
+};

@@ -1,0 +1,12 @@
+import '../look/index.css';
+import { createRoot } from 'react-dom/client';
+import { installDialogArrowKeys, installDialogDrag, installIconTooltips } from '../ui';
+import { Gallery } from './Gallery';
+
+installDialogArrowKeys();
+installDialogDrag();
+installIconTooltips();
+
+const root = document.getElementById('root');
+if (!root) throw new Error('The gallery has no root element.');
+createRoot(root).render(<Gallery />);

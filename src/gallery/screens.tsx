@@ -1,0 +1,36 @@
+import type { ComponentType } from 'react';
+import { Ambient } from '../ui';
+import { ComponentSheet } from './ComponentSheet';
+import * as dialogs from './dialogSamples';
+import * as live from './liveSamples';
+import * as panels from './panelSamples';
+
+/**
+ * Every screen, panel and dialog with sample data, by the name of its picture.
+ * `npm run screens` opens each of them in both sizes of the window: an entry here is all that a new one needs.
+ */
+export const screens: Record<string, ComponentType> = {
+  components: ComponentSheet,
+
+  'screen-before': () => <Ambient />,
+
+  'dialog-add-source': dialogs.AddSource,
+  'dialog-add-camera': dialogs.AddCamera,
+  'dialog-end-vero': dialogs.EndVero,
+  'dialog-delete-scene': dialogs.DeleteScene,
+  'dialog-notice': dialogs.SavedNotice,
+  'dialog-question': dialogs.Question,
+  'dialog-exit': dialogs.ExitStudio,
+  'dialog-settings': dialogs.Settings,
+  'menu-account': dialogs.AccountMenu,
+  notices: dialogs.Notices,
+
+  'panels-empty': panels.EmptyPanels,
+  'panels-wrong': panels.PanelsInTrouble,
+  'panels-cards': panels.Cards,
+  'panel-stage': panels.Stages,
+
+  'live-layers': live.Layers,
+  'live-notice': live.FailingNotice,
+  'live-mixer': live.BusyMixer,
+};

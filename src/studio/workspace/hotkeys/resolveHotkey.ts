@@ -1,0 +1,71 @@
+import { hasActiveEscapeClose } from '../../../ui';
+import { type HotkeyActionId, type HotkeyBindings, hotkeyActions, isExternalHotkey } from './hotkeyActions';
+import { loadHotkeyBindings } from './hotkeyBindings';
+import { hotkeyComboOf, type KeyPress } from './hotkeyCombination';
+
+const escapeLayers = new Set<string>();
+
+/** For an open layer that takes Escape itself: the shortcuts then leave the key alone. */
+export const registerEscapeLayer = (layerId: string, isOpen: boolean): void => {
+  if (isOpen) escapeLayers.add(layerId);
+  else escapeLayers.delete(layerId);
+};
+
+const ESCAPE_LAYERS =
+  '[data-escape-layer], [role="menu"], [role="listbox"], [role="dialog"]:not([data-escape-passive])';
+
+export const isEscapeLayerOpen = (): boolean =>
+  escapeLayers.size > 0 || hasActiveEscapeClose() || document.querySelector(ESCAPE_LAYERS) !== null;
+
+/** Faders and switches are inputs too, but nobody types into them: after a hand on a fader TAKE must still work. */
+const TYPED_INTO = [
+  'input:not([type="range"], [type="checkbox"], [type="radio"], [type="button"])',
+  'textarea',
+  'select',
+  '[contenteditable="true"]',
+  '[contenteditable=""]',
+  '[role="textbox"]',
+].join();
+
+export const isEditableHotkeyTarget = (target: EventTarget | null): boolean =>
+  target instanceof Element && target.closest(TYPED_INTO) !== null;
+
+export const hasSelectedText = (): boolean => {
+  try {
+    const selection = document.getSelection();
+    return selection !== null && !selection.isCollapsed && selection.toString().trim() !== '';
+  } catch {
+    return false;
+  }
+};
+
+export type HotkeyContext = {
+  editableTarget: boolean;
+  modalOpen: boolean;
+  escapeLayerOpen?: boolean;
+  textSelected?: boolean;
+  mac?: boolean;
+};
+export type HotkeyPress = KeyPress & Pick<KeyboardEvent, 'repeat' | 'isComposing'>;
+
+/** The action that a key press runs, or nothing. */
+export const resolveHotkeyAction = (
+  press: HotkeyPress,
+  bindings: HotkeyBindings,
+  context: HotkeyContext,
+): HotkeyActionId | undefined => {
+  if (press.repeat || press.isComposing || context.editableTarget || context.modalOpen) return undefined;
+  const combination = hotkeyComboOf(press, context.mac);
+  const action = combination ? hotkeyActions.find(({ id }) => bindings[id] === combination) : undefined;
+  if (!action || (combination === 'Escape' && context.escapeLayerOpen)) return undefined;
+  // The browser copies the text.
+  if (context.textSelected && (action.id === 'edit-copy' || action.id === 'edit-cut')) return undefined;
+  return action.id;
+};
+
+/** For a detached window: the action that it may ask the main window for. */
+export const externalHotkeyFromEvent = (event: KeyboardEvent): HotkeyActionId | undefined => {
+  const editableTarget = isEditableHotkeyTarget(event.target);
+  const action = resolveHotkeyAction(event, loadHotkeyBindings(), { editableTarget, modalOpen: false });
+  return isExternalHotkey(action) ? action : undefined;
+};

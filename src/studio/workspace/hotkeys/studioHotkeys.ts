@@ -1,0 +1,57 @@
+import { type HotkeyActionId, isExternalHotkey } from './hotkeyActions';
+import { HOTKEYS_CHANGED, HOTKEYS_KEY, loadHotkeyBindings } from './hotkeyBindings';
+import { hasSelectedText, isEditableHotkeyTarget, isEscapeLayerOpen, resolveHotkeyAction } from './resolveHotkey';
+
+/** Sent when a detached window asks for an action. */
+export const HOTKEY_RUN = 'varnelo:studio-hotkey-run';
+
+export type HotkeyHandlers = Partial<Record<HotkeyActionId, () => void>>;
+
+type Given = {
+  handlers: HotkeyHandlers;
+  /** Counts the use of shortcuts. */
+  record?: (event: 'hotkey.run', properties: { actionId: HotkeyActionId; from: 'keyboard' | 'external' }) => void;
+};
+
+/** Runs the Studio's shortcuts in the main window until it is disposed. */
+export const createStudioHotkeys = ({ handlers, record }: Given) => {
+  const listening = new AbortController();
+  const { signal } = listening;
+  let bindings = loadHotkeyBindings();
+  const reload = () => {
+    bindings = loadHotkeyBindings();
+  };
+
+  const press = (event: KeyboardEvent) => {
+    const isEscape = event.key === 'Escape' || event.code === 'Escape';
+    const actionId = resolveHotkeyAction(event, bindings, {
+      editableTarget: isEditableHotkeyTarget(event.target),
+      modalOpen: document.querySelector('[role="dialog"][aria-modal="true"]') !== null,
+      escapeLayerOpen: isEscape && isEscapeLayerOpen(),
+      textSelected: hasSelectedText(),
+    });
+    const run = actionId && handlers[actionId];
+    if (!run) return;
+    // Others may want to know of Escape too.
+    if (bindings[actionId] !== 'Escape') {
+      event.preventDefault();
+      event.stopPropagation();
+    }
+    record?.('hotkey.run', { actionId, from: 'keyboard' });
+    run();
+  };
+  const runForWindow = (event: Event) => {
+    const actionId: unknown = (event as CustomEvent<{ actionId?: unknown } | null>).detail?.actionId;
+    const run = isExternalHotkey(actionId) ? handlers[actionId] : undefined;
+    if (!run || !isExternalHotkey(actionId)) return;
+    record?.('hotkey.run', { actionId, from: 'external' });
+    run();
+  };
+
+  document.addEventListener('keydown', press, { capture: true, signal });
+  window.addEventListener(HOTKEY_RUN, runForWindow, { signal });
+  window.addEventListener(HOTKEYS_CHANGED, reload, { signal });
+  // Another window of the same storage. The stored key begins with the account.
+  window.addEventListener('storage', ({ key }) => key?.endsWith(HOTKEYS_KEY) && reload(), { signal });
+  return { dispose: () => listening.abort() };
+};

@@ -1,0 +1,208 @@
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { serveGallery } from '../scripts/gallery.mjs';
+
+let gallery: Awaited<ReturnType<typeof serveGallery>>;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  gallery = await serveGallery();
+  browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
+});
+afterEach(() => page.close());
+afterAll(async () => {
+  await browser?.close();
+  await gallery?.close();
+});
+
+const open = async (screen = '') => {
+  page = await browser.newPage({ viewport: { width: 1672, height: 941 }, reducedMotion: 'reduce' });
+  await page.goto(`${gallery.address}#${screen}`);
+};
+
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key);
+};
+const focused = () =>
+  page.evaluate(() => document.activeElement?.getAttribute('aria-label') || document.activeElement?.textContent);
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+const dialogs = () => page.locator('.dialog').count();
+
+test('Escape closes one dialog at a time, and the focus goes back to what opened it', async () => {
+  await open('live-layers');
+  await button('Edit scene').click();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('INPUT');
+  await button('Delete…').click();
+  await expect.poll(focused).toBe('Keep scene');
+
+  await press('Escape');
+  expect(await dialogs()).toBe(1);
+  expect(await focused()).toBe('Delete…');
+  await press('Escape');
+  expect(await dialogs()).toBe(0);
+  expect(await focused()).toBe('Edit scene');
+});
+
+test('a dialog that a menu opens gives the focus back to the button of the menu', async () => {
+  await open('live-layers');
+  await button(/More actions/).focus();
+  await press('Enter');
+  expect(await focused()).toBe('Edit scene');
+  // Past the disabled entry, and to the entry that begins with a letter.
+  await press('ArrowDown');
+  expect(await focused()).toBe('Move up');
+  await press('d', 'Enter');
+  await expect.poll(focused).toBe('Keep scene');
+  expect(await page.locator('.menu').count()).toBe(0);
+  await press('Enter');
+  expect(await focused()).toBe('More actions for the scene');
+});
+
+test('Tab stays inside the upper dialog, and the arrows walk along its answers', async () => {
+  await open('live-layers');
+  await button('Edit scene').click();
+  await page.getByRole('textbox').fill('Interview');
+  const stops = [];
+  for (let step = 0; step < 4; step += 1) {
+    await press('Tab');
+    stops.push(await focused());
+  }
+  expect(stops).toEqual(['Delete…', 'Save', 'Close', '']);
+
+  // In the field the arrows move the caret.
+  await press('End', 'ArrowLeft', 'X');
+  expect(await page.getByRole('textbox').inputValue()).toBe('IntervieXw');
+  await press('Tab', 'ArrowRight', 'ArrowRight');
+  expect(await focused()).toBe('Save');
+  await press('ArrowLeft');
+  expect(await focused()).toBe('Delete…');
+});
+
+test('a press beside a dialog closes it and reaches nothing below', async () => {
+  await open('live-layers');
+  await button('Edit scene').click();
+  await page.mouse.click(100, 500);
+  await expect.poll(dialogs).toBe(0);
+  expect(await button('Pressed 0 times').count()).toBe(1);
+
+  // Text that is selected out of the dialog does not close it.
+  await button('Edit scene').click();
+  await page.getByRole('textbox').hover();
+  await page.mouse.down();
+  await page.mouse.move(100, 500);
+  await page.mouse.up();
+  expect(await dialogs()).toBe(1);
+});
+
+test('a dialog is dragged by its title and stays within reach', async () => {
+  await open('live-layers');
+  await button('Edit scene').click();
+  const title = page.getByRole('heading', { name: 'Edit scene' });
+  const dialog = page.locator('.dialog');
+  const drag = async (x: number, y: number) => {
+    const box = await title.boundingBox();
+    if (!box) throw new Error('The title is not shown.');
+    await page.mouse.move(box.x + 5, box.y + 5);
+    await page.mouse.down();
+    await page.mouse.move(box.x + 5 + x, box.y + 5 + y, { steps: 3 });
+    await page.mouse.up();
+    return await dialog.boundingBox();
+  };
+  const before = await dialog.boundingBox();
+  expect(await drag(40, 30)).toMatchObject({ x: (before?.x ?? 0) + 40, y: (before?.y ?? 0) + 30 });
+  expect(await drag(1600, -2000)).toMatchObject({ x: 1672 - 64, y: 0 });
+  expect(await dialogs()).toBe(1);
+});
+
+test('an icon button says its present name in a tooltip, also over a dialog', async () => {
+  await open('live-layers');
+  await button('Edit scene').click();
+  await button('Close').hover();
+  await expect.poll(() => page.getByRole('tooltip').allInnerTexts()).toEqual(['Close']);
+  await button('Save').hover();
+  expect(await page.getByRole('tooltip').count()).toBe(0);
+});
+
+test('a notice that cannot do what it offers says so', async () => {
+  await open('live-notice');
+  await button('Show in folder').click();
+  const next = page.getByRole('alertdialog', { name: 'Unable to open recording folder' });
+  await next.waitFor();
+  expect(await next.innerText()).toContain('The file was moved.');
+  expect(await next.getByRole('button').allInnerTexts()).toEqual(['', 'Close']);
+  await next.getByRole('button', { name: 'Close', exact: true }).click();
+  await expect.poll(dialogs).toBe(0);
+});
+
+test('a panel that failed can be loaded again, and the panels beside it go on', async () => {
+  await open('panels-wrong');
+  expect(await button('Hide Stage').count()).toBe(1);
+  await button('Retry').click();
+  await page.getByText('No messages yet').waitFor();
+  expect(await button('Retry').count()).toBe(0);
+});
+
+test('a fader is moved by hand, keys and numbers, and renders nothing on the way', async () => {
+  await open('live-mixer');
+  const fader = page.getByRole('slider', { name: 'Channel 1 gain' });
+  const gain = page.locator('.strip__gain').first();
+  const renders = () => page.evaluate(() => Number(document.documentElement.dataset.renders));
+  const box = await fader.boundingBox();
+  if (!box) throw new Error('The fader is not shown.');
+  const drawn = await renders();
+
+  await page.mouse.move(box.x + box.width / 2, box.y + box.height / 4);
+  await page.mouse.down();
+  await page.mouse.move(box.x + box.width / 2, box.y + box.height * 0.8, { steps: 20 });
+  expect(await gain.innerText()).toMatch(/^-2\d/);
+  expect(await renders()).toBe(drawn);
+  await page.mouse.up();
+  expect(await renders()).toBe(drawn + 1);
+
+  await press('-', '1', '2', 'Enter');
+  expect(await gain.innerText()).toBe('-12.0 dB');
+  await press('End');
+  expect(await gain.innerText()).toBe('10.0 dB');
+  await fader.dblclick();
+  expect(await gain.innerText()).toBe('0.0 dB');
+});
+
+test('the levels of 20 channels leave the page thread free', async () => {
+  await open('live-mixer');
+  const devtools = await page.context().newCDPSession(page);
+  // Time on the processor: other programs run on this computer too.
+  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const busySeconds = async () => {
+    const { metrics } = await devtools.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN;
+  };
+  await page.waitForTimeout(500);
+  const before = await busySeconds();
+  await page.waitForTimeout(2000);
+  const share = ((await busySeconds()) - before) / 2;
+  console.log(`The page thread was busy for ${(share * 100).toFixed(1)} % of the time.`);
+  expect(share).toBeLessThan(0.1);
+});
+
+test('every screen has names for assistive technology and enough contrast', async () => {
+  await open();
+  const screens = await page.locator('a[href^="#"]').allInnerTexts();
+  const findings: string[] = [];
+  for (const screen of screens) {
+    await page.close();
+    await open(screen);
+    await page.addScriptTag({ path: join(import.meta.dirname, '../node_modules/axe-core/axe.min.js') });
+    const violations = await page.evaluate(async () => {
+      const axe = (window as unknown as { axe: typeof import('axe-core') }).axe;
+      const standard = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'];
+      const result = await axe.run(document, { runOnly: { type: 'tag', values: standard } });
+      return result.violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 160)}`));
+    });
+    // The look lights a selected row by this attribute; the button in the row says the same where it is heard.
+    const found = violations.filter((violation) => !/^aria-allowed-attr: <li class="row/.test(violation));
+    findings.push(...found.map((violation) => `${screen}: ${violation}`));
+  }
+  expect(findings).toEqual([]);
+}, 120_000);

@@ -1,0 +1,120 @@
+import { join } from 'node:path';
+import react from '@vitejs/plugin-react';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { createServer, type ViteDevServer } from 'vite';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { findProgram } from '../shell/children';
+import type { Seen } from './dock/page';
+
+/** Panels under a real hand: only a browser drags, measures and keeps a page loaded. */
+
+let server: ViteDevServer;
+let browser: Browser;
+
+beforeAll(async () => {
+  server = await createServer({
+    root: join(import.meta.dirname, '..'),
+    configFile: false,
+    appType: 'custom',
+    logLevel: 'warn',
+    plugins: [react()],
+    optimizeDeps: { entries: ['test/dock/page.tsx'] },
+    server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
+  });
+  await server.listen();
+  browser = await chromium.launch({ executablePath: process.env.VARNELO_CHROMIUM || findProgram('chromium') });
+});
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+});
+
+const openDock = async (): Promise<Page> => {
+  const page = await browser.newPage({ viewport: { width: 1672, height: 941 } });
+  const body = '<!doctype html><body><script type="module" src="/test/dock/page.tsx"></script>';
+  await page.route('**/dock', (route) => route.fulfill({ contentType: 'text/html', body }));
+  await page.goto(`${server.resolvedUrls?.local[0]}dock`);
+  await page.getByRole('tab').first().waitFor();
+  return page;
+};
+
+const seenIn = (page: Page) => page.evaluate(() => ({ ...(window as unknown as { seen: Seen }).seen }));
+/** Where a panel is seen: the last one, since what floats also keeps its place in the dock. */
+const panel = (page: Page, title: string) => page.locator(`section[aria-label="${title}"]`).last();
+const tab = (page: Page, title: string) => page.getByRole('tab', { name: title, exact: true });
+const boxOf = async (page: Page, title: string) => {
+  const { x = 0, y = 0, width = 0, height = 0 } = (await panel(page, title).boundingBox()) ?? {};
+  return { left: Math.round(x), top: Math.round(y), width: Math.round(width), height: Math.round(height) };
+};
+
+/** The seam between two panels that stand side by side at one height. */
+const seamBetween = async (page: Page, left: string, right: string) => {
+  const [one, other] = [await panel(page, left).boundingBox(), await panel(page, right).boundingBox()];
+  return one && other && one.y === other.y ? Math.round(other.x - one.x - one.width) : undefined;
+};
+
+/** From the tab of one panel to a place in another, given as fractions. */
+const dragTab = async (page: Page, title: string, onto: string, across: number, down: number) => {
+  await tab(page, title).hover();
+  await page.mouse.down();
+  const { left, top, width, height } = await boxOf(page, onto);
+  await page.mouse.move(left + width / 2, top + height / 2, { steps: 4 });
+  await page.mouse.move(left + width * across, top + height * down, { steps: 4 });
+  await page.mouse.up();
+};
+
+test('a panel that is dragged beside another goes on as it was, and stands there after a restart', async () => {
+  const page = await openDock();
+  const note = page.getByLabel('Note in chat');
+  await note.fill('half a message');
+  await dragTab(page, 'Chat', 'Audio', 0.9, 0.6);
+  expect(await seamBetween(page, 'Audio', 'Chat')).toBe(4);
+
+  await dragTab(page, 'Chat', 'Sources', 0.5, 0.5);
+  await tab(page, 'Sources').click();
+  await tab(page, 'Chat').click();
+  await page.getByLabel('Float Chat').click();
+  expect(await note.inputValue()).toBe('half a message');
+  expect((await seenIn(page)).loaded).toBe(1);
+
+  const before = await boxOf(page, 'Chat');
+  await page.reload();
+  expect(await boxOf(page, 'Chat')).toEqual(before);
+});
+
+test('a resize draws no panel anew and changes the layout once', async () => {
+  const page = await openDock();
+  await expect.poll(async () => (await seenIn(page)).loaded).toBe(1);
+  const [before, { left, width }] = [await seenIn(page), await boxOf(page, 'Sources')];
+  await page.mouse.move(left + width + 2, 300);
+  await page.mouse.down();
+  await page.mouse.move(left + width + 102, 300, { steps: 25 });
+  expect((await boxOf(page, 'Sources')).width).toBe(width + 100);
+  expect(await seenIn(page)).toEqual(before);
+  await page.mouse.up();
+  expect((await boxOf(page, 'Sources')).width).toBe(width + 100);
+  expect(await seenIn(page)).toEqual({ ...before, changed: before.changed + 1 });
+});
+
+test('the dock can be arranged by keys', async () => {
+  const page = await openDock();
+  await tab(page, 'Chat').focus();
+  await page.keyboard.press('Control+Shift+ArrowLeft');
+  await page.keyboard.press('Control+Shift+ArrowLeft');
+  expect(await seamBetween(page, 'Chat', 'Audio')).toBe(4);
+
+  await page.getByLabel('Resize workspace columns').first().focus();
+  const { width } = await boxOf(page, 'Sources');
+  await page.keyboard.press('ArrowRight');
+  expect((await boxOf(page, 'Sources')).width).toBe(width + 16);
+});
+
+test('a panel that fails leaves the others alone and comes back', async () => {
+  const page = await openDock();
+  await page.getByLabel('Note in scenes').fill('still here');
+  await page.getByText('Break sources').click();
+  await page.getByText('Sources did not finish loading').waitFor();
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await page.getByText('Break sources').waitFor();
+  expect(await page.getByLabel('Note in scenes').inputValue()).toBe('still here');
+});

@@ -1,0 +1,206 @@
+import { expect } from 'vitest';
+import { ines, tokenOf } from '../src/features/auth/session/tokenFixture';
+import { type HostedPage, test } from './harness/page';
+import { eventually } from './harness/studio';
+
+const signedIn = (user: object) => ({ ok: true, token: tokenOf(user), user: null });
+
+/** A host that keeps one sign-in, as the real one does. */
+const createHost = () => {
+  let saved: object | undefined;
+  const enter = (user: object) => {
+    saved = user;
+    return signedIn(user);
+  };
+  const handlers = {
+    'app.rendererReady': () => {},
+    'app.confirmClose': () => {},
+    'app.onCloseRequest': () => {},
+    'auth.restoreSession': () => (saved ? signedIn(saved) : { ok: false, noSession: true }),
+    'auth.refreshSession': () => ({ ok: false }),
+    'auth.logout': () => {
+      saved = undefined;
+      return { ok: true };
+    },
+    'auth.login': ({ email, password }: { email: string; password: string }) =>
+      password === ' right ' ? enter({ ...ines, _id: email, email }) : { ok: false, message: 'That is not right.' },
+    'auth.validateField': ({ value }: { value: string }) => ({ ok: true, available: value !== 'taken' }),
+    'auth.countryByIp': () => ({ ok: true, countryCode: 'ES', countryName: 'Spain' }),
+  };
+  return { handlers, enter };
+};
+
+const logIn = async ({ page }: HostedPage, email: string, password: string) => {
+  await page.getByLabel('Email').fill(email);
+  await page.getByLabel('Password').fill(password);
+  await page.keyboard.press('Enter');
+};
+const callsOf = ({ asked }: HostedPage, name: string) => asked.filter((call) => call.name === name);
+
+test('two people share a computer, and each finds their own preferences', async ({ openPage }) => {
+  const hosted = await openPage(createHost().handlers);
+  const { page } = hosted;
+  const preference = () => page.evaluate(() => localStorage.getItem('varnelo-layout'));
+
+  await logIn(hosted, 'ines@pier9.example', 'wrong');
+  await page.getByText('That is not right.').waitFor();
+  expect(await page.getByLabel('Password').inputValue()).toBe('wrong');
+  await logIn(hosted, 'ines@pier9.example', ' right ');
+  await page.getByRole('button', { name: 'Log out' }).waitFor();
+  expect(callsOf(hosted, 'app.rendererReady')).toHaveLength(2);
+  await page.evaluate(() => localStorage.setItem('varnelo-layout', 'hers'));
+
+  await page.getByRole('button', { name: 'Log out' }).click();
+  expect(await page.getByLabel('Email').inputValue()).toBe('ines@pier9.example');
+  expect(await preference()).toBeNull();
+  await logIn(hosted, 'omar@pier9.example', ' right ');
+  await page.getByText('omar@pier9.example').waitFor();
+  expect(await preference()).toBeNull();
+  expect(callsOf(hosted, 'app.rendererReady')).toHaveLength(3);
+
+  await page.getByRole('button', { name: 'Log out' }).click();
+  await logIn(hosted, 'ines@pier9.example', ' right ');
+  await page.getByText('ines@pier9.example').waitFor();
+  expect(await preference()).toBe('hers');
+  const stored = await page.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }));
+  expect(stored).not.toMatch(/right|signature/);
+});
+
+test('an account is made with the keyboard, and a refusal loses nothing', async ({ openPage }) => {
+  const { handlers, enter } = createHost();
+  const unconfirmed = { ...ines, isConfirmed: false, verificationChannel: 'email' };
+  let isDown = true;
+  const hosted = await openPage({
+    ...handlers,
+    'auth.register': () => (isDown ? { ok: false, message: 'Not now.' } : enter(unconfirmed)),
+    'auth.verifyOtp': ({ code }: { code: string }) => (code === '1234' ? enter(ines) : { ok: false, message: '' }),
+    'auth.resendOtp': () => ({ ok: true }),
+  });
+  const { page } = hosted;
+  const type = async (...texts: string[]) => {
+    for (const text of texts) {
+      await page.keyboard.type(text);
+      await page.keyboard.press('Tab');
+    }
+  };
+  const focused = () => page.evaluate(() => document.activeElement?.getAttribute('name'));
+
+  await page.getByRole('button', { name: 'Create an account' }).press('Enter');
+  await page.keyboard.press('Enter');
+  await page.getByText('Full Name is required').waitFor();
+  expect(await focused()).toBe('fullName');
+  await type('Inés Ångström', 'taken', 'ines@pier9.example', 'Harbour-9');
+  await page.getByText('Nickname is already in use').waitFor();
+  await page.getByRole('button', { name: 'Continue' }).press('Enter');
+  expect(await focused()).toBe('nickname');
+  await page.getByLabel('Nickname').fill('ines');
+  await page.getByRole('button', { name: 'Continue' }).press('Enter');
+  expect(await focused()).toBe('birthday');
+
+  await page.getByLabel('Date of birth').fill('1990-05-04');
+  await page.getByRole('button', { name: 'Change phone prefix, currently Spain +34' }).press('Enter');
+  await page.keyboard.type('united k');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await eventually(() =>
+    page
+      .getByRole('button', { name: 'currently United Kingdom' })
+      .evaluate((prefix) => prefix === document.activeElement),
+  );
+  await page.getByLabel('Phone number').fill('07400 123456 x');
+  await page.getByLabel('Category').selectOption('Podcast Host');
+  await page.getByRole('button', { name: 'Create account' }).click();
+  await page.getByText('Please agree to the Terms and Privacy Policy.').waitFor();
+  expect(callsOf(hosted, 'auth.register')).toEqual([]);
+  await page.getByRole('checkbox').press('Space');
+  await page.getByRole('button', { name: 'Create account' }).click();
+  await page.getByText('Not now.').waitFor();
+  isDown = false;
+  await page.getByRole('button', { name: 'Create account' }).click();
+  await page.getByRole('heading', { name: 'Enter your code' }).waitFor();
+  expect(callsOf(hosted, 'auth.register')[1]?.request).toEqual({
+    nickname: 'ines',
+    password: 'Harbour-9',
+    fullName: 'Inés Ångström',
+    category: 'Podcast Host',
+    location: 'United Kingdom',
+    email: 'ines@pier9.example',
+    phoneNumber: '+447400123456',
+    birthday: '04/05/1990',
+    legalConsentAccepted: true,
+  });
+
+  await page.getByLabel('Verification code digit 1').press('9');
+  await page.keyboard.type('999');
+  await page.keyboard.press('Enter');
+  await page.getByText('The code you entered is incorrect.').waitFor();
+  await page.getByRole('button', { name: 'Resend code' }).click();
+  await page.getByText('A new code was sent to ines@pier9.example.').waitFor();
+  await page.keyboard.type('1234');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Log out' }).waitFor();
+});
+
+test('an answer that comes after logging out does not bring the account back', async ({ openPage }) => {
+  const { handlers, enter } = createHost();
+  enter({ ...ines, isConfirmed: false });
+  let answer = (_: unknown) => {};
+  const hosted = await openPage({
+    ...handlers,
+    'auth.verifyOtp': () => new Promise((resolve) => (answer = resolve)),
+  });
+  const { page } = hosted;
+  await page.getByLabel('Verification code digit 1').fill('1234');
+  await page.keyboard.press('Enter');
+  await eventually(() => callsOf(hosted, 'auth.verifyOtp').length);
+  await page.getByRole('button', { name: 'Log out' }).click();
+  answer(signedIn(ines));
+  await page.waitForTimeout(300);
+  await page.getByRole('heading', { name: 'Log in to Studio' }).waitFor({ timeout: 1000 });
+});
+
+test('of two sign-ins through the browser only the newer one counts', async ({ openPage }) => {
+  const answers: ((answer: unknown) => void)[] = [];
+  const hosted = await openPage({
+    ...createHost().handlers,
+    'auth.socialLogin': () => new Promise((resolve) => answers.push(resolve)),
+    'auth.cancelSocialLogin': () => ({ ok: true }),
+    'auth.onExternalBrowserOpened': () => {},
+  });
+  const { page, push } = hosted;
+  await page.getByRole('button', { name: 'Continue with Google' }).click();
+  await page.getByRole('button', { name: 'Continue with Facebook' }).click();
+  await eventually(() => answers.length === 2);
+  answers[0]?.({ ok: false, message: 'Google is late.' });
+  await push('auth.onExternalBrowserOpened', { provider: 'facebook' });
+  await page.getByText('Continue with Facebook in your browser.').waitFor();
+  expect(await page.getByText('Google is late.').count()).toBe(0);
+  answers[1]?.({ ok: false, cancelled: true, message: 'Cancelled.' });
+  await page.getByText('By signing up').waitFor();
+  expect(await page.getByText('Cancelled.').count()).toBe(0);
+  await page.getByRole('button', { name: 'Forgot password?' }).click();
+  await eventually(() => callsOf(hosted, 'auth.cancelSocialLogin').length);
+});
+
+test('the Studio waits while the encoders are tested, and is asked before its window closes', async ({ openPage }) => {
+  const { handlers, enter } = createHost();
+  enter(ines);
+  let finish = (_: unknown) => {};
+  const hosted = await openPage({
+    ...handlers,
+    'hardware.prepare': () => new Promise((resolve) => (finish = resolve)),
+    'hardware.onPreparing': () => {},
+  });
+  const { page, push } = hosted;
+  await page.getByRole('button', { name: 'Log out' }).waitFor();
+  await push('hardware.onPreparing');
+  await page.getByText('Testing your video encoders').waitFor();
+  finish({ ok: true });
+  await page.getByRole('button', { name: 'Log out' }).waitFor();
+
+  const asked = page.evaluate(
+    () => new Promise((resolve) => window.addEventListener('varnelo:open-exit', () => resolve(true))),
+  );
+  await push('app.onCloseRequest');
+  expect(await asked).toBe(true);
+});
