@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { homedir } from 'node:os';
 import { text } from 'node:stream/consumers';
 import { findProgram, startChild } from './children';
 
@@ -31,7 +32,7 @@ export const chooseFile = async (choice: FileChoice): Promise<string | undefined
       .find(([, found]) => found) ?? [];
   const given = name && DIALOGS[name]?.(choice);
   if (!program || !given) throw new Error('This computer has no program that shows a file dialog. Install "zenity".');
-  const dialog = startChild(program, given, { stdio: ['ignore', 'pipe', 'ignore'] });
+  const dialog = startChild(program, given, { cwd: homedir(), stdio: ['ignore', 'pipe', 'ignore'] });
   const [output, [code]] = await Promise.all([dialog.stdout ? text(dialog.stdout) : '', once(dialog, 'exit')]);
   if (code === 0) return output.replace(/\n$/, '') || undefined;
   if (CLOSED.includes(code)) return undefined;

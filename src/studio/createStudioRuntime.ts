@@ -14,7 +14,7 @@ import {
   type StudioState,
 } from './runtime';
 import { type Captures, createCanvas } from './scenes';
-import { createWorkspaceLayout } from './workspace';
+import { createWorkspaceLayout, registerEscapeLayer } from './workspace';
 
 type Given = {
   session: StudioSession;
@@ -55,6 +55,8 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const notices = createNotices(store);
   const settings = createSettingsDialog(store);
   const canvas = createCanvas({ store, page: window, addLog, captures: noCaptures });
+  const { transforms } = canvas;
+  const leaveEscape = transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming()));
   const saving = createWorkspaceSaving({ store, page: window, storage, addLog, notices });
   const { saveNow } = saving;
   const network = createNetworkHealth({ store, bridge, page: window });
@@ -96,7 +98,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     workspaceLayout,
     session: () => session,
     previews: canvas.previews,
-    transforms: canvas.transforms,
+    transforms,
     onSceneChanged: canvas.onSceneChanged,
     actions: {
       ...notices,
@@ -119,6 +121,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       workspaceLayout.dispose();
       network.dispose();
       saving.dispose();
+      leaveEscape();
       canvas.dispose();
       eventLog.dispose();
     },

@@ -1,6 +1,5 @@
 import {
   cloneComposition,
-  isRecord,
   migrateLegacyCamera,
   orientationOf,
   type SourceFlags,
@@ -15,8 +14,8 @@ import {
   type StudioState,
   sanitizeStreamTitle,
 } from '../runtime';
-import { defaultChannels, MICROPHONE_CHANNEL } from '../sound';
 import { recordOf, restoreAspectLayouts, restoreCanvas, restoreScenes, textsOf } from './restoreCanvas';
+import { restoreChannels } from './restoreChannels';
 
 const OFF: SourceFlags = { enabled: false, visible: false, locked: false };
 /** They come back only when the operator switches them on. */
@@ -36,18 +35,6 @@ const restoreCustomNames = (saved: unknown): Record<string, string> => {
     ([key, name]) => typeof name === 'string' && !(key === 'screenShare' && LEGACY_GAMEPLAY_NAME.test(name)),
   );
   return Object.fromEntries(names) as Record<string, string>;
-};
-
-/** Nobody is heard before they ask for it. */
-const restoreChannels = (saved: unknown): StudioState['channels'] => {
-  const known = Object.entries(recordOf(saved)).filter(([, channel]) => isRecord(channel)) as [string, UnknownRecord][];
-  const channels: StudioState['channels'] = { ...defaultChannels };
-  for (const [name, channel] of known) {
-    const usual = defaultChannels[name] ?? { gain: 75, muted: false };
-    const gain = typeof channel.gain === 'number' && Number.isFinite(channel.gain) ? channel.gain : usual.gain;
-    channels[name] = { ...usual, ...channel, gain, muted: channel.muted === true };
-  }
-  return { ...channels, [MICROPHONE_CHANNEL]: { gain: 78, ...channels[MICROPHONE_CHANNEL], muted: true } };
 };
 
 const restoreWorkspace = (state: StudioState, saved: UnknownRecord): StudioState => {

@@ -129,8 +129,9 @@ const serializeStrokes = (strokes: readonly DrawingStroke[]): DrawingStroke[] =>
 export const restoreStrokes = (saved: unknown): DrawingStroke[] =>
   listed<DrawingStroke>(saved).filter(({ points }) => Array.isArray(points) && points.every(isRecord));
 
-/** The lists of a canvas that are not written as they are. */
-export const serializeSources = (canvas: Composition) => ({
+/** A canvas as it is written down. */
+export const serializeCanvas = <Canvas extends Composition>(canvas: Canvas): Canvas => ({
+  ...canvas,
   imageLayers: imageLayersForSave(canvas.imageLayers),
   cameraSources: cameraSourcesForSave(canvas.cameraSources),
   screenShares: serializeScreenShares(canvas.screenShares),

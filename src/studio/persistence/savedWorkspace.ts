@@ -2,37 +2,32 @@ import { stableAccountId } from '../../features/auth/session/studioSession';
 import { isRecord, orderedLayerIds, type UnknownRecord } from '../composition';
 import type { StudioState } from '../runtime';
 import { type StoredLayout, storeLayout } from './layoutStorage';
-import { serializeSources } from './savedSources';
+import { serializeCanvas } from './savedSources';
 
 const WORKSPACE_KEY = 'varnelo-desktop-studio-workspace-v3';
+const UNREADABLE_KEY = 'varnelo-desktop-studio-unreadable';
 const LEGACY_LAYOUT_KEY = 'varnelo-desktop-studio-layout-v2';
-
-/** Saved as they are. */
-const PLAIN_FIELDS = [
-  ...(['activeScene', 'streamTitle', 'cameraBox', 'imageBox', 'webSources', 'textSources'] as const),
-  ...(['overlayBoxes', 'aspectLayouts', 'quality', 'sourceOrder', 'sources', 'sourceAssetNames'] as const),
-  ...(['sourceCustomNames', 'channels', 'watermarkDraft', 'programMonitorOpen', 'studioScreenMode'] as const),
-] as const satisfies (keyof StudioState)[];
 
 /**
  * A change of one of these is saved soon. Media files write their position all the time; the next save takes them
  * along.
  */
 export const SAVED_FIELDS = [
-  ...PLAIN_FIELDS,
-  ...(['scenes', 'imageLayers', 'cameraSources', 'screenShares', 'drawingStrokes', 'layerOrder'] as const),
+  ...(['scenes', 'activeScene', 'streamTitle', 'cameraBox', 'imageBox', 'imageLayers', 'cameraSources'] as const),
+  ...(['screenShares', 'webSources', 'textSources', 'drawingStrokes', 'layerOrder', 'overlayBoxes'] as const),
+  ...(['aspectLayouts', 'quality', 'sourceOrder', 'sources', 'sourceAssetNames', 'sourceCustomNames'] as const),
+  ...(['channels', 'watermarkDraft', 'programMonitorOpen', 'studioScreenMode'] as const),
 ] as const satisfies (keyof StudioState)[];
 
-const workspaceOf = (state: StudioState): UnknownRecord => ({
-  ...Object.fromEntries(PLAIN_FIELDS.map((field) => [field, state[field]])),
-  ...serializeSources(state),
-  // Layers that the order does not name stand by their kind, and would come back on top.
-  layerOrder: orderedLayerIds(state),
-  scenes: state.scenes.map((scene) => ({
-    ...scene,
-    composition: { ...scene.composition, ...serializeSources(scene.composition) },
-  })),
-});
+const workspaceOf = (state: StudioState): UnknownRecord => {
+  const written = serializeCanvas(state);
+  return {
+    ...Object.fromEntries([...SAVED_FIELDS, 'mediaSources' as const].map((field) => [field, written[field]])),
+    // Layers that the order does not name stand by their kind, and would come back on top.
+    layerOrder: orderedLayerIds(state),
+    scenes: state.scenes.map((scene) => ({ ...scene, composition: serializeCanvas(scene.composition) })),
+  };
+};
 
 export const workspaceStorageKey = (user: StudioState['user']): string => {
   const id = stableAccountId(user);
@@ -63,7 +58,7 @@ export const keepWorkspaceAside = (storage: Storage, user: StudioState['user']):
   const key = workspaceStorageKey(user);
   const text = storage.getItem(key);
   if (!text) return;
-  // Both together may not fit.
+  // There may be no room for both, nor for a longer name.
   storage.removeItem(key);
-  storage.setItem(`${key}:unreadable`, text);
+  storage.setItem(key.replace(WORKSPACE_KEY, UNREADABLE_KEY), text);
 };

@@ -13,6 +13,7 @@ import { createDefaultStudioState, type StudioState } from '../runtime';
 import { encodeLayoutWithinBudget, storeLayout } from './layoutStorage';
 import { openWorkspace } from './openWorkspace';
 import { saveWorkspaceState, workspaceStorageKey } from './savedWorkspace';
+import { loadWebinarStage, saveWebinarStage } from './webinarStage';
 import { createWorkspacePatch, patchedWorkspace } from './workspacePatch';
 import { createWorkspaceSaving } from './workspaceSaving';
 
@@ -161,7 +162,7 @@ test.each(['{"scenes": [', '[]', '"text"'])('a workspace that reads %s is kept a
   const storage = storageWith({ [key]: text });
   const { state, unreadable } = open(storage);
   expect([state.scenes.length, unreadable]).toEqual([1, expect.any(String)]);
-  expect([storage.getItem(key), storage.getItem(`${key}:unreadable`)]).toEqual([null, text]);
+  expect([storage.getItem(key), storage.getItem('varnelo-desktop-studio-unreadable:ada')]).toEqual([null, text]);
 });
 
 test('broken members cost themselves only', () => {
@@ -260,4 +261,18 @@ test('the boxes of a preset stand in the frame that they were made for', () => {
   const onAir = patchedWorkspace(production({ isVero: true }), preset);
   expect(onAir.orientation).toBe('landscape');
   expect(onAir.textSources[0]?.y).toBeLessThan(440);
+});
+
+test('the stage of a webinar comes back with its canvas, and muted', () => {
+  const storage = storageWith();
+  const title = { id: 't', name: 'Title', content: 'Hi', style: defaultTextStyle(), ...box };
+  const { aspectLayouts, channels } = production();
+  const workspace = { orientation: 'portrait' as const, aspectLayouts, sourceOrder: ['a'], sourceCustomNames: {} };
+  const preview = cloneComposition(production({ textSources: [title] }));
+  saveWebinarStage(storage, { preview, channels, workspace, veroSyncTransition: 'fade' }, user);
+  const restored = loadWebinarStage(storage, user);
+  expect(restored).toMatchObject({ workspace, veroSyncTransition: 'fade', channels: { Mic: { muted: true } } });
+  expect(restored?.preview.textSources[0]).toMatchObject(title);
+  storage.setItem(`${key}:varbinar`, '{');
+  expect(loadWebinarStage(storage, user)).toBeUndefined();
 });

@@ -45,6 +45,7 @@ export const createCanvas = ({ store, page, addLog, captures }: Given) => {
       ...createScreenShares({ store, addLog, captures, sceneChanged }),
       ...createBuiltInSources({ store, addLog, removeCameras }),
       ...createDrawing(store),
+      getRemoteStream: captures.streamOf,
       /** False: whoever shows Vero draws the pane itself. */
       attachProgramPaneCanvas: (_canvas: HTMLCanvasElement | null): boolean => false,
       resizeProgramPaneCanvas: (_width: number, _height: number) => {},

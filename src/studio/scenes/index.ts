@@ -1,4 +1,4 @@
-export type { LayerPreview, SelectionKey, SourceKind } from './canvasPreviews';
+export { type LayerPreview, type SelectionKey, type SourceKind, withPreviews } from './canvasPreviews';
 export type { Captures, OpenedCamera } from './captures';
 export { createCanvas } from './createCanvas';
 export * from './layerOrder';

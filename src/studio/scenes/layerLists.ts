@@ -14,18 +14,18 @@ export type LayerList = (typeof LAYER_LISTS)[number];
 export type LayerIn<List extends LayerList> = Composition[List][number];
 
 export const findLayer = <List extends LayerList>(
-  state: StudioState,
+  state: Composition,
   list: List,
   id: string,
 ): LayerIn<List> | undefined => (state[list] as LayerIn<List>[]).find((layer) => layer.id === id);
 
 /** A layer that is not there, or stays as it is, leaves the state as it is. */
-export const changeLayer = <List extends LayerList>(
-  state: StudioState,
+export const changeLayer = <Canvas extends Composition, List extends LayerList>(
+  state: Canvas,
   list: List,
   id: string,
   change: (layer: LayerIn<List>) => LayerIn<List>,
-): StudioState => {
+): Canvas => {
   const layer = findLayer(state, list, id);
   const changed = layer && change(layer);
   if (!changed || changed === layer) return state;

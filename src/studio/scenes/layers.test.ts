@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { orderedLayerIds } from '../composition';
+import { withPreviews } from './canvasPreviews';
 import { isLayerAtEdge, moveLayerBefore, moveLayerBehind, moveLayerToEdge } from './layerOrder';
 import { toggledFill } from './screenShares';
 import { canvasWith } from './testCanvas';
@@ -83,6 +84,20 @@ test('a web page stays whole inside the frame, a title may hang out', () => {
   actions.updateTextSourceBox(title, { x: 950 });
   expect(store.getState().webSources[0]).toMatchObject({ x: 920, w: 40, h: 99 });
   expect(store.getState().textSources[0]).toMatchObject({ name: 'Text 1', content: 'a    b', x: 950 });
+});
+
+test('a drag is seen outside the editor before it ends', () => {
+  const { store, actions, previews } = canvasWith();
+  const title = actions.addTextSource();
+  actions.previewTextSourceBox(title, { x: 5 });
+  actions.previewOverlayBox('chatBox', { y: 6 });
+  actions.previewImageBox({ x: 7 });
+  const shown = withPreviews(store.getState(), previews.store.getState());
+  expect([shown.textSources[0]?.x, shown.overlayBoxes.chatBox, shown.imageBox.x]).toEqual([
+    5,
+    { x: 632, y: 6, w: 307, h: 135 },
+    7,
+  ]);
 });
 
 test('a drag that has lost its component ends with the pointer', async () => {
