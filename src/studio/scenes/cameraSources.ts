@@ -11,6 +11,7 @@ import type { Captures, OpenedCamera } from './captures';
 import {
   changeLayer,
   patchRecord,
+  toggledVisible,
   withLayerBehind,
   withLayerInFront,
   withMenuClosed,
@@ -77,11 +78,7 @@ export const createCameraSources = ({ store, addLog, captures }: Given) => ({
     addLog(`[camera] removed ${camera.name || id}${fromEnded ? ' (capture ended)' : ''}`);
   },
   toggleCamera: (id: string) =>
-    store.update((state) =>
-      withMenuClosed(
-        withMainCamera(changeLayer(state, 'cameraSources', id, (camera) => ({ ...camera, visible: !camera.visible }))),
-      ),
-    ),
+    store.update((state) => withMenuClosed(withMainCamera(changeLayer(state, 'cameraSources', id, toggledVisible)))),
   renameCamera: (id: string, wanted: string) => {
     const name = wanted.trim();
     if (!name) return;

@@ -1,4 +1,5 @@
 import { createStore, type Store } from '../../store';
+import { applyQualityPatch } from '../composition';
 import type { StudioState } from '../runtime';
 import { createBuiltInSources } from './builtInSources';
 import { createCameraSources } from './cameraSources';
@@ -46,6 +47,8 @@ export const createCanvas = ({ store, page, addLog, captures }: Given) => {
       ...createBuiltInSources({ store, addLog, removeCameras }),
       ...createDrawing(store),
       getRemoteStream: captures.streamOf,
+      updateQuality: (quality: Partial<StudioState['quality']>) =>
+        store.update((state) => applyQualityPatch(state, quality, state.isRecordingLocal)),
       /** False: whoever shows Vero draws the pane itself. */
       attachProgramPaneCanvas: (_canvas: HTMLCanvasElement | null): boolean => false,
       resizeProgramPaneCanvas: (_width: number, _height: number) => {},

@@ -2,7 +2,7 @@ import { localMediaUrl } from '../../config/localMedia';
 import type { Store } from '../../store';
 import type { ImageLayer, SourceFlags } from '../composition';
 import type { StudioState } from '../runtime';
-import { changeLayer, withLayerInFront, withMenuClosed, withoutLayer } from './layerLists';
+import { changeLayer, toggledVisible, withLayerInFront, withMenuClosed, withoutLayer } from './layerLists';
 
 const newLayerId = (): string => `layer-${Date.now()}-${Math.random().toString(36).slice(2, 11)}`;
 
@@ -52,11 +52,7 @@ export const createImageLayers = (store: Store<StudioState>) => ({
       ),
     ),
   toggleImageLayerVisibility: (id: string) =>
-    store.update((state) =>
-      withMenuClosed(
-        changeLayer(state, 'imageLayers', id, (layer) => ({ ...layer, visible: layer.visible === false })),
-      ),
-    ),
+    store.update((state) => withMenuClosed(changeLayer(state, 'imageLayers', id, toggledVisible))),
   removeImageLayer: (id: string) =>
     store.update((state) => {
       const removed = withoutLayer(state, 'imageLayers', id);

@@ -38,6 +38,12 @@ export const patchRecord = <Item extends object>(item: Item, fields: Partial<Ite
   return names.every((name) => Object.is(item[name], fields[name])) ? item : { ...item, ...fields };
 };
 
+/** A layer is seen unless it says otherwise. */
+export const toggledVisible = <Layer extends { visible?: boolean }>(layer: Layer): Layer => ({
+  ...layer,
+  visible: layer.visible === false,
+});
+
 export const withMenuClosed = (state: StudioState): StudioState => patchRecord(state, { sourceMenuOpen: null });
 
 const orderWithout = (state: StudioState, id: string): string[] =>

@@ -1,7 +1,14 @@
 import { patch, type Store } from '../../store';
 import { orderedLayerIds } from '../composition';
 import type { StudioState } from '../runtime';
-import { changeLayer, LAYER_LISTS, type LayerList, withLayerBehind, withMenuClosed } from './layerLists';
+import {
+  changeLayer,
+  LAYER_LISTS,
+  type LayerList,
+  toggledVisible,
+  withLayerBehind,
+  withMenuClosed,
+} from './layerLists';
 import { moveLayerBehind } from './layerOrder';
 
 /** Which layer lies on which, and which are locked or hidden. */
@@ -12,7 +19,7 @@ export const createLayerStack = (store: Store<StudioState>) => {
     if (layerOrder.some((id, index) => id !== ids[index])) patch(store, { layerOrder });
   };
   const toggleVisible = (list: LayerList) => (id: string) =>
-    store.update((state) => changeLayer(state, list, id, (layer) => ({ ...layer, visible: !layer.visible })));
+    store.update((state) => changeLayer(state, list, id, toggledVisible));
 
   return {
     reorderLayers,

@@ -12,7 +12,15 @@ import {
 import type { StudioState } from '../runtime';
 import { nextNumberedName } from './cameraSources';
 import type { Captures } from './captures';
-import { changeLayer, findLayer, patchRecord, withLayerInFront, withMenuClosed, withoutLayer } from './layerLists';
+import {
+  changeLayer,
+  findLayer,
+  patchRecord,
+  toggledVisible,
+  withLayerInFront,
+  withMenuClosed,
+  withoutLayer,
+} from './layerLists';
 
 const onFrame = (box: Box, frame: Box): boolean =>
   (['x', 'y', 'w', 'h'] as const).every((side) => Math.abs(box[side] - frame[side]) <= 1);
@@ -78,9 +86,7 @@ export const createScreenShares = ({ store, addLog, captures, sceneChanged }: Gi
     );
   },
   toggleScreenShareVisibility: (id: string) => {
-    store.update((state) =>
-      withMenuClosed(changeLayer(state, 'screenShares', id, (share) => ({ ...share, visible: !share.visible }))),
-    );
+    store.update((state) => withMenuClosed(changeLayer(state, 'screenShares', id, toggledVisible)));
     if (store.getState().studioScreenMode === 'single') sceneChanged();
   },
   toggleScreenShareFillFrame: (id: string) => {
