@@ -8,6 +8,8 @@ const outDir = 'test-results/gallery';
 /** @returns {Promise<{ address: string, close: () => Promise<void> }>} */
 export const serveGallery = async () => {
   const root = appFolder;
+  // Built as it is shipped, also when tests ask for it.
+  process.env.NODE_ENV = 'production';
   await build({ root, logLevel: 'warn', build: { outDir, rolldownOptions: { input: 'gallery.html' } } });
   const server = await preview({ root, logLevel: 'warn', build: { outDir }, preview: { host: '127.0.0.1' } });
   const [address] = server.resolvedUrls?.local ?? [];

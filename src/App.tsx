@@ -28,8 +28,7 @@ const createSession = () =>
 export const App = () => {
   const [operator] = useState(createSession);
   const { session, isRestoring, isChangingAccount, visit } = useStore(operator.store, (state) => state);
-  const { signIn, update } = useMemo(() => operator.during(visit), [operator, visit]);
-  const { signOut } = operator;
+  const { signIn, update, signOut } = useMemo(() => operator.during(visit), [operator, visit]);
   const gate = session && resolveRegistrationGate(session.token);
   const isTestingEncoders = useEncoderTests(gate === 'studio');
   const isStudioShown = gate === 'studio' && !isRestoring && !isChangingAccount && !isTestingEncoders;

@@ -19,6 +19,7 @@ afterAll(async () => {
 
 const open = async (screen = '') => {
   page = await browser.newPage({ viewport: { width: 1672, height: 941 }, reducedMotion: 'reduce' });
+  page.setDefaultTimeout(10_000);
   await page.goto(`${gallery.address}#${screen}`);
 };
 
@@ -179,6 +180,7 @@ test('the levels of 20 channels leave the page thread free', async () => {
     return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN;
   };
   await page.waitForTimeout(500);
+  expect(await page.locator('.level > canvas').count()).toBe(20);
   const before = await busySeconds();
   await page.waitForTimeout(2000);
   const share = ((await busySeconds()) - before) / 2;
@@ -189,11 +191,12 @@ test('the levels of 20 channels leave the page thread free', async () => {
 test('every screen has names for assistive technology and enough contrast', async () => {
   await open();
   const screens = await page.locator('a[href^="#"]').allInnerTexts();
+  expect(screens).toContain('components');
   const findings: string[] = [];
+  await page.addScriptTag({ path: join(import.meta.dirname, '../node_modules/axe-core/axe.min.js') });
   for (const screen of screens) {
-    await page.close();
-    await open(screen);
-    await page.addScriptTag({ path: join(import.meta.dirname, '../node_modules/axe-core/axe.min.js') });
+    await page.evaluate((name) => location.assign(`#${encodeURIComponent(name)}`), screen);
+    await page.locator(`[data-screen="${screen}"]`).waitFor({ state: 'attached' });
     const violations = await page.evaluate(async () => {
       const axe = (window as unknown as { axe: typeof import('axe-core') }).axe;
       const standard = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'];

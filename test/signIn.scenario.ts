@@ -35,32 +35,39 @@ const logIn = async ({ page }: HostedPage, email: string, password: string) => {
   await page.getByLabel('Password').fill(password);
   await page.keyboard.press('Enter');
 };
+/** The button is there once the Studio is. */
+const accountMenu = ({ page }: HostedPage) => page.getByRole('button', { name: 'Account menu' });
+const logOut = async (hosted: HostedPage) => {
+  await accountMenu(hosted).click();
+  await hosted.page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await hosted.page.getByRole('button', { name: 'Yes' }).click();
+};
 const callsOf = ({ asked }: HostedPage, name: string) => asked.filter((call) => call.name === name);
 
 test('two people share a computer, and each finds their own preferences', async ({ openPage }) => {
   const hosted = await openPage(createHost().handlers);
   const { page } = hosted;
-  const preference = () => page.evaluate(() => localStorage.getItem('varnelo-layout'));
+  const preference = () => page.evaluate(() => localStorage.getItem('varnelo-of-this-test'));
 
   await logIn(hosted, 'ines@pier9.example', 'wrong');
   await page.getByText('That is not right.').waitFor();
   expect(await page.getByLabel('Password').inputValue()).toBe('wrong');
   await logIn(hosted, 'ines@pier9.example', ' right ');
-  await page.getByRole('button', { name: 'Log out' }).waitFor();
+  await accountMenu(hosted).waitFor();
   expect(callsOf(hosted, 'app.rendererReady')).toHaveLength(2);
-  await page.evaluate(() => localStorage.setItem('varnelo-layout', 'hers'));
+  await page.evaluate(() => localStorage.setItem('varnelo-of-this-test', 'hers'));
 
-  await page.getByRole('button', { name: 'Log out' }).click();
+  await logOut(hosted);
   expect(await page.getByLabel('Email').inputValue()).toBe('ines@pier9.example');
   expect(await preference()).toBeNull();
   await logIn(hosted, 'omar@pier9.example', ' right ');
-  await page.getByText('omar@pier9.example').waitFor();
+  await accountMenu(hosted).waitFor();
   expect(await preference()).toBeNull();
   expect(callsOf(hosted, 'app.rendererReady')).toHaveLength(3);
 
-  await page.getByRole('button', { name: 'Log out' }).click();
+  await logOut(hosted);
   await logIn(hosted, 'ines@pier9.example', ' right ');
-  await page.getByText('ines@pier9.example').waitFor();
+  await accountMenu(hosted).waitFor();
   expect(await preference()).toBe('hers');
   const stored = await page.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }));
   expect(stored).not.toMatch(/right|signature/);
@@ -138,7 +145,27 @@ test('an account is made with the keyboard, and a refusal loses nothing', async 
   await page.getByText('A new code was sent to ines@pier9.example.').waitFor();
   await page.keyboard.type('1234');
   await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: 'Log out' }).waitFor();
+  await accountMenu(hosted).waitFor();
+});
+
+test('an account that lacks a birthday is asked for that, and sends back what it had', async ({ openPage }) => {
+  const { handlers, enter } = createHost();
+  enter({ ...ines, birthday: '' });
+  const hosted = await openPage({ ...handlers, 'auth.completeRegistration': () => enter(ines) });
+  const { page } = hosted;
+  await page.getByRole('heading', { name: 'Complete your profile' }).waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Date of birth').fill('1990-05-04');
+  expect(await page.getByLabel('Phone number').count()).toBe(0);
+  await page.getByRole('checkbox').check();
+  await page.getByRole('button', { name: 'Finish setup' }).click();
+  await accountMenu(hosted).waitFor();
+  expect(callsOf(hosted, 'auth.validateField')).toEqual([]);
+  const { nickname, fullName, email, birthday, phoneNumber, location, category } = ines;
+  expect(callsOf(hosted, 'auth.completeRegistration')[0]?.request).toMatchObject({
+    userId: 'ines',
+    formData: { nickname, fullName, email, birthday, phoneNumber, location, category },
+  });
 });
 
 test('an answer that comes after logging out does not bring the account back', async ({ openPage }) => {
@@ -192,11 +219,11 @@ test('the Studio waits while the encoders are tested, and is asked before its wi
     'hardware.onPreparing': () => {},
   });
   const { page, push } = hosted;
-  await page.getByRole('button', { name: 'Log out' }).waitFor();
+  await accountMenu(hosted).waitFor();
   await push('hardware.onPreparing');
   await page.getByText('Testing your video encoders').waitFor();
   finish({ ok: true });
-  await page.getByRole('button', { name: 'Log out' }).waitFor();
+  await accountMenu(hosted).waitFor();
 
   const asked = page.evaluate(
     () => new Promise((resolve) => window.addEventListener('varnelo:open-exit', () => resolve(true))),

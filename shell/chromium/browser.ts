@@ -1,11 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdirSync } from 'node:fs';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { findProgram } from '../children';
 import { createSignal, type Listen } from '../signal';
 import type { NativeWindow, NativeWindows } from '../x11/nativeWindows';
 import { createDevtools, type Devtools } from './devtools';
+import { writeBrowserPreferences } from './preferences';
 
 export type BrowserSwitches = {
   switches: Record<string, string | undefined>;
@@ -69,7 +69,7 @@ export const createBrowser = (given: Given): Browser => {
   ];
 
   const launch = (address: string): Running => {
-    mkdirSync(given.profileFolder(), { recursive: true });
+    writeBrowserPreferences(given.profileFolder());
     const child = spawn(
       executable(),
       [

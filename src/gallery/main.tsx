@@ -1,4 +1,5 @@
 import '../look/index.css';
+import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { installDialogArrowKeys, installDialogDrag, installIconTooltips } from '../ui';
 import { Gallery } from './Gallery';
@@ -9,4 +10,8 @@ installIconTooltips();
 
 const root = document.getElementById('root');
 if (!root) throw new Error('The gallery has no root element.');
-createRoot(root).render(<Gallery />);
+createRoot(root).render(
+  <StrictMode>
+    <Gallery />
+  </StrictMode>,
+);

@@ -55,21 +55,8 @@ export const AppModal = ({
   if (!open) return null;
   const isExit = variant === 'system-exit';
 
-  const decline = (
-    <Button data-first-focus onClick={onCancel}>
-      {declineText}
-    </Button>
-  );
-  const accept = (
-    <Button kind={isExit ? 'danger' : 'main'} data-first-focus={singleAction || undefined} onClick={onConfirm}>
-      {acceptText}
-    </Button>
-  );
-  const answers = () => {
-    if (isExit) return [decline, accept];
-    if (singleAction) return [accept];
-    return isAcknowledgement(acceptText, declineText, link) ? [decline] : [decline, accept];
-  };
+  const hasDecline = isExit || !singleAction;
+  const hasAccept = isExit || singleAction || !isAcknowledgement(acceptText, declineText, link);
   const openLink = () => {
     onLink?.();
     window.open(link, '_blank', 'noopener,noreferrer');
@@ -82,7 +69,21 @@ export const AppModal = ({
       mark={isExit ? undefined : <BrandLogoMark />}
       closeLabel="Close dialog"
       onClose={onCancel}
-      foot={answers()}
+      isTopmost
+      foot={
+        <>
+          {hasDecline && (
+            <Button data-first-focus onClick={onCancel}>
+              {declineText}
+            </Button>
+          )}
+          {hasAccept && (
+            <Button kind={isExit ? 'danger' : 'main'} data-first-focus={!hasDecline || undefined} onClick={onConfirm}>
+              {acceptText}
+            </Button>
+          )}
+        </>
+      }
     >
       {isExit && contextTitle && (
         <div className="dialog__context">

@@ -20,7 +20,7 @@ type DialogFrameProps = Omit<ComponentProps<'div'>, 'role' | 'ref' | 'tabIndex'>
   /** For a dialog that would lose something: only its own buttons and Escape close it. */
   staysOnOutsidePress?: boolean;
   /** Above everything, see `topDialogZIndex`. */
-  isTopmost?: boolean;
+  isTopmost?: boolean | undefined;
 };
 
 /** What every dialog shares: it dims the desk, holds the focus, closes by Escape, and goes where its header is dragged. */
@@ -52,7 +52,7 @@ export const DialogFrame = ({
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard closes by Escape.
     // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard closes by Escape.
     <div
-      className="scrim"
+      className={classes('scrim', isTopmost && 'varnelo-modal-topmost')}
       style={isTopmost ? { zIndex: topDialogZIndex } : undefined}
       onPointerDown={notePress}
       onClick={closeBeside}
@@ -127,6 +127,7 @@ type AskDialogProps = {
   onClose?: (() => void) | undefined;
   /** Shows a way out in the corner beside the answers. */
   closeLabel?: string;
+  isTopmost?: boolean;
   /** Before the title. */
   mark?: ReactNode;
   /** The answers. The harmless one stands first and gets `data-first-focus`. */
@@ -136,7 +137,7 @@ type AskDialogProps = {
 };
 
 /** Before something ends, or is lost. */
-export const AskDialog = ({ title, text, onClose, closeLabel, mark, foot, children }: AskDialogProps) => {
+export const AskDialog = ({ title, text, onClose, closeLabel, isTopmost, mark, foot, children }: AskDialogProps) => {
   const id = useId();
   return (
     <DialogFrame
@@ -145,6 +146,7 @@ export const AskDialog = ({ title, text, onClose, closeLabel, mark, foot, childr
       labelledBy={`${id}-title`}
       describedBy={`${id}-text`}
       onClose={onClose}
+      isTopmost={isTopmost}
     >
       <header className="dialog__head">
         {mark}

@@ -4,7 +4,7 @@ import { classes } from './classes';
 import { Icon, type IconDrawing } from './Icon';
 import { moveFocusByKey, tabStopOf } from './rovingFocus';
 
-export type Pick<Id extends string> = {
+export type PickListItem<Id extends string> = {
   id: Id;
   name: ReactNode;
   more?: ReactNode;
@@ -14,7 +14,7 @@ export type Pick<Id extends string> = {
 
 type PickListProps<Id extends string> = {
   label: string;
-  picks: readonly Pick<Id>[];
+  picks: readonly PickListItem<Id>[];
   picked: Id | null;
   onPick: (id: Id) => void;
   className?: string;

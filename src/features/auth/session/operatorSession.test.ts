@@ -32,8 +32,8 @@ const windowOf = (account: string | null, stored: Record<string, string> = {}) =
   });
   return { operator, auth, page, tokens, stored, setAccount };
 };
-const signIn = (operator: OperatorSession, token: string) =>
-  operator.during(operator.store.getState().visit).signIn({ token });
+const nowIn = (operator: OperatorSession) => operator.during(operator.store.getState().visit);
+const signIn = (operator: OperatorSession, token: string) => nowIn(operator).signIn({ token });
 const settle = () => vi.advanceTimersByTimeAsync(0);
 
 beforeEach(() => {
@@ -94,15 +94,16 @@ test('an answer for somebody who has left changes nothing', async () => {
   auth.restoreSession.mockResolvedValue(signedIn(hers));
   operator.start();
   await settle();
-  const herVisit = operator.during(operator.store.getState().visit);
+  const herVisit = nowIn(operator);
   let answer = (_: unknown) => {};
   auth.restoreSession.mockReturnValue(new Promise((resolve) => (answer = resolve)));
   page.dispatchEvent(new Event('online'));
-  operator.signOut();
+  herVisit.signOut();
   signIn(operator, his);
   answer(signedIn(hers));
   herVisit.update({ token: hers });
   herVisit.signIn({ token: hers });
+  herVisit.signOut();
   await settle();
   expect(operator.store.getState().session?.token).toBe(his);
   expect(tokens.getToken()).toBe(his);
@@ -112,7 +113,7 @@ test('preferences change hands only when the Studio has ended', () => {
   const { operator, setAccount } = windowOf('ines');
   signIn(operator, hers);
   expect(operator.store.getState().isChangingAccount).toBe(false);
-  operator.signOut();
+  nowIn(operator).signOut();
   expect(operator.store.getState()).toMatchObject({ session: undefined, isChangingAccount: true });
   expect(setAccount).not.toHaveBeenCalled();
   operator.changeAccount();

@@ -116,11 +116,10 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
 
   return {
     store,
-    signOut,
 
     /**
      * What a screen or the Studio may do with the session while this visit lasts. An answer that comes after somebody
-     * has signed out, or somebody else in, must not bring the old account back.
+     * has signed out, or somebody else in, must neither bring the old account back nor end the new one's work.
      */
     during: (visit: number) => {
       const whileItLasts =
@@ -128,7 +127,7 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
         (request: Request) => {
           if (store.getState().visit === visit) act(request);
         };
-      return { signIn: whileItLasts(signIn), update: whileItLasts(update) };
+      return { signIn: whileItLasts(signIn), update: whileItLasts(update), signOut: whileItLasts<void>(signOut) };
     },
 
     /** To be called once nothing of the last account is shown: the Studio saves while it ends. */

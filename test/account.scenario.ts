@@ -1,0 +1,48 @@
+import { expect } from 'vitest';
+import { startService } from './harness/service';
+import { type Computer, type Studio, test } from './harness/studio';
+
+const end = async ({ host, ended }: Studio) => {
+  host.kill('SIGTERM');
+  await ended;
+};
+
+test('a newcomer registers, is not asked again after a restart, and can leave though the service is down', async ({
+  computer,
+}) => {
+  await computer.startKeyring();
+  const service = await startService();
+  const start = (from: Computer) => from.start({ env: service.studioEnvironment });
+
+  const first = start(computer);
+  const page = await first.page();
+  await page.getByRole('button', { name: 'Create an account' }).click();
+  await page.getByLabel('Full name').fill('Inés Ångström');
+  await page.getByLabel('Nickname').fill('ines.9');
+  await page.getByLabel('Email').fill('ines@pier9.example');
+  await page.getByLabel('Password').fill('Harbour-9');
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await page.getByLabel('Date of birth').fill('1990-05-04');
+  await page.getByLabel('Phone number').fill('+34 612 34 56 78');
+  await page.getByLabel('Category').selectOption('Podcast Host');
+  await page.getByRole('checkbox').check();
+  await page.getByRole('button', { name: 'Create account' }).click();
+  await page.getByRole('heading', { name: 'Enter your code' }).waitFor();
+  await page.getByLabel('Verification code digit 1').fill(await service.nextCode('ines@pier9.example'));
+  await page.getByRole('button', { name: 'Verify account' }).click();
+  await page.getByRole('button', { name: 'Account menu' }).waitFor();
+  await end(first);
+
+  const second = start(computer);
+  const restored = await second.page();
+  await restored.getByRole('button', { name: 'Account menu' }).waitFor();
+  expect(await restored.getByLabel('Password').count()).toBe(0);
+  expect(computer.log()).not.toMatch(/Harbour-9|eyJ/);
+
+  await service.end();
+  await restored.getByRole('button', { name: 'Account menu' }).click();
+  await restored.getByRole('menuitem', { name: 'Sign out' }).click();
+  await restored.getByRole('button', { name: 'Yes' }).click();
+  await restored.getByRole('heading', { name: 'Log in to Studio' }).waitFor({ timeout: 2000 });
+  await end(second);
+});
