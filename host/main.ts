@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { mainWindowBridge } from '../bridge/mainWindow';
 import {
   blockPowerSaving,
+  chooseFile,
   createSecrets,
   createShell,
   newSecret,
@@ -15,7 +16,10 @@ import {
   setOwnPriority,
   systemFolders,
 } from '../shell/index';
+import { isMissingOrInvalidVarNeloKey, normalizeAxiosError } from './api/failures';
 import { createServerClients } from './api/serverClients';
+import { createImageLibrary } from './assets/imageLibrary';
+import { registerStudioAssetHandlers } from './assets/registerStudioAssetHandlers';
 import { createAccountSession } from './auth/accountSession';
 import { registerAuthHandlers } from './auth/authHandlers';
 import type { MainWindowConfiguration } from './bridgeScripts/configuration';
@@ -41,6 +45,9 @@ import { createPageFilesHandler } from './pages/pageFiles';
 import { createShutdown, type ReleasedDomain } from './shutdown/shutdown';
 import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
+import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
+import { recordOf, type UserApi } from './user/userApi';
+import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers';
 import { devToolsAllowed } from './windows/appShortcutPolicy';
 import { contentSecurityPolicy, isMainWindowNavigationAllowed } from './windows/guards';
 import { createMainWindow } from './windows/mainWindow';
@@ -243,6 +250,21 @@ registerAuthHandlers({
   cancelBrowserAttempts: () => false,
   beforeLogout: async () => {},
 });
+
+const userApi: UserApi = {
+  tokenFromPayload: (payload) => account.tokenFromPayload(recordOf(payload)),
+  userAxiosResponse: clients.userAxiosResponse,
+  normalizeAxiosError,
+  isMissingOrInvalidVarNeloKey,
+};
+registerWorkspaceLayoutHandlers(bridge, userApi);
+registerPublicProfileHandlers(bridge, userApi);
+
+const imageLibrary = createImageLibrary({
+  assetsDir: studioFiles.assetsDir,
+  libraryFile: studioFiles.imageLibraryFile,
+});
+registerStudioAssetHandlers({ bridge, library: imageLibrary, chooseFile, log: prodLog });
 
 pages.serve(localMediaPath, createLocalMediaHandler(prodLog, [ORIGIN]));
 pages.serveRest(

@@ -3,16 +3,18 @@ import { readStudioCapabilities } from '../config/studioCapabilities';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch } from '../store';
+import { createWorkspacePatch, createWorkspaceSaving, openWorkspace } from './persistence';
 import {
   createAccountRefresh,
-  createDefaultStudioState,
   createEventLog,
+  createLogCopies,
   createNetworkHealth,
   createNotices,
   createSettingsDialog,
   type StudioState,
 } from './runtime';
-import { createWorkspaceLayout } from './workspace';
+import { type Captures, createCanvas } from './scenes';
+import { createWorkspaceLayout, registerEscapeLayer } from './workspace';
 
 type Given = {
   session: StudioSession;
@@ -20,6 +22,14 @@ type Given = {
   tokens: SessionTokenManager;
   onAuthInvalid: () => void;
   onSessionUpdate: (session: StudioSession) => void;
+};
+
+/** Cameras and screens have their place on the canvas; nothing captures them yet. */
+const noCaptures: Captures = {
+  openCamera: async () => undefined,
+  share: () => false,
+  release: () => {},
+  streamOf: () => null,
 };
 
 /** The event log shows the newest lines. */
@@ -31,7 +41,9 @@ const LOG_LINES = 5000;
  */
 export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUpdate, ...given }: Given) => {
   let session = given.session;
-  const store = createStore<StudioState>(createDefaultStudioState(session.user));
+  const storage = window.localStorage;
+  const workspace = openWorkspace({ storage, user: session.user, offersDeviceSetup: false });
+  const store = createStore<StudioState>(workspace.state);
   const logLines = createStore<readonly string[]>([]);
 
   const eventLog = createEventLog({
@@ -42,6 +54,11 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const { addLog } = eventLog;
   const notices = createNotices(store);
   const settings = createSettingsDialog(store);
+  const canvas = createCanvas({ store, page: window, addLog, captures: noCaptures });
+  const { transforms } = canvas;
+  const leaveEscape = transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming()));
+  const saving = createWorkspaceSaving({ store, page: window, storage, addLog, notices });
+  const { saveNow } = saving;
   const network = createNetworkHealth({ store, bridge, page: window });
   const account = createAccountRefresh({
     store,
@@ -59,11 +76,18 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     token: () => session.token,
     remoteContributionInvites: readStudioCapabilities().remoteContributionInvites,
     bridge,
-    storage: window.localStorage,
+    storage,
     page: window,
   });
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
 
+  if (workspace.unreadable) {
+    addLog(`[persistence] the saved workspace is kept aside, it cannot be read: ${workspace.unreadable}`);
+    notices.showNoticeModal({
+      title: 'Your last production could not be opened',
+      text: 'The Studio starts with an empty one. The old one is kept on this computer.',
+    });
+  }
   network.refreshNetworkHealth();
   account.refreshAll({ authAlreadyHandled: true }).finally(() => patch(store, { startupPhase: 'ready' }));
 
@@ -73,9 +97,15 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     addLog,
     workspaceLayout,
     session: () => session,
+    previews: canvas.previews,
+    transforms,
+    onSceneChanged: canvas.onSceneChanged,
     actions: {
       ...notices,
       ...settings,
+      ...canvas.actions,
+      ...createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog }),
+      ...createLogCopies({ logLines, eventLog, host: bridge.logs }),
       refreshNetworkHealth: network.refreshNetworkHealth,
       ...account,
     },
@@ -90,6 +120,9 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       stopHostLog?.();
       workspaceLayout.dispose();
       network.dispose();
+      saving.dispose();
+      leaveEscape();
+      canvas.dispose();
       eventLog.dispose();
     },
   };
