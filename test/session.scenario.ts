@@ -29,7 +29,7 @@ const renewals = async () =>
   (await service.requests('auth/refresh')).map(({ body }) => body as { refreshRequestId: string });
 
 test('an operator signs in once, and neither a restart nor a lost answer asks again', async ({ computer }) => {
-  await computer.unlockKeyring();
+  await computer.startKeyring();
   const first = start(computer);
   await signIn(await first.page(), account);
   await end(first);
@@ -56,7 +56,7 @@ test('an operator signs in once, and neither a restart nor a lost answer asks ag
 });
 
 test('a session that the service has ended leads to the sign-in screen', async ({ computer }) => {
-  await computer.unlockKeyring();
+  await computer.startKeyring();
   const first = start(computer);
   await signIn(await first.page(), account);
   await end(first);
@@ -80,7 +80,7 @@ test('on a computer that keeps no secrets a sign-in lasts until the Studio is cl
 });
 
 test('a locked keyring keeps the Studio neither from opening nor from closing', async ({ computer }) => {
-  const keyring = await computer.unlockKeyring();
+  const keyring = await computer.startKeyring();
   const first = start(computer);
   await isAskedToSignIn(first);
   await end(first);

@@ -32,10 +32,15 @@ export const startDisplay = async ({ width = 1920, height = 1080 } = {}): Promis
   const [number] = (await once(output, 'data')) as [Buffer];
   const name = `:${number.toString().trim()}`;
   const env = { ...process.env, DISPLAY: name };
-  const manager = companion('openbox', ['--sm-disable'], { env });
+  const startManager = () => companion('openbox', ['--sm-disable'], { env });
+  let manager = startManager();
   const run = (program: string, ...given: string[]) =>
     execFileSync(program, given, { env, encoding: 'utf8', stdio: 'pipe' });
-  while (!hasManager(run)) await sleep(10);
+  while (!hasManager(run)) {
+    // On a busy computer a display that has just opened may turn its first client away.
+    if (manager.exitCode !== null) manager = startManager();
+    await sleep(10);
+  }
   return {
     name,
     run,
