@@ -2,7 +2,7 @@ import { execFileSync, spawnSync } from 'node:child_process';
 import { NUMBER_BITS, SQUARE } from './page';
 
 const run = (program: string, given: string[]): Buffer =>
-  execFileSync(program, ['-v', 'error', ...given], { maxBuffer: 2 ** 30 });
+  execFileSync(program, ['-v', 'fatal', ...given], { maxBuffer: 2 ** 30, stdio: ['ignore', 'pipe', 'ignore'] });
 
 export type Recording = {
   streams: { codec: string; width?: number; height?: number }[];
@@ -42,7 +42,7 @@ export const judge = (file: string): Recording => {
       .split('\n');
   const times = lines(['-select_streams', 'v', '-show_entries', 'packet=pts_time']).map(Number.parseFloat);
   const squares = NUMBER_BITS + 1;
-  const filter = `crop=${squares * SQUARE}:${SQUARE}:0:0,scale=${squares}:1:flags=area,format=gray,setpts=N`;
+  const filter = `crop=${squares * SQUARE}:${SQUARE}:0:0,scale=${squares}:1:flags=area,format=gray`;
   const pixels = run('ffmpeg', [
     '-i',
     file,
