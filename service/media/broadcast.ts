@@ -1,6 +1,6 @@
 import type { DestinationState, RtmpDestination } from './destination';
 import { createForwarding } from './forwarding';
-import { createIntake } from './intake';
+import { createIntake, type Intake } from './intake';
 import type { Kind } from './peers';
 import { createPublisher, type Publisher } from './publisher';
 import type { SenderReport } from './rtcp';
@@ -24,9 +24,12 @@ type Given = {
 export const createBroadcast = ({ video, onStarted, onLost, onDestination }: Given) => {
   let publisher: Publisher | undefined;
   const viewers = new Set<Viewer>();
+  const reports = new Map<Kind, SenderReport>();
+  let intake: Intake | undefined;
   let forwards = { picture: true, sound: true };
-  let lastMediaAt: number | undefined;
-  let reports = new Map<Kind, SenderReport>();
+  let isLive = false;
+  let hasEnded = false;
+  let lastMediaAt = 0;
 
   let lastAskedAt = 0;
   let asking: NodeJS.Timeout | undefined;
@@ -44,66 +47,76 @@ export const createBroadcast = ({ video, onStarted, onLost, onDestination }: Giv
   const forwarding = createForwarding({ video, onNeedsKeyFrame: askForKeyFrame, onState: onDestination });
 
   const watch = setInterval(() => {
-    if (lastMediaAt === undefined || Date.now() - lastMediaAt < LOST_AFTER_MS) return;
-    lastMediaAt = undefined;
+    if (!isLive || Date.now() - lastMediaAt < LOST_AFTER_MS) return;
+    isLive = false;
     onLost();
   }, 500);
 
   const interruptViewers = () => {
     for (const viewer of viewers) viewer.interrupt();
   };
+  /** The broadcast may have ended while an offer was being answered. */
+  const keep = <Peer extends Publisher | Viewer>(peer: Peer): Peer => {
+    if (!hasEnded) return peer;
+    peer.close();
+    throw new Error('This broadcast has ended.');
+  };
+
+  const receive = (from: Publisher, kind: Kind, packet: MediaPacket) => {
+    lastMediaAt = Date.now();
+    if (!isLive && (kind === 'picture' || !from.hasPicture)) {
+      isLive = true;
+      onStarted();
+    }
+    if (!forwards[kind]) return;
+    intake?.add(kind, packet);
+    for (const viewer of viewers) viewer.send(kind, packet);
+  };
 
   return {
     publish: async (offer: string): Promise<Publisher> => {
-      const intake = createIntake({
+      const arriving: Publisher = keep(
+        await createPublisher({
+          offer,
+          maxBitrateKbps: video.maxBitrateKbps,
+          onPacket: (kind, packet) => {
+            if (publisher === arriving) receive(arriving, kind, packet);
+          },
+          onPictureLost: () => {
+            if (publisher === arriving) intake?.losePicture();
+          },
+          onReport: (kind, report) => {
+            if (publisher !== arriving) return;
+            reports.set(kind, report);
+            intake?.report(kind, report);
+            for (const viewer of viewers) viewer.report(kind, report);
+          },
+        }),
+      );
+      publisher?.close();
+      publisher = arriving;
+      intake = createIntake({
         onPicture: forwarding.picture,
         onSound: forwarding.sound,
         onNeedsKeyFrame: askForKeyFrame,
       });
-      const onPacket = (kind: Kind, packet: MediaPacket) => {
-        if (publisher !== arriving) return;
-        if (lastMediaAt === undefined) onStarted();
-        lastMediaAt = Date.now();
-        if (!forwards[kind]) return;
-        intake.add(kind, packet);
-        for (const viewer of viewers) viewer.send(kind, packet);
-      };
-      const onReport = (kind: Kind, report: SenderReport) => {
-        if (publisher !== arriving) return;
-        reports.set(kind, report);
-        intake.report(kind, report);
-        for (const viewer of viewers) viewer.report(kind, report);
-      };
-      const arriving = await createPublisher({
-        offer,
-        maxBitrateKbps: video.maxBitrateKbps,
-        onPacket,
-        onReport,
-        onPictureLost: intake.losePicture,
-      });
-      const replaced = publisher;
-      publisher = arriving;
-      reports = new Map();
+      reports.clear();
       interruptViewers();
-      replaced?.close();
       return arriving;
     },
     view: async (offer: string, onGone: () => void): Promise<Viewer> => {
-      const viewer: Viewer = await createViewer({
-        offer,
-        profile: publisher?.profile,
-        onNeedsKeyFrame: askForKeyFrame,
-        onGone,
-      });
+      const { profile } = publisher ?? {};
+      const viewer = keep(await createViewer({ offer, profile, onNeedsKeyFrame: askForKeyFrame, onGone }));
       for (const [kind, report] of reports) viewer.report(kind, report);
       viewers.add(viewer);
       return viewer;
     },
     setDestinations: (destinations: readonly RtmpDestination[]) => forwarding.setDestinations(destinations),
     setForwarding: (wanted: { picture: boolean; sound: boolean }) => {
+      const changesPicture = wanted.picture !== forwards.picture;
       forwards = wanted;
       interruptViewers();
-      askForKeyFrame();
+      if (changesPicture) intake?.losePicture();
     },
     leave: (one: Publisher | Viewer) => {
       if (one === publisher) publisher = undefined;
@@ -111,6 +124,7 @@ export const createBroadcast = ({ video, onStarted, onLost, onDestination }: Giv
       one.close();
     },
     end: async () => {
+      hasEnded = true;
       clearInterval(watch);
       clearTimeout(asking);
       for (const peer of [publisher, ...viewers]) peer?.close();

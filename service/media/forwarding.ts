@@ -25,7 +25,7 @@ export const createForwarding = ({ video, onNeedsKeyFrame, onState }: Given) => 
   const destinations = new Map<string, { url: string; destination: Destination }>();
   let parameterSets: Buffer | undefined;
   let lastPictureAt = -1;
-  let soundEndsAt: number | undefined;
+  let lastSoundAt = -1;
 
   const keyPictures = setInterval(() => {
     if (destinations.size > 0) onNeedsKeyFrame();
@@ -35,15 +35,15 @@ export const createForwarding = ({ video, onNeedsKeyFrame, onState }: Given) => 
     for (const { destination } of destinations.values()) destination.write(block, isKeyPicture);
   };
   const writeSound = (at: number, bytes: Buffer) => {
-    // Late sound whose place silence has taken is left out, or time would go backwards.
-    if (soundEndsAt !== undefined && at < soundEndsAt - SILENCE_MS / 2) return;
-    soundEndsAt = at + SILENCE_MS;
+    // Sound whose place silence has taken comes too late: time must not go backwards.
+    if (at <= lastSoundAt) return;
+    lastSoundAt = at;
     writeAll(soundBlock(at, bytes), false);
   };
   /** A platform refuses a stream without sound, and FFmpeg would hold the picture back to wait for it. */
   const fillMissingSound = (pictureAt: number) => {
-    if (pictureAt - (soundEndsAt ?? 0) < SOUND_IS_MISSING_AFTER_MS) return;
-    const from = Math.max(soundEndsAt ?? 0, pictureAt - SOUND_IS_MISSING_AFTER_MS);
+    if (pictureAt - lastSoundAt < SOUND_IS_MISSING_AFTER_MS) return;
+    const from = Math.max(lastSoundAt + SILENCE_MS, pictureAt - SOUND_IS_MISSING_AFTER_MS);
     for (let at = from; at < pictureAt - FILL_UNTIL_MS; at += SILENCE_MS) writeSound(at, SILENCE);
   };
 

@@ -13,51 +13,54 @@ type Given = {
   onNeedsKeyFrame: () => void;
 };
 
-/** Sound is reported on later than the picture; without its clock the two could not be put in step. */
-const WAIT_FOR_SOUND_CLOCK_MS = 6000;
+/** Several reports come in this time; the quickest of them shows how far the sender's clock is from ours. */
+const COMPARE_CLOCKS_MS = 400;
+/** A browser collects and encodes a sound for about this long before it leaves. */
+const SOUND_LEAVES_AFTER_MS = 20;
 
 /** Turns the packets of one publication into whole pictures and sounds on this computer's clock. */
 export const createIntake = ({ onPicture, onSound, onNeedsKeyFrame }: Given) => {
-  const clocks: Record<Kind, ReturnType<typeof createSenderClock>> = {
+  const clocks = {
     picture: createSenderClock(TICKS_PER_SECOND.picture),
     sound: createSenderClock(TICKS_PER_SECOND.sound),
   };
-  let senderIsBehindMs: number | undefined;
-  let firstSoundAt: number | undefined;
+  let firstReportAt: number | undefined;
+  let senderIsBehindMs = Number.POSITIVE_INFINITY;
+  let hasBegun = false;
 
-  const timeOf = (kind: Kind, timestamp: number): number | undefined => {
-    const atMs = clocks[kind].timeOf(timestamp);
-    return atMs === undefined || senderIsBehindMs === undefined ? undefined : atMs + senderIsBehindMs;
-  };
-  const waitsForSound = (): boolean =>
-    firstSoundAt !== undefined &&
-    clocks.sound.timeOf(0) === undefined &&
-    Date.now() - firstSoundAt < WAIT_FOR_SOUND_CLOCK_MS;
+  const canBegin = () => firstReportAt !== undefined && Date.now() - firstReportAt >= COMPARE_CLOCKS_MS;
 
   const pictures = createPictureAssembler({
     onPicture: ({ timestamp, isKey, bytes, parameterSets }) => {
-      const atMs = timeOf('picture', timestamp);
-      if (atMs !== undefined && !waitsForSound()) onPicture({ atMs, isKey, bytes, parameterSets });
+      hasBegun ||= isKey && canBegin();
+      const atMs = clocks.picture.timeOf(timestamp);
+      if (hasBegun && atMs !== undefined) onPicture({ atMs: atMs + senderIsBehindMs, isKey, bytes, parameterSets });
     },
     onUndecodable: onNeedsKeyFrame,
   });
 
+  const addSound = ({ timestamp, payload }: MediaPacket) => {
+    if (!hasBegun || payload.length === 0) return;
+    // The first report on the sound comes after two seconds or more, and the program does not wait for it.
+    clocks.sound.guess(timestamp, Date.now() - senderIsBehindMs - SOUND_LEAVES_AFTER_MS);
+    const atMs = clocks.sound.timeOf(timestamp);
+    if (atMs !== undefined) onSound({ atMs: atMs + senderIsBehindMs, bytes: payload });
+  };
+
   return {
     add: (kind: Kind, packet: MediaPacket) => {
-      if (kind === 'picture') {
-        pictures.add(packet);
-        return;
-      }
-      firstSoundAt ??= Date.now();
-      const atMs = timeOf('sound', packet.timestamp);
-      if (atMs !== undefined && packet.payload.length > 0) onSound({ atMs, bytes: packet.payload });
+      if (kind === 'picture') pictures.add(packet);
+      else addSound(packet);
     },
     losePicture: pictures.lose,
-    report: (kind: Kind, report: SenderReport) => {
-      const waited = waitsForSound();
-      clocks[kind].report(report);
-      if (waited && !waitsForSound()) onNeedsKeyFrame();
-      senderIsBehindMs ??= Date.now() - (clocks[kind].timeOf(report.rtpTimestamp) ?? 0);
+    report: (kind: Kind, { ntpTimestamp, rtpTimestamp }: SenderReport) => {
+      const statedMs = Number((ntpTimestamp * 1000n) >> 32n);
+      clocks[kind].report(rtpTimestamp, statedMs);
+      if (hasBegun) return;
+      if (kind === 'picture') firstReportAt ??= Date.now();
+      senderIsBehindMs = Math.min(senderIsBehindMs, Date.now() - statedMs);
+      if (canBegin()) onNeedsKeyFrame();
     },
   };
 };
+export type Intake = ReturnType<typeof createIntake>;

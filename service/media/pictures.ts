@@ -39,6 +39,7 @@ export const createPictureAssembler = ({ onPicture, onUndecodable }: Given) => {
   const addFragment = (payload: Buffer) => {
     const [indicator = 0, header = 0] = payload;
     if (header & 0x80) fragments = [Buffer.from([(indicator & 0xe0) | (header & 0x1f)])];
+    else if (fragments.length === 0) return;
     fragments.push(payload.subarray(2));
     if (!(header & 0x40)) return;
     units.push(Buffer.concat(fragments));
@@ -46,7 +47,8 @@ export const createPictureAssembler = ({ onPicture, onUndecodable }: Given) => {
   };
 
   const finish = (timestamp: number) => {
-    const isKey = units.some((unit) => typeOf(unit) === UNIT.key);
+    // The parameters come first: a key picture that lacks them has lost its beginning.
+    const isKey = [UNIT.key, UNIT.sequenceParameters].every((type) => units.some((unit) => typeOf(unit) === type));
     const complete = units;
     units = [];
     if (complete.length === 0) return;

@@ -1,7 +1,7 @@
 import type { Track } from 'node-datachannel';
 import { narrowOffer, profileOf, withBitrates } from './descriptions';
 import { createPacketOrder } from './packetOrder';
-import { answerOffer, type Kind, kindOf, newSource } from './peers';
+import { answerOffer, type Kind, kindOf, newSource, sendOn } from './peers';
 import { keyFrameRequest, missingPackets, readControl, receiverReport, type SenderReport } from './rtcp';
 import { isControl, type MediaPacket, readPacket, sourceOf } from './rtp';
 
@@ -24,7 +24,7 @@ const createLine = (track: Track, { onPacket, onPictureLost, onReport }: Listene
   let reported = { received: 0, lost: 0 };
 
   const say = (write: (source: number) => Buffer) => {
-    if (source !== undefined && track.isOpen()) track.sendMessageBinary(write(source));
+    if (source !== undefined) sendOn(track, write(source));
   };
   const deliver = (packet: MediaPacket) => {
     received += 1;
@@ -73,9 +73,11 @@ export const createPublisher = async (given: Listeners & { offer: string; maxBit
   const reports = setInterval(() => {
     for (const line of lines) line.report();
   }, REPORT_EVERY_MS);
+  const picture = media.find(({ kind }) => kind === 'picture');
   return {
     answer: withBitrates(answer, given.maxBitrateKbps),
-    profile: profileOf(media.find(({ kind }) => kind === 'picture')?.parameters ?? ''),
+    hasPicture: picture !== undefined,
+    profile: profileOf(picture?.parameters ?? ''),
     askForKeyFrame: () => {
       for (const line of lines) line.askForKeyFrame();
     },

@@ -1,6 +1,6 @@
 import { Audio, type PeerConnection, RtcpNackResponder, type Track, Video } from 'node-datachannel';
 import { narrowOffer, type OfferedMedia } from './descriptions';
-import { answerOffer, type Kind, newSource, TICKS_PER_SECOND } from './peers';
+import { answerOffer, type Kind, newSource, sendOn, TICKS_PER_SECOND } from './peers';
 import { createRenumbering } from './renumbering';
 import { readControl, type SenderReport, senderReport } from './rtcp';
 import { type MediaPacket, writePacket } from './rtp';
@@ -28,9 +28,8 @@ const createLine = (peer: PeerConnection, offered: OfferedMedia, onNeedsKeyFrame
 
   const report = (stated: SenderReport) => {
     lastReport = stated;
-    if (!track.isOpen()) return;
     const own = { ...stated, rtpTimestamp: numbers.timestampOf(stated.rtpTimestamp) };
-    track.sendMessageBinary(senderReport(source, own, sent));
+    sendOn(track, senderReport(source, own, sent));
   };
   return {
     kind,
@@ -40,8 +39,7 @@ const createLine = (peer: PeerConnection, offered: OfferedMedia, onNeedsKeyFrame
     },
     report,
     send: (packet: MediaPacket) => {
-      if (!track.isOpen()) return;
-      track.sendMessageBinary(writePacket({ source, payloadType }, numbers.next(packet)));
+      if (!sendOn(track, writePacket({ source, payloadType }, numbers.next(packet)))) return;
       sent.packets += 1;
       sent.bytes += packet.payload.length;
       // The publisher states the time of its sound every few seconds only.

@@ -1,18 +1,26 @@
 import type { Page } from 'playwright-core';
 
-type Picture = { width: number; height: number; frameRate: number; bitrateKbps: number };
-export type SenderStatistics = { frameWidth: number; framesEncoded: number; bytesSent: number; packetsLost: number };
+type Picture = { width: number; height: number; frameRate: number; maxBitrateKbps: number };
+export type SenderStatistics = {
+  frameWidth: number;
+  framesEncoded: number;
+  framesPerSecond: number;
+  bytesSent: number;
+  qualityLimitationReason: string;
+  /** As the media server has reported it. */
+  packetsLost: number;
+};
 type Publication = { peer: RTCPeerConnection; worker: Worker };
 type Held = { publication: Publication; viewer: RTCPeerConnection; video: HTMLVideoElement };
 
-/** Bits of the frame's number, drawn as squares, that a judge reads back from the received picture. */
-export const NUMBER_BITS = 16;
+/** Each picture shows the time of its sound in milliseconds within the minute, as bits in black and white. */
+export const TIME_BITS = 16;
 export const SQUARE = 32;
 
-/** Publishes a moving picture whose frames are numbered, and a beep each second together with a white square. */
+/** Publishes a moving picture that shows the time of its sound, and a sound that beeps each full second. */
 export const publish = async (page: Page, exchange: (offer: string) => Promise<string>, given: Picture) => {
   const offer = await page.evaluate(
-    async ({ width, height, frameRate, bitrateKbps, bits, square }) => {
+    async ({ width, height, frameRate, maxBitrateKbps, bits, square }) => {
       const audio = new AudioContext({ sampleRate: 48_000, latencyHint: 'interactive' });
       const output = audio.createMediaStreamDestination();
       const tone = new OscillatorNode(audio, { frequency: 1000 });
@@ -34,23 +42,20 @@ export const publish = async (page: Page, exchange: (offer: string) => Promise<s
       picture.contentHint = 'motion';
       sound.contentHint = 'music';
 
+      // Noise is what an encoder cannot foresee: it takes the whole bitrate.
+      const noise = new OffscreenCanvas(1024, 1024);
+      const grains = new ImageData(1024, 1024);
+      for (let at = 0; at < grains.data.length; at += 65_536)
+        crypto.getRandomValues(new Uint8Array(grains.data.buffer, at, 65_536));
+      noise.getContext('2d')?.putImageData(grains, 0, 0);
+
       const draw = (number: number) => {
-        const hue = (number * 2) % 360;
-        context.fillStyle = `hsl(${hue} 60% 40%)`;
+        context.fillStyle = `hsl(${number % 360} 60% 40%)`;
         context.fillRect(0, 0, width, height);
-        for (let index = 0; index < 60; index += 1) {
-          context.fillStyle = `hsl(${(index * 37 + number) % 360} 80% 60%)`;
-          context.fillRect(
-            (index * 211 + number * (3 + (index % 7))) % width,
-            100 + ((index * 97) % (height - 200)),
-            90,
-            60,
-          );
-        }
-        const isBeeping = audio.currentTime >= firstBeep && audio.currentTime % 1 < 0.1;
-        for (let bit = 0; bit <= bits; bit += 1) {
-          const isWhite = bit === bits ? isBeeping : (number >> bit) & 1;
-          context.fillStyle = isWhite ? '#fff' : '#000';
+        context.drawImage(noise, (number * 173) % 500, (number * 89) % 500, 320, 240, number % 800, 300, 480, 360);
+        const time = Math.floor(audio.currentTime * 1000) % 60_000;
+        for (let bit = 0; bit < bits; bit += 1) {
+          context.fillStyle = (time >> bit) & 1 ? '#fff' : '#000';
           context.fillRect(bit * square, 0, square, square);
         }
         picture.requestFrame();
@@ -66,7 +71,7 @@ export const publish = async (page: Page, exchange: (offer: string) => Promise<s
       const senders = [picture, sound].map((track) => peer.addTrack(track, stream));
       const parameters = senders[0]?.getParameters();
       if (parameters?.encodings[0]) {
-        Object.assign(parameters.encodings[0], { maxBitrate: bitrateKbps * 1000, maxFramerate: frameRate });
+        Object.assign(parameters.encodings[0], { maxBitrate: maxBitrateKbps * 1000, maxFramerate: frameRate });
         await senders[0]?.setParameters({ ...parameters, degradationPreference: 'maintain-resolution' });
       }
       const codecs = RTCRtpSender.getCapabilities('video')?.codecs ?? [];
@@ -76,7 +81,7 @@ export const publish = async (page: Page, exchange: (offer: string) => Promise<s
       await new Promise((resolve) => setTimeout(resolve, 300));
       return peer.localDescription?.sdp ?? '';
     },
-    { ...given, bits: NUMBER_BITS, square: SQUARE },
+    { ...given, bits: TIME_BITS, square: SQUARE },
   );
   const answer = await exchange(offer);
   await page.evaluate(
@@ -90,31 +95,9 @@ export const senderStatistics = (page: Page): Promise<SenderStatistics> =>
     const report = [...(await (window as unknown as Held).publication.peer.getStats()).values()];
     const sent = report.find(({ type, kind }) => type === 'outbound-rtp' && kind === 'video');
     const heard = report.find(({ type, kind }) => type === 'remote-inbound-rtp' && kind === 'video');
-    const {
-      frameWidth,
-      framesEncoded,
-      bytesSent,
-      qualityLimitationReason,
-      qualityLimitationDurations,
-      keyFramesEncoded,
-      nackCount,
-      pliCount,
-      framesPerSecond,
-      totalEncodeTime,
-    } = sent;
-    return {
-      frameWidth,
-      framesEncoded,
-      bytesSent,
-      packetsLost: heard?.packetsLost ?? 0,
-      qualityLimitationReason,
-      qualityLimitationDurations,
-      keyFramesEncoded,
-      nackCount,
-      pliCount,
-      framesPerSecond,
-      totalEncodeTime,
-    };
+    const { frameWidth, framesEncoded, framesPerSecond, bytesSent, qualityLimitationReason } = sent;
+    const packetsLost = heard?.packetsLost;
+    return { frameWidth, framesEncoded, framesPerSecond, bytesSent, qualityLimitationReason, packetsLost };
   });
 
 /** How long a viewer that joins now waits for its first picture. */

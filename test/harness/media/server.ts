@@ -10,6 +10,8 @@ type Message = { event: MediaEvent | { kind: 'ready' } } | { id: number; value?:
 
 export type StartedMediaServer = {
   process: ChildProcess;
+  /** Everything that it starts carries this folder. */
+  home: string;
   events: MediaEvent[];
   call: <Name extends keyof Operations>(
     name: Name,
@@ -38,6 +40,7 @@ export const startMediaServer = async (home: string): Promise<StartedMediaServer
   await eventually(() => isReady);
   return {
     process: child,
+    home,
     events,
     call: (name, ...given) =>
       new Promise((resolve, reject) => {
