@@ -8,9 +8,11 @@ export type RtmpDestination = {
 export type DestinationState = { isSending: boolean; message: string };
 
 const RETRY_AFTER_MS = [1000, 2000, 5000, 10_000];
-/** FFmpeg says each second how much it has sent. An address that takes nothing for this long is given up. */
+/** FFmpeg reads on only while the address takes what it sends. */
 const STALLED_AFTER_MS = 10_000;
 const END_WITHIN_MS = 2000;
+/** FFmpeg would also write files, and more. */
+const RTMP_ADDRESS = /^rtmps?:\/\//i;
 
 /** FFmpeg copies the picture and turns the sound into AAC, kept in step when the sender's two clocks drift apart. */
 const forwardTo = (url: string): ChildProcess =>
@@ -44,7 +46,7 @@ export const createDestination = ({ url, streamStart, onNeedsKeyFrame, onState }
   let failures = 0;
   let hasFailed = false;
   let isEnded = false;
-  let unansweredSince: number | undefined;
+  let readAllAt = 0;
 
   const fail = (message: string) => {
     const delay = RETRY_AFTER_MS[Math.min(failures, RETRY_AFTER_MS.length - 1)];
@@ -61,7 +63,6 @@ export const createDestination = ({ url, streamStart, onNeedsKeyFrame, onState }
   const start = (): ChildProcess => {
     const child = forwardTo(url);
     let sentBytes = 0;
-    unansweredSince = undefined;
     child.stdin?.on('error', () => {
       // It has ended; `exit` follows.
     });
@@ -69,7 +70,6 @@ export const createDestination = ({ url, streamStart, onNeedsKeyFrame, onState }
       const total = Number(progress.toString().match(/total_size=(\d+)/)?.[1] ?? 0);
       if (total <= sentBytes) return;
       sentBytes = total;
-      unansweredSince = undefined;
       failures = 0;
       if (!hasFailed) return;
       hasFailed = false;
@@ -94,11 +94,16 @@ export const createDestination = ({ url, streamStart, onNeedsKeyFrame, onState }
       if (!forwarder) {
         const beginning = isKeyPicture && streamStart();
         if (!beginning) return;
+        if (!RTMP_ADDRESS.test(url)) {
+          fail('The address of the destination is not an RTMP address.');
+          return;
+        }
         forwarder = start();
         forwarder.stdin?.write(beginning);
+        readAllAt = Date.now();
       }
-      unansweredSince ??= Date.now();
-      if (Date.now() - unansweredSince > STALLED_AFTER_MS) forwarder.kill('SIGKILL');
+      if (!forwarder.stdin?.writableLength) readAllAt = Date.now();
+      if (Date.now() - readAllAt > STALLED_AFTER_MS) forwarder.kill('SIGKILL');
       else forwarder.stdin?.write(block);
     },
     end: async () => {

@@ -25,7 +25,8 @@ export const createForwarding = ({ video, onNeedsKeyFrame, onState }: Given) => 
   const destinations = new Map<string, { url: string; destination: Destination }>();
   let parameterSets: Buffer | undefined;
   let lastPictureAt = -1;
-  let lastSoundAt = -1;
+  let lastSoundAt: number | undefined;
+  let leaving: Promise<unknown> = Promise.resolve();
 
   const keyPictures = setInterval(() => {
     if (destinations.size > 0) onNeedsKeyFrame();
@@ -36,12 +37,13 @@ export const createForwarding = ({ video, onNeedsKeyFrame, onState }: Given) => 
   };
   const writeSound = (at: number, bytes: Buffer) => {
     // Sound whose place silence has taken comes too late: time must not go backwards.
-    if (at <= lastSoundAt) return;
+    if (lastSoundAt === undefined || at <= lastSoundAt) return;
     lastSoundAt = at;
     writeAll(soundBlock(at, bytes), false);
   };
   /** A platform refuses a stream without sound, and FFmpeg would hold the picture back to wait for it. */
   const fillMissingSound = (pictureAt: number) => {
+    lastSoundAt ??= pictureAt;
     if (pictureAt - lastSoundAt < SOUND_IS_MISSING_AFTER_MS) return;
     const from = Math.max(lastSoundAt + SILENCE_MS, pictureAt - SOUND_IS_MISSING_AFTER_MS);
     for (let at = from; at < pictureAt - FILL_UNTIL_MS; at += SILENCE_MS) writeSound(at, SILENCE);
@@ -65,18 +67,18 @@ export const createForwarding = ({ video, onNeedsKeyFrame, onState }: Given) => 
       fillMissingSound(lastPictureAt);
     },
     sound: ({ atMs, bytes }: TimedSound) => writeSound(Math.max(0, Math.round(atMs - openedAt - OPUS_DELAY_MS)), bytes),
-    setDestinations: async (wanted: readonly RtmpDestination[]) => {
+    setDestinations: (wanted: readonly RtmpDestination[]) => {
       const ending = [...destinations].filter(
         ([id, { url }]) => !wanted.some((other) => other.destinationId === id && other.url === url),
       );
       for (const [id] of ending) destinations.delete(id);
       for (const one of wanted) if (!destinations.has(one.destinationId)) add(one);
       onNeedsKeyFrame();
-      await Promise.all(ending.map(([, { destination }]) => destination.end()));
+      leaving = Promise.all([leaving, ...ending.map(([, { destination }]) => destination.end())]);
     },
     end: async () => {
       clearInterval(keyPictures);
-      await Promise.all([...destinations.values()].map(({ destination }) => destination.end()));
+      await Promise.all([leaving, ...[...destinations.values()].map(({ destination }) => destination.end())]);
       destinations.clear();
     },
   };

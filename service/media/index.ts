@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { cleanup } from 'node-datachannel';
 import { type Broadcast, type BroadcastVideo, createBroadcast } from './broadcast';
 import type { RtmpDestination } from './destination';
 
@@ -68,9 +69,9 @@ export const createMediaServer = ({ onEvent }: { onEvent: (event: MediaEvent) =>
           }),
       });
       broadcasts.set(broadcastId, broadcast);
-      void broadcast.setDestinations(destinations);
+      broadcast.setDestinations(destinations);
     },
-    setDestinations: (broadcastId, destinations) => void find(broadcastId).setDestinations(destinations),
+    setDestinations: (broadcastId, destinations) => find(broadcastId).setDestinations(destinations),
     publish: async (broadcastId, offer) => {
       const broadcast = find(broadcastId);
       const publisher = await broadcast.publish(offer);
@@ -90,6 +91,8 @@ export const createMediaServer = ({ onEvent }: { onEvent: (event: MediaEvent) =>
     setForwarding: (broadcastId, forwards) => find(broadcastId).setForwarding(forwards),
     dispose: async () => {
       await Promise.all([...broadcasts.keys()].map(close));
+      // Its threads would keep the process alive for another 8 seconds.
+      cleanup();
     },
   };
 };
