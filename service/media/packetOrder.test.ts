@@ -21,6 +21,7 @@ const receive = (sequenceNumbers: number[]) => {
 test.each([
   ['in order, across the end of the counter', [65534, 65535, 0, 1], [65534, 65535, 0, 1], [], []],
   ['sent again after it was missing', [65534, 1, 65535, 2, 0, 3], [65534, 65535, 0, 1, 2, 3], [[65535, 0]], []],
+  ['missing in two places', [10, 12, 14, 11, 13, 15], [10, 11, 12, 13, 14, 15], [[11], [13]], []],
   ['sent twice', [5, 6, 5, 6, 7], [5, 6, 7], [], []],
 ])('a picture packet is %s', (_case, sent, delivered, missing, lost) => {
   expect(receive(sent)).toEqual({ delivered, missing, lost });

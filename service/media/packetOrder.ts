@@ -19,50 +19,47 @@ type Given = {
   now?: () => number;
 };
 
-/** Gives packets in their order, and holds later ones back while a missing one is asked for again. */
+/** Gives packets in their order, and holds later ones back while missing ones are asked for again. */
 export const createPacketOrder = ({ onPacket, onMissing, onLost, now = Date.now }: Given) => {
   const waiting = new Map<number, MediaPacket>();
+  const askedAt = new Map<number, number>();
   let expected: number | undefined;
   let waitingSince = 0;
-  let askedAt = 0;
 
-  const deliver = (packet: MediaPacket) => {
-    expected = (packet.sequenceNumber + 1) & 0xffff;
-    onPacket(packet);
-  };
-  const deliverWaiting = (from: number) => {
-    for (let next = waiting.get(from); next; next = waiting.get((next.sequenceNumber + 1) & 0xffff)) {
-      waiting.delete(next.sequenceNumber);
-      deliver(next);
+  const deliverFrom = (first: number) => {
+    expected = first;
+    for (let packet = waiting.get(expected); packet; packet = waiting.get(expected)) {
+      waiting.delete(expected);
+      expected = (expected + 1) & 0xffff;
+      onPacket(packet);
     }
     waitingSince = now();
   };
-  const gapAfter = (from: number): number[] => {
-    const length = Math.min(...[...waiting.keys()].map((number) => distanceBetween(from, number)));
-    return Array.from({ length }, (_, index) => (from + index) & 0xffff);
-  };
-  const mendGap = (from: number) => {
-    const missing = gapAfter(from);
+  const mendGaps = (from: number) => {
+    const distances = [...waiting.keys()].map((number) => distanceBetween(from, number));
+    const gap = Math.min(...distances);
     if (now() - waitingSince > WAIT_MS) {
-      onLost(missing.length);
-      deliverWaiting((from + missing.length) & 0xffff);
-    } else if (now() - askedAt > ASK_AGAIN_AFTER_MS) {
-      askedAt = now();
-      onMissing(missing);
+      onLost(gap);
+      deliverFrom((from + gap) & 0xffff);
+      return;
     }
+    const upToNewest = Array.from({ length: Math.max(...distances) }, (_, index) => (from + index) & 0xffff);
+    const toAsk = upToNewest.filter(
+      (number) => !waiting.has(number) && now() - (askedAt.get(number) ?? 0) > ASK_AGAIN_AFTER_MS,
+    );
+    if (toAsk.length === 0) return;
+    for (const number of toAsk) askedAt.set(number, now());
+    onMissing(toAsk);
   };
 
   return (packet: MediaPacket) => {
-    const next = expected ?? packet.sequenceNumber;
-    const distance = distanceBetween(next, packet.sequenceNumber);
-    if (distance < 0) return;
-    if (distance === 0) {
-      deliver(packet);
-      if (waiting.size > 0) deliverWaiting((packet.sequenceNumber + 1) & 0xffff);
-      return;
-    }
+    const { sequenceNumber } = packet;
+    const next = expected ?? sequenceNumber;
+    if (distanceBetween(next, sequenceNumber) < 0) return;
     if (waiting.size === 0) waitingSince = now();
-    waiting.set(packet.sequenceNumber, packet);
-    mendGap(next);
+    waiting.set(sequenceNumber, packet);
+    if (sequenceNumber === next) deliverFrom(next);
+    if (waiting.size === 0) askedAt.clear();
+    else if (expected !== undefined) mendGaps(expected);
   };
 };
