@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { createServer } from 'node:net';
+import { createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -39,12 +39,16 @@ const test = base.extend<{ studio: Studio }>({
   },
 });
 
+const portOf = (server: Server): number => {
+  const address = server.address();
+  return typeof address === 'object' && address ? address.port : 0;
+};
 const freePort = async (): Promise<number> => {
   const server = createServer().listen(0, '127.0.0.1');
   await once(server, 'listening');
-  const address = server.address();
+  const port = portOf(server);
   server.close();
-  return typeof address === 'object' && address ? address.port : 0;
+  return port;
 };
 const forwarders = (home: string) => processesOf(home).filter(({ command }) => command.startsWith('ffmpeg'));
 const middle = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? Number.NaN;
@@ -111,10 +115,13 @@ test('a program reaches its destinations whole and in step, whatever becomes of 
   expect(judge(brokenFile).streams).toEqual(streams);
 });
 
-test('a media server that is killed leaves no forwarding behind', async ({ studio }) => {
+test('a media server that is killed leaves no forwarding behind, not even one that hangs', async ({ studio }) => {
   const { server } = studio;
-  const { url } = await startDestination(await freePort(), join(server.home, 'killed.flv'));
-  await goLive(studio, [{ destinationId: 'only', url }]);
+  const silent = createServer().listen(0, '127.0.0.1');
+  await once(silent, 'listening');
+  await goLive(studio, [{ destinationId: 'silent', url: `rtmp://127.0.0.1:${portOf(silent)}/live/key` }]);
+  await once(silent, 'connection');
   server.process.kill('SIGKILL');
   await eventually(() => forwarders(server.home).length === 0, Boolean, 2000);
+  silent.close();
 });

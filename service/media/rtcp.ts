@@ -2,7 +2,7 @@
 
 /** A sender's own statement of when a moment of one stream was: Network Time Protocol against the stream's clock. */
 export type SenderReport = { ntpTimestamp: bigint; rtpTimestamp: number };
-export type ControlMessage = { kind: 'report'; source: number; report: SenderReport } | { kind: 'key-frame-wanted' };
+export type ControlMessage = { kind: 'report'; report: SenderReport } | { kind: 'key-frame-wanted' };
 
 const TYPE = { senderReport: 200, receiverReport: 201, transportFeedback: 205, payloadFeedback: 206 };
 const FORMAT = { missingPackets: 1, pictureLoss: 1, fullPicture: 4 };
@@ -23,7 +23,7 @@ const readOne = (bytes: Buffer): ControlMessage | undefined => {
   const format = bytes.readUInt8(0) & 0x1f;
   if (type === TYPE.senderReport && bytes.length >= 28) {
     const report = { ntpTimestamp: bytes.readBigUInt64BE(8), rtpTimestamp: bytes.readUInt32BE(16) };
-    return { kind: 'report', source: bytes.readUInt32BE(4), report };
+    return { kind: 'report', report };
   }
   const wantsKeyFrame = format === FORMAT.pictureLoss || format === FORMAT.fullPicture;
   return type === TYPE.payloadFeedback && wantsKeyFrame ? { kind: 'key-frame-wanted' } : undefined;
