@@ -25,6 +25,13 @@ import {
   shapedCall,
   shapedMessage,
 } from './declaration';
+import type { NetworkHealthAnswer, RtmpProbeResult } from './network';
+import type {
+  ConnectedPlatformAccount,
+  PlatformAccountsAnswer,
+  PlatformAccountsRequest,
+  PlatformLogoutRequest,
+} from './platforms';
 import * as shapes from './shapes';
 
 /** What this program says about itself, to the service and to its pages. */
@@ -414,8 +421,8 @@ export const mainWindowBridge = {
   network: {
     domain: 'network',
     members: {
-      health: openCall(),
-      testRtmp: openCall(),
+      health: call<undefined, NetworkHealthAnswer>(),
+      testRtmp: call<{ serverUrl: string }, RtmpProbeResult>(),
     },
   },
   savedRtmp: {
@@ -506,9 +513,9 @@ export const mainWindowBridge = {
   platforms: {
     domain: 'platforms',
     members: {
-      getAccounts: openCall(),
+      getAccounts: call<PlatformAccountsRequest, PlatformAccountsAnswer>(),
       connect: openCall(),
-      logout: openCall(),
+      logout: call<PlatformLogoutRequest, Result<{ accounts?: ConnectedPlatformAccount[] }>>(),
     },
   },
   telegram: {

@@ -3,6 +3,7 @@ import { readStudioCapabilities } from '../config/studioCapabilities';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch } from '../store';
+import { createDestinations } from './destinations';
 import {
   createAccountRefresh,
   createDefaultStudioState,
@@ -43,6 +44,19 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const notices = createNotices(store);
   const settings = createSettingsDialog(store);
   const network = createNetworkHealth({ store, bridge, page: window });
+  const capabilities = readStudioCapabilities();
+  const destinations = createDestinations({
+    store,
+    bridge,
+    capabilities,
+    userId: stableAccountId(session.user),
+    session: () => session,
+    notices,
+    addLog,
+    onAuthInvalid,
+    storage: window.localStorage,
+    page: window,
+  });
   const account = createAccountRefresh({
     store,
     bridge,
@@ -51,13 +65,13 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     addLog,
     onAuthInvalid,
     onSessionUpdate,
-    refreshPlatforms: async () => true,
+    refreshPlatforms: (token) => destinations.refreshPlatformAccounts(token, { refreshCredentials: true }),
     refreshObs: async () => true,
   });
   const workspaceLayout = createWorkspaceLayout({
     userId: stableAccountId(session.user),
     token: () => session.token,
-    remoteContributionInvites: readStudioCapabilities().remoteContributionInvites,
+    remoteContributionInvites: capabilities.remoteContributionInvites,
     bridge,
     storage: window.localStorage,
     page: window,
@@ -78,6 +92,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       ...settings,
       refreshNetworkHealth: network.refreshNetworkHealth,
       ...account,
+      ...destinations.actions,
     },
     /** The session as the page now has it: renewed tokens reach every call that is still to come. */
     adoptSession: (next: StudioSession) => {
@@ -89,6 +104,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     dispose: () => {
       stopHostLog?.();
       workspaceLayout.dispose();
+      destinations.dispose();
       network.dispose();
       eventLog.dispose();
     },
