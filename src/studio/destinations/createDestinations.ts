@@ -24,6 +24,8 @@ type Given = {
 };
 
 const SAVE_AFTER_MS = 500;
+/** Platforms cut longer ones. */
+const LONGEST_TITLE = 100;
 
 /** Where the program goes: the list of destinations, the accounts that offer them, and the dialog for both. */
 export const createDestinations = (given: Given) => {
@@ -76,6 +78,7 @@ export const createDestinations = (given: Given) => {
       ...createRtmpEditor({ store, notices, isOwner, addLog }),
       ...choice,
       ...hub,
+      setStreamTitle: (title: string) => patch(store, { streamTitle: title.slice(0, LONGEST_TITLE) }),
       logoutPlatformAccount: accounts.logoutPlatformAccount,
     },
     /** Whether the service has answered. */

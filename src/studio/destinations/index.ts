@@ -6,7 +6,10 @@ export type {
 } from '../../../bridge/platforms';
 export * from './audienceSummary';
 export { createDestinations, type Destinations } from './createDestinations';
+export { BroadcastHub } from './hub/BroadcastHub';
+export { DestinationsPanel, ManageDestinations } from './panel/DestinationsPanel';
 export * from './platforms/catalogue';
+export { PlatformBadge, PlatformIcon, platformMark } from './platforms/PlatformIcon';
 export * from './records/accounts';
 export * from './records/reference';
 export { maskStreamKey } from './records/rtmp';

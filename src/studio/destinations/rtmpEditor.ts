@@ -98,15 +98,17 @@ export const createRtmpEditor = ({ store, notices, isOwner, addLog, now = Date.n
       }));
     },
 
-    beginEditRtmpDestination: (id: string) => {
+    /** Whether the form is open for it. */
+    beginEditRtmpDestination: (id: string): boolean => {
       const destination = getState().destinations.find((candidate) => candidate.id === id);
-      if (destination?.type !== 'rtmp') return;
+      if (destination?.type !== 'rtmp') return false;
       if (isVeroRtmpDestination(destination)) {
         refuseLive(destination, 'its RTMP URL or Stream Key');
-        return;
+        return false;
       }
       const { name, rtmpUrl = '', streamKey = '', accountId = '' } = destination;
       patch(store, { editingDestinationId: id, destinationDraft: { name, rtmpUrl, streamKey, accountId } });
+      return true;
     },
 
     updateRtmpDestination: () => {

@@ -1,14 +1,10 @@
 import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/platforms';
+import type { Relay } from '../../runtime';
 import { isApiPlatform } from '../platforms/catalogue';
 import { trimmed } from './texts';
 
-type RelaySwitch = { enabled?: unknown };
-
 /** What the program would be sent to, were it to go out now. */
-export const enabledBroadcastTargets = <Relay extends RelaySwitch>(
-  destinations: readonly DestinationRecord[],
-  relays: readonly Relay[],
-) => {
+export const enabledBroadcastTargets = (destinations: readonly DestinationRecord[], relays: readonly Relay[]) => {
   const enabledDestinations = destinations.filter(({ enabled }) => enabled);
   const enabledRelays = relays.filter(({ enabled }) => enabled === true);
   return { enabledDestinations, enabledRelays, hasAny: enabledDestinations.length + enabledRelays.length > 0 };
