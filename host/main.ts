@@ -15,6 +15,7 @@ import {
   setOwnPriority,
   systemFolders,
 } from '../shell/index';
+import { isMissingOrInvalidVarNeloKey, normalizeAxiosError } from './api/failures';
 import { createServerClients } from './api/serverClients';
 import { createAccountSession } from './auth/accountSession';
 import { registerAuthHandlers } from './auth/authHandlers';
@@ -44,6 +45,9 @@ import { registerPlatformHandlers } from './platforms/platformHandlers';
 import { createShutdown, type ReleasedDomain } from './shutdown/shutdown';
 import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
+import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
+import { recordOf, type UserApi } from './user/userApi';
+import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers';
 import { devToolsAllowed } from './windows/appShortcutPolicy';
 import { contentSecurityPolicy, isMainWindowNavigationAllowed } from './windows/guards';
 import { createMainWindow } from './windows/mainWindow';
@@ -259,6 +263,14 @@ registerNetworkDiagnosticsHandlers({
   probeRtmpEndpoint,
   logger: prodLog,
 });
+const userApi: UserApi = {
+  tokenFromPayload: (payload) => account.tokenFromPayload(recordOf(payload)),
+  userAxiosResponse: clients.userAxiosResponse,
+  normalizeAxiosError,
+  isMissingOrInvalidVarNeloKey,
+};
+registerWorkspaceLayoutHandlers(bridge, userApi);
+registerPublicProfileHandlers(bridge, userApi);
 
 pages.serve(localMediaPath, createLocalMediaHandler(prodLog, [ORIGIN]));
 pages.serveRest(

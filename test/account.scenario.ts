@@ -10,7 +10,7 @@ const end = async ({ host, ended }: Studio) => {
 test('a newcomer registers, is not asked again after a restart, and can leave though the service is down', async ({
   computer,
 }) => {
-  await computer.unlockKeyring();
+  await computer.startKeyring();
   const service = await startService();
   const start = (from: Computer) => from.start({ env: service.studioEnvironment });
 

@@ -1,59 +1,137 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect } from 'vitest';
-import { startUserServer, tokenFor, type UserServer } from '../host/testing/userServer';
+import { afterAll, beforeAll, beforeEach, expect } from 'vitest';
+import { type ReadyAccount, type RunningService, startService } from './harness/service';
 import { type Computer, eventually, type Studio, test } from './harness/studio';
 
-const answer = () => ({ body: { accessToken: tokenFor({ user: { _id: 'ines' } }), refreshToken: 'the credential' } });
-let server: UserServer;
+let service: RunningService;
+let account: ReadyAccount;
 beforeAll(async () => {
-  server = await startUserServer({
-    'GET auth/hex-code': () => ({ body: { currentSalt: 'salt' } }),
-    'POST auth/login': answer,
-    'POST auth/refresh': answer,
-  });
+  service = await startService();
 });
-afterAll(() => server.stop());
+beforeEach(async () => {
+  account = await service.createAccount();
+  await service.clearRequests();
+});
+afterAll(() => service.end());
 
-const start = (computer: Computer) => computer.start({ env: { VARNELO_LOCAL_USER_PORT: server.port } });
-const pageOf = async (studio: Studio) => {
-  const page = await studio.page();
-  await page.waitForFunction(() => 'varnelo' in window);
-  return page;
-};
-const signIn = async (studio: Studio) =>
-  (await pageOf(studio)).evaluate(() => window.varnelo?.auth?.login?.({ email: 'ines@example.com', password: 'a b' }));
-const restore = async (studio: Studio) =>
-  (await pageOf(studio)).evaluate(() => window.varnelo?.auth?.restoreSession?.());
+const start = (computer: Computer) => computer.start({ env: service.studioEnvironment });
 const end = async ({ host, ended }: Studio) => {
   host.kill('SIGTERM');
   await ended;
 };
+const signIn = async (studio: Studio, password = account.password) => {
+  const page = await studio.page();
+  await page.getByLabel('Email').fill(account.email);
+  await page.getByLabel('Password').fill(password);
+  await page.keyboard.press('Enter');
+  return page;
+};
+const isInside = async (studio: Studio) =>
+  (await studio.page()).getByRole('button', { name: 'Account menu' }).waitFor();
+const isAskedToSignIn = async (studio: Studio) => (await studio.page()).getByLabel('Password').waitFor();
 
-test('whoever has signed in is still signed in after a restart, and the profile tells nobody how', async ({
-  computer,
-}) => {
-  await computer.unlockKeyring();
+const renewals = async () =>
+  (await service.requests('auth/refresh')).map(({ body }) => body as { refreshRequestId: string });
+
+test('an operator signs in once, and no restart, lost answer or silent service asks again', async ({ computer }) => {
+  await computer.startKeyring();
   const first = start(computer);
-  expect(await signIn(first)).toMatchObject({ ok: true, user: { id: 'ines' } });
+  const page = await signIn(first, 'wrong');
+  await page.getByText('Email or password is incorrect.').waitFor();
+  await signIn(first);
+  await isInside(first);
+  // Below the account menu, where the browser would lay its offer to save the password.
+  await page.waitForTimeout(1000);
+  expect(computer.display.run('import', '-window', 'root', '-crop', '1x1+1700+200', 'txt:-')).not.toContain('#FFFFFF');
   await end(first);
   const file = readFileSync(join(computer.profile, 'auth-session.v1'));
   expect(file.length).toBeGreaterThan(50);
-  expect(file.includes('the credential')).toBe(false);
+  expect(file.includes('refreshToken')).toBe(false);
 
+  await service.clearRequests();
+  await service.loseAnswer({ path: 'auth/refresh' });
   const second = start(computer);
-  expect(await restore(second)).toMatchObject({ ok: true, user: { id: 'ines' } });
+  await eventually(async () => (await renewals()).length === 1);
+  second.host.kill('SIGKILL');
+  await second.ended;
+  const third = start(computer);
+  await isInside(third);
+  const [lost, repeated] = await renewals();
+  expect(repeated?.refreshRequestId).toBe(lost?.refreshRequestId);
+
+  const stored = await (await third.page()).evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }));
+  await end(third);
+  const written = [stored, computer.log(), first.output(), third.output()].join('\n');
+  expect(written).not.toMatch(/eyJ|refreshToken":"/);
+  expect(written).not.toContain(account.password);
+});
+
+test('a newcomer registers with a code, and leaves at once though the service is silent', async ({ computer }) => {
+  const studio = start(computer);
+  const page = await studio.page();
+  await page.getByRole('button', { name: 'Create an account' }).click();
+  await page.getByLabel('Full Name').fill('Inés Ångström');
+  await page.getByLabel('Nickname').fill('ines');
+  await page.getByLabel('Email').fill('ines@pier9.example');
+  await page.getByLabel('Password').fill('Harbour-9');
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await page.getByLabel('Date of birth').fill('1990-05-04');
+  await page.getByLabel('Phone number').fill('+34612345678');
+  await page.getByLabel('Category').selectOption('Podcast Host');
+  await page.getByRole('checkbox').check();
+  await page.getByRole('button', { name: 'Create account' }).click();
+  await page.getByLabel('Verification code digit 1').click();
+  await page.keyboard.type(await service.nextCode('ines@pier9.example'));
+  await page.keyboard.press('Enter');
+  await isInside(studio);
+
+  await service.hang({ path: 'auth/logout' });
+  await page.getByRole('button', { name: 'Account menu' }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByLabel('Password').waitFor({ timeout: 3000 });
+  await end(studio);
+  expect(studio.output()).not.toMatch(/Harbour-9|eyJ|ines@/);
+});
+
+test('a session that the service has ended leads to the sign-in screen', async ({ computer }) => {
+  await computer.startKeyring();
+  const first = start(computer);
+  await signIn(first);
+  await isInside(first);
+  await end(first);
+  await service.refuse({ path: 'auth/refresh' }, { status: 401 });
+  const second = start(computer);
+  await isAskedToSignIn(second);
   await end(second);
+  const third = start(computer);
+  await isAskedToSignIn(third);
+  await end(third);
 });
 
 test('on a computer that keeps no secrets a sign-in lasts until the Studio is closed', async ({ computer }) => {
   const first = start(computer);
-  expect(await signIn(first)).toMatchObject({ ok: true });
-  expect(await restore(first)).toMatchObject({ ok: true });
-  await eventually(() => computer.log().includes('the system keeps no secrets'));
+  await signIn(first);
+  await isInside(first);
+  expect(computer.log()).toContain('the system keeps no secrets');
+  await end(first);
+  const second = start(computer);
+  await isAskedToSignIn(second);
+  await end(second);
+});
+
+test('a locked keyring keeps the Studio neither from opening nor from closing', async ({ computer }) => {
+  const keyring = await computer.startKeyring();
+  const first = start(computer);
+  await (await first.page()).getByLabel('Password').waitFor();
   await end(first);
 
+  keyring.lock();
   const second = start(computer);
-  expect(await restore(second)).toMatchObject({ ok: false, noSession: true });
+  await signIn(second);
+  await isInside(second);
+  const asked = performance.now();
   await end(second);
+  expect(performance.now() - asked).toBeLessThan(4000);
 });

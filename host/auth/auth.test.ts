@@ -34,7 +34,11 @@ afterEach(() => {
 });
 
 /** A host that has just been started on the same profile. */
-const startHost = ({ keepsSecrets = true } = {}) => {
+const startHost = ({ opened = Promise.resolve(true) } = {}) => {
+  let keepsSecrets = false;
+  opened.then((available) => {
+    keepsSecrets = available;
+  });
   const page = {} as Page;
   const console: string[] = [];
   const clients = server.clients({ VARNELO_USER_API_TIMEOUT: '200' });
@@ -42,7 +46,7 @@ const startHost = ({ keepsSecrets = true } = {}) => {
   const account = createAccountSession({
     profileFolder: folder,
     secrets: {
-      opened: Promise.resolve(keepsSecrets),
+      opened,
       isAvailable: () => keepsSecrets,
       encrypt: (text) => Buffer.from(Buffer.from(text).toString('hex')),
       decrypt: (bytes) => Buffer.from(Buffer.from(bytes).toString(), 'hex').toString(),
@@ -153,12 +157,25 @@ describe('staying signed in', () => {
   });
 
   test('without a secret service lasts until the host ends, also over a page that loads again', async () => {
-    const host = startHost({ keepsSecrets: false });
+    const host = startHost({ opened: Promise.resolve(false) });
     await host.signIn(ines.email);
     server.answers['POST auth/refresh'] = () => signedInAs(ines);
     expect(await host.ask('auth:restore-session')).toMatchObject({ ok: true, user: { id: 'ines' } });
     expect(await startHost().ask('auth:restore-session')).toMatchObject({ noSession: true });
     expect(readFileSync(join(folder, 'logs', 'main.log'), 'utf8')).toContain('could not be persisted');
+  });
+
+  test('begins when a locked keyring is opened, if that is after signing in', async () => {
+    let unlock = (_available: boolean) => {};
+    const opened = new Promise<boolean>((resolve) => {
+      unlock = resolve;
+    });
+    await startHost({ opened }).signIn(ines.email);
+    server.answers['POST auth/refresh'] = () => signedInAs(ines);
+    expect(await startHost().ask('auth:restore-session')).toMatchObject({ noSession: true });
+    unlock(true);
+    await opened;
+    expect(await startHost().ask('auth:restore-session')).toMatchObject({ ok: true, user: { id: 'ines' } });
   });
 
   test('takes over the credential of an older page once', async () => {
@@ -309,7 +326,7 @@ test.each([
 });
 
 test('no password, code, token or credential reaches the console or the log', async () => {
-  const host = startHost({ keepsSecrets: false });
+  const host = startHost({ opened: Promise.resolve(false) });
   await host.signIn(ines.email);
   const token = tokenFor({ user: ines });
   for (const status of [200, 400]) {

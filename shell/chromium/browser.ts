@@ -1,11 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdirSync } from 'node:fs';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { findProgram } from '../children';
 import { createSignal, type Listen } from '../signal';
 import type { NativeWindow, NativeWindows } from '../x11/nativeWindows';
 import { createDevtools, type Devtools } from './devtools';
+import { writeBrowserPreferences } from './preferences';
 
 export type BrowserSwitches = {
   switches: Record<string, string | undefined>;
@@ -43,6 +43,8 @@ const QUIET = [
   '--test-type',
   '--ozone-platform=x11',
   '--class=varnelo-studio',
+  // The browser keeps no secrets for us. It would ask a locked keyring for its own, and open no page until it answers.
+  '--password-store=basic',
 ];
 const GRANTED = ['audioCapture', 'videoCapture', 'displayCapture', 'notifications', 'localFonts'];
 const PATIENCE_AT_END_MS = 1500;
@@ -69,7 +71,7 @@ export const createBrowser = (given: Given): Browser => {
   ];
 
   const launch = (address: string): Running => {
-    mkdirSync(given.profileFolder(), { recursive: true });
+    writeBrowserPreferences(given.profileFolder());
     const child = spawn(
       executable(),
       [

@@ -1,35 +1,29 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 export type Keyring = {
   /** Where the programs of this computer find it. */
   address: string;
+  /** Locks it behind a dialog that nobody answers. */
+  lock: () => void;
   end: () => void;
 };
 
 /** No computer of a test may reach the keyring of whoever runs it. */
 export const NO_KEYRING = 'unix:path=/nonexistent';
 
-const isThere = (env: NodeJS.ProcessEnv): boolean => {
-  const question = ['--session', '--print-reply', '--dest=org.freedesktop.DBus', '/org/freedesktop/DBus'];
-  try {
-    execFileSync('dbus-send', [...question, 'org.freedesktop.DBus.GetNameOwner', 'string:org.freedesktop.secrets'], {
-      env,
-      stdio: 'ignore',
-    });
-    return true;
-  } catch {
-    return false;
-  }
-};
+const UNANSWERED_DIALOG = '[D-BUS Service]\nName=org.gnome.keyring.SystemPrompter\nExec=/bin/sleep 300\n';
 
 /** The unlocked keyring of a person who has just signed in to this computer. What it holds stays in the home folder. */
 export const startKeyring = async (home: string): Promise<Keyring> => {
   const runtime = join(home, 'runtime');
-  mkdirSync(runtime, { recursive: true, mode: 0o700 });
+  const services = join(runtime, 'dbus-1', 'services');
+  mkdirSync(services, { recursive: true, mode: 0o700 });
+  writeFileSync(join(services, 'org.gnome.keyring.SystemPrompter.service'), UNANSWERED_DIALOG);
+
   const { XDG_DATA_HOME: _data, DISPLAY: _display, ...inherited } = process.env;
   const env: NodeJS.ProcessEnv = { ...inherited, HOME: home, XDG_RUNTIME_DIR: runtime };
   const companion = (program: string, ...given: string[]) =>
@@ -39,13 +33,31 @@ export const startKeyring = async (home: string): Promise<Keyring> => {
   const [printed] = (await once(bus.stdout, 'data')) as [Buffer];
   const address = printed.toString().trim();
   env.DBUS_SESSION_BUS_ADDRESS = address;
+  const tell = (name: string, path: string, method: string, argument: string) =>
+    execFileSync('dbus-send', ['--session', '--print-reply', `--dest=${name}`, path, method, argument], {
+      env,
+      stdio: 'ignore',
+    });
+  const isThere = () => {
+    try {
+      const method = 'org.freedesktop.DBus.GetNameOwner';
+      tell('org.freedesktop.DBus', '/org/freedesktop/DBus', method, 'string:org.freedesktop.secrets');
+      return true;
+    } catch {
+      return false;
+    }
+  };
 
   const keyring = companion('gnome-keyring-daemon', '--unlock', '--components=secrets', '--foreground');
   // An empty password is refused.
   keyring.stdin.end('the password of this computer');
-  while (!isThere(env)) await sleep(20);
+  while (!isThere()) await sleep(20);
   return {
     address,
+    lock: () => {
+      const collection = 'array:objpath:/org/freedesktop/secrets/collection/login';
+      tell('org.freedesktop.secrets', '/org/freedesktop/secrets', 'org.freedesktop.Secret.Service.Lock', collection);
+    },
     end: () => {
       keyring.kill();
       bus.kill();

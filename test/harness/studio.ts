@@ -41,8 +41,8 @@ export type Computer = {
   /** Where the pages of the shown windows stand on the display. */
   windows: () => ShownWindow[];
   start: (options?: StartOptions) => Studio;
-  /** From now on this computer keeps secrets, as one does whose owner has signed in. */
-  unlockKeyring: () => Promise<void>;
+  /** A computer keeps no secrets until it gets a keyring. */
+  startKeyring: () => Promise<Keyring>;
   /** Every process that was started here and still runs. */
   processes: () => RunningProcess[];
 };
@@ -140,8 +140,9 @@ export const prepareComputer = async (): Promise<Computer & { end: () => void }>
     log: () => readFile(join(profile, 'VarNelo Studio', 'logs', 'main.log')),
     windows: () => shownWindows(display),
     start,
-    unlockKeyring: async () => {
+    startKeyring: async () => {
       keyring = await startKeyring(home);
+      return keyring;
     },
     processes,
     end: () => {
