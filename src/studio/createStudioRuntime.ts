@@ -55,7 +55,6 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     addLog,
     onAuthInvalid,
     storage: window.localStorage,
-    page: window,
   });
   const account = createAccountRefresh({
     store,

@@ -41,7 +41,6 @@ const launch = (
       getItem: (key: string) => stored.get(key) ?? null,
       setItem: (key: string, value: string) => stored.set(key, value),
     } as unknown as Storage,
-    page: new EventTarget() as Window,
   });
   return {
     ...destinations,

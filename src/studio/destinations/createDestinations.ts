@@ -20,16 +20,14 @@ type Given = {
   addLog: (line: string) => void;
   onAuthInvalid: () => void;
   storage: Storage;
-  page: Window;
 };
 
-const SAVE_AFTER_MS = 500;
 /** Platforms cut longer ones. */
 const LONGEST_TITLE = 100;
 
 /** Where the program goes: the list of destinations, the accounts that offer them, and the dialog for both. */
 export const createDestinations = (given: Given) => {
-  const { store, bridge, capabilities, userId, session, notices, addLog, storage, page } = given;
+  const { store, bridge, capabilities, userId, session, notices, addLog, storage } = given;
   const saved = loadSavedDestinations(storage, userId);
   if (saved.destinations.length > 0) patch(store, { destinations: saved.destinations });
 
@@ -55,23 +53,12 @@ export const createDestinations = (given: Given) => {
     checkAccounts: () => setTimeout(accounts.refreshPlatformAccounts),
   });
 
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const save = () => {
-    clearTimeout(timer);
-    timer = undefined;
-    saveDestinations(storage, userId, store.getState().destinations, accounts.waitingSelection());
-  };
-  const saveIfChanged = () => {
-    if (timer !== undefined) save();
-  };
-  const stopWatching = watch(
+  // At once: whoever closes the Studio right after a choice finds it again.
+  const stopSaving = watch(
     store,
     (state) => state.destinations,
-    () => {
-      timer ??= setTimeout(save, SAVE_AFTER_MS);
-    },
+    (destinations) => saveDestinations(storage, userId, destinations, accounts.waitingSelection()),
   );
-  page.addEventListener('pagehide', saveIfChanged);
 
   return {
     actions: {
@@ -86,9 +73,7 @@ export const createDestinations = (given: Given) => {
     askForDestination,
     reconnectDestinationIsolated: createIsolatedReconnect({ store, bridge, token: () => session().token, addLog }),
     dispose: () => {
-      stopWatching();
-      page.removeEventListener('pagehide', saveIfChanged);
-      saveIfChanged();
+      stopSaving();
       accounts.dispose();
     },
   };

@@ -7,7 +7,7 @@ export type {
 export * from './audienceSummary';
 export { createDestinations, type Destinations } from './createDestinations';
 export { BroadcastHub } from './hub/BroadcastHub';
-export { DestinationsPanel, ManageDestinations } from './panel/DestinationsPanel';
+export { DestinationsPanel, DestinationsTab, ManageDestinations } from './panel/DestinationsPanel';
 export * from './platforms/catalogue';
 export { PlatformBadge, PlatformIcon, platformMark } from './platforms/PlatformIcon';
 export * from './records/accounts';

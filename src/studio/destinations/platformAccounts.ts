@@ -52,7 +52,11 @@ export const createPlatformAccounts = (given: Given) => {
   };
 
   /** Works on the state as it is now: the operator may have chosen something while the service was asked. */
-  const adopt = (state: StudioState, given: Exclude<Outcome, { outcome: 'auth-invalid' }>): StudioState => {
+  const adopt = (
+    state: StudioState,
+    given: Exclude<Outcome, { outcome: 'auth-invalid' }>,
+    savedSelection: readonly string[],
+  ): StudioState => {
     const isOk = given.outcome === 'ok';
     const { accounts, platformStates, destinations } = reconcilePlatformAccounts({
       outcome: given.outcome,
@@ -77,7 +81,7 @@ export const createPlatformAccounts = (given: Given) => {
       !isApiPlatform(destination.platform) ||
       offers.has(stableDestinationId(destination));
     const selected = isOk
-      ? applySavedSelection(mergeServerSelectedDestinations(destinations, accounts), accounts, waitingSelection).map(
+      ? applySavedSelection(mergeServerSelectedDestinations(destinations, accounts), accounts, savedSelection).map(
           (destination) =>
             destination.enabled && !isStillOffered(destination) ? { ...destination, enabled: false } : destination,
         )
@@ -103,14 +107,15 @@ export const createPlatformAccounts = (given: Given) => {
       given.onAuthInvalid();
       return false;
     }
-    store.update((state) => adopt(state, answered));
+    const selection = waitingSelection;
+    if (answered.outcome === 'ok') waitingSelection = [];
+    store.update((state) => adopt(state, answered, selection));
     if (answered.outcome === 'transient') {
       addLog(
         `[platforms] could not reach platform services - last-known accounts kept (Temporarily unavailable). ${answered.message}`.trim(),
       );
       return false;
     }
-    waitingSelection = [];
     const count = store.getState().platformAccounts.length;
     addLog(`[platforms] validated ${count} connected account${count === 1 ? '' : 's'}; destinations reconciled.`);
     return true;

@@ -100,7 +100,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
   };
 
   return (
-    <FeaturePage {...TEXTS[platform]}>
+    <FeaturePage {...TEXTS[platform]} isNamedByDialog>
       <PlatformConnectionStatus platform={platform} />
       <form className="hub__form" autoComplete="off" onSubmit={testServer}>
         {platform !== 'rtmp' && (

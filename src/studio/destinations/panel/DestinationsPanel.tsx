@@ -1,6 +1,6 @@
 import { Radio, Settings2 } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
-import { Button, EmptyState, IconButton, TextArea } from '../../../ui';
+import { Badge, Button, EmptyState, IconButton, TextArea } from '../../../ui';
 import { useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
 import { enabledBroadcastTargets, selectedDestinationIds } from '../records/selection';
 import '../destinations.css';
@@ -27,10 +27,26 @@ export const ManageDestinations = () => {
   const { openBroadcastHub } = useStudioActions();
   return (
     <IconButton
+      className="destinations__manage"
       icon={Settings2}
       label={hasDestinations ? 'Manage destinations' : 'Connect destination'}
       onClick={() => openBroadcastHub()}
     />
+  );
+};
+
+/** The panel's name, and how many destinations need a person. */
+export const DestinationsTab = () => {
+  const troubled = useStudio(
+    ({ destinations, reconnectingDestinationIds }) =>
+      destinations.filter(({ id, veroStatus }) => veroStatus === 'failed' || reconnectingDestinationIds.includes(id))
+        .length,
+  );
+  return (
+    <>
+      Destinations
+      {troubled > 0 && <Badge tally="alert">{troubled}</Badge>}
+    </>
   );
 };
 

@@ -13,7 +13,7 @@ import {
 import { useMemo } from 'react';
 import { EmptyState } from '../../../ui';
 import { hasNoCanvasSources } from '../../composition';
-import { DestinationsPanel, ManageDestinations } from '../../destinations';
+import { DestinationsPanel, DestinationsTab, ManageDestinations } from '../../destinations';
 import { useStudio } from '../../runtime';
 import { AudienceCard, GuestRoomSummaryCard, StageFrame, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
@@ -104,6 +104,7 @@ const PANELS: readonly DockPanelDescriptor[] = [
     title: 'Destinations',
     description: 'Connected platforms and RTMP outputs.',
     icon: Radio,
+    tab: <DestinationsTab />,
     content: <DestinationsPanel />,
     toolbar: <ManageDestinations />,
   },
