@@ -10,6 +10,7 @@ export { BroadcastHub } from './hub/BroadcastHub';
 export { DestinationsPanel, DestinationsTab, ManageDestinations } from './panel/DestinationsPanel';
 export * from './platforms/catalogue';
 export { PlatformBadge, PlatformIcon, platformMark } from './platforms/PlatformIcon';
+export { platformIconKind, platformKindOf } from './platforms/platformKinds';
 export * from './records/accounts';
 export * from './records/reference';
 export { maskStreamKey } from './records/rtmp';
