@@ -57,9 +57,12 @@ test('a local server and a connected channel are there again after a restart, wi
   expect(await selected(page)).toEqual(['Town hall', 'Harbour Radio Extra']);
   await end(first);
 
+  await service.delay({ path: 'users/user-accounts' }, 6000);
   const second = start();
   const restored = await second.page();
   await restored.locator('.cover').waitFor({ state: 'detached' });
+  // The Studio does not wait for slow platforms.
+  expect(await selected(restored)).toEqual([]);
   await eventually(
     () => selected(restored),
     (names) => names.join() === 'Harbour Radio Extra',

@@ -1,6 +1,6 @@
 import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type { PlatformAccountsAnswer } from '../../bridge/platforms';
-import { isMissingOrInvalidVarNeloKey, statusOf } from '../api/failures';
+import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
 import type { BridgeHandlers } from '../ipc/bridgeHandlers';
 import { createConnectedPlatformAccountFetcher } from './accountFetcher';
@@ -38,13 +38,13 @@ export const registerPlatformHandlers = ({ bridge, clients, tokenFromPayload, lo
             log(`[platforms] image missing for ${platform}/${destination.destinationId}`);
       return { ok: true, accounts };
     } catch (failure) {
-      const message = failure instanceof Error ? failure.message : '';
-      log(`[platforms] ${message || 'failed to fetch accounts'}`);
+      const message = normalizeAxiosError(failure, 'Unable to load connected platform accounts.');
+      log(`[platforms] ${message}`);
       return {
         ok: false,
         authInvalid: [401, 403].includes(statusOf(failure)) || isMissingOrInvalidVarNeloKey(failure),
         accounts: [],
-        message: message || 'Unable to load connected platform accounts.',
+        message,
       };
     }
   });

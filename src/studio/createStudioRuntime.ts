@@ -25,6 +25,8 @@ type Given = {
 
 /** The event log shows the newest lines. */
 const LOG_LINES = 5000;
+/** The service asks every platform. The Studio opens without their answers, and takes them when they come. */
+const PLATFORMS_WITHIN_MS = 2000;
 
 /**
  * One Studio window's production: its state and the services that work on it, made and ended here in one order. React
@@ -64,7 +66,11 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     addLog,
     onAuthInvalid,
     onSessionUpdate,
-    refreshPlatforms: (token) => destinations.refreshPlatformAccounts(token, { refreshCredentials: true }),
+    refreshPlatforms: (token) =>
+      Promise.race([
+        destinations.refreshPlatformAccounts(token, { refreshCredentials: true }),
+        new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false)),
+      ]),
     refreshObs: async () => true,
   });
   const workspaceLayout = createWorkspaceLayout({

@@ -10,10 +10,7 @@ type Given = { store: Store<StudioState>; notices: Notices; isOwner: OwnerGuard;
 /** Says why an account cannot be connected or disconnected here. */
 export const connectionNotice = (isDesktop: boolean, feature: string) =>
   isDesktop
-    ? {
-        title: 'Not available yet',
-        text: `${feature} is not possible in this version of the Studio yet. Accounts that you connect elsewhere appear here after "Refresh".`,
-      }
+    ? { title: 'Not available yet', text: `${feature} is not possible in this version of the Studio yet.` }
     : { title: 'Desktop connection required', text: desktopOnlyReason(feature) };
 
 /** Opening, closing and finding the way in the dialog where the operator chooses where a broadcast goes. */

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { ConnectedPlatformAccount } from '../../../../bridge/platforms';
+import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { AppModal, Button } from '../../../ui';
 import { useStudio, useStudioActions } from '../../runtime';
 import { accountHasVeroDestination } from '../records/accounts';
@@ -27,6 +28,8 @@ export const PlatformAccountActions = ({ account, platformName, onAddAnother }: 
     setAsking(false);
     if (!isBroadcasting) logoutPlatformAccount(account.platform, account.accountId);
   };
+  // Where it cannot be done, nobody is asked whether they are sure: they are told so.
+  const ask = () => (readStudioCapabilities().platformAccountConnection ? setAsking(true) : disconnect());
 
   return (
     <>
@@ -39,7 +42,7 @@ export const PlatformAccountActions = ({ account, platformName, onAddAnother }: 
         aria-label={`Disconnect ${name}`}
         data-tip={isBroadcasting ? 'Stop broadcasting to this account before disconnecting it.' : undefined}
         disabled={isBusy || isBroadcasting}
-        onClick={() => setAsking(true)}
+        onClick={ask}
       >
         Disconnect
       </Button>

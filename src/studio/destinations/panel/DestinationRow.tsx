@@ -87,20 +87,13 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
     >
       <RowKeys>
         {lockText ? (
-          <IconButton className="rare" icon={Lock} label={lockText} aria-disabled />
+          <IconButton icon={Lock} label={lockText} aria-disabled />
         ) : (
           <>
             {type === 'rtmp' && (
-              <IconButton
-                className="rare"
-                icon={Pencil}
-                label={`Edit ${name}`}
-                data-tip="Edit destination"
-                onClick={edit}
-              />
+              <IconButton icon={Pencil} label={`Edit ${name}`} data-tip="Edit destination" onClick={edit} />
             )}
             <IconButton
-              className="rare"
               icon={X}
               label={`Remove ${name} from selected destinations`}
               data-tip="Remove from selected destinations"
