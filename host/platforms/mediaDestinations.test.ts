@@ -20,6 +20,14 @@ test('a custom server is named by its address and key, and belongs to no account
   });
 });
 
+test('a custom server that fails can be told from the others', () => {
+  const items = buildSelectedDestinationsForMedia([
+    { ...rtmp, id: 'hall' },
+    { ...rtmp, id: 'quay' },
+  ]);
+  expect(items.map(({ destinationId }) => destinationId)).toEqual(['hall', 'quay']);
+});
+
 test('a stream key of Instagram belongs to an account', () => {
   expect(buildSelectedDestinationsForMedia([{ ...rtmp, platform: 'instagram', accountId: 'i1' }])).toMatchObject([
     { key: 'Instagram:rtmp:i1:rtmp://a.example/live:k', accountId: 'i1', platformType: 'accountWithRTMP' },

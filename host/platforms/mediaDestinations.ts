@@ -41,6 +41,8 @@ const rtmpItem = (destination: Given, platform: string): MediaSelectedDestinatio
     key: `${platform}:rtmp:${accountId}:${serverURL}:${streamKey}`,
     ...(isAccountWithRtmp(destination) && { accountId }),
     isSelected: true,
+    // The server names it by this when it reports a failure; it would otherwise make up a name that nobody knows.
+    ...(destination.id && { destinationId: destination.id }),
     platformType: desktopPlatformTypeToMobileType(destination),
     platform,
     destinationName: name,

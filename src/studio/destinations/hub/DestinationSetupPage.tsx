@@ -129,7 +129,7 @@ export const DestinationSetupPage = ({ platform = 'youtube', onChangeAccount }: 
   const name = platformLabel(platform);
   const accounts = allAccounts.filter((account) => account.platform === platform);
   const entries = listAccountDestinations(platform, accounts, destinations);
-  // Enter in the title chooses it, for whoever has but one.
+  // Enter in the title also chooses the first one.
   const [current] = entries;
   const connect = onChangeAccount ?? (() => connectHubPlatform(platform));
 
