@@ -25,6 +25,7 @@ import {
   shapedCall,
   shapedMessage,
 } from './declaration';
+import type * as images from './images';
 import type { NetworkHealthAnswer, RtmpProbeResult } from './network';
 import type {
   ConnectedPlatformAccount,
@@ -284,10 +285,10 @@ export const mainWindowBridge = {
   assets: {
     domain: 'assets',
     members: {
-      chooseImage: openCall(),
-      listImages: openCall(),
-      readImage: openCall(),
-      deleteImage: openCall(),
+      chooseImage: call<undefined, Result<images.ChosenImage>>(),
+      listImages: call<undefined, Result<{ images: images.LibraryImage[] }>>(),
+      readImage: call<{ filePath: string }, Result<images.ReadImage>>(),
+      deleteImage: call<{ filePath: string }>(),
     },
   },
   recording: {

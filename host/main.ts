@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { mainWindowBridge } from '../bridge/mainWindow';
 import {
   blockPowerSaving,
+  chooseFile,
   createSecrets,
   createShell,
   newSecret,
@@ -17,6 +18,8 @@ import {
 } from '../shell/index';
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError } from './api/failures';
 import { createServerClients } from './api/serverClients';
+import { createImageLibrary } from './assets/imageLibrary';
+import { registerStudioAssetHandlers } from './assets/registerStudioAssetHandlers';
 import { createAccountSession } from './auth/accountSession';
 import { registerAuthHandlers } from './auth/authHandlers';
 import type { MainWindowConfiguration } from './bridgeScripts/configuration';
@@ -271,6 +274,12 @@ const userApi: UserApi = {
 };
 registerWorkspaceLayoutHandlers(bridge, userApi);
 registerPublicProfileHandlers(bridge, userApi);
+
+const imageLibrary = createImageLibrary({
+  assetsDir: studioFiles.assetsDir,
+  libraryFile: studioFiles.imageLibraryFile,
+});
+registerStudioAssetHandlers({ bridge, library: imageLibrary, chooseFile, log: prodLog });
 
 pages.serve(localMediaPath, createLocalMediaHandler(prodLog, [ORIGIN]));
 pages.serveRest(

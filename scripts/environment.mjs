@@ -7,8 +7,13 @@ import { delimiter, join } from 'node:path';
 export const appFolder = join(import.meta.dirname, '..');
 process.chdir(appFolder);
 
-/** Debian packages by the program that shows whether they are there. */
-export const TO_RUN = { chromium: 'chromium', ffmpeg: 'ffmpeg', 'xdg-open': 'xdg-utils' };
+/** Debian packages by the program that shows whether they are there. Where several do, one of them is enough. */
+export const TO_RUN = {
+  chromium: 'chromium',
+  ffmpeg: 'ffmpeg',
+  'xdg-open': 'xdg-utils',
+  'zenity kdialog yad': 'yad',
+};
 export const FOR_A_VIRTUAL_DISPLAY = { Xvfb: 'xvfb', openbox: 'openbox' };
 export const TO_TEST = {
   ...TO_RUN,
@@ -20,9 +25,11 @@ export const TO_TEST = {
   'gnome-keyring-daemon': 'gnome-keyring',
 };
 
-/** @param {string} program */
-const isInstalled = (program) =>
-  (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, program)));
+/** @param {string} programs */
+const isInstalled = (programs) =>
+  (process.env.PATH ?? '')
+    .split(delimiter)
+    .some((folder) => programs.split(' ').some((program) => existsSync(join(folder, program))));
 
 /** @param {string} command @param {string[]} given @param {NodeJS.ProcessEnv} [env] */
 const run = (command, given, env) => {

@@ -10,6 +10,7 @@ import { watchNativeWindows } from './x11/nativeWindows';
 
 export type { Application, QuitQuestion } from './application';
 export { findProgram, startChild } from './children';
+export { chooseFile, type FileChoice } from './fileDialog';
 export { systemFolders } from './folders';
 export { openInDefaultBrowser, registerLinkScheme } from './links';
 export type { PageConfiguration, PageTransport } from './messages';

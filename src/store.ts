@@ -52,3 +52,18 @@ export const patch = <State extends object>(store: Store<State>, fields: Partial
     const entries = Object.entries(fields) as [keyof State, State[keyof State]][];
     return entries.every(([name, value]) => Object.is(state[name], value)) ? state : { ...state, ...fields };
   });
+
+/** Calls back when one of these fields has changed. */
+export const watchFields = <State extends object>(
+  store: Store<State>,
+  fields: readonly (keyof State)[],
+  changed: (state: State) => void,
+): (() => void) => {
+  let known = store.getState();
+  return store.subscribe(() => {
+    const state = store.getState();
+    const isSame = fields.every((field) => Object.is(state[field], known[field]));
+    known = state;
+    if (!isSame) changed(state);
+  });
+};

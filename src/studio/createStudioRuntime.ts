@@ -4,16 +4,18 @@ import type { SessionTokenManager } from '../features/auth/session/sessionTokenM
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch } from '../store';
 import { createDestinations } from './destinations';
+import { createWorkspacePatch, createWorkspaceSaving, openWorkspace } from './persistence';
 import {
   createAccountRefresh,
-  createDefaultStudioState,
   createEventLog,
+  createLogCopies,
   createNetworkHealth,
   createNotices,
   createSettingsDialog,
   type StudioState,
 } from './runtime';
-import { createWorkspaceLayout } from './workspace';
+import { type Captures, createCanvas } from './scenes';
+import { createWorkspaceLayout, registerEscapeLayer } from './workspace';
 
 type Given = {
   session: StudioSession;
@@ -21,6 +23,14 @@ type Given = {
   tokens: SessionTokenManager;
   onAuthInvalid: () => void;
   onSessionUpdate: (session: StudioSession) => void;
+};
+
+/** Cameras and screens have their place on the canvas; nothing captures them yet. */
+const noCaptures: Captures = {
+  openCamera: async () => undefined,
+  share: () => false,
+  release: () => {},
+  streamOf: () => null,
 };
 
 /** The event log shows the newest lines. */
@@ -34,7 +44,9 @@ const PLATFORMS_WITHIN_MS = 2000;
  */
 export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUpdate, ...given }: Given) => {
   let session = given.session;
-  const store = createStore<StudioState>(createDefaultStudioState(session.user));
+  const storage = window.localStorage;
+  const workspace = openWorkspace({ storage, user: session.user, offersDeviceSetup: false });
+  const store = createStore<StudioState>(workspace.state);
   const logLines = createStore<readonly string[]>([]);
 
   const eventLog = createEventLog({
@@ -45,6 +57,11 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const { addLog } = eventLog;
   const notices = createNotices(store);
   const settings = createSettingsDialog(store);
+  const canvas = createCanvas({ store, page: window, addLog, captures: noCaptures });
+  const { transforms } = canvas;
+  const leaveEscape = transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming()));
+  const saving = createWorkspaceSaving({ store, page: window, storage, addLog, notices });
+  const { saveNow } = saving;
   const network = createNetworkHealth({ store, bridge, page: window });
   const capabilities = readStudioCapabilities();
   const destinations = createDestinations({
@@ -56,7 +73,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     notices,
     addLog,
     onAuthInvalid,
-    storage: window.localStorage,
+    storage,
   });
   const account = createAccountRefresh({
     store,
@@ -78,11 +95,18 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     token: () => session.token,
     remoteContributionInvites: capabilities.remoteContributionInvites,
     bridge,
-    storage: window.localStorage,
+    storage,
     page: window,
   });
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
 
+  if (workspace.unreadable) {
+    addLog(`[persistence] the saved workspace is kept aside, it cannot be read: ${workspace.unreadable}`);
+    notices.showNoticeModal({
+      title: 'Your last production could not be opened',
+      text: 'The Studio starts with an empty one. The old one is kept on this computer.',
+    });
+  }
   network.refreshNetworkHealth();
   account.refreshAll({ authAlreadyHandled: true }).finally(() => patch(store, { startupPhase: 'ready' }));
 
@@ -92,9 +116,15 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     addLog,
     workspaceLayout,
     session: () => session,
+    previews: canvas.previews,
+    transforms,
+    onSceneChanged: canvas.onSceneChanged,
     actions: {
       ...notices,
       ...settings,
+      ...canvas.actions,
+      ...createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog }),
+      ...createLogCopies({ logLines, eventLog, host: bridge.logs }),
       refreshNetworkHealth: network.refreshNetworkHealth,
       ...account,
       ...destinations.actions,
@@ -111,6 +141,9 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       workspaceLayout.dispose();
       destinations.dispose();
       network.dispose();
+      saving.dispose();
+      leaveEscape();
+      canvas.dispose();
       eventLog.dispose();
     },
   };

@@ -39,6 +39,12 @@ export type Composition = {
   layerOrder: string[];
 };
 
+export const COMPOSITION_FIELDS = [
+  ...(['orientation', 'sources', 'cameraBox', 'imageBox', 'imageLayers', 'overlayBoxes', 'sourceAssetNames'] as const),
+  ...(['drawingStrokes', 'continuousBackgroundSourceId', 'screenShares', 'cameraSources', 'remoteSources'] as const),
+  ...(['webSources', 'mediaSources', 'textSources', 'layerOrder'] as const),
+] as const satisfies (keyof Composition)[];
+
 /** As older versions saved it: without the kinds and the orientation that came later. */
 export type StoredComposition = Omit<Composition, 'orientation' | 'webSources' | 'mediaSources' | 'textSources'> &
   Partial<Pick<Composition, 'orientation' | 'webSources' | 'mediaSources' | 'textSources'>>;

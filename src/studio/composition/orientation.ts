@@ -31,6 +31,18 @@ export type AspectLayouts = Record<Orientation, OrientationLayout>;
 
 export const emptyAspectLayouts = (): AspectLayouts => ({ landscape: {}, portrait: {} });
 
+/** What a removed layer leaves behind. */
+export const forgetLayer = ({ landscape, portrait }: AspectLayouts, id: string): AspectLayouts => {
+  const forget = (layout: OrientationLayout): OrientationLayout =>
+    Object.fromEntries(
+      Object.entries(layout).map(([member, byLayer]) => {
+        const { [id]: _forgotten, ...others } = byLayer as Record<string, unknown>;
+        return [member, others];
+      }),
+    );
+  return { landscape: forget(landscape), portrait: forget(portrait) };
+};
+
 /** A sound has no place on the canvas. */
 const isSeen = ({ kind }: MediaSource): boolean => kind !== 'audio';
 
@@ -62,7 +74,7 @@ const layoutOf = (composition: Composition, orientation: Orientation): Orientati
   ),
 });
 
-/** All scenes share the layouts: what is known of the layers of other scenes stays. */
+/** What is known of layers that are not there now stays: undo may bring them back. */
 const remember = (known: OrientationLayout, now: OrientationLayout): OrientationLayout =>
   Object.fromEntries(
     (Object.keys(now) as (keyof OrientationLayout)[]).map((member) => [member, { ...known[member], ...now[member] }]),

@@ -38,6 +38,20 @@ export const clampBoxToFrame = (box: Box, frame: Size): Position => {
   return { x: hold(box.x, box.w, frame.width), y: hold(box.y, box.h, frame.height) };
 };
 
+const LEAST_PAGE_SIDE = 40;
+
+/** A web page stays whole inside the frame, on whole units. */
+export const clampWebBox = ({ x, y, w, h }: Box, frame: Size): Box => {
+  const hold = (position: number, size: number, frameSize: number) => {
+    const room = Math.max(LEAST_PAGE_SIDE, frameSize);
+    const side = clamp(Math.round(size), LEAST_PAGE_SIDE, room);
+    return [Math.round(clamp(position, 0, room - side)), side] as const;
+  };
+  const [left, width] = hold(x, w, frame.width);
+  const [top, height] = hold(y, h, frame.height);
+  return { x: left, y: top, w: width, h: height };
+};
+
 /** The parts of a box that lie outside the frame; the corners belong to the strips at the sides. */
 export const offFrameRegions = (box: Box, frame: Size): Box[] => {
   const { x, y, w, h } = box;

@@ -1,4 +1,5 @@
 import type { Box } from './frame';
+import type { MediaMetadata, MediaPlaybackSettings } from './mediaSettings';
 import type { TextStyle } from './textStyle';
 
 /** A part of a picture, in the picture's unit square. */
@@ -29,7 +30,27 @@ export type SourceFilter = {
   settings: Record<string, number | string | boolean>;
 };
 
-export type ScreenSource = CanvasSource & { fillFrame?: boolean };
+export type ScreenSource = CanvasSource & {
+  captureKind?: 'screenShare' | 'gameCapture';
+  /** The screen or window as the desktop lists it now. Absent while nothing is captured. */
+  desktopSourceId?: string;
+  desktopSourceName?: string;
+  /** The id at the last capture. It finds the screen again, as long as the desktop has not renumbered. */
+  desktopSourceIdHint?: string;
+  hasAudio?: boolean;
+  audioChannel?: string;
+  /** Captured by the window helper, not by the browser. */
+  native?: boolean;
+  /** The share waits to be matched to a present screen or window. */
+  unresolved?: boolean;
+  error?: string;
+  /** The picture covers its box. */
+  fillFrame?: boolean;
+  /** Where the share goes back to, and whether it covered its box there. */
+  fillFrameRestoreBox?: (Box & { fill: boolean }) | null;
+  /** The size of the picture was not known when the box was made. */
+  awaitingCaptureShape?: boolean;
+};
 
 export type CameraSource = CanvasSource & {
   deviceId: string;
@@ -40,18 +61,47 @@ export type CameraSource = CanvasSource & {
   error?: string;
 };
 
-export type RemoteSource = CanvasSource & { relayId?: string; videoWidth?: number; videoHeight?: number };
+export type RemoteSource = CanvasSource & {
+  relayId?: string;
+  videoWidth?: number;
+  videoHeight?: number;
+  videoAspectRatio?: '16:9' | '9:16';
+  error?: string;
+};
 
-export type ImageLayer = CanvasSource & { url: string; assetPath?: string };
+export type ImageLayer = CanvasSource & {
+  url: string;
+  /** The picture's copy in the image library. */
+  assetPath?: string;
+};
 
 export type MediaSource = CanvasSource & {
   kind: 'audio' | 'video';
+  filePath?: string;
+  metadata?: MediaMetadata;
+  settings?: MediaPlaybackSettings;
+  playing?: boolean;
+  positionSec?: number;
+  /** Heard, but not drawn. */
   stageHidden?: boolean;
+  audioChannel?: string;
   filters?: SourceFilter[];
+  /** The file is gone. */
+  missing?: boolean;
+  error?: string;
 };
 
 /** `width` and `height` are the size of the page, not of its box. */
-export type WebSource = CanvasSource & { url: string; width: number; height: number };
+export type WebSource = CanvasSource & {
+  url: string;
+  width: number;
+  height: number;
+  /** 0 for never. */
+  refreshSeconds?: number;
+  reloadOnSceneActivation?: boolean;
+  interactive?: boolean;
+  error?: string;
+};
 
 export type TextSource = CanvasSource & { content: string; style: TextStyle };
 

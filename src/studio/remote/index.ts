@@ -1,1 +1,2 @@
 export * from './productionInvite';
+export * from './relayRecords';

@@ -89,10 +89,12 @@ export type WatermarkDraft = {
   saving: boolean;
 };
 
-export type Scene<Composition> = {
+export type Scene<Composition, Layouts> = {
   id: string;
   name: string;
   composition: Composition;
+  /** A duplicate has the same layers elsewhere, so each scene remembers its other orientation itself. */
+  aspectLayouts?: Layouts;
   createdAt: number;
   updatedAt: number;
   durationSec?: number;

@@ -3,5 +3,6 @@ import type { StudioState } from './state';
 
 export const createSettingsDialog = (store: Store<StudioState>) => ({
   openSettings: (settingsSection = 'stream') => patch(store, { settingsOpen: true, settingsSection }),
+  setSettingsSection: (settingsSection: string) => patch(store, { settingsSection }),
   closeSettings: () => patch(store, { settingsOpen: false }),
 });

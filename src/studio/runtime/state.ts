@@ -70,9 +70,10 @@ type Audience = {
 
 /** The canvas that is being edited: a composition, and what belongs to editing it. */
 type Canvas = Composition & {
+  /** Of the scene on the canvas. */
   aspectLayouts: AspectLayouts;
   quality: OutputQuality;
-  scenes: Scene<Composition>[];
+  scenes: Scene<Composition, AspectLayouts>[];
   /** Empty when the operator has deleted every scene. */
   activeScene: string;
   sourceOrder: string[];

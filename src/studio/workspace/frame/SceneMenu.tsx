@@ -1,15 +1,16 @@
 import { ChevronDown } from 'lucide-react';
 import { Icon, type MenuEntry, useMenu } from '../../../ui';
-import { useStudio } from '../../runtime';
+import { useStudio, useStudioActions } from '../../runtime';
 
 /** The production's scenes, and what is done with the production as a whole. */
 export const SceneMenu = () => {
   const scenes = useStudio((state) => state.scenes);
   const activeScene = useStudio((state) => state.activeScene);
+  const { setActiveScene } = useStudioActions();
   const entries: MenuEntry[] = scenes.map(({ id, name }) => ({
     label: name,
     isChecked: id === activeScene,
-    onSelect: () => {},
+    onSelect: () => setActiveScene(id),
   }));
   const { buttonProps, menu } = useMenu('Production scenes', entries);
   return (

@@ -1,0 +1,12 @@
+/** A picture of the Studio's image library: a copy that stays when the picked file is moved. */
+export type LibraryImage = {
+  name: string;
+  /** Of the copy. */
+  filePath: string;
+  bytes: number;
+  createdAt: string;
+};
+
+/** `base64` and `previewUrl` are the whole picture as a data address. */
+export type ChosenImage = { fileName: string; filePath: string; base64: string; previewUrl: string };
+export type ReadImage = { fileName: string; base64: string };

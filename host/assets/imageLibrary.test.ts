@@ -1,0 +1,66 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createImageLibrary } from './imageLibrary';
+
+let folder = '';
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'varnelo-images-'));
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+const libraryIn = (data = 'data') => {
+  let nowMs = 1_700_000_000_000;
+  return createImageLibrary({
+    assetsDir: () => join(folder, 'Assets'),
+    libraryFile: () => join(folder, data, 'image-library.json'),
+    now: () => nowMs++,
+  });
+};
+const fileWith = (name: string, bytes: number): string => {
+  writeFileSync(join(folder, name), Buffer.alloc(bytes, 'A'));
+  return join(folder, name);
+};
+
+test('a picked picture is copied, listed by its name, read and deleted', async () => {
+  const library = libraryIn();
+  const picked = fileWith('My logo (2).JPG', 3);
+  const chosen = await library.add(picked);
+  expect(chosen).toMatchObject({ fileName: 'My logo (2).JPG', base64: 'data:image/jpeg;base64,QUFB' });
+  rmSync(picked);
+
+  const [listed, ...others] = await library.list();
+  expect(others).toEqual([]);
+  expect(listed).toMatchObject({ name: 'My-logo-2-.JPG', filePath: chosen.filePath, bytes: 3 });
+  expect(await library.read(chosen.filePath)).toEqual({ fileName: 'My-logo-2-.JPG', base64: chosen.base64 });
+  await library.remove(chosen.filePath);
+  expect(await library.list()).toEqual([]);
+  await expect(library.read(chosen.filePath)).rejects.toThrow('Scene image is unavailable.');
+});
+
+test('the same picture can be picked twice; a new installation lists neither, and still reads both', async () => {
+  const picked = fileWith('logo.png', 1);
+  const first = await libraryIn().add(picked);
+  const again = libraryIn('new');
+  expect(await again.list()).toEqual([]);
+  expect((await again.read(first.filePath)).fileName).toBe('logo.png');
+});
+
+test('12 MB is the largest picture', async () => {
+  const largest = 12 * 1024 * 1024;
+  await libraryIn().add(fileWith('large.png', largest));
+  await expect(libraryIn().add(fileWith('larger.png', largest + 1))).rejects.toThrow('under 12MB');
+});
+
+test('nothing outside the library is read or deleted', async () => {
+  const library = libraryIn();
+  mkdirSync(join(folder, 'Assets-private'));
+  fileWith('Assets-private/secret.png', 1);
+  mkdirSync(join(folder, 'Assets'));
+  fileWith('Assets/notes.txt', 1);
+  for (const path of ['Assets-private/secret.png', 'Assets/../Assets-private/secret.png', 'Assets/notes.txt']) {
+    await expect(library.read(`${folder}/${path}`)).rejects.toThrow('unavailable');
+    await expect(library.remove(`${folder}/${path}`)).rejects.toThrow('not in the Studio image library');
+  }
+});

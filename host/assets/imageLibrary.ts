@@ -1,0 +1,94 @@
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { copyFile, readdir, readFile, stat } from 'node:fs/promises';
+import { basename, dirname, extname, join, resolve, sep } from 'node:path';
+import type { ChosenImage, LibraryImage, ReadImage } from '../../bridge/images';
+import { IMAGE_FILE_EXTENSIONS } from '../files/localMedia';
+import { writeFileAtomically } from '../files/writing';
+
+/** Pictures cross to the page as text; larger ones would hold it up. */
+const LARGEST_BYTES = 12 * 1024 * 1024;
+
+const extensionOf = (path: string): string => extname(path).slice(1).toLowerCase();
+const isImage = (path: string): boolean => IMAGE_FILE_EXTENSIONS.some((extension) => extension === extensionOf(path));
+
+const TYPES: Record<string, string> = { jpg: 'jpeg', jpeg: 'jpeg', webp: 'webp', gif: 'gif' };
+const dataAddress = (path: string, bytes: Buffer): string =>
+  `data:image/${TYPES[extensionOf(path)] ?? 'png'};base64,${bytes.toString('base64')}`;
+
+/** The copy's name begins with the time of copying, so that a picture can be picked twice. */
+const copyNameOf = (path: string, nowMs: number): string =>
+  `${nowMs}-${basename(path).replace(/[^A-Za-z0-9._-]+/g, '-')}`;
+const shownNameOf = (path: string): string => basename(path).replace(/^\d{10,}-/, '');
+
+type Given = { assetsDir: () => string; libraryFile: () => string; now?: () => number };
+
+/**
+ * The folder of copies outlives the program's own data; the list names those that this installation has added. Whoever
+ * resets the Studio starts with an empty library, and saved productions still find their pictures.
+ */
+export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: Given) => {
+  const readNames = (): string[] => {
+    try {
+      const { names } = JSON.parse(readFileSync(libraryFile(), 'utf8')) as { names?: unknown };
+      return Array.isArray(names) ? names.filter((name) => typeof name === 'string' && name !== '') : [];
+    } catch {
+      return [];
+    }
+  };
+  const writeNames = (names: string[]) => {
+    mkdirSync(dirname(libraryFile()), { recursive: true });
+    writeFileAtomically(libraryFile(), JSON.stringify({ version: 1, names: [...new Set(names)] }, null, 2));
+  };
+  const openFolder = () => {
+    mkdirSync(assetsDir(), { recursive: true });
+    return resolve(assetsDir());
+  };
+
+  /** The page names files by their path. Only pictures in the library's own folder are read or deleted. */
+  const copyAt = (filePath: unknown): string | undefined => {
+    if (typeof filePath !== 'string' || !filePath) return undefined;
+    const path = resolve(filePath);
+    return path.startsWith(resolve(assetsDir()) + sep) && isImage(path) && existsSync(path) ? path : undefined;
+  };
+
+  return {
+    add: async (picked: string): Promise<ChosenImage> => {
+      if ((await stat(picked)).size > LARGEST_BYTES)
+        throw new Error('Image is too large. Please choose a file under 12MB.');
+      const bytes = await readFile(picked);
+      const filePath = join(openFolder(), copyNameOf(picked, now()));
+      await copyFile(picked, filePath);
+      writeNames([basename(filePath), ...readNames()]);
+      const base64 = dataAddress(picked, bytes);
+      return { fileName: basename(picked), filePath, base64, previewUrl: base64 };
+    },
+    list: async (): Promise<LibraryImage[]> => {
+      const folder = openFolder();
+      const added = new Set(readNames());
+      const files = (await readdir(folder, { withFileTypes: true })).filter(
+        (entry) => entry.isFile() && isImage(entry.name) && added.has(entry.name),
+      );
+      const images = await Promise.all(
+        files.map(async ({ name }) => {
+          const filePath = join(folder, name);
+          const { size, birthtime } = await stat(filePath);
+          return { name: shownNameOf(name), filePath, bytes: size, createdAt: birthtime.toISOString() };
+        }),
+      );
+      return images.sort((a, b) => b.createdAt.localeCompare(a.createdAt));
+    },
+    read: async (filePath: unknown): Promise<ReadImage> => {
+      const path = copyAt(filePath);
+      if (!path) throw new Error('Scene image is unavailable.');
+      if ((await stat(path)).size > LARGEST_BYTES) throw new Error('Image is too large to load.');
+      return { fileName: shownNameOf(path), base64: dataAddress(path, await readFile(path)) };
+    },
+    remove: async (filePath: unknown): Promise<void> => {
+      const path = copyAt(filePath);
+      if (!path) throw new Error('The selected image is not in the Studio image library.');
+      rmSync(path);
+      writeNames(readNames().filter((name) => name !== basename(path)));
+    },
+  };
+};
+export type ImageLibrary = ReturnType<typeof createImageLibrary>;

@@ -1,0 +1,54 @@
+import type { Failure, Result } from '../../bridge/declaration';
+import type { ChosenImage } from '../../bridge/images';
+import type { mainWindowBridge } from '../../bridge/mainWindow';
+import type { FileChoice } from '../../shell/index';
+import { IMAGE_FILE_EXTENSIONS } from '../files/localMedia';
+import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { ProductionLog } from '../logging/productionLog';
+import type { ImageLibrary } from './imageLibrary';
+
+type Given = {
+  bridge: BridgeHandlers<typeof mainWindowBridge>;
+  library: ImageLibrary;
+  chooseFile: (choice: FileChoice) => Promise<string | undefined>;
+  log: ProductionLog;
+};
+
+const CHOICE: FileChoice = {
+  title: 'Choose Scene Image Layer',
+  filter: { name: 'Images', extensions: IMAGE_FILE_EXTENSIONS },
+};
+
+export const registerStudioAssetHandlers = ({ bridge, library, chooseFile, log }: Given): void => {
+  const refused =
+    (usual: string, logged?: string) =>
+    (error: Error): Failure => {
+      const message = error.message || usual;
+      if (logged) log.error('file', `${logged}: ${message}`);
+      return { ok: false, message };
+    };
+  const chooseImage = async (): Promise<Result<ChosenImage>> => {
+    const picked = await chooseFile(CHOICE);
+    return picked ? { ok: true, ...(await library.add(picked)) } : { ok: false, canceled: true, message: '' };
+  };
+
+  bridge.answer('assets', 'chooseImage', () => chooseImage().catch(refused('Unable to choose image.')));
+  bridge.answer('assets', 'listImages', () =>
+    library
+      .list()
+      .then((images) => ({ ok: true as const, images }))
+      .catch(refused('Unable to list scene images.', 'failed to list scene images')),
+  );
+  bridge.answer('assets', 'readImage', ({ filePath }) =>
+    library
+      .read(filePath)
+      .then((image) => ({ ok: true as const, ...image }))
+      .catch(refused('Unable to read scene image.', 'failed to read scene image')),
+  );
+  bridge.answer('assets', 'deleteImage', ({ filePath }) =>
+    library
+      .remove(filePath)
+      .then(() => ({ ok: true as const }))
+      .catch(refused('Unable to delete the image.')),
+  );
+};

@@ -1,0 +1,21 @@
+import type { StudioState } from '../runtime';
+import { createInitialStudioState } from './createInitialStudioState';
+import { keepWorkspaceAside, loadWorkspaceState } from './savedWorkspace';
+
+type Given = { storage: Storage; user: StudioState['user']; offersDeviceSetup: boolean };
+
+/** The production as it was left. Saved work that cannot be read costs neither the start nor itself. */
+export const openWorkspace = ({
+  storage,
+  user,
+  offersDeviceSetup,
+}: Given): { state: StudioState; unreadable?: string } => {
+  const create = (saved: Record<string, unknown>) => createInitialStudioState({ user, saved, offersDeviceSetup });
+  const blank = create({});
+  try {
+    return { state: create(loadWorkspaceState(storage, user)) };
+  } catch (error) {
+    keepWorkspaceAside(storage, user);
+    return { state: blank, unreadable: (error as Error).message };
+  }
+};

@@ -1,0 +1,283 @@
+import { expect, test, vi } from 'vitest';
+import { normalizeVarNeloUser } from '../../features/auth/session/studioSession';
+import { createStore } from '../../store';
+import {
+  cloneComposition,
+  defaultTextStyle,
+  emptyAspectLayouts,
+  type MediaSource,
+  type ScreenSource,
+  turnComposition,
+} from '../composition';
+import { createDefaultStudioState, type StudioState } from '../runtime';
+import { encodeLayoutWithinBudget, storeLayout } from './layoutStorage';
+import { openWorkspace } from './openWorkspace';
+import { saveWorkspaceState, workspaceStorageKey } from './savedWorkspace';
+import { loadWebinarStage, saveWebinarStage } from './webinarStage';
+import { createWorkspacePatch, patchedWorkspace } from './workspacePatch';
+import { createWorkspaceSaving } from './workspaceSaving';
+
+const user = normalizeVarNeloUser({ _id: 'ada' });
+const key = workspaceStorageKey(user);
+const box = { x: 10, y: 20, w: 300, h: 200 };
+const stroke = {
+  id: 's',
+  tool: 'draw' as const,
+  color: '#fff',
+  size: 4,
+  points: [
+    { x: 0.123456, y: 0.5 },
+    { x: 1, y: 0 },
+  ],
+};
+
+const storageWith = (entries: Record<string, string> = {}, room = Infinity): Storage => {
+  const kept = new Map(Object.entries(entries));
+  return {
+    getItem: (name: string) => kept.get(name) ?? null,
+    removeItem: (name: string) => kept.delete(name),
+    setItem: (name: string, value: string) => {
+      if (value.length > room) throw new Error('The quota has been exceeded.');
+      kept.set(name, value);
+    },
+  } as unknown as Storage;
+};
+const open = (storage: Storage, offersDeviceSetup = false) => openWorkspace({ storage, user, offersDeviceSetup });
+
+const production = (fields: Partial<StudioState> = {}): StudioState => {
+  const { state } = open(storageWith());
+  return { ...state, user, ...fields };
+};
+const afterRestart = (state: StudioState): StudioState => {
+  const storage = storageWith();
+  expect(saveWorkspaceState(storage, state)?.ok).toBe(true);
+  return open(storage).state;
+};
+
+test('a new account starts with one scene', () => {
+  const { state, unreadable } = open(storageWith());
+  expect(state.scenes.map(({ id, name }) => `${id} ${name}`)).toEqual(['scene-main Main']);
+  expect([state.activeScene, unreadable, state.deviceSetupOpen]).toEqual(['scene-main', undefined, false]);
+});
+
+test('the production comes back with its scenes, its layers and their order', () => {
+  const title = {
+    id: 't',
+    name: 'Title',
+    content: 'Hi',
+    style: defaultTextStyle(),
+    ...box,
+    visible: true,
+    enabled: true,
+  };
+  const camera = { id: 'c', name: 'Desk', deviceId: 'd', ...box, visible: true, enabled: true, locked: true };
+  const screen: ScreenSource = {
+    id: 's',
+    name: 'Slides',
+    ...box,
+    desktopSourceId: 'screen:1',
+    fillFrame: true,
+    hasAudio: true,
+  };
+  const media: MediaSource = {
+    id: 'm',
+    name: 'Clip',
+    kind: 'video',
+    filePath: '/clip.mp4',
+    ...box,
+    playing: true,
+    positionSec: 7,
+  };
+  const before = production({
+    textSources: [title],
+    cameraSources: [camera],
+    screenShares: [screen],
+    mediaSources: [media],
+    imageLayers: [{ id: 'i', name: 'Logo', ...box, url: `data:${'A'.repeat(9000)}`, assetPath: '/logo.png' }],
+    layerOrder: ['t', 'c'],
+    drawingStrokes: [stroke],
+    streamTitle: 'Evening show',
+    aspectLayouts: { landscape: {}, portrait: { texts: { t: box } } },
+  });
+  const scenes = [
+    ...before.scenes,
+    { id: 'b', name: 'Two', composition: before, createdAt: 1, updatedAt: 2, durationSec: 9 },
+  ];
+  const after = afterRestart({ ...before, scenes, activeScene: 'b' });
+
+  for (const canvas of [after, after.scenes[1]?.composition]) {
+    expect(canvas?.textSources).toEqual([{ ...title, rotation: 0, locked: false }]);
+    expect(canvas?.cameraSources[0]).toMatchObject({ ...camera, enabled: false, unresolved: true });
+    expect(canvas?.screenShares[0]).toMatchObject({ ...box, fillFrame: true, hasAudio: false, unresolved: true });
+    expect(canvas?.screenShares[0]).toMatchObject({ desktopSourceId: undefined, desktopSourceIdHint: 'screen:1' });
+    expect(canvas?.mediaSources[0]).toMatchObject({ filePath: '/clip.mp4', playing: false, positionSec: 7 });
+    expect(canvas?.imageLayers[0]?.url).toBe('vn-media://local/%2Flogo.png');
+    expect(canvas?.drawingStrokes[0]?.points[0]).toEqual({ x: 0.1235, y: 0.5 });
+  }
+  // The screen was in no order: it stood behind the others by its kind.
+  expect(after.layerOrder).toEqual(['s', 't', 'i', 'm', 'c']);
+  expect(after).toMatchObject({ activeScene: 'b', streamTitle: 'Evening show', aspectLayouts: before.aspectLayouts });
+  expect(after.scenes[1]).toMatchObject({ id: 'b', name: 'Two', createdAt: 1, updatedAt: 2, durationSec: 9 });
+});
+
+test.each<{ name: string; before: Partial<StudioState>; after: Partial<StudioState> }>([
+  {
+    name: 'the quality, always as MP4',
+    before: { quality: { ...production().quality, fps: 60, recordingFormat: 'webm' as 'mp4' } },
+    after: { quality: { ...production().quality, fps: 60 } },
+  },
+  {
+    name: 'no scene, when all were deleted',
+    before: { scenes: [], activeScene: '' },
+    after: { scenes: [], activeScene: '' },
+  },
+  {
+    name: 'a scene on the canvas, when the active one is gone',
+    before: { activeScene: 'gone' },
+    after: { activeScene: 'scene-main' },
+  },
+  { name: 'no advertising as the title', before: { streamTitle: ' Live with VarNelo ' }, after: { streamTitle: '' } },
+  {
+    name: 'only names that were given',
+    before: { sourceCustomNames: { screenShare: 'Game-play Screaan' } },
+    after: { sourceCustomNames: {} },
+  },
+  {
+    name: 'a name that is spelled well',
+    before: { sourceCustomNames: { screenShare: 'Gameplay Screen' } },
+    after: { sourceCustomNames: { screenShare: 'Gameplay Screen' } },
+  },
+])('a restart brings back $name', ({ before, after }) => {
+  expect(afterRestart(production(before))).toMatchObject(after);
+});
+
+test('the microphone starts muted, with its level as it was', () => {
+  const { channels } = afterRestart(
+    production({ channels: { Mic: { gain: 50, muted: false }, Master: { gain: 60, muted: false } } }),
+  );
+  expect(channels).toMatchObject({ Mic: { gain: 50, muted: true }, Master: { gain: 60, muted: false } });
+});
+
+test.each(['{"scenes": [', '[]', '"text"'])('a workspace that reads %s is kept aside', (text) => {
+  const storage = storageWith({ [key]: text });
+  const { state, unreadable } = open(storage);
+  expect([state.scenes.length, unreadable]).toEqual([1, expect.any(String)]);
+  expect([storage.getItem(key), storage.getItem('varnelo-desktop-studio-unreadable:ada')]).toEqual([null, text]);
+});
+
+test('broken members cost themselves only', () => {
+  const broken = [null, 7, 'text', {}, [null, 3, {}, { id: 5 }, { id: 'x' }]];
+  const fields = Object.keys(createDefaultStudioState(user));
+  for (const value of broken) {
+    const scenes = [{ id: 'a', composition: Object.fromEntries(fields.map((field) => [field, value])) }, value];
+    const saved = { ...Object.fromEntries(fields.map((field) => [field, value])), scenes, streamTitle: 'Kept' };
+    const { state, unreadable } = open(storageWith({ [key]: JSON.stringify(saved) }));
+    expect([state.streamTitle, state.scenes[0]?.id, unreadable]).toEqual(['Kept', 'a', undefined]);
+    for (const canvas of [state, ...state.scenes.map(({ composition }) => composition)])
+      expect(() => turnComposition(cloneComposition(canvas), emptyAspectLayouts(), 'portrait')).not.toThrow();
+  }
+});
+
+const picture = `data:${'A'.repeat(5000)}`;
+
+test('over the budget the pictures go, and the rest is saved', () => {
+  const value = { name: 'Show', small: 'data:A', layers: [{ url: picture }, { url: picture }] };
+  expect(encodeLayoutWithinBudget(value, 20_000)).toMatchObject({ json: JSON.stringify(value), strippedAssets: 0 });
+  const { json, note } = encodeLayoutWithinBudget(value, 8192);
+  expect(JSON.parse(json)).toEqual({ ...value, layers: [{ url: '' }, { url: '' }] });
+  expect(note).toBe(
+    'the saved layout was 10KB, over the 8KB storage budget; 2 embedded image(s) were dropped so the rest of the production could be saved',
+  );
+});
+
+test('a full storage gets the production without its pictures, or says that it cannot be saved', () => {
+  expect(storeLayout(storageWith({}, 100), key, { picture })).toMatchObject({ ok: true, strippedAssets: 1 });
+  const refused = storeLayout(storageWith({}, 5), key, { picture });
+  expect(refused).toMatchObject({ ok: false, strippedAssets: 0, error: 'The quota has been exceeded.' });
+});
+
+const savingOf = (state: StudioState, storage = storageWith()) => {
+  vi.useFakeTimers();
+  const store = createStore(state);
+  const notices: string[] = [];
+  const saving = createWorkspaceSaving({
+    ...{ store, storage, page: new EventTarget() as Window, addLog: () => {} },
+    notices: { showNoticeModal: ({ title }) => notices.push(title) },
+  });
+  const title = (streamTitle: string) => store.update((now) => ({ ...now, streamTitle }));
+  const saved = () => JSON.parse(storage.getItem(key) ?? '{}').streamTitle;
+  return { ...saving, store, notices, title, saved };
+};
+
+test('changes are saved soon, several at once, and the newest when the Studio ends', () => {
+  const { title, saved, dispose } = savingOf(production());
+  title('One');
+  vi.advanceTimersByTime(800);
+  title('Two');
+  vi.advanceTimersByTime(800);
+  expect(saved()).toBeUndefined();
+  vi.advanceTimersByTime(100);
+  expect(saved()).toBe('Two');
+  title('Three');
+  dispose();
+  expect(saved()).toBe('Three');
+});
+
+test('an unfinished set-up is never saved over, so that it returns', () => {
+  const { title, saved, dispose } = savingOf(production({ deviceSetupOpen: true }));
+  title('One');
+  vi.advanceTimersByTime(900);
+  dispose();
+  expect(saved()).toBeUndefined();
+});
+
+test('the operator hears once that pictures are lost', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const layer = { id: 'i', name: 'Large', ...box, url: `data:${'A'.repeat(4_000_000)}` };
+  const { title, saved, notices } = savingOf(production({ imageLayers: [layer] }));
+  title('One');
+  vi.advanceTimersByTime(900);
+  title('Two');
+  vi.advanceTimersByTime(900);
+  expect([saved(), notices]).toEqual(['Two', ['Some pictures are too large to be kept']]);
+});
+
+test('a preset arranges the production, and touches neither who is signed in nor what is on air', () => {
+  const store = createStore(
+    production({
+      isVero: true,
+      destinations: [{ id: 'd', name: 'Hall', type: 'rtmp', platform: 'rtmp', enabled: true, status: 'Ready' }],
+    }),
+  );
+  const logged: string[] = [];
+  const { applyWorkspacePatch } = createWorkspacePatch({
+    ...{ store, removeCameras: () => {}, saveNow: () => {}, addLog: (line: string) => logged.push(line) },
+  });
+  applyWorkspacePatch({ destinations: [], user: null, isVero: false, quality: { fps: 60, orientation: 'portrait' } });
+  expect(store.getState()).toMatchObject({ user, isVero: true, destinations: [{ id: 'd' }] });
+  expect(store.getState().quality).toMatchObject({ fps: 60, orientation: 'landscape', encoder: 'libx264' });
+  expect(logged).toEqual(['[projects] workspace applied from preset (1 field(s))']);
+});
+
+test('the boxes of a preset stand in the frame that they were made for', () => {
+  const title = { id: 't', name: 'Title', content: 'Hi', style: defaultTextStyle(), x: 20, y: 700, w: 400, h: 100 };
+  const preset = { textSources: [title], layerOrder: ['t'], quality: { orientation: 'portrait' as const } };
+  expect(patchedWorkspace(production(), preset)).toMatchObject({ orientation: 'portrait', textSources: [title] });
+  const onAir = patchedWorkspace(production({ isVero: true }), preset);
+  expect(onAir.orientation).toBe('landscape');
+  expect(onAir.textSources[0]?.y).toBeLessThan(440);
+});
+
+test('the stage of a webinar comes back with its canvas, and muted', () => {
+  const storage = storageWith();
+  const title = { id: 't', name: 'Title', content: 'Hi', style: defaultTextStyle(), ...box };
+  const { aspectLayouts, channels } = production();
+  const workspace = { orientation: 'portrait' as const, aspectLayouts, sourceOrder: ['a'], sourceCustomNames: {} };
+  const preview = cloneComposition(production({ textSources: [title] }));
+  saveWebinarStage(storage, { preview, channels, workspace, veroSyncTransition: 'fade' }, user);
+  const restored = loadWebinarStage(storage, user);
+  expect(restored).toMatchObject({ workspace, veroSyncTransition: 'fade', channels: { Mic: { muted: true } } });
+  expect(restored?.preview.textSources[0]).toMatchObject(title);
+  storage.setItem(`${key}:varbinar`, '{');
+  expect(loadWebinarStage(storage, user)).toBeUndefined();
+});

@@ -1,0 +1,49 @@
+import type { Store } from '../../store';
+import { orientationOf, turnComposition } from '../composition';
+import type { StudioState } from '../runtime';
+import { withActiveSceneSaved } from '../scenes';
+
+/** A preset arranges the production. It signs nobody in, and takes nobody off the air. */
+const NOT_PATCHED = [
+  ...(['destinations', 'relays', 'remoteSources', 'user', 'destinationDraft', 'isVero', 'isStartingVero'] as const),
+  ...['micStream', 'cameraStream', 'systemAudioStream'],
+];
+
+export type WorkspacePatch = Partial<Omit<StudioState, 'quality'>> & { quality?: Partial<StudioState['quality']> };
+
+export const patchedWorkspace = (state: StudioState, { quality, ...fields }: WorkspacePatch): StudioState => {
+  const current = state.quality.orientation;
+  const wanted = orientationOf(quality?.orientation ?? current);
+  // What goes out keeps its shape.
+  const orientation = state.isVero || state.isStartingVero ? current : wanted;
+  const activeScene = state.scenes.some(({ id }) => id === fields.activeScene) ? fields.activeScene : state.activeScene;
+  const patched: StudioState = {
+    ...(activeScene === state.activeScene ? state : withActiveSceneSaved(state)),
+    ...fields,
+    activeScene: activeScene ?? '',
+    quality: { ...state.quality, ...quality, orientation },
+    // The boxes of a preset were made for its own orientation.
+    orientation: fields.orientation ?? (fields.layerOrder ? wanted : state.orientation),
+    drawingRevision: state.drawingRevision + 1,
+  };
+  const { composition, aspectLayouts } = turnComposition(patched, patched.aspectLayouts, orientation);
+  return { ...composition, aspectLayouts };
+};
+
+type Given = {
+  store: Store<StudioState>;
+  removeCameras: () => void;
+  saveNow: () => void;
+  addLog: (line: string) => void;
+};
+
+export const createWorkspacePatch = ({ store, removeCameras, saveNow, addLog }: Given) => ({
+  applyWorkspacePatch: (patch: WorkspacePatch) => {
+    removeCameras();
+    const names = Object.keys(patch).filter((name) => !NOT_PATCHED.includes(name));
+    const fields = Object.fromEntries(names.map((name) => [name, patch[name as keyof WorkspacePatch]]));
+    store.update((state) => patchedWorkspace(state, fields));
+    saveNow();
+    addLog(`[projects] workspace applied from preset (${names.length} field(s))`);
+  },
+});

@@ -1,0 +1,90 @@
+import type { Store } from '../../store';
+import {
+  type CameraSource,
+  defaultCameraBoxWithCrop,
+  fullFrameBox,
+  hasNoCanvasSources,
+  type SourceFlags,
+} from '../composition';
+import type { StudioState } from '../runtime';
+import type { Captures, OpenedCamera } from './captures';
+import {
+  changeLayer,
+  patchRecord,
+  toggledVisible,
+  withLayerBehind,
+  withLayerInFront,
+  withMenuClosed,
+  withoutLayer,
+} from './layerLists';
+
+const newCameraId = (): string => {
+  const digits = Math.floor(Math.random() * 0x1000000).toString(16);
+  return `camera-${Date.now().toString(36)}-${digits.padStart(6, '0')}`;
+};
+
+/** "Camera 2" when 1 and 3 are there. */
+export const nextNumberedName = (kind: string, present: readonly { name: string }[]): string => {
+  const isTaken = (name: string) => present.some((source) => source.name === name);
+  let number = 1;
+  while (isTaken(`${kind} ${number}`)) number += 1;
+  return `${kind} ${number}`;
+};
+
+/** Old parts of the state know one main camera; it stands for all of them. */
+const withMainCamera = (state: StudioState): StudioState => {
+  const open = state.cameraSources.filter(({ enabled }) => enabled);
+  const mainCamera: SourceFlags = {
+    locked: state.sources.mainCamera?.locked ?? false,
+    enabled: open.length > 0,
+    visible: open.some(({ visible }) => visible),
+  };
+  return { ...state, isCameraOn: open.length > 0, sources: { ...state.sources, mainCamera } };
+};
+
+/** The first camera of an empty production fills the frame, behind all that comes later. */
+const withCamera = (state: StudioState, id: string, { aspect = 16 / 9, ...device }: OpenedCamera): StudioState => {
+  const isFirst = hasNoCanvasSources(state);
+  const present = state.cameraSources;
+  const box = isFirst
+    ? fullFrameBox(state.orientation, aspect)
+    : defaultCameraBoxWithCrop(present.length, state.orientation, aspect);
+  const camera: CameraSource = {
+    ...device,
+    ...box,
+    id,
+    name: nextNumberedName('Camera', present),
+    rotation: 0,
+    visible: true,
+    enabled: true,
+  };
+  const added = withMainCamera({ ...state, cameraSources: [...present, camera] });
+  return isFirst ? withLayerBehind(added, id) : withLayerInFront(added, id);
+};
+
+type Given = { store: Store<StudioState>; addLog: (line: string) => void; captures: Captures };
+
+export const createCameraSources = ({ store, addLog, captures }: Given) => ({
+  addCamera: async (deviceId = '') => {
+    const id = newCameraId();
+    const opened = await captures.openCamera(deviceId, id);
+    if (opened) store.update((state) => withCamera(state, id, opened));
+  },
+  removeCamera: (id: string, { fromEnded = false } = {}) => {
+    const camera = store.getState().cameraSources.find((other) => other.id === id);
+    if (!camera) return;
+    store.update((state) => withMainCamera(withoutLayer(state, 'cameraSources', id)));
+    captures.release(id);
+    addLog(`[camera] removed ${camera.name || id}${fromEnded ? ' (capture ended)' : ''}`);
+  },
+  toggleCamera: (id: string) =>
+    store.update((state) => withMenuClosed(withMainCamera(changeLayer(state, 'cameraSources', id, toggledVisible)))),
+  renameCamera: (id: string, wanted: string) => {
+    const name = wanted.trim();
+    if (!name) return;
+    store.update((state) =>
+      withMenuClosed(changeLayer(state, 'cameraSources', id, (camera) => patchRecord(camera, { name }))),
+    );
+  },
+  getCameraStream: captures.streamOf,
+});

@@ -1,0 +1,96 @@
+import { COMPOSITION_FIELDS, type Composition, emptyAspectLayouts, turnComposition } from '../composition';
+
+/** Undo brings these back as they were, also what has been removed since. */
+const OWNED_FIELDS = [
+  ...(['imageLayers', 'textSources', 'drawingStrokes', 'overlayBoxes', 'cameraBox', 'imageBox'] as const),
+  'sourceAssetNames',
+] as const satisfies (keyof Composition)[];
+
+/** Undo neither opens nor ends what runs behind these layers: it moves those that are there. */
+const LIVE_LISTS = ['cameraSources', 'screenShares', 'remoteSources', 'webSources', 'mediaSources'] as const;
+type LiveList = (typeof LIVE_LISTS)[number];
+const isLiveList = (field: keyof Composition): field is LiveList => LIVE_LISTS.some((list) => list === field);
+
+/**
+ * What operators edit of such a layer. The rest tells how its capture is: an undo that brought that back would switch
+ * off a camera that has connected since.
+ */
+const EDITED_FIELDS = [
+  ...['name', 'x', 'y', 'w', 'h', 'rotation', 'crop', 'visible', 'locked', 'filters', 'settings', 'stageHidden'],
+  ...['fillFrame', 'fillFrameRestoreBox', 'reloadOnSceneActivation'],
+];
+
+type Layer = { id: string } & Record<string, unknown>;
+const editsOf = (layer: Layer) => Object.fromEntries(EDITED_FIELDS.map((field) => [field, layer[field]]));
+
+/** The state is never changed in place, so most of it is the very same object. A missing field counts as undefined. */
+const sameContent = (first: unknown, second: unknown): boolean => {
+  if (Object.is(first, second)) return true;
+  if (typeof first !== 'object' || typeof second !== 'object' || !first || !second) return false;
+  const [a, b] = [first, second] as Record<string, unknown>[];
+  return [...new Set([...Object.keys(first), ...Object.keys(second)])].every((key) => sameContent(a?.[key], b?.[key]));
+};
+
+const sameEdits = (first: Composition, second: Composition): boolean =>
+  COMPOSITION_FIELDS.every((field) => {
+    if (first[field] === second[field] || !isLiveList(field)) return sameContent(first[field], second[field]);
+    const edits = (composition: Composition) =>
+      (composition[field] as Layer[]).map((layer) => ({ id: layer.id, ...editsOf(layer) }));
+    return sameContent(edits(first), edits(second));
+  });
+
+/** What to lay over the canvas to bring a recorded one back. */
+export const mergeCompositionForHistory = (live: Composition, recorded: Composition): Partial<Composition> => {
+  const { composition } = turnComposition(recorded, emptyAspectLayouts(), live.orientation);
+  const owned = Object.fromEntries(OWNED_FIELDS.map((field) => [field, composition[field]]));
+  const running = Object.fromEntries(
+    LIVE_LISTS.map((list) => {
+      const before = new Map((composition[list] as Layer[]).map((layer) => [layer.id, layer]));
+      const restore = (layer: Layer) => {
+        const recordedLayer = before.get(layer.id);
+        return recordedLayer ? { ...layer, ...editsOf(recordedLayer) } : layer;
+      };
+      return [list, (live[list] as Layer[]).map(restore)];
+    }),
+  );
+  const merged: Partial<Composition> = { ...owned, ...running };
+  const present = new Set(
+    [...LIVE_LISTS, 'imageLayers' as const, 'textSources' as const].flatMap((list) =>
+      (merged[list] ?? []).map(({ id }) => id),
+    ),
+  );
+  const layerOrder = [...new Set([...composition.layerOrder, ...live.layerOrder])].filter((id) => present.has(id));
+  return { ...merged, layerOrder };
+};
+
+/** The last canvases of a scene, with a position to go back and forth from. */
+export const createCanvasHistory = (limit = 50) => {
+  let entries: Composition[] = [];
+  let position = -1;
+
+  const moveTo = (next: number): Composition | undefined => {
+    const entry = entries[next];
+    if (entry) position = next;
+    return entry;
+  };
+
+  return {
+    reset: (composition: Composition) => {
+      entries = [composition];
+      position = 0;
+    },
+    /** A canvas on which nothing has been edited is no step. */
+    record: (composition: Composition) => {
+      const current = entries[position];
+      if (current && sameEdits(current, composition)) return;
+      entries = [...entries.slice(0, position + 1), composition].slice(-limit);
+      position = entries.length - 1;
+    },
+    replaceCurrent: (composition: Composition) => {
+      entries = entries.with(position, composition);
+    },
+    current: () => entries[position],
+    undo: () => moveTo(position - 1),
+    redo: () => moveTo(position + 1),
+  };
+};

@@ -1,0 +1,70 @@
+import { createStore } from '../../store';
+import type { Composition, OverlayKey, SourceBox, TextStyle } from '../composition';
+import { changeLayer, type LayerList } from './layerLists';
+
+export type SourceKind = 'camera' | 'remote' | 'screen' | 'media' | 'web' | 'text' | 'image' | 'overlay';
+/** What names a source on the canvas everywhere. The one picture and the one camera of old workspaces have no id. */
+export type SelectionKey = `${SourceKind}:${string}` | 'image' | 'camera';
+
+export type LayerPreview = Partial<SourceBox> & { style?: TextStyle };
+export type LayerPreviews = Readonly<Partial<Record<SelectionKey, LayerPreview>>>;
+
+const LIST_OF_KIND = {
+  camera: 'cameraSources',
+  remote: 'remoteSources',
+  screen: 'screenShares',
+  media: 'mediaSources',
+  web: 'webSources',
+  text: 'textSources',
+  image: 'imageLayers',
+} as const satisfies Partial<Record<SourceKind, LayerList>>;
+
+const withPreview = <Canvas extends Composition>(canvas: Canvas, key: string, preview: LayerPreview): Canvas => {
+  if (key === 'camera') return { ...canvas, cameraBox: { ...canvas.cameraBox, ...preview } };
+  if (key === 'image') return { ...canvas, imageBox: { ...canvas.imageBox, ...preview } };
+  const [kind] = key.split(':', 1) as [SourceKind];
+  const id = key.slice(kind.length + 1);
+  if (kind !== 'overlay') return changeLayer(canvas, LIST_OF_KIND[kind], id, (layer) => ({ ...layer, ...preview }));
+  const box = canvas.overlayBoxes[id as OverlayKey];
+  return box ? { ...canvas, overlayBoxes: { ...canvas.overlayBoxes, [id]: { ...box, ...preview } } } : canvas;
+};
+
+/** The canvas as it looks during a drag, for whoever shows it outside the editor: in one-screen mode that is on air. */
+export const withPreviews = <Canvas extends Composition>(canvas: Canvas, previews: LayerPreviews): Canvas =>
+  (Object.entries(previews) as [SelectionKey, LayerPreview][]).reduce<Canvas>(
+    (shown, [key, preview]) => withPreview(shown, key, preview),
+    canvas,
+  );
+
+/**
+ * Where layers are while an operator drags them. The state record learns it once, when the drag ends: many times a
+ * second it would wake the whole Studio.
+ */
+export const createCanvasPreviews = (page: Window) => {
+  const store = createStore<LayerPreviews>({});
+
+  const clear = () => store.update((previews) => (Object.keys(previews).length > 0 ? {} : previews));
+
+  /** A drag that has lost its component ends with the pointer: the layer goes back. Whoever commits does so before. */
+  const clearLater = () => setTimeout(clear);
+  page.addEventListener('pointerup', clearLater, true);
+  page.addEventListener('pointercancel', clearLater, true);
+
+  return {
+    store,
+    isInteracting: () => Object.keys(store.getState()).length > 0,
+    show: (key: SelectionKey, change: LayerPreview) =>
+      store.update((previews) => ({ ...previews, [key]: { ...previews[key], ...change } })),
+    end: (key: SelectionKey) =>
+      store.update((previews) => {
+        if (!(key in previews)) return previews;
+        const { [key]: _ended, ...others } = previews;
+        return others;
+      }),
+    dispose: () => {
+      page.removeEventListener('pointerup', clearLater, true);
+      page.removeEventListener('pointercancel', clearLater, true);
+    },
+  };
+};
+export type CanvasPreviews = ReturnType<typeof createCanvasPreviews>;

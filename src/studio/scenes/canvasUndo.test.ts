@@ -1,0 +1,130 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { CameraSource, ScreenSource } from '../composition';
+import { applyQualityPatch } from '../composition';
+import { canvasWith } from './testCanvas';
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+const rest = () => vi.advanceTimersByTime(400);
+const box = { x: 0, y: 0, w: 100, h: 100 };
+const camera: CameraSource = { id: 'cam', name: 'Desk', deviceId: 'd', ...box, visible: true };
+const screen: ScreenSource = { id: 'screen', name: 'Slides', ...box };
+
+const canvas = () => {
+  const studio = canvasWith({ cameraSources: [camera], screenShares: [screen] });
+  const cameraNow = () => studio.store.getState().cameraSources[0];
+  return {
+    ...studio,
+    ...studio.actions,
+    cameraNow,
+    place: () => cameraNow()?.x,
+    move: (x: number) => studio.actions.updateCameraBoxById('cam', { x }),
+  };
+};
+
+test('edits that follow one another quickly are one step, others are steps of their own', () => {
+  const { move, place, undoCanvas, redoCanvas } = canvas();
+  move(10);
+  rest();
+  move(20);
+  vi.advanceTimersByTime(399);
+  move(30);
+  rest();
+  expect([undoCanvas(), place()]).toEqual([true, 10]);
+  expect([undoCanvas(), place()]).toEqual([true, 0]);
+  expect([undoCanvas(), place()]).toEqual([false, 0]);
+  redoCanvas();
+  expect([redoCanvas(), place(), redoCanvas()]).toEqual([true, 30, false]);
+});
+
+test('an undo right after an edit takes back that edit, and redo brings it again', () => {
+  const { move, place, undoCanvas, redoCanvas } = canvas();
+  move(10);
+  rest();
+  move(20);
+  undoCanvas();
+  expect(place()).toBe(10);
+  redoCanvas();
+  expect(place()).toBe(20);
+});
+
+test('a new edit ends what could be done again', () => {
+  const { move, undoCanvas, redoCanvas } = canvas();
+  move(10);
+  rest();
+  undoCanvas();
+  rest();
+  move(50);
+  rest();
+  expect(redoCanvas()).toBe(false);
+});
+
+test('a drag is one step, however long it rests on its way', () => {
+  const { move, place, undoCanvas, previewCameraBoxById, previews } = canvas();
+  for (const x of [5, 15, 25]) {
+    previewCameraBoxById('cam', { x });
+    rest();
+  }
+  expect([place(), previews.store.getState()]).toEqual([0, { 'camera:cam': { x: 25 } }]);
+  move(25);
+  rest();
+  undoCanvas();
+  expect([place(), previews.isInteracting()]).toEqual([0, false]);
+});
+
+test('a removed picture comes back to its place, a removed screen does not', () => {
+  const studio = canvas();
+  studio.addImageLayer('a.png', 'Logo', { w: 10, h: 10 });
+  studio.setLayerOrder([studio.store.getState().imageLayers[0]?.id ?? '', 'screen', 'cam']);
+  rest();
+  const { layerOrder } = studio.store.getState();
+  studio.removeImageLayer(layerOrder[0] ?? '');
+  rest();
+  studio.removeScreenShareSource('screen');
+  rest();
+  studio.undoCanvas();
+  studio.undoCanvas();
+  expect(studio.store.getState().imageLayers[0]?.name).toBe('Logo');
+  expect(studio.store.getState().layerOrder).toEqual([layerOrder[0], 'cam']);
+});
+
+test('a camera that has connected is no step, and an undo does not switch it off', () => {
+  const { store, move, cameraNow, undoCanvas } = canvas();
+  store.update((state) => ({ ...state, cameraSources: [{ ...camera, unresolved: true, error: 'Reconnect' }] }));
+  rest();
+  move(10);
+  rest();
+  store.update((state) => ({ ...state, cameraSources: [{ ...camera, x: 10, enabled: true }] }));
+  rest();
+  undoCanvas();
+  expect(cameraNow()).toMatchObject({ x: 0, enabled: true });
+  expect(cameraNow()?.error).toBeUndefined();
+});
+
+test('a canvas from before a turn comes back in the frame of today', () => {
+  const { store, addTextSource, removeTextSource, undoCanvas } = canvas();
+  const id = addTextSource({ content: 'Hello' });
+  rest();
+  removeTextSource(id);
+  rest();
+  store.update((state) => applyQualityPatch(state, { orientation: 'portrait' }, false));
+  rest();
+  undoCanvas();
+  const [title] = store.getState().textSources;
+  expect((title?.x ?? 0) + (title?.w ?? 999)).toBeLessThanOrEqual(540);
+  expect(store.getState().orientation).toBe('portrait');
+});
+
+test('the last 49 steps are kept, and none from another scene', () => {
+  const { move, undoCanvas, createScene } = canvas();
+  for (let x = 1; x <= 60; x += 1) {
+    move(x);
+    rest();
+  }
+  let steps = 0;
+  while (undoCanvas()) steps += 1;
+  expect(steps).toBe(49);
+  createScene('Other');
+  expect(undoCanvas()).toBe(false);
+});

@@ -1,0 +1,66 @@
+import { type Store, watch, watchFields } from '../../store';
+import { COMPOSITION_FIELDS, type Composition } from '../composition';
+import type { StudioState } from '../runtime';
+import { createCanvasHistory, mergeCompositionForHistory } from './canvasHistory';
+
+/** Edits that follow one another faster are one step. */
+const SETTLED_MS = 400;
+
+const compositionOf = (state: StudioState): Composition =>
+  Object.fromEntries(COMPOSITION_FIELDS.map((field) => [field, state[field]])) as Composition;
+
+type Given = { store: Store<StudioState>; isInteracting: () => boolean; sceneChanged: () => void };
+
+/** Records the canvas whenever it has come to rest, whoever changed it. Each scene starts afresh. */
+export const createCanvasUndo = ({ store, isInteracting, sceneChanged }: Given) => {
+  const history = createCanvasHistory();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  /** Layers settle after a step back, as texts that measure themselves. That belongs to the step. */
+  let hasStepped = false;
+
+  const settle = () => {
+    clearTimeout(timer);
+    timer = undefined;
+    const composition = compositionOf(store.getState());
+    // Boxes of the other orientation are the same canvas.
+    const isTurned = history.current()?.orientation !== composition.orientation;
+    if (hasStepped || isTurned) history.replaceCurrent(composition);
+    else history.record(composition);
+    hasStepped = false;
+  };
+  const settleLater = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => (isInteracting() ? settleLater() : settle()), SETTLED_MS);
+  };
+  const startAfresh = () => {
+    clearTimeout(timer);
+    timer = undefined;
+    hasStepped = false;
+    history.reset(compositionOf(store.getState()));
+  };
+
+  const step = (direction: 'undo' | 'redo') => (): boolean => {
+    // The newest edit may not have been recorded yet, and must not be lost.
+    if (timer !== undefined) settle();
+    const recorded = history[direction]();
+    if (!recorded) return false;
+    hasStepped = true;
+    store.update((state) => ({ ...state, ...mergeCompositionForHistory(state, recorded) }));
+    sceneChanged();
+    return true;
+  };
+
+  startAfresh();
+  const endings = [
+    watchFields(store, COMPOSITION_FIELDS, settleLater),
+    watch(store, (state) => state.activeScene, startAfresh),
+  ];
+
+  return {
+    actions: { undoCanvas: step('undo'), redoCanvas: step('redo') },
+    dispose: () => {
+      clearTimeout(timer);
+      for (const end of endings) end();
+    },
+  };
+};

@@ -1,0 +1,61 @@
+import { createStore, type Store } from '../../store';
+import { applyQualityPatch } from '../composition';
+import type { StudioState } from '../runtime';
+import { createBuiltInSources } from './builtInSources';
+import { createCameraSources } from './cameraSources';
+import { createCanvasPreviews } from './canvasPreviews';
+import { createCanvasUndo } from './canvasUndo';
+import type { Captures } from './captures';
+import { createDrawing } from './drawing';
+import { createImageLayers } from './imageLayers';
+import { createLayerBoxes } from './layerBoxes';
+import { createLayerStack } from './layerStack';
+import { createScenes } from './scenes';
+import { createScreenShares } from './screenShares';
+import { createSourceTransforms } from './sourceTransforms';
+import { createTextSources } from './textSources';
+
+type Given = { store: Store<StudioState>; page: Window; addLog: (line: string) => void; captures: Captures };
+
+/** What operators do on the canvas, and the scenes that keep canvases. */
+export const createCanvas = ({ store, page, addLog, captures }: Given) => {
+  const sceneChanges = createStore(0);
+  const sceneChanged = () => sceneChanges.update((count) => count + 1);
+
+  const previews = createCanvasPreviews(page);
+  const undo = createCanvasUndo({ store, isInteracting: previews.isInteracting, sceneChanged });
+  const cameras = createCameraSources({ store, addLog, captures });
+  const removeCameras = () => {
+    for (const { id } of store.getState().cameraSources) cameras.removeCamera(id);
+  };
+
+  return {
+    previews,
+    transforms: createSourceTransforms(),
+    removeCameras,
+    /** Other sources may be seen and heard now, as after a change of the scene. */
+    onSceneChanged: sceneChanges.subscribe,
+    actions: {
+      ...undo.actions,
+      ...createScenes({ store, sceneChanged }),
+      ...createLayerBoxes({ store, previews }),
+      ...createLayerStack(store),
+      ...createImageLayers(store),
+      ...createTextSources({ store, addLog }),
+      ...cameras,
+      ...createScreenShares({ store, addLog, captures, sceneChanged }),
+      ...createBuiltInSources({ store, addLog, removeCameras }),
+      ...createDrawing(store),
+      getRemoteStream: captures.streamOf,
+      updateQuality: (quality: Partial<StudioState['quality']>) =>
+        store.update((state) => applyQualityPatch(state, quality, state.isRecordingLocal)),
+      /** False: whoever shows Vero draws the pane itself. */
+      attachProgramPaneCanvas: (_canvas: HTMLCanvasElement | null): boolean => false,
+      resizeProgramPaneCanvas: (_width: number, _height: number) => {},
+    },
+    dispose: () => {
+      undo.dispose();
+      previews.dispose();
+    },
+  };
+};

@@ -1,0 +1,8 @@
+export { type LayerPreview, type SelectionKey, type SourceKind, withPreviews } from './canvasPreviews';
+export type { Captures, OpenedCamera } from './captures';
+export { createCanvas } from './createCanvas';
+export * from './layerOrder';
+export { withActiveSceneSaved } from './scenes';
+export * from './sourceRules';
+export { useSourceTransform, useSourceTransformActive } from './sourceTransforms';
+export { useLayerPreview } from './useLayerPreview';

@@ -1,0 +1,72 @@
+import { type Composition, forgetLayer, orderedLayerIds } from '../composition';
+import type { StudioState } from '../runtime';
+
+export const LAYER_LISTS = [
+  'screenShares',
+  'cameraSources',
+  'remoteSources',
+  'imageLayers',
+  'mediaSources',
+  'webSources',
+  'textSources',
+] as const;
+export type LayerList = (typeof LAYER_LISTS)[number];
+export type LayerIn<List extends LayerList> = Composition[List][number];
+
+export const findLayer = <List extends LayerList>(
+  state: Composition,
+  list: List,
+  id: string,
+): LayerIn<List> | undefined => (state[list] as LayerIn<List>[]).find((layer) => layer.id === id);
+
+/** A layer that is not there, or stays as it is, leaves the state as it is. */
+export const changeLayer = <Canvas extends Composition, List extends LayerList>(
+  state: Canvas,
+  list: List,
+  id: string,
+  change: (layer: LayerIn<List>) => LayerIn<List>,
+): Canvas => {
+  const layer = findLayer(state, list, id);
+  const changed = layer && change(layer);
+  if (!changed || changed === layer) return state;
+  return { ...state, [list]: (state[list] as LayerIn<List>[]).map((other) => (other === layer ? changed : other)) };
+};
+
+/** Fields that already have these values make no new record: a key that moves nothing wakes nobody. */
+export const patchRecord = <Item extends object>(item: Item, fields: Partial<Item>): Item => {
+  const names = Object.keys(fields) as (keyof Item)[];
+  return names.every((name) => Object.is(item[name], fields[name])) ? item : { ...item, ...fields };
+};
+
+/** A layer is seen unless it says otherwise. */
+export const toggledVisible = <Layer extends { visible?: boolean }>(layer: Layer): Layer => ({
+  ...layer,
+  visible: layer.visible === false,
+});
+
+export const withMenuClosed = (state: StudioState): StudioState => patchRecord(state, { sourceMenuOpen: null });
+
+const orderWithout = (state: StudioState, id: string): string[] =>
+  orderedLayerIds(state).filter((other) => other !== id);
+
+export const withLayerInFront = (state: StudioState, id: string): StudioState => ({
+  ...state,
+  layerOrder: [...orderWithout(state, id), id],
+});
+
+export const withLayerBehind = (state: StudioState, id: string): StudioState => ({
+  ...state,
+  layerOrder: [id, ...orderWithout(state, id)],
+});
+
+export const withoutLayer = (state: StudioState, list: LayerList, id: string): StudioState => {
+  const layer = findLayer(state, list, id);
+  if (!layer) return state;
+  return {
+    ...state,
+    [list]: (state[list] as { id: string }[]).filter((other) => other !== layer),
+    layerOrder: state.layerOrder.filter((other) => other !== id),
+    aspectLayouts: forgetLayer(state.aspectLayouts, id),
+    sourceMenuOpen: null,
+  };
+};

@@ -1,0 +1,124 @@
+import { expect, test } from 'vitest';
+import { orderedLayerIds } from '../composition';
+import { withPreviews } from './canvasPreviews';
+import { isLayerAtEdge, moveLayerBefore, moveLayerBehind, moveLayerToEdge } from './layerOrder';
+import { toggledFill } from './screenShares';
+import { canvasWith } from './testCanvas';
+
+test.each([
+  { how: 'before, downwards', moved: moveLayerBefore(['a', 'b', 'c'], 'a', 'c'), expected: 'bca' },
+  { how: 'before, upwards', moved: moveLayerBefore(['a', 'b', 'c'], 'c', 'a'), expected: 'cab' },
+  { how: 'before an unknown one', moved: moveLayerBefore(['a', 'b', 'c'], 'a', 'x'), expected: 'abc' },
+  { how: 'behind, from behind', moved: moveLayerBehind(['a', 'b', 'c'], 'a', 'c'), expected: 'bac' },
+  { how: 'behind, from the front', moved: moveLayerBehind(['a', 'b', 'c'], 'c', 'a'), expected: 'cab' },
+  { how: 'behind itself', moved: moveLayerBehind(['a', 'b', 'c'], 'b', 'b'), expected: 'abc' },
+  {
+    how: 'to the front of a list that is stored from the back',
+    moved: moveLayerToEdge(['a', 'b', 'c'], 'c', 'front'),
+    expected: 'bac',
+  },
+  { how: 'to its back', moved: moveLayerToEdge(['a', 'b', 'c'], 'a', 'back'), expected: 'acb' },
+])('a layer moves $how', ({ moved, expected }) => {
+  expect(moved.join('')).toBe(expected);
+});
+
+test('an empty list has no layer at its edge', () => {
+  expect(isLayerAtEdge([], 'a', 'front') || isLayerAtEdge([], 'a', 'back')).toBe(false);
+  expect(isLayerAtEdge(['a', 'b'], 'b', 'back')).toBe(true);
+});
+
+test('the first camera fills the frame behind all else, the next stand in front, with free names', async () => {
+  const { store, actions } = canvasWith();
+  const title = actions.addTextSource();
+  await actions.addCamera('one');
+  await actions.addCamera('two');
+  await actions.addCamera('three');
+  const [first, second, third] = store.getState().cameraSources;
+  expect(first).toMatchObject({ x: 0, y: 0, w: 960, h: 540, deviceId: 'one', crop: { h: 0.75 } });
+  expect(orderedLayerIds(store.getState())).toEqual([first?.id, title, second?.id, third?.id]);
+  actions.removeCamera(second?.id ?? '');
+  await actions.addCamera('four');
+  expect(store.getState().cameraSources.map(({ name }) => name)).toEqual(['Camera 1', 'Camera 3', 'Camera 2']);
+});
+
+test('a camera that cannot be opened adds nothing', async () => {
+  const { store, actions } = canvasWith({}, { openCamera: async () => undefined });
+  await actions.addCamera('busy');
+  expect(store.getState().cameraSources).toEqual([]);
+});
+
+test('the last picture takes the custom image with it, and leaves no place behind', () => {
+  const { store, actions } = canvasWith({ aspectLayouts: { landscape: {}, portrait: {} } });
+  actions.addImageLayer('data:image/png;base64,AAAA', 'Logo', { assetPath: '/pictures/logo.png', w: 10 });
+  const [logo] = store.getState().imageLayers;
+  const place = { x: 0, y: 0, w: 1, h: 1 };
+  store.update((state) => ({
+    ...state,
+    aspectLayouts: { landscape: {}, portrait: { images: { [logo?.id ?? '']: place } } },
+  }));
+  expect(logo).toMatchObject({ name: 'Logo', x: 120, y: 90, w: 10, h: 0, visible: true });
+  expect(store.getState().sourceAssetNames.customImage).toBe('vn-media://local/%2Fpictures%2Flogo.png');
+  expect(store.getState().sources.customImage).toMatchObject({ enabled: true, visible: true });
+  actions.removeImageLayer(logo?.id ?? '');
+  expect(store.getState()).toMatchObject({ imageLayers: [], layerOrder: [], sourceAssetNames: {} });
+  expect(store.getState().sources.customImage).toMatchObject({ enabled: false, visible: false });
+  expect(store.getState().aspectLayouts.portrait.images).toEqual({});
+});
+
+test('a share fills the frame and goes back to where it was', () => {
+  const frame = { x: 0, y: 0, w: 960, h: 540 };
+  const share = { id: 's', name: 'Slides', x: 10, y: 20, w: 300, h: 200 };
+  const filled = toggledFill(share, frame);
+  expect(filled).toMatchObject({ ...frame, fillFrame: true });
+  expect(toggledFill(filled, frame)).toMatchObject({ ...share, fillFrame: false, fillFrameRestoreBox: null });
+  // Moved away from the frame since: it fills it again.
+  expect(toggledFill({ ...filled, x: 50 }, frame)).toMatchObject(frame);
+});
+
+test('a web page stays whole inside the frame, a title may hang out', () => {
+  const { store, actions } = canvasWith({
+    webSources: [{ id: 'web', name: 'Chat', url: 'https://a.example', width: 1, height: 1, x: 0, y: 0, w: 99, h: 99 }],
+  });
+  const title = actions.addTextSource({ name: ' ', content: 'a\tb' });
+  actions.updateWebSourceBox('web', { x: 950, w: 10.4 });
+  actions.updateTextSourceBox(title, { x: 950 });
+  expect(store.getState().webSources[0]).toMatchObject({ x: 920, w: 40, h: 99 });
+  expect(store.getState().textSources[0]).toMatchObject({ name: 'Text 1', content: 'a    b', x: 950 });
+});
+
+test('a drag is seen outside the editor before it ends', () => {
+  const { store, actions, previews } = canvasWith();
+  const title = actions.addTextSource();
+  actions.previewTextSourceBox(title, { x: 5 });
+  actions.previewOverlayBox('chatBox', { y: 6 });
+  actions.previewImageBox({ x: 7 });
+  const shown = withPreviews(store.getState(), previews.store.getState());
+  expect([shown.textSources[0]?.x, shown.overlayBoxes.chatBox, shown.imageBox.x]).toEqual([
+    5,
+    { x: 632, y: 6, w: 307, h: 135 },
+    7,
+  ]);
+});
+
+test('a drag that has lost its component ends with the pointer', async () => {
+  const { page, actions, previews } = canvasWith();
+  actions.previewOverlayBox('chatBox', { x: 5 });
+  page.dispatchEvent(new Event('pointerup'));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(previews.isInteracting()).toBe(false);
+});
+
+test('an operation that changes nothing wakes nobody', () => {
+  const { store, actions } = canvasWith();
+  const id = actions.addTextSource();
+  let changes = 0;
+  store.subscribe(() => {
+    changes += 1;
+  });
+  actions.updateTextSourceBox(id, { x: store.getState().textSources[0]?.x });
+  actions.updateTextSourceBox('gone', { x: 1 });
+  actions.setActiveScene('gone');
+  actions.removeImageLayer('gone');
+  actions.reorderLayers(id, id);
+  expect(changes).toBe(0);
+});

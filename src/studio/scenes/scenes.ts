@@ -1,0 +1,143 @@
+import type { Store } from '../../store';
+import {
+  type AspectLayouts,
+  type Composition,
+  clamp,
+  cloneComposition,
+  emptyAspectLayouts,
+  emptyComposition,
+  turnComposition,
+} from '../composition';
+import type { StudioState } from '../runtime';
+
+const LONGEST_NAME = 80;
+const LONGEST_SCENE_SEC = 14_400;
+
+type Scene = StudioState['scenes'][number];
+
+const newSceneId = (): string =>
+  // A page that was not delivered safely has no random UUIDs.
+  `scene-${crypto.randomUUID?.() ?? `${Date.now()}-${Math.random().toString(16).slice(2)}`}`;
+
+const sameName = (first: string, second: string): boolean => first.toLowerCase() === second.toLowerCase();
+
+/** "Intro", then "Intro 2", "Intro 3" and so on. */
+export const freeSceneName = (wanted: string, scenes: readonly { name: string }[]): string => {
+  const base = wanted.trim() || 'Scene';
+  const isTaken = (name: string) => scenes.some((scene) => sameName(scene.name, name));
+  let name = base;
+  for (let number = 2; isTaken(name); number += 1) name = `${base} ${number}`;
+  return name;
+};
+
+/** The scene on the canvas is edited there; its own record learns about it only here. */
+export const withActiveSceneSaved = (state: StudioState, now = Date.now()): StudioState => ({
+  ...state,
+  scenes: state.scenes.map((scene) =>
+    scene.id === state.activeScene
+      ? { ...scene, composition: cloneComposition(state), aspectLayouts: state.aspectLayouts, updatedAt: now }
+      : scene,
+  ),
+});
+
+/** A scene that was last seen in the other orientation turns as it comes in. */
+const onCanvas = (state: StudioState, { id, ...scene }: Scene): StudioState => {
+  const { composition, aspectLayouts } = turnComposition(
+    cloneComposition(scene.composition),
+    scene.aspectLayouts ?? state.aspectLayouts,
+    state.orientation,
+  );
+  return { ...state, ...composition, aspectLayouts, activeScene: id };
+};
+
+const withNewScene = (
+  state: StudioState,
+  name: string,
+  composition: Composition,
+  aspectLayouts: AspectLayouts,
+): StudioState => {
+  const now = Date.now();
+  const scene: Scene = { id: newSceneId(), name, composition, aspectLayouts, createdAt: now, updatedAt: now };
+  return onCanvas({ ...state, scenes: [...state.scenes, scene] }, scene);
+};
+
+export const withSceneCreated = (state: StudioState, wantedName = ''): StudioState => {
+  const name = freeSceneName(wantedName, state.scenes);
+  // The first scene keeps what already stands on the canvas.
+  if (state.scenes.length === 0) return withNewScene(state, name, cloneComposition(state), state.aspectLayouts);
+  return withNewScene(withActiveSceneSaved(state), name, emptyComposition(state), emptyAspectLayouts());
+};
+
+const withSceneDeleted = (state: StudioState, id: string): StudioState => {
+  const scenes = state.scenes.filter((scene) => scene.id !== id);
+  if (scenes.length === state.scenes.length) return state;
+  const [first] = scenes;
+  // What stands on the canvas stays there when its last scene goes.
+  if (!first) return { ...state, scenes, activeScene: '' };
+  return id === state.activeScene ? onCanvas({ ...state, scenes }, first) : { ...state, scenes };
+};
+
+const inOrder = (scenes: readonly Scene[], ids: readonly string[]): Scene[] => {
+  const listed = [...new Set(ids)].flatMap((id) => scenes.find((scene) => scene.id === id) ?? []);
+  return [...listed, ...scenes.filter((scene) => !listed.includes(scene))];
+};
+
+type Given = {
+  store: Store<StudioState>;
+  /** Other sources are seen and heard now. */
+  sceneChanged: () => void;
+};
+
+/** Each scene keeps a canvas of its own; the active one is edited in the state itself. */
+export const createScenes = ({ store, sceneChanged }: Given) => {
+  const updateAndTell = (change: (state: StudioState) => StudioState) => {
+    const { activeScene } = store.getState();
+    store.update(change);
+    if (store.getState().activeScene !== activeScene) sceneChanged();
+  };
+  const updateScene = (id: string, change: (scene: Scene) => Scene) =>
+    store.update((state) => {
+      const scene = state.scenes.find((other) => other.id === id);
+      if (!scene) return state;
+      const changed = { ...change(scene), updatedAt: Date.now() };
+      return { ...state, scenes: state.scenes.map((other) => (other === scene ? changed : other)) };
+    });
+
+  return {
+    setActiveScene: (id: string) =>
+      updateAndTell((state) => {
+        const target = state.scenes.find((scene) => scene.id === id);
+        if (!target || id === state.activeScene) return state;
+        return onCanvas(withActiveSceneSaved(state), target);
+      }),
+    saveActiveScene: () => store.update((state) => withActiveSceneSaved(state)),
+    createScene: (name?: string) => updateAndTell((state) => withSceneCreated(state, name)),
+    duplicateScene: (id: string) =>
+      updateAndTell((state) => {
+        const saved = withActiveSceneSaved(state);
+        const original = saved.scenes.find((scene) => scene.id === id);
+        if (!original) return state;
+        const { name, composition, aspectLayouts = state.aspectLayouts } = original;
+        return withNewScene(saved, `${name} Copy`, cloneComposition(composition), aspectLayouts);
+      }),
+    renameScene: (id: string, wanted: string) => {
+      const name = wanted.trim().slice(0, LONGEST_NAME);
+      const isTaken = store.getState().scenes.some((scene) => scene.id !== id && sameName(scene.name, name));
+      if (name && !isTaken) updateScene(id, (scene) => ({ ...scene, name }));
+    },
+    setSceneDuration: (id: string, seconds?: number | null) =>
+      updateScene(id, ({ durationSec: _before, ...scene }) =>
+        typeof seconds === 'number' && Number.isFinite(seconds)
+          ? { ...scene, durationSec: clamp(Math.round(seconds), 1, LONGEST_SCENE_SEC) }
+          : scene,
+      ),
+    reorderScenes: (ids: readonly string[]) =>
+      store.update((state) => {
+        const scenes = inOrder(state.scenes, ids);
+        return scenes.every((scene, index) => scene === state.scenes[index]) ? state : { ...state, scenes };
+      }),
+    deleteScene: (id: string) => updateAndTell((state) => withSceneDeleted(state, id)),
+    deleteAllScenes: () =>
+      store.update((state) => (state.scenes.length > 0 ? { ...state, scenes: [], activeScene: '' } : state)),
+  };
+};

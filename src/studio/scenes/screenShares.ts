@@ -1,0 +1,118 @@
+import type { Store } from '../../store';
+import {
+  type Box,
+  createAliasSource,
+  defaultScreenBox,
+  designFrameFor,
+  fitBoxToPicture,
+  mediaOwnerIdOf,
+  type ScreenSource,
+  type Size,
+} from '../composition';
+import type { StudioState } from '../runtime';
+import { nextNumberedName } from './cameraSources';
+import type { Captures } from './captures';
+import {
+  changeLayer,
+  findLayer,
+  patchRecord,
+  toggledVisible,
+  withLayerInFront,
+  withMenuClosed,
+  withoutLayer,
+} from './layerLists';
+
+const onFrame = (box: Box, frame: Box): boolean =>
+  (['x', 'y', 'w', 'h'] as const).every((side) => Math.abs(box[side] - frame[side]) <= 1);
+
+const boxOf = ({ x, y, w, h }: Box): Box => ({ x, y, w, h });
+
+/** Lays a share over the whole frame, or puts it back to where it was. */
+export const toggledFill = (share: ScreenSource, frame: Box): ScreenSource => {
+  const isOnFrame = onFrame(share, frame);
+  const { fillFrameRestoreBox: kept, fillFrame = false } = share;
+  if (fillFrame && isOnFrame)
+    return { ...share, ...(kept && boxOf(kept)), fillFrame: kept?.fill ?? false, fillFrameRestoreBox: null };
+  return {
+    ...share,
+    ...frame,
+    fillFrame: true,
+    fillFrameRestoreBox: isOnFrame ? null : { ...boxOf(share), fill: fillFrame },
+  };
+};
+
+const described = ({ x, y, w, h }: Box): string => [x, y, w, h].map(Math.round).join(',');
+
+/** `picture` is the size of what is captured, when that is known already. */
+type NewShare = Partial<ScreenSource> & { id: string; picture?: Size };
+
+/** The first share fills the frame behind everything else; later ones lie above it, below the cameras. */
+const withShare = (state: StudioState, { picture, ...share }: NewShare): StudioState => {
+  const present = state.screenShares;
+  const frame = designFrameFor(state.orientation);
+  const isFirst = present.length === 0;
+  const room = isFirst ? { x: 0, y: 0, w: frame.width, h: frame.height } : defaultScreenBox(frame, present.length);
+  const added: ScreenSource = {
+    mediaOwnerId: share.id,
+    name: nextNumberedName('Screen Share', present),
+    ...fitBoxToPicture(room, picture ?? frame),
+    rotation: 0,
+    visible: true,
+    awaitingCaptureShape: !picture,
+    ...share,
+  };
+  return { ...state, screenShares: [...present, added] };
+};
+
+type Given = {
+  store: Store<StudioState>;
+  addLog: (line: string) => void;
+  captures: Captures;
+  sceneChanged: () => void;
+};
+
+export const createScreenShares = ({ store, addLog, captures, sceneChanged }: Given) => ({
+  /** The layer of a capture that has started. */
+  addScreenShareSource: (share: NewShare) => store.update((state) => withShare(state, share)),
+  removeScreenShareSource: (id: string) => {
+    store.update((state) => withoutLayer(state, 'screenShares', id));
+    captures.release(id);
+  },
+  renameScreenShareSource: (id: string, wanted: string) => {
+    const name = wanted.trim();
+    if (!name) return;
+    store.update((state) =>
+      withMenuClosed(changeLayer(state, 'screenShares', id, (share) => patchRecord(share, { name }))),
+    );
+  },
+  toggleScreenShareVisibility: (id: string) => {
+    store.update((state) => withMenuClosed(changeLayer(state, 'screenShares', id, toggledVisible)));
+    if (store.getState().studioScreenMode === 'single') sceneChanged();
+  },
+  toggleScreenShareFillFrame: (id: string) => {
+    const state = store.getState();
+    const share = findLayer(state, 'screenShares', id);
+    if (!share) return;
+    const { width, height } = designFrameFor(state.orientation);
+    const filled = toggledFill(share, { x: 0, y: 0, w: width, h: height });
+    store.update((current) => changeLayer(current, 'screenShares', id, () => filled));
+    addLog(`[screen] ${filled.fillFrame ? 'fill' : 'fit'} frame ${id} ${described(share)} -> ${described(filled)}`);
+  },
+  duplicateScreenShareSource: (id: string) => {
+    const { screenShares, orientation } = store.getState();
+    const source = screenShares.find((share) => share.id === id);
+    if (!source) throw new Error('The screen source no longer exists.');
+    const copy = createAliasSource({
+      existing: screenShares,
+      kind: 'screen',
+      source,
+      frame: designFrameFor(orientation),
+      preserveTransform: true,
+    });
+    if (!captures.share(mediaOwnerIdOf(source), copy.id))
+      throw new Error('Reconnect this screen source before duplicating it.');
+    store.update((state) => withLayerInFront({ ...state, screenShares: [...state.screenShares, copy] }, copy.id));
+    addLog(`[screen] duplicated visual layer ${id} as ${copy.id} mediaOwnerId=${copy.mediaOwnerId}`);
+  },
+  getScreenShareStream: captures.streamOf,
+});

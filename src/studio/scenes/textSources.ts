@@ -1,0 +1,58 @@
+import type { Store } from '../../store';
+import {
+  defaultTextBox,
+  defaultTextStyle,
+  designFrameFor,
+  nextTextSourceName,
+  normalizeTextContent,
+  normalizeTextStyle,
+  type TextSource,
+  type TextStyle,
+} from '../composition';
+import type { StudioState } from '../runtime';
+import { changeLayer, withLayerInFront, withoutLayer } from './layerLists';
+
+const LONGEST_NAME = 80;
+
+const newTextId = (): string => `text-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 7)}`;
+
+type TextInput = { name?: string; content?: string; style?: Partial<TextStyle> };
+
+const newTextSource = (state: StudioState, id: string, { name, content, style }: TextInput): TextSource => {
+  const frame = designFrameFor(state.orientation);
+  return {
+    id,
+    name: name?.trim() || nextTextSourceName(state.textSources.map((text) => text.name)),
+    content: normalizeTextContent(content),
+    style: normalizeTextStyle({ ...defaultTextStyle(), ...style }),
+    ...defaultTextBox(frame.width, frame.height),
+    rotation: 0,
+    visible: true,
+    enabled: true,
+  };
+};
+
+type Given = { store: Store<StudioState>; addLog: (line: string) => void };
+
+export const createTextSources = ({ store, addLog }: Given) => ({
+  /** Gives the new text's id, so that its editor can open on it. */
+  addTextSource: (input: TextInput = {}): string => {
+    const id = newTextId();
+    store.update((state) => {
+      const text = newTextSource(state, id, input);
+      return withLayerInFront({ ...state, textSources: [...state.textSources, text] }, id);
+    });
+    addLog('[text] a text source was added');
+    return id;
+  },
+  updateTextSource: (id: string, { name, content, style }: TextInput) =>
+    store.update((state) =>
+      changeLayer(state, 'textSources', id, (text) => ({
+        ...text,
+        name: name?.trim().slice(0, LONGEST_NAME) || text.name,
+        content: content === undefined ? text.content : normalizeTextContent(content),
+        style: style ? normalizeTextStyle({ ...text.style, ...style }) : text.style,
+      })),
+    ),
+  removeTextSource: (id: string) => store.update((state) => withoutLayer(state, 'textSources', id)),
+});
