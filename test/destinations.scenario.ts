@@ -57,7 +57,7 @@ test('a local server and a connected channel are there again after a restart, wi
   expect(await selected(page)).toEqual(['Town hall', 'Harbour Radio Extra']);
   await end(first);
 
-  await service.delay({ path: 'users/user-accounts' }, 6000);
+  await service.delay({ path: 'users/user-accounts' }, 10_000);
   const second = start();
   const restored = await second.page();
   await restored.locator('.cover').waitFor({ state: 'detached' });
@@ -66,6 +66,7 @@ test('a local server and a connected channel are there again after a restart, wi
   await eventually(
     () => selected(restored),
     (names) => names.join() === 'Harbour Radio Extra',
+    20_000,
   );
   await restored.getByRole('button', { name: 'Manage destinations' }).click();
   await restored.getByRole('button', { name: 'Manage Custom RTMP' }).click();
