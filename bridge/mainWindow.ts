@@ -26,6 +26,13 @@ import {
   shapedMessage,
 } from './declaration';
 import type * as images from './images';
+import type { NetworkHealthAnswer, RtmpProbeResult } from './network';
+import type {
+  ConnectedPlatformAccount,
+  PlatformAccountsAnswer,
+  PlatformAccountsRequest,
+  PlatformLogoutRequest,
+} from './platforms';
 import * as shapes from './shapes';
 
 /** What this program says about itself, to the service and to its pages. */
@@ -415,8 +422,8 @@ export const mainWindowBridge = {
   network: {
     domain: 'network',
     members: {
-      health: openCall(),
-      testRtmp: openCall(),
+      health: call<undefined, NetworkHealthAnswer>(),
+      testRtmp: call<{ serverUrl: string }, RtmpProbeResult>(),
     },
   },
   savedRtmp: {
@@ -507,9 +514,9 @@ export const mainWindowBridge = {
   platforms: {
     domain: 'platforms',
     members: {
-      getAccounts: openCall(),
+      getAccounts: call<PlatformAccountsRequest, PlatformAccountsAnswer>(),
       connect: openCall(),
-      logout: openCall(),
+      logout: call<PlatformLogoutRequest, Result<{ accounts?: ConnectedPlatformAccount[] }>>(),
     },
   },
   telegram: {

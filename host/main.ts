@@ -2,7 +2,7 @@
 
 import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { constants } from 'node:os';
+import { constants, networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { mainWindowBridge } from '../bridge/mainWindow';
 import {
@@ -40,8 +40,11 @@ import { createBridgeHandlers } from './ipc/bridgeHandlers';
 import { createJoinLinkRouter } from './links/joinLinkRouter';
 import { createProductionLog, resolveLogDir } from './logging/productionLog';
 import { redactLogLine } from './logging/redaction';
+import { registerNetworkDiagnosticsHandlers } from './network/networkHandlers';
+import { probeRtmpEndpoint } from './network/rtmpProbe';
 import { createDevelopmentServerHandler } from './pages/developmentServer';
 import { createPageFilesHandler } from './pages/pageFiles';
+import { registerPlatformHandlers } from './platforms/platformHandlers';
 import { createShutdown, type ReleasedDomain } from './shutdown/shutdown';
 import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
@@ -179,6 +182,9 @@ const mainWindow = createMainWindow({
   askToClose: () => mainWindow.push(bridge.eventChannel('app', 'onCloseRequest')),
 });
 
+/** A line of the event log that the operator sees. */
+const tellPage = (line: string) => mainWindow.push(bridge.eventChannel('stream', 'onLog'), line);
+
 /** A domain that holds something at quit gives its release to its name here. */
 const releases: Partial<Record<ReleasedDomain, () => unknown>> = { powerSaveBlocker: veroPowerSave.stop };
 const shutdown = createShutdown({
@@ -193,7 +199,7 @@ const shutdown = createShutdown({
   destroyWindows: () => {
     for (const window of windows.all()) window.destroy();
   },
-  tellPage: (line) => mainWindow.push(bridge.eventChannel('stream', 'onLog'), line),
+  tellPage,
 });
 
 const joinLinks = createJoinLinkRouter({
@@ -251,6 +257,15 @@ registerAuthHandlers({
   beforeLogout: async () => {},
 });
 
+registerPlatformHandlers({ bridge, clients, tokenFromPayload: account.tokenFromPayload, log: tellPage });
+registerNetworkDiagnosticsHandlers({
+  bridge,
+  os: { networkInterfaces },
+  urls,
+  env,
+  probeRtmpEndpoint,
+  logger: prodLog,
+});
 const userApi: UserApi = {
   tokenFromPayload: (payload) => account.tokenFromPayload(recordOf(payload)),
   userAxiosResponse: clients.userAxiosResponse,

@@ -1,16 +1,13 @@
-/** The media server: it takes a broadcast over WHIP, shows it over WHEP and forwards it to RTMP destinations. */
+import { randomUUID } from 'node:crypto';
+import { cleanup } from 'node-datachannel';
+import { type Broadcast, type BroadcastVideo, createBroadcast } from './broadcast';
+import type { RtmpDestination } from './destination';
 
-import { createStandInMediaServer } from '../testing/standInMediaServer';
-
-export type BroadcastVideo = { width: number; height: number; frameRate: number; maxBitrateKbps: number };
-
-/** The whole address, stream key included: never log it. */
-export type RtmpDestination = { destinationId: string; url: string };
-
+export type { BroadcastVideo, RtmpDestination };
 export type MediaEvent =
   /** The first frames have arrived. */
   | { kind: 'media-started'; broadcastId: string }
-  /** 20 seconds without media. */
+  /** Nothing has arrived for 20 seconds. */
   | { kind: 'media-lost'; broadcastId: string }
   | {
       kind: 'destination-failed' | 'destination-recovered';
@@ -18,20 +15,84 @@ export type MediaEvent =
       destinationId: string;
       message: string;
     };
-
+export type Answer = { answer: string; resourceId: string };
 export type MediaServer = {
   open: (broadcastId: string, video: BroadcastVideo, destinations: RtmpDestination[]) => void;
   setDestinations: (broadcastId: string, destinations: RtmpDestination[]) => void;
-  publish: (broadcastId: string, offer: string) => Promise<{ answer: string; resourceId: string }>;
-  view: (broadcastId: string, offer: string) => Promise<{ answer: string; resourceId: string }>;
-  /** A WHIP or WHEP DELETE; false when unknown. */
+  /** Takes the place of the broadcast's publisher when there is one. Fails when the offer cannot be used. */
+  publish: (broadcastId: string, offer: string) => Promise<Answer>;
+  view: (broadcastId: string, offer: string) => Promise<Answer>;
+  /** Ends one publisher or viewer; false when there is none of this name. */
   closeResource: (resourceId: string) => Promise<boolean>;
   /** Ends publisher, viewers and forwarding. */
   close: (broadcastId: string) => Promise<void>;
-  /** For tests. */
+  /** For tests: holds picture or sound back from viewers and destinations. */
   setForwarding: (broadcastId: string, forwards: { picture: boolean; sound: boolean }) => void;
   dispose: () => Promise<void>;
 };
 
-export const createMediaServer: (given: { onEvent: (event: MediaEvent) => void }) => MediaServer =
-  createStandInMediaServer;
+export const createMediaServer = ({ onEvent }: { onEvent: (event: MediaEvent) => void }): MediaServer => {
+  const broadcasts = new Map<string, Broadcast>();
+  const resources = new Map<string, { broadcastId: string; end: () => void }>();
+
+  const find = (broadcastId: string): Broadcast => {
+    const broadcast = broadcasts.get(broadcastId);
+    if (!broadcast) throw new Error('This broadcast is not open.');
+    return broadcast;
+  };
+  const closeResource = async (resourceId: string): Promise<boolean> => {
+    const resource = resources.get(resourceId);
+    resources.delete(resourceId);
+    resource?.end();
+    return resource !== undefined;
+  };
+  const close = async (broadcastId: string) => {
+    const broadcast = broadcasts.get(broadcastId);
+    broadcasts.delete(broadcastId);
+    for (const [id, resource] of resources) if (resource.broadcastId === broadcastId) resources.delete(id);
+    await broadcast?.end();
+  };
+
+  return {
+    open: (broadcastId, video, destinations) => {
+      if (broadcasts.has(broadcastId)) throw new Error('This broadcast is open already.');
+      const broadcast = createBroadcast({
+        video,
+        onStarted: () => onEvent({ kind: 'media-started', broadcastId }),
+        onLost: () => onEvent({ kind: 'media-lost', broadcastId }),
+        onDestination: (destinationId, { isSending, message }) =>
+          onEvent({
+            kind: isSending ? 'destination-recovered' : 'destination-failed',
+            broadcastId,
+            destinationId,
+            message,
+          }),
+      });
+      broadcasts.set(broadcastId, broadcast);
+      broadcast.setDestinations(destinations);
+    },
+    setDestinations: (broadcastId, destinations) => find(broadcastId).setDestinations(destinations),
+    publish: async (broadcastId, offer) => {
+      const broadcast = find(broadcastId);
+      const publisher = await broadcast.publish(offer);
+      const resourceId = randomUUID();
+      resources.set(resourceId, { broadcastId, end: () => broadcast.leave(publisher) });
+      return { answer: publisher.answer, resourceId };
+    },
+    view: async (broadcastId, offer) => {
+      const broadcast = find(broadcastId);
+      const resourceId = randomUUID();
+      const viewer = await broadcast.view(offer, () => void closeResource(resourceId));
+      resources.set(resourceId, { broadcastId, end: () => broadcast.leave(viewer) });
+      return { answer: viewer.answer, resourceId };
+    },
+    closeResource,
+    close,
+    setForwarding: (broadcastId, forwards) => find(broadcastId).setForwarding(forwards),
+    dispose: async () => {
+      await Promise.all([...broadcasts.keys()].map(close));
+      // Its threads would keep the process alive for another 8 seconds.
+      cleanup();
+    },
+  };
+};

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import { Ambient } from '../ui';
 import { ComponentSheet } from './ComponentSheet';
+import * as destinations from './destinationSamples';
 import * as dialogs from './dialogSamples';
 import * as live from './liveSamples';
 import * as panels from './panelSamples';
@@ -29,6 +30,11 @@ export const screens: Record<string, ComponentType> = {
   'panels-wrong': panels.PanelsInTrouble,
   'panels-cards': panels.Cards,
   'panel-stage': panels.Stages,
+
+  'panel-destinations': destinations.DestinationPanels,
+  'dialog-hub-home': destinations.HubHome,
+  'dialog-hub-accounts': destinations.HubAccounts,
+  'dialog-hub-server': destinations.HubServer,
 
   'live-layers': live.Layers,
   'live-notice': live.FailingNotice,

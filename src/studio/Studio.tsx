@@ -5,6 +5,7 @@ import { getSessionTokenManager } from '../features/auth/session/sessionTokenMan
 import type { StudioSession } from '../features/auth/session/studioSession';
 import { PanelErrorBoundary } from '../ui';
 import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
+import { BroadcastHub } from './destinations';
 import { StudioRuntimeProvider, useStudio, useStudioActions } from './runtime';
 import { ExitStudioDialog, NoticeModalHost, StudioSettlingGate, StudioShell, StudioUiProvider } from './workspace';
 
@@ -54,6 +55,7 @@ const Workspace = ({ onLogout }: { onLogout: () => void }): ReactNode => (
     <PanelErrorBoundary label="Studio workspace">
       <StudioShell onLogout={onLogout} />
     </PanelErrorBoundary>
+    <BroadcastHub />
     <Notices />
     <ExitStudioDialog />
   </StudioUiProvider>

@@ -3,6 +3,7 @@ import { readStudioCapabilities } from '../config/studioCapabilities';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch } from '../store';
+import { createDestinations } from './destinations';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace } from './persistence';
 import {
   createAccountRefresh,
@@ -34,6 +35,8 @@ const noCaptures: Captures = {
 
 /** The event log shows the newest lines. */
 const LOG_LINES = 5000;
+/** The service asks every platform. The Studio opens without their answers, and takes them when they come. */
+const PLATFORMS_WITHIN_MS = 2000;
 
 /**
  * One Studio window's production: its state and the services that work on it, made and ended here in one order. React
@@ -60,6 +63,18 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const saving = createWorkspaceSaving({ store, page: window, storage, addLog, notices });
   const { saveNow } = saving;
   const network = createNetworkHealth({ store, bridge, page: window });
+  const capabilities = readStudioCapabilities();
+  const destinations = createDestinations({
+    store,
+    bridge,
+    capabilities,
+    userId: stableAccountId(session.user),
+    session: () => session,
+    notices,
+    addLog,
+    onAuthInvalid,
+    storage,
+  });
   const account = createAccountRefresh({
     store,
     bridge,
@@ -68,13 +83,17 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     addLog,
     onAuthInvalid,
     onSessionUpdate,
-    refreshPlatforms: async () => true,
+    refreshPlatforms: (token) =>
+      Promise.race([
+        destinations.refreshPlatformAccounts(token, { refreshCredentials: true }),
+        new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false)),
+      ]),
     refreshObs: async () => true,
   });
   const workspaceLayout = createWorkspaceLayout({
     userId: stableAccountId(session.user),
     token: () => session.token,
-    remoteContributionInvites: readStudioCapabilities().remoteContributionInvites,
+    remoteContributionInvites: capabilities.remoteContributionInvites,
     bridge,
     storage,
     page: window,
@@ -108,6 +127,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       ...createLogCopies({ logLines, eventLog, host: bridge.logs }),
       refreshNetworkHealth: network.refreshNetworkHealth,
       ...account,
+      ...destinations.actions,
     },
     /** The session as the page now has it: renewed tokens reach every call that is still to come. */
     adoptSession: (next: StudioSession) => {
@@ -119,6 +139,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     dispose: () => {
       stopHostLog?.();
       workspaceLayout.dispose();
+      destinations.dispose();
       network.dispose();
       saving.dispose();
       leaveEscape();

@@ -77,6 +77,8 @@ export const DialogFrame = ({
 
 type DialogHeadProps = {
   id: string;
+  /** Before the title, as the way back from a page of the dialog. */
+  start?: ReactNode;
   title: ReactNode;
   note?: ReactNode;
   closeLabel?: string | undefined;
@@ -84,8 +86,9 @@ type DialogHeadProps = {
 };
 
 /** Title, what it is for, and the way out. */
-export const DialogHead = ({ id, title, note, closeLabel = 'Close', onClose }: DialogHeadProps) => (
+export const DialogHead = ({ id, start, title, note, closeLabel = 'Close', onClose }: DialogHeadProps) => (
   <header className="dialog__head">
+    {start}
     <div className="grow">
       <h2 className="dialog__title" id={id}>
         {title}
@@ -98,6 +101,7 @@ export const DialogHead = ({ id, title, note, closeLabel = 'Close', onClose }: D
 
 type DialogProps = Omit<DialogFrameProps, 'labelledBy' | 'describedBy' | 'role' | 'title'> & {
   title: ReactNode;
+  headStart?: ReactNode;
   note?: ReactNode;
   closeLabel?: string;
   /** From edge to edge between head and body, as the picture of a camera. */
@@ -108,11 +112,28 @@ type DialogProps = Omit<DialogFrameProps, 'labelledBy' | 'describedBy' | 'role' 
 };
 
 /** A dialog is drawn while it is open: `{isOpen && <Dialog …/>}`. */
-export const Dialog = ({ title, note, closeLabel, picture, foot, bodyClassName, children, ...frame }: DialogProps) => {
+export const Dialog = ({
+  title,
+  headStart,
+  note,
+  closeLabel,
+  picture,
+  foot,
+  bodyClassName,
+  children,
+  ...frame
+}: DialogProps) => {
   const titleId = useId();
   return (
     <DialogFrame {...frame} labelledBy={titleId}>
-      <DialogHead id={titleId} title={title} note={note} closeLabel={closeLabel} onClose={frame.onClose} />
+      <DialogHead
+        id={titleId}
+        start={headStart}
+        title={title}
+        note={note}
+        closeLabel={closeLabel}
+        onClose={frame.onClose}
+      />
       {picture}
       <div className={classes('dialog__body scroll', bodyClassName)}>{children}</div>
       {foot && <footer className="dialog__foot">{foot}</footer>}

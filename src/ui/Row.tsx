@@ -8,6 +8,8 @@ type RowProps = Omit<ComponentProps<'li'>, 'onSelect'> & {
   more?: ReactNode;
   icon?: IconDrawing | undefined;
   iconSize?: 'm' | 'l';
+  /** In place of an icon: whose it is. */
+  picture?: ReactNode;
   /** The edge: what it does on air. */
   tally?: Tally | undefined;
   /** The fill: the operator's selection. */
@@ -28,6 +30,7 @@ export const Row = ({
   more,
   icon,
   iconSize = 'm',
+  picture,
   tally,
   isSelected,
   isOff = false,
@@ -54,7 +57,7 @@ export const Row = ({
       aria-disabled={isDisabled || undefined}
     >
       {grip}
-      {icon && <Icon of={icon} size={iconSize} />}
+      {picture ?? (icon && <Icon of={icon} size={iconSize} />)}
       {onSelect ? (
         <button
           type="button"

@@ -243,7 +243,12 @@ test('the operator hears once that pictures are lost', () => {
 });
 
 test('a preset arranges the production, and touches neither who is signed in nor what is on air', () => {
-  const store = createStore(production({ isVero: true, destinations: [{ id: 'd' }] }));
+  const store = createStore(
+    production({
+      isVero: true,
+      destinations: [{ id: 'd', name: 'Hall', type: 'rtmp', platform: 'rtmp', enabled: true, status: 'Ready' }],
+    }),
+  );
   const logged: string[] = [];
   const { applyWorkspacePatch } = createWorkspacePatch({
     ...{ store, removeCameras: () => {}, saveNow: () => {}, addLog: (line: string) => logged.push(line) },

@@ -1,6 +1,7 @@
 export * from '../../store';
 export * from './accountRefresh';
 export * from './context';
+export * from './contributorMode';
 export * from './defaultState';
 export * from './devicePreferences';
 export * from './eventLog';

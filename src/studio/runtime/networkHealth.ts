@@ -1,17 +1,17 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { patch, type Store } from '../../store';
+import { isContributing } from './contributorMode';
 import type { NetworkHealth } from './records';
 import type { StudioState } from './state';
 
 const CHECK_EVERY_MS = 5000;
-const CONTRIBUTING = ['joining', 'vero', 'recovering', 'disconnecting', 'error'];
 
 type HostHealth = { online?: unknown; latencyMs?: unknown; source?: unknown };
 type Connection = { effectiveType?: string; downlink?: number; rtt?: number };
 
 /** Whether a bad network would be noticed on air before the page noticed it. */
-export const needsWatching = ({ networkHealth, isVero, isStartingVero, contributorSession }: StudioState): boolean =>
-  !networkHealth.online || isVero || isStartingVero || CONTRIBUTING.includes(contributorSession.phase);
+export const needsWatching = (state: StudioState): boolean =>
+  !state.networkHealth.online || state.isVero || state.isStartingVero || isContributing(state);
 
 type Given = { store: Store<StudioState>; bridge: VarNeloBridge; page: Window };
 

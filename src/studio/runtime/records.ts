@@ -1,5 +1,6 @@
 /** Records of the state whose domains read and write them. */
 
+export type { ConnectedPlatformAccount, DestinationRecord } from '../../../bridge/platforms';
 export type { StudioSession, StudioUser } from '../../features/auth/session/studioSession';
 
 export type DeviceEntry = { deviceId: string; label: string; kind?: string; groupId?: string };
@@ -46,9 +47,7 @@ export type StreamMetrics = {
   updatedAt?: number;
 };
 
-export type DestinationRecord = Record<string, unknown> & { id: string; enabled?: boolean };
 export type DestinationDraft = { name: string; rtmpUrl: string; streamKey: string; accountId: string };
-export type PlatformAccount = Record<string, unknown> & { platform: string };
 export type PlatformError = { message: string; platform?: string };
 
 export type Relay = Record<string, unknown> & { id: string; name: string; status: string; stage: string };

@@ -2,13 +2,13 @@ import type { AspectLayouts, Composition } from '../composition';
 import type { ChannelMap } from '../sound';
 import type {
   ChatItem,
+  ConnectedPlatformAccount,
   ContributorSession,
   DestinationDraft,
   DestinationRecord,
   DeviceEntry,
   NetworkHealth,
   OutputQuality,
-  PlatformAccount,
   PlatformError,
   Relay,
   Scene,
@@ -108,7 +108,7 @@ type Destinations = {
   platformConnections: Record<string, boolean>;
   platformStatuses: Record<string, string>;
   platformAvailability: Record<string, string>;
-  platformAccounts: PlatformAccount[];
+  platformAccounts: ConnectedPlatformAccount[];
   platformLoading: boolean;
   platformLoadingKey: string | null;
   platformConnectionPendingKey: string | null;

@@ -13,6 +13,7 @@ import {
 import { useMemo } from 'react';
 import { EmptyState } from '../../../ui';
 import { hasNoCanvasSources } from '../../composition';
+import { DestinationsPanel, DestinationsTab, ManageDestinations } from '../../destinations';
 import { useStudio } from '../../runtime';
 import { AudienceCard, GuestRoomSummaryCard, StageFrame, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
@@ -103,7 +104,9 @@ const PANELS: readonly DockPanelDescriptor[] = [
     title: 'Destinations',
     description: 'Connected platforms and RTMP outputs.',
     icon: Radio,
-    content: <EmptyState icon={Radio} title="No destinations" text="Where the program goes when you go Vero." />,
+    tab: <DestinationsTab />,
+    content: <DestinationsPanel />,
+    toolbar: <ManageDestinations />,
   },
   {
     id: 'stream-health',

@@ -1,0 +1,13 @@
+export type NetworkHealthAnswer = {
+  online: boolean;
+  /** Null while offline. */
+  latencyMs: number | null;
+  checkedAt: number;
+  source: string;
+  error?: string;
+};
+
+/** `host`, `port` and `secure` are missing when the address could not be understood. */
+export type RtmpProbeResult =
+  | { ok: true; host: string; port: number; secure: boolean; latencyMs: number }
+  | { ok: false; message: string; host?: string; port?: number; secure?: boolean };

@@ -1,0 +1,95 @@
+import { createServer } from 'node:http';
+import { type AddressInfo, createServer as createTcpServer, Socket } from 'node:net';
+import { afterEach, expect, test, vi } from 'vitest';
+import { mainWindowBridge } from '../../bridge/mainWindow';
+import type { Page } from '../../shell/index';
+import { createBridgeHandlers } from '../ipc/bridgeHandlers';
+import { registerNetworkDiagnosticsHandlers } from './networkHandlers';
+import { parseRtmpEndpoint, probeRtmpEndpoint } from './rtmpProbe';
+
+const ends: (() => void)[] = [];
+afterEach(() => {
+  for (const end of ends.splice(0)) end();
+});
+
+/** Accepts every connection, and never says a word. */
+const startSilentServer = async () => {
+  const server = createTcpServer(() => {});
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  ends.push(() => server.close());
+  return (server.address() as AddressInfo).port;
+};
+
+test.each([
+  ['rtmp://host/app', { ok: true, host: 'host', port: 1935, secure: false }],
+  ['rtmps://host/app', { ok: true, host: 'host', port: 443, secure: true }],
+  ['rtmp://host:0/app', { ok: true, host: 'host', port: 1935, secure: false }],
+  ['rtmp://[::1]:80/app', { ok: true, host: '::1', port: 80, secure: false }],
+  ['https://host', { ok: false, message: 'The server URL must start with rtmp:// or rtmps://.' }],
+  ['rtmp:///app', { ok: false, message: 'The RTMP server host is missing.' }],
+  ['my server', { ok: false, message: 'Enter a valid RTMP or RTMPS server URL.' }],
+  [undefined, { ok: false, message: 'Enter a valid RTMP or RTMPS server URL.' }],
+])('%s is understood', (address, expected) => {
+  expect(parseRtmpEndpoint(address)).toEqual(expected);
+});
+
+test('a server that accepts is reachable; one that speaks no TLS is not safely so', async () => {
+  const port = await startSilentServer();
+  expect(await probeRtmpEndpoint(`rtmp://127.0.0.1:${port}/live`)).toMatchObject({ ok: true, port, secure: false });
+  expect(await probeRtmpEndpoint(`rtmps://127.0.0.1:${port}/live`, { timeoutMs: 1 })).toMatchObject({
+    ok: false,
+    secure: true,
+    message: 'Connection timed out after 500 ms.',
+  });
+});
+
+test('a closed port is told with its reason', async () => {
+  expect(await probeRtmpEndpoint('rtmp://127.0.0.1:1/live')).toMatchObject({
+    ok: false,
+    message: expect.stringContaining('ECONNREFUSED'),
+  });
+});
+
+test('a name that is never found ends too', async () => {
+  vi.useFakeTimers();
+  const probing = probeRtmpEndpoint('rtmp://nowhere/live', { timeoutMs: 20_000, connectTcp: () => new Socket() });
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  expect(await probing).toMatchObject({ ok: false, message: 'Connection timed out after 10000 ms.' });
+});
+
+type Interfaces = ReturnType<typeof import('node:os').networkInterfaces>;
+const wired = { eth0: [{ internal: false, family: 'IPv4' }] } as unknown as Interfaces;
+
+const askHost = async (channel: string, request: object, interfaces: Interfaces, healthAddress = '') => {
+  const bridge = createBridgeHandlers(mainWindowBridge);
+  const warnings: string[] = [];
+  registerNetworkDiagnosticsHandlers({
+    bridge,
+    os: { networkInterfaces: () => interfaces },
+    urls: { serverUrlUser: 'http://127.0.0.1:1/' },
+    env: { VARNELO_HEALTHCHECK_URL: healthAddress },
+    probeRtmpEndpoint,
+    logger: { warn: (_category, line) => warnings.push(line) > 0 },
+  });
+  return { answer: await bridge.call(channel, request, {} as Page), warnings };
+};
+
+test('a server that answers is reached, whatever it says', async () => {
+  const server = createServer((_request, response) => response.writeHead(503).end());
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  ends.push(() => server.close());
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/healthz`;
+  expect((await askHost('network:health', {}, wired, address)).answer).toMatchObject({ online: true });
+  expect((await askHost('network:health', {}, wired)).answer).toMatchObject({ online: false, latencyMs: null });
+  expect((await askHost('network:health', {}, {}, address)).answer).toMatchObject({
+    online: false,
+    error: 'No active network interface',
+  });
+});
+
+test('a failed test is logged without the path, which may hold a key', async () => {
+  const { warnings } = await askHost('network:test-rtmp', { serverUrl: 'rtmp://127.0.0.1:1/live/my-key' }, wired);
+  expect(warnings).toEqual([expect.stringMatching(/host=127\.0\.0\.1 port=1 secure=false message=/)]);
+  expect(warnings.join()).not.toContain('my-key');
+});

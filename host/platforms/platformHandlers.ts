@@ -1,0 +1,51 @@
+import type { mainWindowBridge } from '../../bridge/mainWindow';
+import type { PlatformAccountsAnswer } from '../../bridge/platforms';
+import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from '../api/failures';
+import type { ServerClients } from '../api/serverClients';
+import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import { createConnectedPlatformAccountFetcher } from './accountFetcher';
+import { normalizeAccounts } from './connectedAccounts';
+import { normalizePlatformKey } from './platformKeys';
+
+type Given = {
+  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
+  clients: Pick<ServerClients, 'fetchUserApi'>;
+  /** The token of a request, else that of the host's own session. */
+  tokenFromPayload: (payload: { token?: string }) => string;
+  /** A line of the main window's log. */
+  log: (line: string) => void;
+};
+
+export const registerPlatformHandlers = ({ bridge, clients, tokenFromPayload, log }: Given): void => {
+  const fetchConnectedPlatformAccounts = createConnectedPlatformAccountFetcher({
+    fetchUserApi: clients.fetchUserApi,
+    normalizeAccounts,
+    normalizePlatformKey,
+    logAttempts: (entries) => log(`[platforms] account endpoint attempts: ${entries.join(' | ')}`),
+  });
+
+  bridge.answer('platforms', 'getAccounts', async (request): Promise<PlatformAccountsAnswer> => {
+    log('[platforms] fetching connected platform accounts');
+    try {
+      const { accounts, endpoint } = await fetchConnectedPlatformAccounts(tokenFromPayload(request), {
+        refreshCredentials: request.refreshCredentials === true,
+      });
+      log(`[platforms] loaded ${accounts.length} connected accounts from ${endpoint}`);
+      log('[platforms] synced platform destination images');
+      for (const { platform, pictureURL, destinations } of accounts)
+        for (const destination of destinations)
+          if (!pictureURL && !destination.pictureURL)
+            log(`[platforms] image missing for ${platform}/${destination.destinationId}`);
+      return { ok: true, accounts };
+    } catch (failure) {
+      const message = normalizeAxiosError(failure, 'Unable to load connected platform accounts.');
+      log(`[platforms] ${message}`);
+      return {
+        ok: false,
+        authInvalid: [401, 403].includes(statusOf(failure)) || isMissingOrInvalidVarNeloKey(failure),
+        accounts: [],
+        message,
+      };
+    }
+  });
+};

@@ -1,0 +1,79 @@
+/** Session descriptions: what of an offer is taken, and what the answer says beyond what the library writes. */
+
+import type { Kind } from './peers';
+
+/** One section of an offer, with the format that was taken. */
+export type OfferedMedia = { kind: Kind; mid: string; payloadType: number; parameters: string };
+type Format = { payloadType: number; encoding: string; parameters: string };
+type Direction = 'sendonly' | 'recvonly';
+
+const formatsOf = (section: string): Format[] => {
+  const offered =
+    section
+      .match(/^m=\S+ \S+ \S+ (.*)$/m)?.[1]
+      ?.trim()
+      .split(' ') ?? [];
+  return offered.map((type) => ({
+    payloadType: Number(type),
+    encoding: section.match(new RegExp(`^a=rtpmap:${type} (\\S+)`, 'm'))?.[1]?.toLowerCase() ?? '',
+    parameters: section.match(new RegExp(`^a=fmtp:${type} (.*)$`, 'm'))?.[1]?.trim() ?? '',
+  }));
+};
+export const profileOf = (parameters: string): string | undefined =>
+  parameters.match(/profile-level-id=([0-9a-f]{6})/i)?.[1]?.toLowerCase();
+
+const chooseFormat = (section: string, kind: Kind, wantedProfile: string | undefined): Format | undefined => {
+  const formats = formatsOf(section);
+  if (kind === 'sound') return formats.find(({ encoding }) => encoding === 'opus/48000/2');
+  const usable = formats.filter(
+    ({ encoding, parameters }) => encoding === 'h264/90000' && parameters.includes('packetization-mode=1'),
+  );
+  return usable.find(({ parameters }) => profileOf(parameters) === wantedProfile) ?? usable[0];
+};
+
+const UNWANTED = [
+  // Without these two the browser keeps to the bitrate that the answer names. On one computer there is nothing to
+  // estimate, and an estimate that falls for a moment costs the picture its size.
+  /^a=rtcp-fb:\S+ (transport-cc|goog-remb)/,
+  // The browser finds us. Its own candidates are often names that only a question to the whole network resolves.
+  /^a=(candidate|end-of-candidates)/,
+  /^a=extmap/,
+];
+
+const narrowSection = (section: string, { payloadType }: Format, direction: Direction): string =>
+  section
+    .split('\r\n')
+    .filter((line) => {
+      const about = line.match(/^a=(?:rtpmap|fmtp|rtcp-fb):(\d+)/)?.[1];
+      if (about !== undefined && Number(about) !== payloadType) return false;
+      return !UNWANTED.some((unwanted) => unwanted.test(line));
+    })
+    .join('\r\n')
+    .replace(/^(m=\S+ \S+ \S+) .*$/m, `$1 ${payloadType}`)
+    .replace(/^a=sendrecv$/m, `a=${direction}`);
+
+/**
+ * Leaves one format in each section: H.264 with packetization mode 1 for the picture, Opus for the sound. Media goes
+ * one way, also when the browser offers both.
+ */
+export const narrowOffer = (offer: string, direction: Direction, wantedProfile?: string) => {
+  const [session = '', ...sections] = offer.replace(/\r?\n/g, '\r\n').split(/^(?=m=)/m);
+  const media: OfferedMedia[] = [];
+  const narrowed = sections.map((section) => {
+    const kind = section.startsWith('m=video') ? 'picture' : 'sound';
+    const format = chooseFormat(section, kind, wantedProfile);
+    const mid = section.match(/^a=mid:(\S+)/m)?.[1];
+    if (!format || mid === undefined) throw new Error('The offer must hold H.264 with packetization mode 1, and Opus.');
+    media.push({ kind, mid, payloadType: format.payloadType, parameters: format.parameters });
+    return narrowSection(section, format, direction);
+  });
+  if (media.length === 0) throw new Error('The offer holds no picture and no sound.');
+  return { description: session + narrowed.join(''), media };
+};
+
+/** A browser begins with 300 kbit/s and makes the picture smaller to fit, unless the answer tells it better. */
+export const withBitrates = (answer: string, maxBitrateKbps: number): string =>
+  answer.replace(
+    /^a=fmtp:\S+ .*packetization-mode=1[^\r\n]*/gm,
+    `$&;x-google-min-bitrate=${maxBitrateKbps};x-google-start-bitrate=${maxBitrateKbps}`,
+  );

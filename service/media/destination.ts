@@ -1,0 +1,122 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+
+export type RtmpDestination = {
+  destinationId: string;
+  /** The whole address with its stream key: never log it, never show it in an event's message. */
+  url: string;
+};
+export type DestinationState = { isSending: boolean; message: string };
+
+const RETRY_AFTER_MS = [1000, 2000, 5000, 10_000];
+/** FFmpeg reads on only while the address takes what it sends. */
+const STALLED_AFTER_MS = 10_000;
+const END_WITHIN_MS = 2000;
+/** FFmpeg would also write files, and more. */
+const RTMP_ADDRESS = /^rtmps?:\/\//i;
+
+/** FFmpeg copies the picture and turns the sound into AAC, kept in step when the sender's two clocks drift apart. */
+const forwardTo = (url: string): ChildProcess =>
+  // The parent's death ends it, also when the service was killed and could not.
+  spawn(
+    'setpriv',
+    [
+      ...['--pdeathsig', 'KILL', 'ffmpeg', '-hide_banner', '-loglevel', 'error'],
+      ...['-progress', 'pipe:1', '-stats_period', '1'],
+      ...['-probesize', '32768', '-analyzeduration', '0', '-f', 'matroska', '-i', 'pipe:0'],
+      // A changed picture size reaches the destination as a new header inside the stream.
+      ...['-map', '0:v', '-c:v', 'copy', '-bsf:v', 'extract_extradata'],
+      ...['-map', '0:a', '-af', 'aresample=async=1000', '-c:a', 'aac', '-b:a', '192k', '-ar', '48000', '-ac', '2'],
+      ...['-max_interleave_delta', '1000000', '-flvflags', 'no_duration_filesize', '-f', 'flv', url],
+    ],
+    { stdio: ['pipe', 'pipe', 'ignore'] },
+  );
+
+type Given = {
+  url: string;
+  /** What a new connection begins with; nothing until a key picture has arrived. */
+  streamStart: () => Buffer | undefined;
+  onNeedsKeyFrame: () => void;
+  onState: (state: DestinationState) => void;
+};
+
+/** One address that the program is forwarded to. It is tried again for as long as it exists. */
+export const createDestination = ({ url, streamStart, onNeedsKeyFrame, onState }: Given) => {
+  let forwarder: ChildProcess | undefined;
+  let retry: NodeJS.Timeout | undefined;
+  let failures = 0;
+  let hasFailed = false;
+  let isEnded = false;
+  let readAllAt = 0;
+
+  const fail = (message: string) => {
+    const delay = RETRY_AFTER_MS[Math.min(failures, RETRY_AFTER_MS.length - 1)];
+    failures += 1;
+    retry = setTimeout(() => {
+      retry = undefined;
+      onNeedsKeyFrame();
+    }, delay);
+    if (hasFailed) return;
+    hasFailed = true;
+    onState({ isSending: false, message });
+  };
+
+  const start = (): ChildProcess => {
+    const child = forwardTo(url);
+    let sentBytes = 0;
+    child.stdin?.on('error', () => {
+      // It has ended; `exit` follows.
+    });
+    child.stdout?.on('data', (progress: Buffer) => {
+      const total = Number(progress.toString().match(/total_size=(\d+)/)?.[1] ?? 0);
+      if (total <= sentBytes) return;
+      sentBytes = total;
+      failures = 0;
+      if (!hasFailed) return;
+      hasFailed = false;
+      onState({ isSending: true, message: 'The destination receives the stream again.' });
+    });
+    const onEnd = () => {
+      if (forwarder !== child) return;
+      forwarder = undefined;
+      if (isEnded) return;
+      fail(
+        sentBytes > 0 ? 'The connection to the destination was lost.' : 'The destination did not accept the stream.',
+      );
+    };
+    child.on('exit', onEnd);
+    child.on('error', onEnd);
+    return child;
+  };
+
+  return {
+    write: (block: Buffer, isKeyPicture: boolean) => {
+      if (isEnded || retry) return;
+      if (!forwarder) {
+        const beginning = isKeyPicture && streamStart();
+        if (!beginning) return;
+        if (!RTMP_ADDRESS.test(url)) {
+          fail('The address of the destination is not an RTMP address.');
+          return;
+        }
+        forwarder = start();
+        forwarder.stdin?.write(beginning);
+        readAllAt = Date.now();
+      }
+      if (!forwarder.stdin?.writableLength) readAllAt = Date.now();
+      if (Date.now() - readAllAt > STALLED_AFTER_MS) forwarder.kill('SIGKILL');
+      else forwarder.stdin?.write(block);
+    },
+    end: async () => {
+      isEnded = true;
+      clearTimeout(retry);
+      const child = forwarder;
+      if (!child || child.exitCode !== null || child.signalCode !== null) return;
+      const ended = new Promise((resolve) => child.once('exit', resolve));
+      const force = setTimeout(() => child.kill('SIGKILL'), END_WITHIN_MS);
+      child.stdin?.end();
+      await ended;
+      clearTimeout(force);
+    },
+  };
+};
+export type Destination = ReturnType<typeof createDestination>;

@@ -1,0 +1,85 @@
+import { createDestination, type Destination, type DestinationState, type RtmpDestination } from './destination';
+import type { TimedPicture, TimedSound } from './intake';
+import { pictureBlock, soundBlock, streamStart } from './matroska';
+
+/** 20 ms of Opus that holds nothing. */
+const SILENCE = Buffer.from([0xfc, 0xff, 0xfe]);
+const SILENCE_MS = 20;
+/** An Opus decoder gives each sound this much later than it was. */
+const OPUS_DELAY_MS = 6.5;
+/** Sound arrives a little later than its picture; only what is later than this is missing. */
+const SOUND_IS_MISSING_AFTER_MS = 600;
+const FILL_UNTIL_MS = 300;
+/** A browser sends a key picture only when asked; viewers of the destinations could not begin to watch. */
+const KEY_PICTURE_EVERY_MS = 2000;
+
+type Given = {
+  video: { width: number; height: number; frameRate: number };
+  onNeedsKeyFrame: () => void;
+  onState: (destinationId: string, state: DestinationState) => void;
+};
+
+/** Sends one program to every selected address. The addresses share the bytes and nothing else. */
+export const createForwarding = ({ video, onNeedsKeyFrame, onState }: Given) => {
+  const openedAt = Date.now();
+  const destinations = new Map<string, { url: string; destination: Destination }>();
+  let parameterSets: Buffer | undefined;
+  let lastPictureAt = -1;
+  let lastSoundAt: number | undefined;
+  let leaving: Promise<unknown> = Promise.resolve();
+
+  const keyPictures = setInterval(() => {
+    if (destinations.size > 0) onNeedsKeyFrame();
+  }, KEY_PICTURE_EVERY_MS);
+
+  const writeAll = (block: Buffer, isKeyPicture: boolean) => {
+    for (const { destination } of destinations.values()) destination.write(block, isKeyPicture);
+  };
+  const writeSound = (at: number, bytes: Buffer) => {
+    // Sound whose place silence has taken comes too late: time must not go backwards.
+    if (lastSoundAt === undefined || at <= lastSoundAt) return;
+    lastSoundAt = at;
+    writeAll(soundBlock(at, bytes), false);
+  };
+  /** A platform refuses a stream without sound, and FFmpeg would hold the picture back to wait for it. */
+  const fillMissingSound = (pictureAt: number) => {
+    lastSoundAt ??= pictureAt;
+    if (pictureAt - lastSoundAt < SOUND_IS_MISSING_AFTER_MS) return;
+    const from = Math.max(lastSoundAt + SILENCE_MS, pictureAt - SOUND_IS_MISSING_AFTER_MS);
+    for (let at = from; at < pictureAt - FILL_UNTIL_MS; at += SILENCE_MS) writeSound(at, SILENCE);
+  };
+
+  const add = ({ destinationId, url }: RtmpDestination) => {
+    const destination = createDestination({
+      url,
+      streamStart: () => parameterSets && streamStart({ ...video, parameterSets }),
+      onNeedsKeyFrame,
+      onState: (state) => onState(destinationId, state),
+    });
+    destinations.set(destinationId, { url, destination });
+  };
+
+  return {
+    picture: ({ atMs, isKey, bytes, parameterSets: found }: TimedPicture) => {
+      if (found.length > 0) parameterSets = found;
+      lastPictureAt = Math.max(lastPictureAt + 1, Math.round(atMs - openedAt));
+      writeAll(pictureBlock(lastPictureAt, isKey, bytes), isKey);
+      fillMissingSound(lastPictureAt);
+    },
+    sound: ({ atMs, bytes }: TimedSound) => writeSound(Math.max(0, Math.round(atMs - openedAt - OPUS_DELAY_MS)), bytes),
+    setDestinations: (wanted: readonly RtmpDestination[]) => {
+      const ending = [...destinations].filter(
+        ([id, { url }]) => !wanted.some((other) => other.destinationId === id && other.url === url),
+      );
+      for (const [id] of ending) destinations.delete(id);
+      for (const one of wanted) if (!destinations.has(one.destinationId)) add(one);
+      onNeedsKeyFrame();
+      leaving = Promise.all([leaving, ...ending.map(([, { destination }]) => destination.end())]);
+    },
+    end: async () => {
+      clearInterval(keyPictures);
+      await Promise.all([leaving, ...[...destinations.values()].map(({ destination }) => destination.end())]);
+      destinations.clear();
+    },
+  };
+};

@@ -1,0 +1,141 @@
+import type { ConnectedPlatformAccount, DestinationRecord, PlatformDestination } from '../../../../bridge/platforms';
+import { isApiPlatform } from '../platforms/catalogue';
+import { isUsableAccount } from '../records/accounts';
+import { firstPresent, trimmed } from '../records/texts';
+
+export type AccountsOutcome = 'ok' | 'transient' | 'auth-invalid';
+export type PlatformAvailability = 'connected' | 'not-connected' | 'temporarily-unavailable';
+
+export type PlatformAccountsRefresh = {
+  outcome: AccountsOutcome;
+  authInvalid: boolean;
+  accounts: ConnectedPlatformAccount[];
+  platformStates: Record<string, PlatformAvailability>;
+  destinations: DestinationRecord[];
+  deselectedDestinationIds: string[];
+  temporarilyUnavailable: boolean;
+};
+
+type Given = {
+  outcome: AccountsOutcome;
+  accounts: ConnectedPlatformAccount[];
+  previousAccounts: ConnectedPlatformAccount[];
+  loginPlatforms: readonly string[];
+  destinations: DestinationRecord[];
+};
+
+/** What an answer about the connected accounts changes. A service that cannot be reached takes nothing away. */
+export const reconcilePlatformAccounts = (given: Given): PlatformAccountsRefresh => {
+  const { outcome, previousAccounts, loginPlatforms, destinations } = given;
+  const statesFor = (accounts: ConnectedPlatformAccount[], withAccount: PlatformAvailability) =>
+    Object.fromEntries(
+      loginPlatforms.map((key) => [
+        key,
+        accounts.some(({ platform }) => platform === key) ? withAccount : ('not-connected' as const),
+      ]),
+    );
+  const unchanged = { outcome, destinations, deselectedDestinationIds: [], temporarilyUnavailable: false };
+
+  if (outcome === 'auth-invalid')
+    return { ...unchanged, authInvalid: true, accounts: [], platformStates: statesFor([], 'not-connected') };
+  if (outcome === 'transient')
+    return {
+      ...unchanged,
+      authInvalid: false,
+      accounts: previousAccounts,
+      platformStates: statesFor(previousAccounts, 'temporarily-unavailable'),
+      temporarilyUnavailable: previousAccounts.length > 0,
+    };
+
+  const accounts = given.accounts.filter(isUsableAccount);
+  const hasLostItsAccount = ({ type, accountId, enabled, status }: DestinationRecord) =>
+    type !== 'rtmp' &&
+    Boolean(accountId) &&
+    !accounts.some((account) => account.accountId === accountId) &&
+    (enabled || status !== 'Offline');
+  return {
+    ...unchanged,
+    authInvalid: false,
+    accounts,
+    platformStates: statesFor(accounts, 'connected'),
+    destinations: destinations.map((destination) =>
+      hasLostItsAccount(destination) ? { ...destination, enabled: false, status: 'Offline' } : destination,
+    ),
+    deselectedDestinationIds: destinations.filter(hasLostItsAccount).map(({ id }) => id),
+  };
+};
+
+export const platformAccountDisplayName = (
+  account: Partial<ConnectedPlatformAccount>,
+  entry: Partial<PlatformDestination>,
+): string => firstPresent(account.displayName, account.accountName, account.username, entry.destinationName);
+
+export const isPlatformDestinationMatch = (
+  destination: DestinationRecord,
+  account: Pick<ConnectedPlatformAccount, 'platform'>,
+  entry: Pick<PlatformDestination, 'destinationId'>,
+): boolean =>
+  destination.type === 'platform' &&
+  destination.platform === account.platform &&
+  trimmed(destination.externalId) === trimmed(entry.destinationId);
+
+const described = (account: ConnectedPlatformAccount, entry: PlatformDestination) => {
+  const destinationName = firstPresent(entry.destinationName, entry.serviceName, entry.userNames, entry.destinationId);
+  return {
+    accountName: platformAccountDisplayName(account, entry),
+    accountId: account.accountId,
+    destinationName,
+    serviceName: entry.serviceName || destinationName,
+    userNames: entry.userNames || destinationName,
+    accountPictureURL: account.pictureURL,
+    destinationPictureURL: entry.pictureURL,
+    destinationType: entry.destinationType,
+  };
+};
+
+/** The record itself when nothing is new, so that nobody draws it again. */
+const selectedOnServer = (destination: DestinationRecord, known: ReturnType<typeof described>): DestinationRecord => {
+  const names = Object.keys(known) as (keyof typeof known)[];
+  const missing = names.filter((name) => !destination[name] && known[name]);
+  const status = destination.status === 'VERO' ? 'VERO' : 'Ready';
+  if (missing.length === 0 && destination.enabled && destination.status === status) return destination;
+  return {
+    ...destination,
+    ...Object.fromEntries(missing.map((name) => [name, known[name]])),
+    enabled: true,
+    status,
+  };
+};
+
+const mergeOne = (
+  destinations: DestinationRecord[],
+  account: ConnectedPlatformAccount,
+  entry: PlatformDestination,
+): DestinationRecord[] => {
+  const match = destinations.find((destination) => isPlatformDestinationMatch(destination, account, entry));
+  const replaced = (next: DestinationRecord) =>
+    next === match ? destinations : destinations.map((destination) => (destination === match ? next : destination));
+  if (entry.isSelected === false) return match?.enabled ? replaced({ ...match, enabled: false }) : destinations;
+
+  const known = described(account, entry);
+  if (match) return replaced(selectedOnServer(match, known));
+  const { platform, accountId } = account;
+  const id = `server-selected:${platform}:${accountId}:${entry.destinationId}`;
+  const name = `${platform} - ${known.destinationName}`;
+  const externalId = String(entry.destinationId);
+  return [
+    ...destinations,
+    { id, name, type: 'platform', platform, ...known, externalId, enabled: true, status: 'Ready' },
+  ];
+};
+
+/** Takes over what the operator has selected on another device. The same list when nothing changes. */
+export const mergeServerSelectedDestinations = (
+  destinations: DestinationRecord[],
+  accounts: readonly ConnectedPlatformAccount[],
+): DestinationRecord[] =>
+  accounts
+    .filter(({ platform }) => isApiPlatform(platform))
+    .flatMap((account) => account.destinations.map((entry) => ({ account, entry })))
+    .filter(({ entry }) => typeof entry.isSelected === 'boolean' && trimmed(entry.destinationId))
+    .reduce((merged, { account, entry }) => mergeOne(merged, account, entry), destinations);

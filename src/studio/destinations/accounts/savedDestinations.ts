@@ -1,0 +1,134 @@
+import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/platforms';
+import { platformLabel } from '../platforms/catalogue';
+import { dropServerDeselectedIds, stableDestinationId } from '../records/selection';
+import { fieldsOf, isRecord, trimmed } from '../records/texts';
+import { type Offer, offersById } from './offers';
+
+/** What outlives a launch. Stream keys do not: the page's storage is readable text. */
+export type SavedDestinations = { destinations: DestinationRecord[]; selectedStableDestinationIds: string[] };
+
+type Storage = Pick<globalThis.Storage, 'getItem' | 'setItem'>;
+
+const keyOf = (userId: string) => `varnelo-desktop-destinations-v1:${userId}`;
+
+const readRtmpEndpoint = (value: unknown): DestinationRecord[] => {
+  if (!isRecord(value) || value.platform === 'varnelo' || !trimmed(value.id)) return [];
+  const { streamKey: _unread, veroStatus: _ended, veroError: _told, ...endpoint } = value;
+  const platform = trimmed(value.platform) || 'rtmp';
+  // Without its key it can go nowhere until the operator has given that again.
+  return [
+    {
+      ...endpoint,
+      id: trimmed(value.id),
+      name: String(value.name ?? ''),
+      type: 'rtmp',
+      platform,
+      enabled: false,
+      status: 'Ready',
+    },
+  ];
+};
+
+const parse = (text: string | null): unknown => {
+  try {
+    return JSON.parse(text ?? '');
+  } catch {
+    return undefined;
+  }
+};
+
+export const readSavedDestinations = (text: string | null): SavedDestinations => {
+  const { rtmpEndpoints, selectedStableDestinationIds } = fieldsOf(parse(text));
+  return {
+    destinations: Array.isArray(rtmpEndpoints) ? rtmpEndpoints.flatMap(readRtmpEndpoint) : [],
+    selectedStableDestinationIds: Array.isArray(selectedStableDestinationIds)
+      ? selectedStableDestinationIds.filter((id) => typeof id === 'string')
+      : [],
+  };
+};
+
+/** `waitingIds`: what was selected earlier, while the accounts that offer it have not been read yet. */
+export const writeSavedDestinations = (
+  destinations: readonly DestinationRecord[],
+  waitingIds: readonly string[] = [],
+): string =>
+  JSON.stringify({
+    rtmpEndpoints: destinations
+      .filter(({ type }) => type === 'rtmp')
+      .map(({ streamKey: _secret, ...endpoint }) => ({ ...endpoint, enabled: false })),
+    selectedStableDestinationIds: [
+      ...new Set([
+        ...destinations
+          .filter(({ enabled }) => enabled)
+          .map(stableDestinationId)
+          .filter(Boolean),
+        ...waitingIds,
+      ]),
+    ],
+  });
+
+export const loadSavedDestinations = (storage: Storage, userId: string): SavedDestinations => {
+  if (!userId) return readSavedDestinations(null);
+  try {
+    return readSavedDestinations(storage.getItem(keyOf(userId)));
+  } catch {
+    return readSavedDestinations(null);
+  }
+};
+
+export const saveDestinations = (
+  storage: Storage,
+  userId: string,
+  ...saved: Parameters<typeof writeSavedDestinations>
+): void => {
+  if (!userId) return;
+  try {
+    storage.setItem(keyOf(userId), writeSavedDestinations(...saved));
+  } catch {
+    // The selection then lasts as long as this launch.
+  }
+};
+
+const slug = (text: string) => text.replace(/\s+/g, '-').toLowerCase();
+
+const restored = ({ account, entry }: Offer): DestinationRecord => {
+  const { platform } = account;
+  const destinationName = entry.destinationName || entry.destinationId;
+  return {
+    id: slug(`${platform}-${entry.destinationId}-restored`),
+    name: `${platformLabel(platform)} - ${destinationName}`,
+    type: 'platform',
+    platform,
+    accountName: account.accountName,
+    accountId: account.accountId,
+    destinationName: entry.destinationName,
+    serviceName: entry.serviceName || entry.destinationName,
+    userNames: entry.userNames || entry.destinationName,
+    accountPictureURL: account.pictureURL,
+    destinationPictureURL: entry.pictureURL,
+    destinationType: entry.destinationType,
+    externalId: entry.destinationId,
+    enabled: true,
+    status: 'Ready',
+  };
+};
+
+/** Selects again what was selected when the Studio last ended, as far as it is still there. */
+export const applySavedSelection = (
+  destinations: DestinationRecord[],
+  accounts: readonly ConnectedPlatformAccount[],
+  savedIds: readonly string[],
+): DestinationRecord[] => {
+  const offers = offersById(accounts);
+  const selected = new Set(dropServerDeselectedIds(savedIds, accounts).filter((id) => offers.has(id)));
+  const known = new Set(destinations.map(stableDestinationId));
+  const missing = [...selected].filter((id) => !known.has(id)).flatMap((id) => offers.get(id) ?? []);
+  return [
+    ...destinations.map((destination) =>
+      selected.has(stableDestinationId(destination))
+        ? { ...destination, enabled: true, status: 'Ready' as const }
+        : destination,
+    ),
+    ...missing.map(restored),
+  ];
+};

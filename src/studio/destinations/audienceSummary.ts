@@ -1,0 +1,102 @@
+import type { DestinationRecord } from '../../../bridge/platforms';
+import { PLATFORM_CATALOGUE } from './platforms/catalogue';
+import { firstPresent } from './records/texts';
+
+export type ViewerSample = { at: number; count: number };
+type ViewCounts = Record<string, { count?: unknown; platform?: string; destinationId?: string } | undefined>;
+
+export type AudienceInput = {
+  viewCount: ViewCounts;
+  destinations: readonly DestinationRecord[];
+  samples: readonly ViewerSample[];
+  isVero: boolean;
+  peakViewers: number;
+  chatMessagesTotal: number;
+  reactionCount: number;
+  now?: number;
+};
+export type AudienceShare = { key: string; name: string; platform: string; count: number; share: number };
+export type ViewerChart = { bars: ViewerSample[]; from: number; to: number; max: number };
+export type AudienceSummary = {
+  viewersNow: number;
+  peak: number;
+  watchMs: number;
+  watchLabel: string;
+  messages: number;
+  reactions: number;
+  byDestination: AudienceShare[];
+  chart: ViewerChart;
+};
+
+const BAR_MS = 15_000;
+const MOST_BARS = 48;
+
+const OTHER_LABELS: Record<string, string> = { varnelo: 'VarNelo', vimeo: 'Vimeo', amazonVero: 'Amazon Live' };
+
+/** Also for platforms that only other devices of the account can send to. */
+export const audiencePlatformLabel = (key: string): string =>
+  PLATFORM_CATALOGUE.find((entry) => entry.key === key)?.label ??
+  OTHER_LABELS[key] ??
+  (key ? key.charAt(0).toUpperCase() + key.slice(1) : 'Other');
+
+const atLeastNone = (count: unknown): number => Math.max(0, Number(count) || 0);
+
+const watchLabel = (watchMs: number): string => {
+  const minutes = Math.floor(watchMs / 60_000);
+  return minutes < 60 ? `${minutes} min` : `${Math.floor(minutes / 60)} h ${String(minutes % 60).padStart(2, '0')} min`;
+};
+
+const chartOf = (samples: readonly ViewerSample[], endsAt: number): ViewerChart => {
+  const [first] = samples;
+  if (!first) return { bars: [], from: endsAt, to: endsAt, max: 0 };
+  const from = first.at;
+  const to = Math.max(endsAt, from);
+  const barCount = to === from ? 1 : Math.min(MOST_BARS, Math.max(2, Math.ceil((to - from) / BAR_MS) + 1));
+  const bars = Array.from({ length: barCount }, (_, index) => {
+    const at = barCount === 1 ? to : from + ((to - from) * index) / (barCount - 1);
+    return { at, count: samples.findLast((sample) => sample.at <= at)?.count ?? 0 };
+  });
+  return { bars, from, to, max: Math.max(...bars.map(({ count }) => count)) };
+};
+
+export const summarizeAudience = (input: AudienceInput): AudienceSummary => {
+  const { viewCount, destinations, isVero, now = Date.now() } = input;
+  const isTotal = (key: string) => key.toLowerCase() === 'total';
+  const entries = Object.entries(viewCount);
+
+  const rows = entries
+    .filter(([key, entry]) => !isTotal(key) && entry?.platform !== 'all')
+    .map(([key, entry]) => {
+      const platform = entry?.platform || 'other';
+      const id = entry?.destinationId || key;
+      const destination = destinations.find((candidate) => candidate.id === id || candidate.externalId === id);
+      const label = firstPresent(destination?.destinationName, destination?.accountName, destination?.name);
+      const name = [audiencePlatformLabel(platform), label].filter(Boolean).join(' · ');
+      return { key, name, platform, count: atLeastNone(entry?.count) };
+    });
+  const sum = rows.reduce((total, { count }) => total + count, 0);
+  const viewersNow = Math.max(sum, atLeastNone(entries.find(([key]) => isTotal(key))?.[1]?.count));
+  if (viewersNow > sum) rows.push({ key: 'other', name: 'Other', platform: 'other', count: viewersNow - sum });
+
+  const samples = input.samples
+    .map(({ at, count }) => ({ at, count: atLeastNone(count) }))
+    .sort((one, other) => one.at - other.at);
+  const endsAt = isVero ? now : (samples.at(-1)?.at ?? now);
+  const watchMs = samples.reduce(
+    (total, { at, count }, index) => total + Math.max(0, (samples[index + 1]?.at ?? endsAt) - at) * count,
+    0,
+  );
+
+  return {
+    viewersNow,
+    peak: Math.max(atLeastNone(input.peakViewers), viewersNow),
+    watchMs,
+    watchLabel: watchLabel(watchMs),
+    messages: atLeastNone(input.chatMessagesTotal),
+    reactions: atLeastNone(input.reactionCount),
+    byDestination: rows
+      .map((row) => ({ ...row, share: viewersNow ? row.count / viewersNow : 0 }))
+      .sort((one, other) => other.count - one.count),
+    chart: chartOf(samples, endsAt),
+  };
+};

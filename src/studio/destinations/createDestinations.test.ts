@@ -1,0 +1,219 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { PlatformAccountsAnswer } from '../../../bridge/platforms';
+import { readStudioCapabilities } from '../../config/studioCapabilities';
+import { createStore, patch } from '../../store';
+import { createDefaultStudioState, createNotices, type StudioState } from '../runtime';
+import { createDestinations } from './createDestinations';
+import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from './testRecords';
+
+const KEY = 'varnelo-desktop-destinations-v1:u1';
+const draft = { name: 'Hall', rtmpUrl: 'rtmp://127.0.0.1:1935/live', streamKey: 'hall-key', accountId: '' };
+const outage: PlatformAccountsAnswer = { ok: false, message: 'Down.', accounts: [] };
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const launch = (
+  given: { saved?: string; state?: Partial<StudioState>; platforms?: VarNeloBridge['platforms'] } = {},
+) => {
+  const stored = new Map(given.saved ? [[KEY, given.saved]] : []);
+  const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...given.state });
+  const log: string[] = [];
+  const onAuthInvalid = vi.fn();
+  let answer: PlatformAccountsAnswer = { ok: true, accounts: [connectedAccount()] };
+  const getAccounts = vi.fn(async () => answer);
+  const bridge = { platforms: { getAccounts, ...given.platforms } } as VarNeloBridge;
+  const destinations = createDestinations({
+    store,
+    bridge,
+    capabilities: { ...readStudioCapabilities({}), platformAccountConnection: Boolean(given.platforms) },
+    userId: 'u1',
+    session: () => ({ token: 'token', user: null }),
+    notices: createNotices(store),
+    addLog: (line) => log.push(line),
+    onAuthInvalid,
+    storage: {
+      getItem: (key: string) => stored.get(key) ?? null,
+      setItem: (key: string, value: string) => stored.set(key, value),
+    } as unknown as Storage,
+  });
+  return {
+    ...destinations,
+    state: store.getState,
+    set: (fields: Partial<StudioState>) => patch(store, fields),
+    log,
+    onAuthInvalid,
+    getAccounts,
+    answerWith: (next: PlatformAccountsAnswer) => {
+      answer = next;
+    },
+    saved: () => stored.get(KEY),
+  };
+};
+
+test('a server and a chosen channel are there after a restart, the key is not', async () => {
+  const first = launch();
+  await first.refreshPlatformAccounts();
+  first.actions.updateDestinationDraft(draft);
+  first.actions.addRtmpDestination();
+  first.actions.addPlatformDestination('youtube', { externalId: 'UC1', accountId: 'y1', name: 'Harbour Nights' });
+  first.dispose();
+  expect(first.saved()).not.toContain('hall-key');
+
+  const second = launch({ saved: first.saved() });
+  second.answerWith(outage);
+  expect(await second.refreshPlatformAccounts()).toBe(false);
+  second.actions.toggleDestination(second.state().destinations[0]?.id ?? '');
+  second.dispose();
+
+  // The service was down for a whole launch.
+  const third = launch({ saved: second.saved() });
+  await third.refreshPlatformAccounts();
+  expect(third.state().destinations).toMatchObject([
+    { name: 'Hall', rtmpUrl: draft.rtmpUrl, enabled: false },
+    { externalId: 'UC1', enabled: true },
+  ]);
+});
+
+test.each([
+  {
+    name: 'twice the same key',
+    fields: { streamKey: ' hall-key ' },
+    line: 'The Stream Key that you entered already exists',
+  },
+  { name: 'no port', fields: { rtmpUrl: 'rtmp://127.0.0.1/live', streamKey: 'b' }, line: 'Server URL is not valid' },
+])('$name: nothing is added, and the form stays filled', ({ fields, line }) => {
+  const { actions, state, log } = launch({ state: { destinations: [rtmpDestination()] } });
+  actions.updateDestinationDraft({ ...draft, ...fields });
+  actions.addRtmpDestination();
+  expect(state().destinations).toHaveLength(1);
+  expect(state().destinationDraft).toMatchObject(fields);
+  expect(log.join()).toContain(line);
+  expect(log.join()).not.toContain('hall-key');
+});
+
+test('a server without a name gets a number; one of Instagram needs its account', () => {
+  const { actions, state } = launch({
+    state: { destinations: [rtmpDestination(), rtmpDestination({ id: '2', streamKey: 'b' })] },
+  });
+  actions.updateDestinationDraft({ ...draft, name: '', streamKey: 'c' });
+  actions.addRtmpDestination();
+  expect(state().destinations[2]).toMatchObject({ name: 'Custom RTMP 3', platform: 'rtmp', enabled: true });
+  expect(state().destinationDraft.streamKey).toBe('');
+
+  actions.setHubPlatform('instagram');
+  actions.updateDestinationDraft({ ...draft, streamKey: 'd' });
+  actions.addRtmpDestination();
+  expect(state().noticeModal?.text).toBe('Select a connected Instagram account before adding this destination.');
+  expect(state().destinations).toHaveLength(3);
+});
+
+test('an edit keeps place and selection, and cannot touch what is on air', () => {
+  const hall = rtmpDestination({ enabled: false });
+  const { actions, state, set, log } = launch({ state: { destinations: [hall, platformDestination()] } });
+  actions.beginEditRtmpDestination(hall.id);
+  actions.updateDestinationDraft({ name: 'Quay', streamKey: 'quay-key' });
+  actions.updateRtmpDestination();
+  expect(state().destinations[0]).toEqual({ ...hall, name: 'Quay', streamKey: 'quay-key' });
+  expect(state().editingDestinationId).toBeNull();
+  expect(log.at(-1)).toBe('[rtmp] updated destination "Quay" (streamKey=••••••)');
+
+  set({ destinations: [{ ...hall, veroStatus: 'unconfirmed' }] });
+  actions.beginEditRtmpDestination(hall.id);
+  expect(state()).toMatchObject({ editingDestinationId: null, noticeModal: { title: 'Destination is live' } });
+});
+
+test('whoever works for another production changes nothing of their own', () => {
+  const { actions, state, set } = launch({ state: { destinations: [platformDestination()] } });
+  set({ contributorSession: { ...state().contributorSession, phase: 'vero' } });
+  const before = state().destinations;
+  actions.toggleDestination(platformDestination().id);
+  actions.removeDestination(platformDestination().id);
+  actions.addPlatformDestination('twitch', { name: 'x' });
+  actions.addRtmpDestination();
+  actions.openBroadcastHub();
+  expect(state().destinations).toBe(before);
+  expect(state()).toMatchObject({ broadcastHubOpen: false, noticeModal: { title: 'Owner controls unavailable' } });
+});
+
+test('a destination that the platform would refuse is not switched on', () => {
+  const entry = accountEntry({ isAllowedStream: false });
+  const { actions, state } = launch({
+    state: {
+      destinations: [platformDestination({ enabled: false }), rtmpDestination({ enabled: false })],
+      platformAccounts: [connectedAccount({ destinations: [entry] })],
+    },
+  });
+  for (const { id } of state().destinations) actions.toggleDestination(id);
+  expect(state().destinations.map(({ enabled }) => enabled)).toEqual([false, true]);
+  expect(state().noticeModal?.title).toBe('YouTube Disclaimer');
+});
+
+test('choosing the same twice is choosing once, also for an account that lists nothing', async () => {
+  const { actions, state, getAccounts, answerWith } = launch();
+  answerWith({ ok: true, accounts: [connectedAccount({ destinations: [] })] });
+  const item = { externalId: 'y1', accountId: 'y1', name: 'Harbour Radio' };
+  actions.addPlatformDestination('youtube', item);
+  actions.addPlatformDestination('youtube', item);
+  await vi.runAllTimersAsync();
+  expect(getAccounts).toHaveBeenCalledTimes(1);
+  expect(state().destinations).toMatchObject([{ name: 'YouTube - Harbour Radio', enabled: true }]);
+});
+
+test('an outage takes nothing away, a lost account its own destinations', async () => {
+  const { state, refreshPlatformAccounts, answerWith, getAccounts } = launch({
+    state: { destinations: [platformDestination(), rtmpDestination()] },
+  });
+  await Promise.all([refreshPlatformAccounts(), refreshPlatformAccounts()]);
+  expect(getAccounts).toHaveBeenCalledTimes(1);
+  const before = state();
+  answerWith(outage);
+  await refreshPlatformAccounts();
+  expect(state().destinations).toEqual(before.destinations);
+  expect(state().platformConnections).toEqual(before.platformConnections);
+  expect(state()).toMatchObject({
+    platformError: { message: 'Down.' },
+    platformAvailability: { youtube: 'temporarily-unavailable', twitch: 'not-connected' },
+  });
+
+  answerWith({ ok: true, accounts: [connectedAccount({ needsReauth: true })] });
+  await refreshPlatformAccounts();
+  expect(state().destinations.map(({ enabled, status }) => [enabled, status])).toEqual([
+    [false, 'Offline'],
+    [true, 'Ready'],
+  ]);
+  expect(state()).toMatchObject({ platformError: null, platformConnections: { youtube: false } });
+});
+
+test('a rejected session signs out, unless the Studio has ended meanwhile', async () => {
+  const { refreshPlatformAccounts, answerWith, onAuthInvalid, dispose } = launch();
+  answerWith({ ...outage, authInvalid: true });
+  await refreshPlatformAccounts();
+  expect(onAuthInvalid).toHaveBeenCalledTimes(1);
+  const late = refreshPlatformAccounts();
+  dispose();
+  await late;
+  expect(onAuthInvalid).toHaveBeenCalledTimes(1);
+});
+
+test('an account on air is not disconnected; another takes its destinations along', async () => {
+  const logout = vi.fn(async () => ({ ok: true as const }));
+  const { actions, state, set } = launch({
+    platforms: { logout } as unknown as VarNeloBridge['platforms'],
+    state: { destinations: [platformDestination(), rtmpDestination()], platformAccounts: [connectedAccount()] },
+  });
+  set({ isStartingVero: true });
+  await actions.logoutPlatformAccount('youtube', 'y1');
+  expect(state().noticeModal?.title).toBe('Stop broadcasting before disconnecting');
+  expect(logout).not.toHaveBeenCalled();
+
+  set({ isStartingVero: false });
+  await actions.logoutPlatformAccount('youtube', 'y1');
+  expect(state().platformAccounts).toEqual([]);
+  expect(state().destinations.map(({ type }) => type)).toEqual(['rtmp']);
+});

@@ -1,0 +1,81 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { StudioCapabilities } from '../../config/studioCapabilities';
+import { patch, type Store, watch } from '../../store';
+import type { Notices, StudioState, StudioUser } from '../runtime';
+import { loadSavedDestinations, saveDestinations } from './accounts/savedDestinations';
+import { createBroadcastHub } from './broadcastHub';
+import { createOwnerGuard } from './ownerGuard';
+import { createPlatformAccounts } from './platformAccounts';
+import { createPlatformDestinations } from './platformDestinations';
+import { createIsolatedReconnect } from './reconnectDestination';
+import { createRtmpEditor } from './rtmpEditor';
+
+type Given = {
+  store: Store<StudioState>;
+  bridge: VarNeloBridge;
+  capabilities: StudioCapabilities;
+  userId: string;
+  session: () => { token: string; user: StudioUser | null };
+  notices: Notices;
+  addLog: (line: string) => void;
+  onAuthInvalid: () => void;
+  storage: Storage;
+};
+
+/** Platforms cut longer ones. */
+const LONGEST_TITLE = 100;
+
+/** Where the program goes: the list of destinations, the accounts that offer them, and the dialog for both. */
+export const createDestinations = (given: Given) => {
+  const { store, bridge, capabilities, userId, session, notices, addLog, storage } = given;
+  const saved = loadSavedDestinations(storage, userId);
+  if (saved.destinations.length > 0) patch(store, { destinations: saved.destinations });
+
+  const isOwner = createOwnerGuard({ store, notices });
+  const isDesktop = capabilities.runtime === 'desktop';
+  const accounts = createPlatformAccounts({
+    store,
+    bridge,
+    session,
+    notices,
+    addLog,
+    onAuthInvalid: given.onAuthInvalid,
+    isDesktop,
+    canConnect: capabilities.platformAccountConnection,
+    savedSelection: saved.selectedStableDestinationIds,
+  });
+  const { askForDestination, ...hub } = createBroadcastHub({ store, notices, isOwner, isDesktop });
+  const choice = createPlatformDestinations({
+    store,
+    notices,
+    isOwner,
+    addLog,
+    checkAccounts: () => setTimeout(accounts.refreshPlatformAccounts),
+  });
+
+  // At once: whoever closes the Studio right after a choice finds it again.
+  const stopSaving = watch(
+    store,
+    (state) => state.destinations,
+    (destinations) => saveDestinations(storage, userId, destinations, accounts.waitingSelection()),
+  );
+
+  return {
+    actions: {
+      ...createRtmpEditor({ store, notices, isOwner, addLog }),
+      ...choice,
+      ...hub,
+      setStreamTitle: (title: string) => patch(store, { streamTitle: title.slice(0, LONGEST_TITLE) }),
+      logoutPlatformAccount: accounts.logoutPlatformAccount,
+    },
+    /** Whether the service has answered. */
+    refreshPlatformAccounts: accounts.refreshPlatformAccounts,
+    askForDestination,
+    reconnectDestinationIsolated: createIsolatedReconnect({ store, bridge, token: () => session().token, addLog }),
+    dispose: () => {
+      stopSaving();
+      accounts.dispose();
+    },
+  };
+};
+export type Destinations = ReturnType<typeof createDestinations>;

@@ -1,0 +1,84 @@
+import { ArrowLeft } from 'lucide-react';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { readStudioCapabilities } from '../../../config/studioCapabilities';
+import { openTelegramConnect } from '../../../config/windowEvents';
+import { Dialog, IconButton } from '../../../ui';
+import { useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { isApiPlatform, platformLabel } from '../platforms/catalogue';
+import '../destinations.css';
+import { BroadcastHubHome } from './BroadcastHubHome';
+import { DestinationSetupPage } from './DestinationSetupPage';
+import { isHubPlatformConnected } from './platformTiles';
+import { RtmpDestinationSetupPage, type RtmpPlatform } from './RtmpDestinationSetupPage';
+
+type Page = { mode: 'hub' } | { mode: 'destination'; platform: string } | { mode: 'rtmp'; platform: RtmpPlatform };
+
+const isRtmpPlatform = (key: string): key is RtmpPlatform => ['rtmp', 'instagram', 'tiktok'].includes(key);
+
+const titleOf = (page: Page): string => {
+  if (page.mode === 'hub') return 'Destinations';
+  if (page.mode === 'destination') return platformLabel(page.platform);
+  return page.platform === 'rtmp' ? 'Configure RTMP' : `Configure ${platformLabel(page.platform)}`;
+};
+
+const HubDialog = () => {
+  const { store } = useStudioRuntime();
+  const { closeBroadcastHub, setHubPlatform, connectHubPlatform } = useStudioActions();
+  const canConnect = readStudioCapabilities().platformAccountConnection;
+  const isConnected = (key: string) => isHubPlatformConnected(store.getState(), key);
+
+  const [page, setPage] = useState<Page>(() => {
+    const requested = store.getState().broadcastHubRequestedPlatform ?? '';
+    if (isRtmpPlatform(requested)) return { mode: 'rtmp', platform: requested };
+    const isUsable = isApiPlatform(requested) && isConnected(requested);
+    return isUsable ? { mode: 'destination', platform: requested } : { mode: 'hub' };
+  });
+
+  const connectRequested = useEffectEvent(() => {
+    if (page.mode === 'rtmp' && page.platform !== 'rtmp' && canConnect && !isConnected(page.platform))
+      connectHubPlatform(page.platform);
+  });
+  useEffect(() => connectRequested(), []);
+
+  const select = (key: string) => {
+    setHubPlatform(key);
+    setPage(isRtmpPlatform(key) ? { mode: 'rtmp', platform: key } : { mode: 'destination', platform: key });
+    if (key === 'rtmp' || isConnected(key)) return;
+    if (key === 'telegram') openTelegramConnect();
+    else connectHubPlatform(key);
+  };
+  const connect = (key: string) => (canConnect ? () => connectHubPlatform(key) : undefined);
+
+  return (
+    <Dialog
+      className="hub"
+      data-floating-panel
+      data-broadcast-hub-surface="true"
+      title={titleOf(page)}
+      closeLabel="Close Zavaduzed Eza"
+      onClose={closeBroadcastHub}
+      headStart={
+        page.mode !== 'hub' && (
+          <IconButton icon={ArrowLeft} label="Back to destinations" onClick={() => setPage({ mode: 'hub' })} />
+        )
+      }
+    >
+      {page.mode === 'hub' && <BroadcastHubHome onSelectPlatform={select} />}
+      {page.mode === 'destination' && (
+        <DestinationSetupPage key={page.platform} platform={page.platform} onChangeAccount={connect(page.platform)} />
+      )}
+      {page.mode === 'rtmp' && (
+        <RtmpDestinationSetupPage
+          platform={page.platform}
+          onConnectAccount={page.platform === 'rtmp' ? undefined : connect(page.platform)}
+        />
+      )}
+    </Dialog>
+  );
+};
+
+/** Where the operator chooses where a broadcast goes. */
+export const BroadcastHub = () => {
+  const isOpen = useStudio((state) => state.broadcastHubOpen);
+  return isOpen && <HubDialog />;
+};

@@ -1,0 +1,160 @@
+import { type FormEvent, useRef, useState } from 'react';
+import type { DestinationRecord } from '../../../../bridge/platforms';
+import { Button, TextField } from '../../../ui';
+import { useStudio, useStudioActions } from '../../runtime';
+import { hasDuplicateStreamKey, validateRtmpDestination } from '../records/rtmp';
+import { trimmed } from '../records/texts';
+import { ConnectionTest, type Probe } from './ConnectionTest';
+import { FeaturePage } from './FeaturePage';
+import { PlatformConnectionStatus } from './PlatformConnectionStatus';
+import { RtmpAccount } from './RtmpAccount';
+import { RtmpSetups } from './RtmpSetups';
+
+export type RtmpPlatform = 'rtmp' | 'instagram' | 'tiktok';
+
+const TEXTS = {
+  rtmp: {
+    eyebrow: 'Custom destination',
+    title: 'Configure RTMP',
+    description: 'Use a secure server URL and stream key from any compatible platform.',
+  },
+  instagram: {
+    eyebrow: 'Instagram live',
+    title: 'Configure Instagram',
+    description: 'Paste the Server URL and Stream Key supplied by Instagram Vero Producer.',
+  },
+  tiktok: {
+    eyebrow: 'TikTok live',
+    title: 'Configure TikTok',
+    description: 'Paste the Server URL and Stream Key supplied by TikTok Vero Center.',
+  },
+} satisfies Record<RtmpPlatform, object>;
+
+/** One test at a time; what was found says nothing about an address that has changed since. */
+const useProbe = () => {
+  const [probe, setProbe] = useState<Probe>({ phase: 'idle' });
+  const latest = useRef(0);
+  const forget = () => {
+    latest.current++;
+    setProbe({ phase: 'idle' });
+  };
+  const test = async (serverUrl: string) => {
+    const attempt = ++latest.current;
+    setProbe({ phase: 'testing' });
+    const answer = await window.varnelo?.network?.testRtmp?.({ serverUrl }).catch(() => undefined);
+    if (attempt !== latest.current) return;
+    setProbe(
+      answer?.ok
+        ? { phase: 'success', secure: answer.secure, latencyMs: answer.latencyMs }
+        : { phase: 'error', message: answer?.message || 'The RTMP server could not be reached.' },
+    );
+  };
+  return { probe, forget, test };
+};
+
+type RtmpDestinationSetupPageProps = { platform?: RtmpPlatform; onConnectAccount?: (() => void) | undefined };
+
+/** Where the operator gives a server and a stream key. */
+export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }: RtmpDestinationSetupPageProps) => {
+  const draft = useStudio((state) => state.destinationDraft);
+  const destinations = useStudio((state) => state.destinations);
+  const editingId = useStudio((state) => state.editingDestinationId);
+  const hasAccount = useStudio((state) =>
+    state.platformAccounts.some(
+      (account) => account.platform === platform && account.accountId === state.destinationDraft.accountId,
+    ),
+  );
+  const actions = useStudioActions();
+  const { updateDestinationDraft, closeBroadcastHub } = actions;
+  const [error, setError] = useState('');
+  const { probe, forget, test } = useProbe();
+  const keyField = useRef<HTMLDivElement>(null);
+
+  const isValid = validateRtmpDestination(draft).ok && (platform === 'rtmp' || hasAccount);
+  const canTest = Boolean(window.varnelo?.network?.testRtmp);
+
+  const testServer = (event: FormEvent) => {
+    event.preventDefault();
+    if (isValid && canTest) test(draft.rtmpUrl);
+  };
+
+  const save = () => {
+    if (hasDuplicateStreamKey(destinations, trimmed(draft.streamKey), editingId)) {
+      setError('A destination with this stream key is already in your list.');
+      return;
+    }
+    const edited = destinations.find(({ id }) => id === editingId);
+    if (edited) {
+      actions.updateRtmpDestination();
+      // It was switched off only because its key had gone with the last launch.
+      if (!edited.streamKey && !edited.enabled) actions.toggleDestination(edited.id);
+    } else actions.addRtmpDestination();
+    closeBroadcastHub();
+  };
+
+  const edit = (destination: DestinationRecord) => {
+    forget();
+    setError('');
+    if (!actions.beginEditRtmpDestination(destination.id)) return;
+    keyField.current?.querySelector('input')?.focus();
+  };
+
+  return (
+    <FeaturePage {...TEXTS[platform]} isNamedByDialog>
+      <PlatformConnectionStatus platform={platform} />
+      <form className="hub__form" autoComplete="off" onSubmit={testServer}>
+        {platform !== 'rtmp' && (
+          <RtmpAccount
+            platform={platform}
+            onConnect={onConnectAccount ?? (() => actions.connectHubPlatform(platform))}
+          />
+        )}
+        <TextField
+          label="Destination name"
+          placeholder="Destination name"
+          value={draft.name}
+          onChange={(name) => updateDestinationDraft({ name })}
+        />
+        <TextField
+          label="Server URL"
+          placeholder="rtmps://…"
+          spellCheck={false}
+          value={draft.rtmpUrl}
+          onChange={(rtmpUrl) => {
+            updateDestinationDraft({ rtmpUrl });
+            forget();
+          }}
+        />
+        <div ref={keyField}>
+          <TextField
+            label="Stream key"
+            type="password"
+            placeholder="Stream key"
+            autoComplete="off"
+            error={error}
+            hint="Kept until you close the Studio. Saving stream keys on this computer is not possible in this version yet."
+            value={draft.streamKey}
+            onChange={(streamKey) => {
+              updateDestinationDraft({ streamKey });
+              setError('');
+              forget();
+            }}
+          />
+        </div>
+        <p className="note">Stream-key authentication is required</p>
+        <div className="hub__keys">
+          {canTest && (
+            <Button type="submit" disabled={!isValid} isBusy={probe.phase === 'testing'}>
+              {probe.phase === 'testing' ? 'Testing…' : 'Test connection'}
+            </Button>
+          )}
+          <Button kind="main" disabled={!isValid} onClick={save}>
+            {editingId ? 'Save destination' : 'Add destination'}
+          </Button>
+        </div>
+      </form>
+      {canTest && <ConnectionTest probe={probe} />}
+      <RtmpSetups platform={platform} onEdit={edit} onAdded={closeBroadcastHub} />
+    </FeaturePage>
+  );
+};

@@ -1,0 +1,61 @@
+import type { StudioState } from '../../runtime';
+import { isCataloguePlatform, PLATFORM_CATALOGUE, platformLabel } from '../platforms/catalogue';
+import { firstPresent } from '../records/texts';
+import { accountDisplayName, accountHandle, accountPicture, readableNameOr } from './readableNames';
+
+type Known = Pick<StudioState, 'platformAccounts' | 'platformConnections' | 'destinations'>;
+
+export const isHubPlatformConnected = (state: Omit<Known, 'platformConnections'>, key: string): boolean =>
+  isCataloguePlatform(key) &&
+  (state.platformAccounts.some(({ platform }) => platform === key) ||
+    (key === 'rtmp' && state.destinations.some(({ platform }) => platform === 'rtmp')));
+
+export type PlatformTile = {
+  key: string;
+  name: string;
+  isConnected: boolean;
+  selectedCount: number;
+  picture: string;
+  pictureName: string;
+  /** Whose it is, and what it does. */
+  line: string;
+  verb: 'Manage' | 'Add' | 'Connect';
+};
+
+const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
+
+const tileOf = ({ platformAccounts, platformConnections, destinations }: Known, key: string): PlatformTile => {
+  const name = platformLabel(key);
+  const accounts = platformAccounts.filter(({ platform }) => platform === key);
+  const records = destinations.filter(({ platform }) => platform === key);
+  const selectedCount = records.filter(({ enabled }) => enabled).length;
+  const isConnected = Boolean(platformConnections[key]) || accounts.length > 0 || records.length > 0;
+  const [account] = accounts;
+  const [record] = records;
+
+  const label = account
+    ? (key === 'instagram' && accountHandle(account)) || accountDisplayName(account, name)
+    : readableNameOr(firstPresent(record?.destinationName, record?.serviceName, record?.name), '');
+  const accountText =
+    (accounts.length > 1 && label ? `${label} +${accounts.length - 1}` : label) ||
+    (key === 'rtmp' ? '' : counted(accounts.length, 'connected account'));
+  const start = key === 'rtmp' ? `Add ${name}` : `Connect to ${name}`;
+  const running = selectedCount > 0 ? `Broadcasting to ${name}` : `Start broadcasting to ${name}`;
+
+  return {
+    key,
+    name,
+    isConnected,
+    selectedCount,
+    picture: firstPresent(account && accountPicture(account), record?.destinationPictureURL, record?.accountPictureURL),
+    pictureName: `${label || name} profile`,
+    line: isConnected ? [accountText, running].filter(Boolean).join(' · ') : start,
+    verb: isConnected ? 'Manage' : key === 'rtmp' ? 'Add' : 'Connect',
+  };
+};
+
+/** Where no account can be connected, only what is there already can be managed. */
+export const hubPlatformTiles = (state: Known, canConnect: boolean): PlatformTile[] =>
+  PLATFORM_CATALOGUE.map(({ key }) => tileOf(state, key)).filter(
+    ({ key, isConnected }) => canConnect || key === 'rtmp' || isConnected,
+  );

@@ -1,0 +1,17 @@
+export type {
+  ConnectedPlatformAccount,
+  DestinationRecord,
+  DestinationStatus,
+  DestinationVeroStatus,
+} from '../../../bridge/platforms';
+export * from './audienceSummary';
+export { createDestinations, type Destinations } from './createDestinations';
+export { BroadcastHub } from './hub/BroadcastHub';
+export { DestinationsPanel, DestinationsTab, ManageDestinations } from './panel/DestinationsPanel';
+export * from './platforms/catalogue';
+export { PlatformBadge, PlatformIcon, platformMark } from './platforms/PlatformIcon';
+export { platformIconKind, platformKindOf } from './platforms/platformKinds';
+export * from './records/accounts';
+export * from './records/reference';
+export { maskStreamKey } from './records/rtmp';
+export * from './records/selection';

@@ -1,0 +1,108 @@
+import { Check, Lock, Pencil, Server, TriangleAlert, X } from 'lucide-react';
+import type { DestinationRecord } from '../../../../bridge/platforms';
+import { Chip, IconButton, Lamp, Row, RowKeys, Spinner, type Tally } from '../../../ui';
+import { useStudio, useStudioActions } from '../../runtime';
+import { platformLabel } from '../platforms/catalogue';
+import { Picture } from '../platforms/Picture';
+import { platformMark } from '../platforms/PlatformIcon';
+import { type ElapsedClock, linkedInLeadInActive } from './linkedInLeadIn';
+import {
+  type DestinationBadge,
+  destinationPictureUrl,
+  destinationRemovalBlockedText,
+  destinationRemovalLock,
+  destinationStateLabel,
+  hubDestinationName,
+} from './rowRules';
+
+const TALLIES: Partial<Record<DestinationBadge['kind'], Tally>> = { vero: 'air', failed: 'alert', offline: 'alert' };
+
+const StateChip = ({ label, kind, tally }: DestinationBadge & { tally: Tally | undefined }) => {
+  if (kind === 'failed')
+    return (
+      <Chip isLit tally="alert" icon={TriangleAlert}>
+        {label}
+      </Chip>
+    );
+  return (
+    <Chip isBare tally={tally} {...(kind === 'selected' && { icon: Check })}>
+      {(kind === 'reconn' || kind === 'countdown') && <Spinner />}
+      {(kind === 'vero' || kind === 'offline' || kind === 'ready') && <Lamp tally={tally} />}
+      {label}
+    </Chip>
+  );
+};
+
+type DestinationRowProps = {
+  destination: DestinationRecord;
+  /** Without it the broadcast would go nowhere. */
+  isLastSelected: boolean;
+  clock: ElapsedClock | undefined;
+  onRemove: (id: string) => void;
+};
+
+export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }: DestinationRowProps) => {
+  const accounts = useStudio((state) => state.platformAccounts);
+  const isStartingVero = useStudio((state) => state.isStartingVero);
+  const isRunning = useStudio((state) => state.isVero || state.isStartingVero);
+  const reconnectingDestinationIds = useStudio((state) => state.reconnectingDestinationIds);
+  const { beginEditRtmpDestination, openBroadcastHub } = useStudioActions();
+
+  const { id, type, platform, enabled, veroStatus } = destination;
+  const name = hubDestinationName(destination);
+  const reconnecting = reconnectingDestinationIds.includes(id);
+  const badge = destinationStateLabel({ isStartingVero, reconnectingDestinationIds }, destination, clock);
+  const tally = reconnecting && badge.kind === 'reconn' ? 'alert' : TALLIES[badge.kind];
+
+  const lock = destinationRemovalLock(destination, {
+    studioStarting: isStartingVero,
+    reconnecting,
+    broadcastRunning: isRunning,
+  });
+  const lockText = lock
+    ? destinationRemovalBlockedText(lock)
+    : enabled && isLastSelected && isRunning && 'At least one selected destination is required';
+
+  const status = () => {
+    if (linkedInLeadInActive(destination, clock)) return 'Scheduling the live event';
+    if (enabled) return 'Selected for broadcast';
+    return veroStatus === 'stopping' ? 'Stopping broadcast' : 'Active broadcast destination';
+  };
+  const edit = () => {
+    if (beginEditRtmpDestination(id)) openBroadcastHub(['instagram', 'tiktok'].includes(platform) ? platform : 'rtmp');
+  };
+
+  return (
+    <Row
+      className="dest"
+      picture={
+        <Picture
+          address={destinationPictureUrl(destination, accounts)}
+          otherwise={type === 'rtmp' && platform === 'rtmp' ? Server : platformMark(platform)}
+        />
+      }
+      name={name}
+      more={`${platformLabel(platform || 'rtmp')} · ${status()}`}
+      tally={tally}
+    >
+      <RowKeys>
+        {lockText ? (
+          <IconButton icon={Lock} label={lockText} aria-disabled />
+        ) : (
+          <>
+            {type === 'rtmp' && (
+              <IconButton icon={Pencil} label={`Edit ${name}`} data-tip="Edit destination" onClick={edit} />
+            )}
+            <IconButton
+              icon={X}
+              label={`Remove ${name} from selected destinations`}
+              data-tip="Remove from selected destinations"
+              onClick={() => onRemove(id)}
+            />
+          </>
+        )}
+      </RowKeys>
+      <StateChip {...badge} tally={tally} />
+    </Row>
+  );
+};

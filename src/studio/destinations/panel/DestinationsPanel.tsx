@@ -1,0 +1,145 @@
+import { Radio, Settings2 } from 'lucide-react';
+import { type ReactNode, useCallback, useEffect, useState } from 'react';
+import { Badge, Button, EmptyState, IconButton, TextArea } from '../../../ui';
+import { useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { enabledBroadcastTargets, selectedDestinationIds } from '../records/selection';
+import '../destinations.css';
+import { DestinationRow } from './DestinationRow';
+import { hasLinkedInDestination } from './linkedInLeadIn';
+import { RemoveDestination } from './RemoveDestination';
+import { isListedDestination } from './rowRules';
+import { reportRtmpOutcomes } from './rtmpOutcomes';
+import { useElapsedSince } from './useElapsedSince';
+
+const LONGEST_TITLE = 100;
+
+const useSavedRtmpOutcomeReporter = () => {
+  const { store } = useStudioRuntime();
+  useEffect(() => {
+    const report = window.varnelo?.savedRtmp?.report;
+    return report && reportRtmpOutcomes({ store, report });
+  }, [store]);
+};
+
+/** For the panel's bar. */
+export const ManageDestinations = () => {
+  const hasDestinations = useStudio((state) => state.destinations.length > 0);
+  const { openBroadcastHub } = useStudioActions();
+  return (
+    <IconButton
+      className="destinations__manage"
+      icon={Settings2}
+      label={hasDestinations ? 'Manage destinations' : 'Connect destination'}
+      onClick={() => openBroadcastHub()}
+    />
+  );
+};
+
+/** The panel's name, and how many destinations need a person. */
+export const DestinationsTab = () => {
+  const troubled = useStudio(
+    ({ destinations, reconnectingDestinationIds }) =>
+      destinations.filter(({ id, veroStatus }) => veroStatus === 'failed' || reconnectingDestinationIds.includes(id))
+        .length,
+  );
+  return (
+    <>
+      Destinations
+      {troubled > 0 && <Badge tally="alert">{troubled}</Badge>}
+    </>
+  );
+};
+
+const NoDestinations = () => {
+  const hasDestinations = useStudio((state) => state.destinations.length > 0);
+  const { openBroadcastHub } = useStudioActions();
+  return (
+    <EmptyState
+      icon={Radio}
+      title={hasDestinations ? 'No destinations selected' : 'Add destination'}
+      text={hasDestinations ? 'Choose destinations in Zavaduzed Eza' : 'Connect a platform or custom RTMP output'}
+    >
+      <Button onClick={() => openBroadcastHub()}>
+        {hasDestinations ? 'Manage destinations' : 'Connect destination'}
+      </Button>
+    </EmptyState>
+  );
+};
+
+const StreamTitle = () => {
+  const title = useStudio((state) => state.streamTitle);
+  const isRunning = useStudio((state) => state.isVero || state.isStartingVero);
+  const { setStreamTitle } = useStudioActions();
+  return (
+    <div className="stream-title">
+      <TextArea
+        label="Stream Title"
+        hint={`Sent to Facebook, YouTube, LinkedIn and Twitch. ${title.length}/${LONGEST_TITLE}`}
+        placeholder="Add a title for this stream"
+        rows={2}
+        maxLength={LONGEST_TITLE}
+        disabled={isRunning}
+        value={title}
+        onChange={setStreamTitle}
+      />
+    </div>
+  );
+};
+
+type DestinationsPanelProps = {
+  /** The button that starts and ends the broadcast. */
+  goVero?: ReactNode;
+};
+
+/** Where the program goes, and how that is going. */
+export const DestinationsPanel = ({ goVero }: DestinationsPanelProps) => {
+  const destinations = useStudio((state) => state.destinations);
+  const relays = useStudio((state) => state.relays);
+  const isVero = useStudio((state) => state.isVero);
+  const isRunning = useStudio((state) => state.isVero || state.isStartingVero);
+  const veroDestinationIds = useStudio((state) => state.veroDestinationIds);
+  const [removing, setRemoving] = useState('');
+  const stopRemoving = useCallback(() => setRemoving(''), []);
+  useSavedRtmpOutcomeReporter();
+
+  const { enabledDestinations, hasAny } = enabledBroadcastTargets(destinations, relays);
+  const clock = useElapsedSince(isRunning, hasLinkedInDestination(enabledDestinations));
+  const listed = destinations.filter((destination) => isListedDestination(destination, isRunning));
+  const hasWaitingChanges =
+    isVero && selectedDestinationIds(destinations).join('\n') !== [...veroDestinationIds].sort().join('\n');
+
+  return (
+    <>
+      <div className="panel__body scroll destinations">
+        {listed.length === 0 ? (
+          <NoDestinations />
+        ) : (
+          <ul>
+            {listed.map((destination) => (
+              <DestinationRow
+                key={destination.id}
+                destination={destination}
+                isLastSelected={enabledDestinations.length <= 1}
+                clock={clock}
+                onRemove={setRemoving}
+              />
+            ))}
+          </ul>
+        )}
+        {listed.length > 0 && <StreamTitle />}
+      </div>
+      {(goVero || hasWaitingChanges) && (
+        <div className="panel__foot destinations__foot">
+          {hasWaitingChanges && (
+            <p className="note" role="status">
+              What you change now counts from the next broadcast on.
+            </p>
+          )}
+          {goVero}
+          {!hasAny && !isVero && <p className="note">Select at least one destination to go live.</p>}
+        </div>
+      )}
+      {removing && <RemoveDestination id={removing} onClose={stopRemoving} />}
+    </>
+  );
+};

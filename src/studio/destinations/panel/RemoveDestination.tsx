@@ -1,0 +1,45 @@
+import { useEffect } from 'react';
+import { AppModal } from '../../../ui';
+import { useStudio, useStudioActions } from '../../runtime';
+import { platformLabel } from '../platforms/catalogue';
+import { destinationRemovalLock, hubDestinationName } from './rowRules';
+
+/** Asked before a destination leaves the selection. Drops itself once the destination can no longer leave. */
+export const RemoveDestination = ({ id, onClose }: { id: string; onClose: () => void }) => {
+  const destination = useStudio((state) => state.destinations.find((candidate) => candidate.id === id));
+  const isRemovable = useStudio((state) => {
+    const candidate = state.destinations.find((each) => each.id === id);
+    return (
+      candidate?.enabled === true &&
+      !destinationRemovalLock(candidate, {
+        studioStarting: state.isStartingVero,
+        reconnecting: state.reconnectingDestinationIds.includes(id),
+        broadcastRunning: state.isVero || state.isStartingVero,
+      })
+    );
+  });
+  const { toggleDestination } = useStudioActions();
+  useEffect(() => {
+    if (!isRemovable) onClose();
+  }, [isRemovable, onClose]);
+  if (!destination || !isRemovable) return null;
+
+  const stays =
+    destination.type === 'platform'
+      ? `Your connected ${platformLabel(destination.platform)} account will stay connected.`
+      : 'Its RTMP setup will stay available in Zavaduzed Eza.';
+  return (
+    <AppModal
+      open
+      title={`Remove ${hubDestinationName(destination)}?`}
+      text={`This destination will be removed from the selected broadcast destinations. ${stays}`}
+      acceptText="Remove destination"
+      declineText="Cancel"
+      onConfirm={() => {
+        onClose();
+        toggleDestination(id);
+      }}
+      onCancel={onClose}
+    />
+  );
+};

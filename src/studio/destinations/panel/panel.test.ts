@@ -1,0 +1,100 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { createStore, patch } from '../../../store';
+import { createDefaultStudioState, type StudioState } from '../../runtime';
+import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from '../testRecords';
+import {
+  destinationPictureUrl,
+  destinationRemovalLock,
+  destinationStateLabel,
+  hubDestinationName,
+  isListedDestination,
+} from './rowRules';
+import { reportRtmpOutcomes } from './rtmpOutcomes';
+
+const linkedIn = { platform: 'linkedin' };
+const clock = { startedAtMs: 1000, nowMs: 31_500 };
+const idle = { isStartingVero: false, reconnectingDestinationIds: [] as string[] };
+
+test.each([
+  { given: {}, expected: 'Selected' },
+  { given: { enabled: false }, expected: 'Ready' },
+  { given: { status: 'Offline' as const }, expected: 'Offline' },
+  { given: { status: 'VERO' as const }, expected: 'Vero' },
+  { given: { status: 'VERO' as const, veroStatus: 'stopping' as const }, expected: 'Stopping…' },
+  { given: { status: 'VERO' as const }, state: { reconnectingDestinationIds: ['d'] }, expected: 'Reconnecting' },
+  { given: {}, state: { isStartingVero: true }, expected: 'Starting…' },
+  { given: linkedIn, state: { isStartingVero: true }, expected: 'Vero in 0:30' },
+  { given: { ...linkedIn, status: 'VERO' as const }, expected: 'Vero' },
+  { given: { ...linkedIn, veroStatus: 'failed' as const }, expected: 'Failed' },
+])('$given with $state is shown as "$expected"', ({ given, state, expected }) => {
+  const destination = platformDestination({ id: 'd', ...given });
+  expect(destinationStateLabel({ ...idle, ...state }, destination, clock).label).toBe(expected);
+});
+
+test('what was deselected stays in sight until it has stopped', () => {
+  const deselected = platformDestination({ enabled: false, veroStatus: 'stopping' });
+  expect(isListedDestination(deselected, true)).toBe(true);
+  expect(isListedDestination(deselected, false)).toBe(false);
+});
+
+test.each([
+  { given: {}, running: { broadcastRunning: false }, expected: undefined },
+  { given: {}, running: { studioStarting: true }, expected: 'starting' },
+  { given: { enabled: false }, running: { studioStarting: true }, expected: undefined },
+  { given: { veroStatus: 'stopping' as const }, running: { reconnecting: true }, expected: 'stopping' },
+  { given: { status: 'VERO' as const }, running: { reconnecting: true }, expected: 'reconnecting' },
+  { given: { status: 'VERO' as const }, running: {}, expected: 'vero' },
+])('$given while $running is locked as $expected', ({ given, running, expected }) => {
+  const all = { broadcastRunning: true, studioStarting: false, reconnecting: false, ...running };
+  expect(destinationRemovalLock(platformDestination(given), all)).toBe(expected);
+});
+
+test('a destination is shown by a name and a picture that a person knows', () => {
+  expect(hubDestinationName(platformDestination({ destinationName: '123456', serviceName: 'undefined' }))).toBe(
+    'YouTube - Harbour Nights',
+  );
+  const bare = platformDestination({
+    destinationName: '',
+    name: '',
+    externalId: '123456',
+    accountName: '',
+    accountId: '',
+  });
+  expect(hubDestinationName(bare)).toBe('123456');
+  const account = connectedAccount({ pictureURL: 'a.png', destinations: [accountEntry({ pictureURL: 'd.png' })] });
+  expect(destinationPictureUrl(platformDestination({ accountId: 'other' }), [account])).toBe('d.png');
+  expect(destinationPictureUrl(platformDestination({ externalId: 'x' }), [account])).toBe('a.png');
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test('each outcome of a saved server is told once for a broadcast', async () => {
+  vi.useFakeTimers();
+  const hall = rtmpDestination();
+  const store = createStore<StudioState>({
+    ...createDefaultStudioState(null),
+    veroStreamId: 's1',
+    destinations: [hall, platformDestination({ status: 'VERO' })],
+  });
+  const told: string[] = [];
+  const report = async ({ ok, message = '' }: { ok: boolean; message?: string }) => {
+    told.push(ok ? 'ok' : message);
+    return { ok: true as const };
+  };
+  const stop = reportRtmpOutcomes({ store, report });
+  patch(store, { destinations: [{ ...hall, status: 'VERO' }] });
+  patch(store, { destinations: [{ ...hall, status: 'VERO', name: 'Hall' }] });
+  expect(told).toEqual(['ok']);
+
+  patch(store, { reconnectingDestinationIds: [hall.id] });
+  await vi.advanceTimersByTimeAsync(19_000);
+  expect(told).toEqual(['ok']);
+  await vi.advanceTimersByTimeAsync(11_000);
+  expect(told.slice(1)).toEqual(['The server kept refusing the connection - check the stream key.']);
+
+  patch(store, { reconnectingDestinationIds: [], veroStreamId: 's2' });
+  expect(told.slice(2)).toEqual(['ok']);
+  stop();
+});

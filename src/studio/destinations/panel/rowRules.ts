@@ -1,0 +1,76 @@
+import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/platforms';
+import type { StudioState } from '../../runtime';
+import { firstPresent, trimmed } from '../records/texts';
+import { type ElapsedClock, linkedInCountdown, linkedInLeadInActive } from './linkedInLeadIn';
+
+/** While a broadcast runs, what has been deselected stays in sight until it has stopped. */
+export const isListedDestination = (destination: DestinationRecord, isRunning = true): boolean =>
+  destination.enabled ||
+  (isRunning &&
+    (destination.status === 'VERO' || ['starting', 'vero', 'stopping'].includes(destination.veroStatus ?? '')));
+
+export type RemovalLock = 'starting' | 'vero' | 'stopping' | 'reconnecting';
+type Running = { broadcastRunning: boolean; studioStarting: boolean; reconnecting: boolean };
+
+export const destinationRemovalLock = (
+  { enabled, status, veroStatus }: DestinationRecord,
+  { broadcastRunning, studioStarting, reconnecting }: Running,
+): RemovalLock | undefined => {
+  if (!broadcastRunning) return undefined;
+  if (veroStatus === 'stopping') return 'stopping';
+  if (veroStatus === 'starting' || (studioStarting && enabled)) return 'starting';
+  if (reconnecting) return 'reconnecting';
+  return status === 'VERO' || veroStatus === 'vero' ? 'vero' : undefined;
+};
+
+const LOCK_WORDS = { starting: 'starting', vero: 'live', stopping: 'stopping', reconnecting: 'reconnecting' };
+export const destinationRemovalBlockedText = (lock: RemovalLock): string =>
+  `This destination cannot be removed while it is ${LOCK_WORDS[lock]}.`;
+
+export const destinationPictureUrl = (
+  destination: DestinationRecord,
+  accounts: readonly ConnectedPlatformAccount[],
+): string => {
+  if (destination.destinationPictureURL) return destination.destinationPictureURL;
+  const ofPlatform = accounts.filter(({ platform }) => platform === destination.platform);
+  const entryOf = (account: ConnectedPlatformAccount | undefined) =>
+    account?.destinations.find(({ destinationId }) => destinationId === destination.externalId);
+  const account =
+    ofPlatform.find(
+      ({ accountId }) => accountId && [destination.accountId, destination.accountName].includes(accountId),
+    ) ?? ofPlatform.find(entryOf);
+  return firstPresent(entryOf(account)?.pictureURL, destination.accountPictureURL, account?.pictureURL);
+};
+
+const isServiceId = (text: string) => /^\d{5,}$/.test(text) || /^[\da-f]{18,}$/i.test(text);
+
+/** What a person would call it; an id only when there is nothing better. */
+export const hubDestinationName = (destination: DestinationRecord): string => {
+  const { destinationName, serviceName, userNames, name, externalId, accountName, accountId } = destination;
+  const names = [destinationName, serviceName, userNames, name, externalId, accountName, accountId]
+    .map(trimmed)
+    .filter((text) => text && text !== 'undefined' && text !== 'null');
+  return names.find((text) => !isServiceId(text)) ?? names[0] ?? 'Connected destination';
+};
+
+export type DestinationBadge = {
+  label: string;
+  kind: 'reconn' | 'countdown' | 'failed' | 'vero' | 'offline' | 'selected' | 'ready';
+};
+
+export const destinationStateLabel = (
+  { isStartingVero, reconnectingDestinationIds }: Pick<StudioState, 'isStartingVero' | 'reconnectingDestinationIds'>,
+  destination: DestinationRecord,
+  clock: ElapsedClock | undefined,
+): DestinationBadge => {
+  const { id, enabled, status, veroStatus } = destination;
+  if (veroStatus === 'starting') return { label: 'Starting…', kind: 'reconn' };
+  if (veroStatus === 'stopping') return { label: 'Stopping…', kind: 'reconn' };
+  if (veroStatus === 'failed') return { label: 'Failed', kind: 'failed' };
+  if (clock && linkedInLeadInActive(destination, clock)) return { label: linkedInCountdown(clock), kind: 'countdown' };
+  if (isStartingVero && enabled) return { label: 'Starting…', kind: 'reconn' };
+  if (reconnectingDestinationIds.includes(id)) return { label: 'Reconnecting', kind: 'reconn' };
+  if (status === 'VERO') return { label: 'Vero', kind: 'vero' };
+  if (status === 'Offline') return { label: 'Offline', kind: 'offline' };
+  return enabled ? { label: 'Selected', kind: 'selected' } : { label: 'Ready', kind: 'ready' };
+};

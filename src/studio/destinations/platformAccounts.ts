@@ -1,0 +1,191 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { PlatformAccountsAnswer } from '../../../bridge/platforms';
+import { patch, type Store } from '../../store';
+import type { Notices, StudioState, StudioUser } from '../runtime';
+import { offersById } from './accounts/offers';
+import { mergeServerSelectedDestinations, reconcilePlatformAccounts } from './accounts/reconciliation';
+import { applySavedSelection } from './accounts/savedDestinations';
+import { connectionNotice } from './broadcastHub';
+import { isApiPlatform, LOGIN_PLATFORMS, platformLabel } from './platforms/catalogue';
+import { accountHasVeroDestination, accountMatchesDestination } from './records/accounts';
+import { stableDestinationId } from './records/selection';
+
+type Given = {
+  store: Store<StudioState>;
+  bridge: VarNeloBridge;
+  session: () => { token: string; user: StudioUser | null };
+  notices: Notices;
+  addLog: (line: string) => void;
+  onAuthInvalid: () => void;
+  isDesktop: boolean;
+  canConnect: boolean;
+  /** What was selected when the Studio last ended. */
+  savedSelection: readonly string[];
+};
+
+type Outcome =
+  | { outcome: 'ok'; accounts: StudioState['platformAccounts'] }
+  | { outcome: 'transient'; message: string }
+  | { outcome: 'auth-invalid' };
+
+const outcomeOf = (answer: PlatformAccountsAnswer | undefined): Outcome => {
+  if (answer?.ok) return { outcome: 'ok', accounts: answer.accounts ?? [] };
+  if (answer?.authInvalid) return { outcome: 'auth-invalid' };
+  return { outcome: 'transient', message: answer?.message || 'Unable to load connected platform accounts.' };
+};
+
+/** The connected accounts as the service last listed them, and what follows from them for the destinations. */
+export const createPlatformAccounts = (given: Given) => {
+  const { store, bridge, session, notices, addLog } = given;
+  let waitingSelection = given.savedSelection;
+  let running: Promise<boolean> | undefined;
+  let isDisposed = false;
+
+  const ask = async (token: string, refreshCredentials: boolean): Promise<Outcome> => {
+    try {
+      const request = { token, ...(refreshCredentials && { refreshCredentials }) };
+      return outcomeOf(await bridge.platforms?.getAccounts?.(request));
+    } catch (failure) {
+      const message = (failure instanceof Error && failure.message) || 'Unable to load connected platforms.';
+      return { outcome: 'transient', message };
+    }
+  };
+
+  /** Works on the state as it is now: the operator may have chosen something while the service was asked. */
+  const adopt = (
+    state: StudioState,
+    given: Exclude<Outcome, { outcome: 'auth-invalid' }>,
+    savedSelection: readonly string[],
+  ): StudioState => {
+    const isOk = given.outcome === 'ok';
+    const { accounts, platformStates, destinations } = reconcilePlatformAccounts({
+      outcome: given.outcome,
+      accounts: isOk ? given.accounts : [],
+      previousAccounts: state.platformAccounts,
+      loginPlatforms: LOGIN_PLATFORMS,
+      destinations: state.destinations,
+    });
+    const connections = Object.fromEntries(
+      LOGIN_PLATFORMS.map((key) => [
+        key,
+        isOk ? accounts.some(({ platform }) => platform === key) : Boolean(state.platformConnections[key]),
+      ]),
+    );
+    const statuses = Object.entries(connections).map(([key, isConnected]) => [
+      key,
+      isConnected ? 'connected' : 'initial',
+    ]);
+    const offers = offersById(accounts);
+    const isStillOffered = (destination: (typeof destinations)[number]) =>
+      destination.type !== 'platform' ||
+      !isApiPlatform(destination.platform) ||
+      offers.has(stableDestinationId(destination));
+    const selected = isOk
+      ? applySavedSelection(mergeServerSelectedDestinations(destinations, accounts), accounts, savedSelection).map(
+          (destination) =>
+            destination.enabled && !isStillOffered(destination) ? { ...destination, enabled: false } : destination,
+        )
+      : destinations;
+    return {
+      ...state,
+      platformAccounts: accounts,
+      platformAvailability: platformStates,
+      platformConnections: { ...state.platformConnections, ...connections },
+      platformStatuses: { ...state.platformStatuses, ...Object.fromEntries(statuses) },
+      destinations: selected,
+      platformLoading: false,
+      platformLoadingKey: null,
+      platformError: isOk ? null : { message: given.message || 'Some platforms are temporarily unavailable.' },
+    };
+  };
+
+  const refresh = async (token: string, refreshCredentials: boolean): Promise<boolean> => {
+    patch(store, { platformLoading: true, platformLoadingKey: null, platformError: null });
+    const answered = await ask(token, refreshCredentials);
+    if (isDisposed) return false;
+    if (answered.outcome === 'auth-invalid') {
+      given.onAuthInvalid();
+      return false;
+    }
+    const selection = waitingSelection;
+    if (answered.outcome === 'ok') waitingSelection = [];
+    store.update((state) => adopt(state, answered, selection));
+    if (answered.outcome === 'transient') {
+      addLog(
+        `[platforms] could not reach platform services - last-known accounts kept (Temporarily unavailable). ${answered.message}`.trim(),
+      );
+      return false;
+    }
+    const count = store.getState().platformAccounts.length;
+    addLog(`[platforms] validated ${count} connected account${count === 1 ? '' : 's'}; destinations reconciled.`);
+    return true;
+  };
+
+  /** Whether the service has answered. Everybody who asks meanwhile gets the same answer. */
+  const refreshPlatformAccounts = async (
+    token = session().token,
+    { refreshCredentials = false } = {},
+  ): Promise<boolean> => {
+    if (!token || isDisposed) return false;
+    running ??= refresh(token, refreshCredentials).finally(() => {
+      running = undefined;
+    });
+    return running;
+  };
+
+  const logoutPlatformAccount = async (platform: string, accountId: string): Promise<void> => {
+    const label = platformLabel(platform);
+    const logout = bridge.platforms?.logout;
+    if (!given.canConnect || !logout) {
+      notices.showNoticeModal(connectionNotice(given.isDesktop, `Disconnecting a ${label} account`));
+      return;
+    }
+    const { platformAccounts, destinations, isVero, isStartingVero } = store.getState();
+    const isAccount = (account: { platform: string; accountId: string }) =>
+      account.platform === platform && account.accountId === accountId;
+    const account = platformAccounts.find(isAccount) ?? { platform, accountId };
+    if (accountHasVeroDestination(destinations, account, isVero || isStartingVero)) {
+      notices.showNoticeModal({
+        title: 'Stop broadcasting before disconnecting',
+        text: `End the active ${label} destination before disconnecting this account.`,
+      });
+      return;
+    }
+
+    patch(store, { platformLoading: true, platformLoadingKey: platform, platformError: null });
+    const { token, user } = session();
+    const answer = await logout({ token, platform, accountId, userId: user?._id || user?.id }).catch(
+      (failure: Error) => ({ ok: false as const, message: failure.message }),
+    );
+    const loaded = { platformLoading: false, platformLoadingKey: null };
+    if (!answer.ok) {
+      const message = answer.message || 'Unable to log out at the moment. Please try again';
+      patch(store, { ...loaded, platformError: { platform, message } });
+      addLog(`[platform] ${message}`);
+      return;
+    }
+    store.update((state) => {
+      const accounts = answer.accounts ?? state.platformAccounts.filter((candidate) => !isAccount(candidate));
+      const isConnected = accounts.some((candidate) => candidate.platform === platform);
+      return {
+        ...state,
+        ...loaded,
+        platformAccounts: accounts,
+        platformConnections: { ...state.platformConnections, [platform]: isConnected },
+        platformStatuses: { ...state.platformStatuses, [platform]: isConnected ? 'connected' : 'initial' },
+        destinations: state.destinations.filter((destination) => !accountMatchesDestination(destination, account)),
+      };
+    });
+    addLog(`[platform] logged out from ${label}`);
+  };
+
+  return {
+    refreshPlatformAccounts,
+    logoutPlatformAccount,
+    /** Selected earlier, and not applied yet because no account list has arrived in this launch. */
+    waitingSelection: () => waitingSelection,
+    dispose: () => {
+      isDisposed = true;
+    },
+  };
+};

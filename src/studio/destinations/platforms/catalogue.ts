@@ -1,0 +1,115 @@
+import { HELP_URL } from '../../../config/outsideAddresses';
+
+export type PlatformKind = 'accounts' | 'accountsWithDestinations' | 'accountWithRTMP' | 'custom';
+
+export type PlatformEntry = {
+  key: string;
+  label: string;
+  /** The service streams to it with a connected account. */
+  api: boolean;
+  modalType: PlatformKind;
+  isLogin: boolean;
+  note: string;
+  modalText?: string;
+  articleLinkText?: string;
+  articleLink?: string;
+};
+
+const article = (topic: string, of: string) => ({
+  articleLinkText: `Learn How to Stream to ${topic}`,
+  articleLink: `${HELP_URL}streaming/${of}`,
+});
+
+/** Every platform that the Studio can send to, in the order in which it offers them. */
+export const PLATFORM_CATALOGUE: readonly PlatformEntry[] = [
+  {
+    key: 'youtube',
+    label: 'YouTube',
+    api: true,
+    modalType: 'accounts',
+    isLogin: true,
+    note: 'Multi-channel + Brand Accounts',
+  },
+  {
+    key: 'facebook',
+    label: 'Facebook',
+    api: true,
+    modalType: 'accountsWithDestinations',
+    isLogin: true,
+    note: 'Profile + Pages managed by the user',
+    ...article('Facebook groups', 'facebook-groups'),
+  },
+  {
+    key: 'twitch',
+    label: 'Twitch',
+    api: true,
+    modalType: 'accounts',
+    isLogin: true,
+    note: 'Channel + live chat',
+  },
+  {
+    key: 'linkedin',
+    label: 'LinkedIn',
+    api: true,
+    modalType: 'accountsWithDestinations',
+    isLogin: true,
+    note: 'Profile + Organizations',
+  },
+  {
+    key: 'instagram',
+    label: 'Instagram',
+    api: false,
+    modalType: 'accountWithRTMP',
+    isLogin: true,
+    note: 'Account + RTMP stream key workflow',
+    ...article('Instagram', 'instagram'),
+  },
+  {
+    key: 'tiktok',
+    label: 'TikTok',
+    api: false,
+    modalType: 'accountWithRTMP',
+    isLogin: true,
+    note: 'Account + RTMP stream key workflow',
+    modalText: 'You have to have at least 1,000 followers to unlock TikTok live and special permissions to RTMP',
+    ...article('TikTok', 'tiktok'),
+  },
+  {
+    key: 'kick',
+    label: 'Kick',
+    api: true,
+    modalType: 'accounts',
+    isLogin: true,
+    note: 'Channel + live chat',
+  },
+  {
+    key: 'telegram',
+    label: 'Telegram',
+    api: true,
+    modalType: 'accountsWithDestinations',
+    isLogin: true,
+    note: 'Groups & channels + live chat',
+  },
+  {
+    key: 'rtmp',
+    label: 'Custom RTMP',
+    api: false,
+    modalType: 'custom',
+    isLogin: false,
+    note: 'Multiple RTMP outputs',
+    ...article('Custom RTMP', 'custom-rtmp'),
+  },
+];
+
+const API_PLATFORMS = PLATFORM_CATALOGUE.filter(({ api }) => api).map(({ key }) => key);
+
+export const LOGIN_PLATFORMS = PLATFORM_CATALOGUE.filter(({ isLogin }) => isLogin).map(({ key }) => key);
+
+export const isCataloguePlatform = (key: string): boolean => PLATFORM_CATALOGUE.some((entry) => entry.key === key);
+export const platformLabel = (key: string): string =>
+  PLATFORM_CATALOGUE.find((entry) => entry.key === key)?.label ?? key;
+
+/** The service streams to these with a connected account, and keeps on its side what is selected there. */
+export const isApiPlatform = (key: string): boolean => API_PLATFORMS.includes(key);
+/** The operator gives a server address and a stream key. */
+export const isRtmpSetupPlatform = (key: string): boolean => !isApiPlatform(key);

@@ -1,0 +1,37 @@
+/** Texts name platforms in many ways: keys, labels, and what a service writes. */
+
+const KINDS: readonly [kind: string, exact: string | undefined, ...parts: string[]][] = [
+  ['youtube', 'yt', 'youtube'],
+  ['facebook', 'fb', 'facebook'],
+  ['twitch', 'tw', 'twitch'],
+  ['linkedin', 'in', 'linkedin'],
+  ['x', 'x', 'twitter'],
+  ['tiktok', undefined, 'tiktok'],
+  ['instagram', undefined, 'instagram'],
+  ['kick', undefined, 'kick'],
+  ['telegram', undefined, 'telegram'],
+  ['rtmp', undefined, 'customrtmp', 'custom rtmp', 'custom-rtmp'],
+  ['vimeo', undefined, 'vimeo'],
+  ['amazonVero', undefined, 'amazon'],
+  ['snapstream', undefined, 'snap'],
+  ['varnelo', undefined, 'varnelo'],
+];
+
+export const platformKindOf = (given: string): string => {
+  const text = given.toLowerCase();
+  return (
+    KINDS.find(([, exact, ...parts]) => text === exact || parts.some((part) => text.includes(part)))?.[0] ?? 'rtmp'
+  );
+};
+
+export const platformIconKind = (value: unknown): string => (value ? platformKindOf(String(value)) : 'rtmp');
+
+const BADGES = ['youtube', 'facebook', 'twitch', 'kick', 'telegram', 'instagram', 'tiktok', 'linkedin'];
+
+/** `vero` for everything that has no badge of its own. */
+export const platformKeyOf = (value: unknown): string => {
+  const text = String(value || 'vero')
+    .trim()
+    .toLowerCase();
+  return BADGES.find((key) => text.includes(key)) ?? 'vero';
+};

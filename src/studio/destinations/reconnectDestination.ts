@@ -1,0 +1,46 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { Store } from '../../store';
+import type { StudioState } from '../runtime';
+
+const LONGEST_TITLE = 100;
+
+type Given = {
+  store: Store<StudioState>;
+  bridge: VarNeloBridge;
+  token: () => string;
+  addLog: (line: string) => void;
+};
+
+/** Adds one lost destination to the running broadcast again; the others go on untouched. False when that was refused. */
+export const createIsolatedReconnect =
+  ({ store, bridge, token, addLog }: Given) =>
+  async (destinationId: string): Promise<boolean> => {
+    const { isVero, veroStreamId, destinations, veroDestinationIds, streamTitle, quality } = store.getState();
+    const destination = destinations.find(({ id }) => id === destinationId);
+    if (!isVero || !veroStreamId || !destination?.enabled) return false;
+    const title = streamTitle.trim().slice(0, LONGEST_TITLE);
+    try {
+      const answer = await bridge.stream?.updateDestinations?.({
+        token: token(),
+        userToken: token(),
+        streamId: veroStreamId,
+        streamTitle: title,
+        title,
+        quality,
+        destinations: destinations.filter(({ enabled }) => enabled),
+        addedDestinations: [destination],
+        removedDestinationIds: [],
+        previousDestinationIds: veroDestinationIds.filter((id) => id !== destinationId),
+      });
+      const isAccepted = answer?.ok === true;
+      const name = destination.name || destination.platform || destination.id;
+      addLog(
+        `[destination] isolated reconnect attempt for "${name}" (healthy destinations untouched): ${isAccepted ? 'accepted' : 'rejected'}`,
+      );
+      return isAccepted;
+    } catch (failure) {
+      const reason = (failure instanceof Error && failure.message) || 'unknown error';
+      addLog(`[destination] isolated reconnect attempt failed: ${reason}`);
+      return false;
+    }
+  };

@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import { platformDestination, rtmpDestination } from '../testRecords';
+import { accountMatchesDestination, sameDestinationTarget } from './accounts';
+import {
+  destinationMatchesRef,
+  extractDestinationRef,
+  extractVeroDestinationIds,
+  isOwnActiveVero,
+  setMatchingDestinationStatus,
+} from './reference';
+import { applyRtmpDestinationEdit, validateRtmpDestination } from './rtmp';
+
+const youtube = platformDestination();
+
+test.each([
+  { payload: { destination: { externalId: ' uc1 ' } }, matches: true },
+  { payload: { destinationId: 'YOUTUBE-UC1-1' }, matches: true },
+  { payload: { id: 'other', name: 'Harbour Nights' }, matches: false },
+  { payload: { id: 'other', platform: 'YouTube', name: 'harbour nights' }, matches: true },
+  { payload: { externalId: 'UC2', destinationName: 'Harbour Nights' }, matches: false },
+  { payload: { platform: 'youtube', account: { id: 'y1' } }, matches: true },
+  { payload: { platform: 'youtube', account: { id: 'y2' } }, matches: false },
+  { payload: { details: { platformName: 'twitch' } }, matches: false },
+  { payload: {}, matches: false },
+  { payload: 'a text', matches: false },
+])('$payload names the destination: $matches', ({ payload, matches }) => {
+  expect(destinationMatchesRef(youtube, extractDestinationRef(payload))).toBe(matches);
+});
+
+test('one that fails changes alone; a plain text names by id, never by name', () => {
+  const list = [youtube, rtmpDestination()];
+  const statuses = (reference: string) => setMatchingDestinationStatus(list, reference, 'Offline').map((d) => d.status);
+  expect(statuses('UC1')).toEqual(['Offline', 'Ready']);
+  expect(statuses('Town hall')).toEqual(['Ready', 'Ready']);
+  expect(setMatchingDestinationStatus(list, extractDestinationRef({}), 'Offline')).toBe(list);
+});
+
+test.each([
+  { reported: [], expected: { veroIds: [], hasData: false } },
+  { reported: 'none', expected: { veroIds: [], hasData: false } },
+  {
+    reported: [{ id: 1, status: 'publishing' }, { id: 2, connected: false }, { pageId: 3 }, { name: 'x' }, { id: 1 }],
+    expected: { veroIds: ['1', '3'], hasData: true },
+  },
+  { reported: [{ id: 1, state: 'Disconnected' }], expected: { veroIds: [], hasData: true } },
+])('the service reports $reported', ({ reported, expected }) => {
+  expect(extractVeroDestinationIds(reported)).toEqual(expected);
+});
+
+test.each([
+  [{ streamId: ' s1 ' }, true],
+  [{ streamId: 's2' }, false],
+  [{ streamId: 's1', ok: false }, false],
+  [{ streamId: 's1', broadcastSource: 'MOBILE_APP' }, false],
+])('%j is this broadcast: %s', (answer, expected) => {
+  expect(isOwnActiveVero(answer, 's1')).toBe(expected);
+  expect(isOwnActiveVero({ streamId: '' }, '')).toBe(false);
+});
+
+test('letter case tells targets apart, not accounts', () => {
+  expect(sameDestinationTarget(youtube, { ...youtube, platform: 'YouTube' })).toBe(false);
+  const account = { platform: 'YouTube', accountId: 'x', destinations: [{ destinationId: 'UC1' }] };
+  expect(accountMatchesDestination(youtube, account)).toBe(true);
+  expect(accountMatchesDestination({ ...youtube, externalId: '' }, account)).toBe(false);
+});
+
+const draft = { name: 'Hall', rtmpUrl: 'rtmp://127.0.0.1:1935/live', streamKey: 'key' };
+
+test.each([
+  [{}, undefined],
+  [{ name: 'x'.repeat(80) }, undefined],
+  [{ name: 'x'.repeat(81) }, 'Service Name is too long'],
+  [{ name: ' ' }, 'Service Name is required'],
+  [{ streamKey: '' }, 'Stream Key is required'],
+  [{ streamKey: 'a\tb' }, 'Stream Key contains invalid characters'],
+  [{ rtmpUrl: 'RTMPS://live.example.com/app?x=1' }, undefined],
+  [{ rtmpUrl: 'rtmp://live.example.com:1936/app' }, undefined],
+  [{ rtmpUrl: 'rtmp://127.0.0.1/live' }, 'Server URL is not valid'],
+  [{ rtmpUrl: 'rtmp://studio/live' }, 'Server URL is not valid'],
+  [{ rtmpUrl: 'rtmp://studio:1935/live' }, undefined],
+  [{ rtmpUrl: 'rtmp://studio/' }, undefined],
+  [{ rtmpUrl: 'rtmp://a_b.com/live' }, 'Server URL is not valid'],
+  [{ rtmpUrl: 'rtmp://a.com/my live' }, 'Server URL is not valid'],
+  [{ rtmpUrl: 'https://a.com/live' }, 'Server URL is not valid'],
+])('%j is refused with %s', (given, expected) => {
+  const checked = validateRtmpDestination({ ...draft, ...given });
+  expect(checked.ok ? undefined : checked.error).toBe(expected);
+});
+
+test('an edit keeps what it does not name', () => {
+  const instagram = rtmpDestination({ accountId: 'i1', accountName: 'Mara' });
+  const edit = { name: ' ', rtmpUrl: ' rtmp://b.example/live ', streamKey: ' new ' };
+  const [edited] = applyRtmpDestinationEdit([instagram], instagram.id, edit);
+  expect(edited).toEqual({ ...instagram, rtmpUrl: 'rtmp://b.example/live', streamKey: 'new' });
+  const [cleared] = applyRtmpDestinationEdit([instagram], instagram.id, { ...edit, accountId: '' });
+  expect(cleared).not.toHaveProperty('accountId');
+});

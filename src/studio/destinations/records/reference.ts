@@ -1,0 +1,140 @@
+import type { DestinationRecord, DestinationStatus } from '../../../../bridge/platforms';
+import { fieldsOf, firstPresent, isRecord, normalized, trimmed } from './texts';
+
+/** How a message of the service names a destination. Empty texts are unknown. */
+export type DestinationRef = {
+  platform: string;
+  accountId: string;
+  accountName: string;
+  /** The Studio's own id. */
+  id: string;
+  /** The platform's id of the channel or page. */
+  externalId: string;
+  destinationName: string;
+  name: string;
+};
+
+type Fields = Record<string, unknown>;
+const pick = (record: Fields, ...names: string[]): string => firstPresent(...names.map((name) => record[name]));
+
+/** The service's messages differ in how they are built; each name is looked for where one of them has it. */
+export const extractDestinationRef = (payload: unknown): DestinationRef => {
+  const whole = fieldsOf(payload);
+  const destination = fieldsOf(whole.destination);
+  const details = fieldsOf(whole.details);
+  const account = fieldsOf(whole.account);
+  return {
+    platform: firstPresent(
+      whole.platform,
+      destination.platform,
+      whole.platformName,
+      pick(details, 'platform', 'platformName'),
+      destination.platformName,
+    ),
+    accountId: firstPresent(
+      pick(whole, 'accountId', 'account_id', 'creatorId'),
+      pick(account, 'accountId', 'account_id', 'id'),
+      pick(details, 'accountId', 'account_id'),
+    ),
+    accountName: firstPresent(
+      pick(whole, 'accountName', 'account_name', 'creator'),
+      pick(account, 'name', 'accountName', 'account_name'),
+      pick(details, 'accountName', 'account_name'),
+    ),
+    id: pick(whole, 'destinationId', 'destination_id', 'id'),
+    externalId: firstPresent(
+      pick(whole, 'externalId', 'external_id'),
+      pick(destination, 'externalId', 'destinationId', 'destination_id'),
+      pick(details, 'externalId', 'external_id'),
+    ),
+    destinationName: firstPresent(
+      pick(whole, 'destinationName', 'destination_name'),
+      pick(details, 'destinationName', 'destination_name'),
+      pick(destination, 'destinationName', 'name', 'serviceName'),
+    ),
+    name: firstPresent(pick(whole, 'name', 'destinationName', 'destination_name'), details.name),
+  };
+};
+
+/** The most exact name that is known decides: an id, then the platform's id, then account and names together. */
+export const destinationMatchesRef = (destination: DestinationRecord, reference: DestinationRef): boolean => {
+  const same = (one: unknown, other: unknown) => normalized(one) === normalized(other);
+  const { id, externalId, platform, accountId, accountName, destinationName, name } = reference;
+  if (id) {
+    const isNamedOtherwise = externalId || platform || accountId || accountName || destinationName;
+    if (same(destination.id, id)) return true;
+    if (!isNamedOtherwise) return false;
+  }
+  if (externalId) return same(destination.externalId, externalId);
+
+  const isOfAccount = (given: string) => same(destination.accountId, given) || same(destination.accountName, given);
+  if (platform && !same(destination.platform, platform)) return false;
+  if (accountId && !isOfAccount(accountId)) return false;
+  if (accountName && !isOfAccount(accountName)) return false;
+  const wantedName = destinationName || name;
+  if (wantedName && !same(destination.destinationName || destination.name, wantedName)) return false;
+  return Boolean(platform || accountId || accountName || wantedName);
+};
+
+const refOfText = (text: string): DestinationRef => ({
+  ...extractDestinationRef(undefined),
+  id: text,
+  externalId: text,
+  destinationName: text,
+  name: text,
+});
+
+export const setMatchingDestinationStatus = (
+  destinations: DestinationRecord[],
+  reference: DestinationRef | string,
+  status: DestinationStatus | undefined,
+): DestinationRecord[] => {
+  if (!status) return destinations;
+  const wanted = typeof reference === 'string' ? refOfText(reference) : reference;
+  if (!Object.values(wanted).some(Boolean)) return destinations;
+  return destinations.map((destination) =>
+    destinationMatchesRef(destination, wanted) ? { ...destination, status } : destination,
+  );
+};
+
+export const issueTypeToStatus = (issueType: unknown): DestinationStatus | undefined => {
+  const type = normalized(issueType);
+  if (type === 'destination_failed') return 'Offline';
+  return type === 'destination_recovered' ? 'VERO' : undefined;
+};
+
+export const resetVeroDestinationStatuses = (destinations: DestinationRecord[]): DestinationRecord[] =>
+  destinations.map((destination) =>
+    destination.status === 'VERO' ? { ...destination, status: 'Ready' } : destination,
+  );
+
+/** Which destinations the service says are publishing; without data it has said nothing about any. */
+export type VeroIdReport = { veroIds: string[]; hasData: boolean };
+
+const ID_FIELDS = [
+  ...['destinationId', 'id', '_id', 'externalId', 'external_id'],
+  ...['channelId', 'pageId', 'accountId'],
+];
+const STATE_FIELDS = ['status', 'state', 'publishStatus', 'publishState'];
+const NOT_PUBLISHING = /fail|error|offline|stopped|ended|disconnect/;
+
+const isPublishing = (entry: Fields): boolean =>
+  !NOT_PUBLISHING.test(pick(entry, ...STATE_FIELDS).toLowerCase()) &&
+  ![entry.isVero, entry.vero, entry.connected, entry.publishing].includes(false);
+
+export const extractVeroDestinationIds = (reported: unknown): VeroIdReport => {
+  if (!Array.isArray(reported) || reported.length === 0) return { veroIds: [], hasData: false };
+  const ids = reported
+    .filter(isRecord)
+    .filter(isPublishing)
+    .map((entry) => pick(entry, ...ID_FIELDS))
+    .filter(Boolean);
+  return { veroIds: [...new Set(ids)], hasData: true };
+};
+
+/** Whether an active broadcast is the one of this Studio, and not that of another device of the account. */
+export const isOwnActiveVero = (answer: unknown, streamId: string): boolean => {
+  if (!isRecord(answer) || answer.ok === false) return false;
+  if (String(answer.broadcastSource ?? '').toLowerCase() === 'mobile_app') return false;
+  return trimmed(streamId) !== '' && trimmed(streamId) === trimmed(answer.streamId);
+};

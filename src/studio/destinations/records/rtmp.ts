@@ -1,0 +1,76 @@
+import type { DestinationRecord } from '../../../../bridge/platforms';
+import { trimmed } from './texts';
+
+/**
+ * A host name may be followed by a path; an address in numbers or a name of one word needs its port before one, as
+ * `rtmp://127.0.0.1:1935/live`.
+ */
+const RTMP_SERVER_URL_PATTERN =
+  /^rtmps?:\/\/[a-z\d.-]+(?:\.[a-z]{2,}|:\d+|\/|$)(?::\d+)?(?:\/[\w.~:/?#[\]@!$&'()*+,;=-]*)?$/i;
+
+const LONGEST = { name: 80, address: 2048, key: 512 };
+
+export type RtmpDraft = {
+  name: string;
+  rtmpUrl: string;
+  streamKey: string;
+  /** Left out, they stay as they are; empty, they are removed. */
+  accountId?: string;
+  accountName?: string;
+};
+
+export const validateRtmpDestination = (draft: RtmpDraft): { ok: true } | { ok: false; error: string } => {
+  const [name, address, key] = [trimmed(draft.name), trimmed(draft.rtmpUrl), trimmed(draft.streamKey)];
+  const refusals: [isRefused: boolean, error: string][] = [
+    [!name, 'Service Name is required'],
+    [name.length > LONGEST.name, 'Service Name is too long'],
+    [!address, 'Server URL is required'],
+    [!key, 'Stream Key is required'],
+    [address.length > LONGEST.address, 'Server URL is too long'],
+    [key.length > LONGEST.key, 'Stream Key is too long'],
+    [/\p{Cc}/u.test(key.replace(/[\u0080-\u009f]/g, '')), 'Stream Key contains invalid characters'],
+    [!RTMP_SERVER_URL_PATTERN.test(address), 'Server URL is not valid'],
+  ];
+  const error = refusals.find(([isRefused]) => isRefused)?.[1];
+  return error ? { ok: false, error } : { ok: true };
+};
+
+/** The only form in which a log may show a key. */
+export const maskStreamKey = (key: string | undefined): string => (key ? '••••••' : '(none)');
+
+const isRtmp = ({ type }: DestinationRecord) => type === 'rtmp';
+
+export const isVeroRtmpDestination = (destination: DestinationRecord): boolean =>
+  isRtmp(destination) &&
+  (destination.status === 'VERO' ||
+    ['vero', 'starting', 'stopping', 'unconfirmed'].includes(destination.veroStatus ?? ''));
+
+/** Two outputs with one key would throw each other off the server. */
+export const hasDuplicateStreamKey = (
+  destinations: readonly DestinationRecord[],
+  streamKey: string,
+  ownId: string | null,
+): boolean =>
+  destinations.some(
+    (destination) => isRtmp(destination) && destination.id !== ownId && destination.streamKey === streamKey,
+  );
+
+export const applyRtmpDestinationEdit = (
+  destinations: DestinationRecord[],
+  id: string,
+  draft: RtmpDraft,
+): DestinationRecord[] =>
+  destinations.map((destination) => {
+    if (destination.id !== id) return destination;
+    const edited: DestinationRecord = {
+      ...destination,
+      name: trimmed(draft.name) || destination.name,
+      rtmpUrl: trimmed(draft.rtmpUrl),
+      streamKey: trimmed(draft.streamKey),
+    };
+    for (const field of ['accountId', 'accountName'] as const) {
+      if (draft[field]) edited[field] = draft[field];
+      else if (draft[field] === '') delete edited[field];
+    }
+    return edited;
+  });

@@ -1,0 +1,37 @@
+import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/platforms';
+import type { Relay } from '../../runtime';
+import { isApiPlatform } from '../platforms/catalogue';
+import { trimmed } from './texts';
+
+/** What the program would be sent to, were it to go out now. */
+export const enabledBroadcastTargets = (destinations: readonly DestinationRecord[], relays: readonly Relay[]) => {
+  const enabledDestinations = destinations.filter(({ enabled }) => enabled);
+  const enabledRelays = relays.filter(({ enabled }) => enabled === true);
+  return { enabledDestinations, enabledRelays, hasAny: enabledDestinations.length + enabledRelays.length > 0 };
+};
+
+/** In a fixed order, so that a selection can be compared with what is live. */
+export const selectedDestinationIds = (destinations: readonly DestinationRecord[]): string[] =>
+  destinations
+    .filter(({ enabled }) => enabled)
+    .map(({ id }) => id)
+    .sort();
+
+/** The same on every launch, for what the service streams to; empty for everything else. */
+export const stableDestinationId = ({ type, platform, externalId }: DestinationRecord): string =>
+  type === 'platform' && isApiPlatform(platform) && trimmed(externalId) ? `${platform}:${trimmed(externalId)}` : '';
+
+/** Without what the operator has deselected on another device. */
+export const dropServerDeselectedIds = (
+  savedIds: readonly string[],
+  accounts: readonly ConnectedPlatformAccount[],
+): string[] => {
+  const deselected = accounts
+    .filter(({ platform }) => isApiPlatform(platform))
+    .flatMap(({ platform, destinations }) =>
+      destinations
+        .filter(({ destinationId, isSelected }) => trimmed(destinationId) && isSelected === false)
+        .map(({ destinationId }) => `${platform}:${trimmed(destinationId)}`),
+    );
+  return savedIds.filter((id) => !deselected.includes(id));
+};

@@ -1,0 +1,149 @@
+import type { ConnectedPlatformAccount, DestinationRecord } from '../../../bridge/platforms';
+import { patch, type Store } from '../../store';
+import type { Notices, StudioState } from '../runtime';
+import type { OwnerGuard } from './ownerGuard';
+import { isApiPlatform, platformLabel } from './platforms/catalogue';
+import {
+  applyRtmpDestinationEdit,
+  hasDuplicateStreamKey,
+  isVeroRtmpDestination,
+  maskStreamKey,
+  validateRtmpDestination,
+} from './records/rtmp';
+import { trimmed } from './records/texts';
+
+type Given = {
+  store: Store<StudioState>;
+  notices: Notices;
+  isOwner: OwnerGuard;
+  addLog: (line: string) => void;
+  now?: () => number;
+};
+
+export const EMPTY_DRAFT = { name: '', rtmpUrl: '', streamKey: '', accountId: '' };
+const NOT_EDITING = { editingDestinationId: null, destinationDraft: EMPTY_DRAFT };
+const DUPLICATE = '[rtmp] The Stream Key that you entered already exists. Please try again.';
+const LIVE = '[rtmp] cannot edit a live destination; stop or remove it first.';
+
+/** These platforms take a stream key, and an account that the key belongs to. */
+const needsAccount = (platform: string) => platform === 'instagram' || platform === 'tiktok';
+
+const accountNameOf = ({ accountName, email, accountId }: ConnectedPlatformAccount) =>
+  accountName || email || accountId;
+
+/** The form in which the operator gives a server and a stream key. It is kept in the state, where closing cannot lose it. */
+export const createRtmpEditor = ({ store, notices, isOwner, addLog, now = Date.now }: Given) => {
+  const { getState } = store;
+
+  const chosenAccount = (platform: string) =>
+    getState().platformAccounts.find(
+      (account) => account.platform === platform && account.accountId === getState().destinationDraft.accountId,
+    );
+  const askForAccount = (text: string) => notices.showNoticeModal({ title: 'Choose an account', text });
+
+  const refuseLive = ({ name }: DestinationRecord, more: string) => {
+    addLog(LIVE);
+    notices.showNoticeModal({
+      title: 'Destination is live',
+      text: `"${name}" is currently broadcasting. Stop the broadcast or remove this destination before editing ${more}.`,
+    });
+  };
+
+  /** False when the form holds nothing usable; the reason is in the log. */
+  const isUsable = (draft: typeof EMPTY_DRAFT, ownId: string | null) => {
+    const checked = validateRtmpDestination(draft);
+    if (!checked.ok) addLog(`[rtmp] ${checked.error}`);
+    else if (!hasDuplicateStreamKey(getState().destinations, trimmed(draft.streamKey), ownId)) return true;
+    else addLog(DUPLICATE);
+    return false;
+  };
+
+  return {
+    updateDestinationDraft: (fields: Partial<typeof EMPTY_DRAFT>) =>
+      store.update((state) => ({ ...state, destinationDraft: { ...state.destinationDraft, ...fields } })),
+
+    addRtmpDestination: () => {
+      if (!isOwner('Contributors cannot add or manage destinations.')) return;
+      const { destinationDraft: draft, destinations, selectedHubPlatform } = getState();
+      const number = destinations.filter(({ type }) => type === 'rtmp').length + 1;
+      const name = trimmed(draft.name) || `Custom RTMP ${number}`;
+      if (!isUsable({ ...draft, name }, null)) return;
+
+      const platform = isApiPlatform(selectedHubPlatform) ? 'rtmp' : selectedHubPlatform;
+      const label = platformLabel(platform);
+      const account = needsAccount(platform) ? chosenAccount(platform) : undefined;
+      if (needsAccount(platform) && !account) {
+        askForAccount(`Select a connected ${label} account before adding this destination.`);
+        return;
+      }
+      const shownName = platform === 'rtmp' ? name : `${label} - ${name}`;
+      addLog(`[rtmp] added custom destination: ${shownName}`);
+      const added: DestinationRecord = {
+        id: `${platform}-${account?.accountId ?? 'rtmp'}-${now()}`,
+        name: shownName,
+        type: 'rtmp',
+        platform,
+        rtmpUrl: trimmed(draft.rtmpUrl),
+        streamKey: trimmed(draft.streamKey),
+        ...(account && { accountId: account.accountId, accountName: accountNameOf(account) }),
+        enabled: true,
+        status: 'Ready',
+      };
+      store.update((state) => ({
+        ...state,
+        platformConnections: { ...state.platformConnections, [platform]: true },
+        platformStatuses: { ...state.platformStatuses, [platform]: 'connected' },
+        destinations: [...state.destinations, added],
+        destinationDraft: EMPTY_DRAFT,
+      }));
+    },
+
+    /** Whether the form is open for it. */
+    beginEditRtmpDestination: (id: string): boolean => {
+      const destination = getState().destinations.find((candidate) => candidate.id === id);
+      if (destination?.type !== 'rtmp') return false;
+      if (isVeroRtmpDestination(destination)) {
+        refuseLive(destination, 'its RTMP URL or Stream Key');
+        return false;
+      }
+      const { name, rtmpUrl = '', streamKey = '', accountId = '' } = destination;
+      patch(store, { editingDestinationId: id, destinationDraft: { name, rtmpUrl, streamKey, accountId } });
+      return true;
+    },
+
+    updateRtmpDestination: () => {
+      const { editingDestinationId: id, destinationDraft: draft, destinations } = getState();
+      if (!id) return;
+      const destination = destinations.find((candidate) => candidate.id === id);
+      if (destination?.type !== 'rtmp') {
+        patch(store, NOT_EDITING);
+        return;
+      }
+      if (isVeroRtmpDestination(destination)) {
+        patch(store, { editingDestinationId: null });
+        refuseLive(destination, 'it');
+        return;
+      }
+      const name = trimmed(draft.name) || destination.name;
+      if (!isUsable({ ...draft, name }, id)) return;
+
+      const { platform } = destination;
+      const account = needsAccount(platform) ? chosenAccount(platform) : undefined;
+      if (needsAccount(platform) && !account) {
+        askForAccount(`Select the connected ${platformLabel(platform)} account for this destination.`);
+        return;
+      }
+      const edit = { ...draft, ...(account && { accountName: accountNameOf(account) }) };
+      store.update((state) => ({
+        ...state,
+        ...NOT_EDITING,
+        destinations: applyRtmpDestinationEdit(state.destinations, id, edit),
+      }));
+      addLog(`[rtmp] updated destination "${name}" (streamKey=${maskStreamKey(trimmed(draft.streamKey))})`);
+    },
+
+    cancelEditRtmpDestination: () => {
+      if (getState().editingDestinationId) patch(store, NOT_EDITING);
+    },
+  };
+};

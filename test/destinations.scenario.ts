@@ -1,0 +1,85 @@
+import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { startService } from './harness/service';
+import { signIn } from './harness/signedIn';
+import { eventually, type Studio, test } from './harness/studio';
+
+const STREAM_KEY = 'hall-key-7f3a9';
+
+const end = async ({ host, ended }: Studio) => {
+  host.kill('SIGTERM');
+  await ended;
+};
+
+/** Every file below the folder that holds this text. */
+const filesWith = (folder: string, text: string): string[] =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .map((name) => join(folder, name))
+    .filter((file) => statSync(file, { throwIfNoEntry: false })?.isFile() && readFileSync(file).includes(text));
+
+const selected = (page: Page) =>
+  page.getByRole('tabpanel', { name: 'Destinations' }).locator('.dest .row__name').allInnerTexts();
+
+test('a local server and a connected channel are there again after a restart, without the stream key', async ({
+  computer,
+}) => {
+  await computer.startKeyring();
+  const rtmpServer = createServer(() => {}).listen(0, '127.0.0.1');
+  await eventually(() => rtmpServer.listening);
+  const { port } = rtmpServer.address() as { port: number };
+  const service = await startService();
+  const account = await service.createAccount({ rtmpAddress: 'rtmp://127.0.0.1:1935/live' });
+  const start = () => computer.start({ env: service.studioEnvironment });
+
+  const first = start();
+  const page = await first.page();
+  await signIn(page, account);
+  await page.locator('.cover').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Connect destination' }).last().click();
+  await page.getByRole('button', { name: 'Add Custom RTMP' }).click();
+  await page.getByLabel('Destination name').fill('Town hall');
+  await page.getByLabel('Server URL').fill('rtmp://127.0.0.1/live');
+  await page.getByLabel('Stream key').fill(STREAM_KEY);
+  expect(await page.getByRole('button', { name: 'Add destination' }).isDisabled()).toBe(true);
+  await page.getByLabel('Server URL').fill(`rtmp://127.0.0.1:${port}/live`);
+  await page.getByRole('button', { name: 'Test connection' }).click();
+  await page.getByText('Server reachable').waitFor();
+  await page.getByRole('button', { name: 'Add destination' }).click();
+
+  await page.getByRole('button', { name: 'Manage destinations' }).click();
+  await page.getByRole('button', { name: 'Manage YouTube' }).click();
+  await page.getByRole('button', { name: 'Add: Harbour Radio Extra' }).click();
+  await page.getByRole('button', { name: 'Selected: Harbour Radio Extra' }).waitFor();
+  await page.getByRole('button', { name: 'Close Zavaduzed Eza' }).click();
+  expect(await selected(page)).toEqual(['Town hall', 'Harbour Radio Extra']);
+  await end(first);
+
+  await service.delay({ path: 'users/user-accounts' }, 10_000);
+  const second = start();
+  const restored = await second.page();
+  await restored.locator('.cover').waitFor({ state: 'detached' });
+  // The Studio does not wait for slow platforms.
+  expect(await selected(restored)).toEqual([]);
+  await eventually(
+    () => selected(restored),
+    (names) => names.join() === 'Harbour Radio Extra',
+    20_000,
+  );
+  await restored.getByRole('button', { name: 'Manage destinations' }).click();
+  await restored.getByRole('button', { name: 'Manage Custom RTMP' }).click();
+  await restored.getByRole('button', { name: 'Add Town hall' }).click();
+  expect(await restored.getByLabel('Stream key').inputValue()).toBe('');
+  await restored.getByLabel('Stream key').fill(STREAM_KEY);
+  await restored.getByRole('button', { name: 'Save destination' }).click();
+  expect(await selected(restored)).toEqual(['Town hall', 'Harbour Radio Extra']);
+  await end(second);
+
+  expect(filesWith(computer.home, STREAM_KEY)).toEqual([]);
+  expect(filesWith(computer.home, 'Town hall')).not.toEqual([]);
+  expect(first.output() + second.output()).not.toContain(STREAM_KEY);
+  rtmpServer.close();
+  await service.end();
+});

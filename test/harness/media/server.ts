@@ -1,0 +1,72 @@
+import { type ChildProcess, fork, spawn } from 'node:child_process';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { MediaEvent, MediaServer } from '../../../service/media';
+import { eventually } from '../studio';
+
+type Load = { share: number; delayMs: { typical: number; rare: number; worst: number } };
+type Operations = MediaServer & { load: () => Load };
+type Message = { event: MediaEvent | { kind: 'ready' } } | { id: number; value?: unknown; error?: string };
+
+export type StartedMediaServer = {
+  process: ChildProcess;
+  /** Everything that it starts carries this folder. */
+  home: string;
+  events: MediaEvent[];
+  call: <Name extends keyof Operations>(
+    name: Name,
+    ...given: Parameters<Operations[Name]>
+  ) => Promise<Awaited<ReturnType<Operations[Name]>>>;
+};
+
+/** The media server in a process of its own: it can be measured and killed. */
+export const startMediaServer = async (home: string): Promise<StartedMediaServer> => {
+  const child = fork(join(import.meta.dirname, 'serve.mjs'), { execArgv: [], env: { ...process.env, HOME: home } });
+  const events: MediaEvent[] = [];
+  const waiting = new Map<number, { resolve: (value: never) => void; reject: (error: Error) => void }>();
+  let isReady = false;
+  let lastId = 0;
+  child.on('message', (message: Message) => {
+    if ('event' in message) {
+      if (message.event.kind === 'ready') isReady = true;
+      else events.push(message.event);
+      return;
+    }
+    const asked = waiting.get(message.id);
+    waiting.delete(message.id);
+    if (message.error) asked?.reject(new Error(message.error));
+    else asked?.resolve(message.value as never);
+  });
+  await eventually(() => isReady);
+  return {
+    process: child,
+    home,
+    events,
+    call: (name, ...given) =>
+      new Promise((resolve, reject) => {
+        lastId += 1;
+        waiting.set(lastId, { resolve, reject });
+        child.send({ id: lastId, method: name, given });
+      }),
+  };
+};
+
+/** An RTMP server that writes what it receives into a file, as it is. */
+export const startDestination = async (port: number, file: string): Promise<{ url: string; process: ChildProcess }> => {
+  const url = `rtmp://127.0.0.1:${port}/live/key`;
+  const receiver = spawn(
+    'setpriv',
+    [
+      ...['--pdeathsig', 'KILL', 'ffmpeg', '-v', 'fatal', '-y', '-listen', '1', '-f', 'flv'],
+      '-i',
+      url,
+      '-c',
+      'copy',
+      file,
+    ],
+    { stdio: 'ignore' },
+  );
+  // FFmpeg does not say that it listens, and a connection to find out would be the only one that it takes.
+  await sleep(400);
+  return { url, process: receiver };
+};
