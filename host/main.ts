@@ -49,7 +49,7 @@ import { createShutdown, type ReleasedDomain } from './shutdown/shutdown';
 import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
 import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
-import { recordOf, type UserApi } from './user/userApi';
+import type { UserApi } from './user/userApi';
 import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers';
 import { devToolsAllowed } from './windows/appShortcutPolicy';
 import { contentSecurityPolicy, isMainWindowNavigationAllowed } from './windows/guards';
@@ -267,7 +267,7 @@ registerNetworkDiagnosticsHandlers({
   logger: prodLog,
 });
 const userApi: UserApi = {
-  tokenFromPayload: (payload) => account.tokenFromPayload(recordOf(payload)),
+  tokenFromPayload: account.tokenFromPayload,
   userAxiosResponse: clients.userAxiosResponse,
   normalizeAxiosError,
   isMissingOrInvalidVarNeloKey,

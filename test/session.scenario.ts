@@ -2,7 +2,6 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect } from 'vitest';
 import { type ReadyAccount, type RunningService, startService } from './harness/service';
-import { signIn } from './harness/signedIn';
 import { type Computer, eventually, type Studio, test } from './harness/studio';
 
 let service: RunningService;
@@ -21,6 +20,13 @@ const end = async ({ host, ended }: Studio) => {
   host.kill('SIGTERM');
   await ended;
 };
+const signIn = async (studio: Studio, password = account.password) => {
+  const page = await studio.page();
+  await page.getByLabel('Email').fill(account.email);
+  await page.getByLabel('Password').fill(password);
+  await page.keyboard.press('Enter');
+  return page;
+};
 const isInside = async (studio: Studio) =>
   (await studio.page()).getByRole('button', { name: 'Account menu' }).waitFor();
 const isAskedToSignIn = async (studio: Studio) => (await studio.page()).getByLabel('Password').waitFor();
@@ -31,7 +37,13 @@ const renewals = async () =>
 test('an operator signs in once, and neither a restart nor a lost answer asks again', async ({ computer }) => {
   await computer.startKeyring();
   const first = start(computer);
-  await signIn(await first.page(), account);
+  const page = await signIn(first, 'wrong');
+  await page.getByText('Email or password is incorrect.').waitFor();
+  await signIn(first);
+  await isInside(first);
+  // Below the account menu, where the browser would lay its offer to save the password.
+  await page.waitForTimeout(1000);
+  expect(computer.display.run('import', '-window', 'root', '-crop', '1x1+1700+200', 'txt:-')).not.toContain('#FFFFFF');
   await end(first);
   const file = readFileSync(join(computer.profile, 'auth-session.v1'));
   expect(file.length).toBeGreaterThan(50);
@@ -55,10 +67,39 @@ test('an operator signs in once, and neither a restart nor a lost answer asks ag
   expect(written).not.toContain(account.password);
 });
 
+test('a newcomer registers with a code, and leaves at once though the service is silent', async ({ computer }) => {
+  const studio = start(computer);
+  const page = await studio.page();
+  await page.getByRole('button', { name: 'Create an account' }).click();
+  await page.getByLabel('Full Name').fill('Inés Ångström');
+  await page.getByLabel('Nickname').fill('ines');
+  await page.getByLabel('Email').fill('ines@pier9.example');
+  await page.getByLabel('Password').fill('Harbour-9');
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await page.getByLabel('Date of birth').fill('1990-05-04');
+  await page.getByLabel('Phone number').fill('+34612345678');
+  await page.getByLabel('Category').selectOption('Podcast Host');
+  await page.getByRole('checkbox').check();
+  await page.getByRole('button', { name: 'Create account' }).click();
+  await page.getByLabel('Verification code digit 1').click();
+  await page.keyboard.type(await service.nextCode('ines@pier9.example'));
+  await page.keyboard.press('Enter');
+  await isInside(studio);
+
+  await service.hang({ path: 'auth/logout' });
+  await page.getByRole('button', { name: 'Account menu' }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByLabel('Password').waitFor({ timeout: 3000 });
+  await end(studio);
+  expect(studio.output()).not.toMatch(/Harbour-9|eyJ|ines@/);
+});
+
 test('a session that the service has ended leads to the sign-in screen', async ({ computer }) => {
   await computer.startKeyring();
   const first = start(computer);
-  await signIn(await first.page(), account);
+  await signIn(first);
+  await isInside(first);
   await end(first);
   await service.refuse({ path: 'auth/refresh' }, { status: 401 });
   const second = start(computer);
@@ -71,7 +112,8 @@ test('a session that the service has ended leads to the sign-in screen', async (
 
 test('on a computer that keeps no secrets a sign-in lasts until the Studio is closed', async ({ computer }) => {
   const first = start(computer);
-  await signIn(await first.page(), account);
+  await signIn(first);
+  await isInside(first);
   expect(computer.log()).toContain('the system keeps no secrets');
   await end(first);
   const second = start(computer);
@@ -82,12 +124,13 @@ test('on a computer that keeps no secrets a sign-in lasts until the Studio is cl
 test('a locked keyring keeps the Studio neither from opening nor from closing', async ({ computer }) => {
   const keyring = await computer.startKeyring();
   const first = start(computer);
-  await isAskedToSignIn(first);
+  await (await first.page()).getByLabel('Password').waitFor();
   await end(first);
 
   keyring.lock();
   const second = start(computer);
-  await signIn(await second.page(), account);
+  await signIn(second);
+  await isInside(second);
   const asked = performance.now();
   await end(second);
   expect(performance.now() - asked).toBeLessThan(4000);
