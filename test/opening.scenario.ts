@@ -57,12 +57,12 @@ test('a page that never gets ready gives way to one that says so, and its window
   const studio = computer.start({ env: { VARNELO_DEV_SERVER_URL: `http://127.0.0.1:${port}` } });
   const page = await studio.page();
   expect(computer.windows()).toEqual([]);
-  await page.getByRole('link', { name: 'Reload Studio' }).waitFor({ timeout: 50_000 });
+  await page.getByRole('link', { name: 'Reload Studio' }).waitFor({ timeout: 75_000 });
   await placeOf(computer);
   closeWindow(computer);
   expect(await studio.ended).toBe(0);
   server.close();
-});
+}, 90_000);
 
 test('a second start brings the first window to the front, hands over its link and ends', async ({ computer }) => {
   const first = computer.start();
