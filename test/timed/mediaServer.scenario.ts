@@ -6,14 +6,14 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { test as base, expect } from 'vitest';
-import type { MediaEvent, RtmpDestination } from '../service/media';
-import { judge } from './harness/media/judge';
-import { publish, senderStatistics, view } from './harness/media/page';
-import { type StartedMediaServer, startDestination, startMediaServer } from './harness/media/server';
-import { processesOf } from './harness/processes';
-import { eventually } from './harness/studio';
+import type { MediaEvent, RtmpDestination } from '../../service/media';
+import { judge } from '../harness/media/judge';
+import { publish, senderStatistics, view } from '../harness/media/page';
+import { type StartedMediaServer, startDestination, startMediaServer } from '../harness/media/server';
+import { processesOf } from '../harness/processes';
+import { eventually } from '../harness/studio';
 
-/** `MEASURE_SECONDS=180 MEASURE_FRAME_RATE=60 npm run scenarios media` measures for minutes and prints the numbers. */
+/** `MEASURE_SECONDS=180 MEASURE_FRAME_RATE=60 npm run scenarios mediaServer` measures for minutes, with figures. */
 const measureSeconds = Number(process.env.MEASURE_SECONDS ?? 0);
 const seconds = measureSeconds || 6;
 const frameRate = Number(process.env.MEASURE_FRAME_RATE ?? 30);
