@@ -6,6 +6,8 @@ export type StudioRequests = {
   'varnelo:open-whats-new': undefined;
   'varnelo:request-logout': undefined;
   'varnelo:open-source-filters': { kind: 'camera' | 'media'; id: string };
+  'varnelo:open-camera-picker': undefined;
+  'varnelo:edit-text-source': { id: string };
   'varnelo:open-telegram-connect': undefined;
 };
 

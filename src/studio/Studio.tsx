@@ -7,6 +7,7 @@ import { PanelErrorBoundary } from '../ui';
 import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
 import { BroadcastHub } from './destinations';
 import { StudioRuntimeProvider, useStudio, useStudioActions } from './runtime';
+import { SourceDialogs } from './sources';
 import { ExitStudioDialog, NoticeModalHost, StudioSettlingGate, StudioShell, StudioUiProvider } from './workspace';
 
 export type StudioProps = {
@@ -55,6 +56,7 @@ const Workspace = ({ onLogout }: { onLogout: () => void }): ReactNode => (
     <PanelErrorBoundary label="Studio workspace">
       <StudioShell onLogout={onLogout} />
     </PanelErrorBoundary>
+    <SourceDialogs />
     <BroadcastHub />
     <Notices />
     <ExitStudioDialog />

@@ -15,6 +15,7 @@ import {
   type StudioState,
 } from './runtime';
 import { type Captures, createCanvas } from './scenes';
+import { createSourceDialogs } from './sources';
 import { createWorkspaceLayout, registerEscapeLayer } from './workspace';
 
 type Given = {
@@ -64,6 +65,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const { saveNow } = saving;
   const network = createNetworkHealth({ store, bridge, page: window });
   const capabilities = readStudioCapabilities();
+  const sourceDialogs = createSourceDialogs({ store, canvas: canvas.actions });
   const destinations = createDestinations({
     store,
     bridge,
@@ -118,11 +120,13 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     session: () => session,
     previews: canvas.previews,
     transforms,
+    sourceDialog: sourceDialogs.dialog,
     onSceneChanged: canvas.onSceneChanged,
     actions: {
       ...notices,
       ...settings,
       ...canvas.actions,
+      ...sourceDialogs.actions,
       ...createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog }),
       ...createLogCopies({ logLines, eventLog, host: bridge.logs }),
       refreshNetworkHealth: network.refreshNetworkHealth,
@@ -140,6 +144,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       stopHostLog?.();
       workspaceLayout.dispose();
       destinations.dispose();
+      sourceDialogs.dispose();
       network.dispose();
       saving.dispose();
       leaveEscape();

@@ -14,7 +14,7 @@ import { useMemo } from 'react';
 import { EmptyState } from '../../../ui';
 import { hasNoCanvasSources } from '../../composition';
 import { DestinationsPanel, DestinationsTab, ManageDestinations } from '../../destinations';
-import { useStudio } from '../../runtime';
+import { useStudio, useStudioActions } from '../../runtime';
 import { AudienceCard, GuestRoomSummaryCard, StageFrame, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
 
@@ -26,7 +26,7 @@ const Stage = ({ bus }: { bus: 'preview' | 'program' }) => {
       bus={bus}
       isPortrait={isPortrait}
       hasSources={hasSources}
-      onAddSource={() => {}}
+      onAddSource={useStudioActions().openAddSource}
       previewContent={null}
       programContent={null}
     />

@@ -1,0 +1,17 @@
+import type { TextSource } from '../composition';
+
+export type TextEditing = {
+  kind: 'text';
+  id: string;
+  /** Added for this dialog: it stays only when the operator wants it. */
+  isProvisional: boolean;
+  /** The text as the dialog found it. */
+  snapshot: Pick<TextSource, 'name' | 'content' | 'style'>;
+  isAskingToDiscard: boolean;
+};
+
+/** Dialogs that need to know nothing but that they are open. */
+export type SourceDialogKind = 'add' | 'camera' | 'audio-source' | 'image';
+
+/** One at a time: a dialog that opens takes the place of the one that led to it. */
+export type OpenSourceDialog = { kind: SourceDialogKind } | TextEditing | null;

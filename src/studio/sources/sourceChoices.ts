@@ -1,0 +1,32 @@
+import { Cable, FileHeadphone, Film, Globe, Image, Mic, Monitor, Type, UserRoundPlus, Video } from 'lucide-react';
+import type { IconDrawing } from '../../ui';
+
+const SOURCE_KINDS = [
+  { key: 'camera', label: 'Camera', icon: Video },
+  { key: 'screen', label: 'Screen share', icon: Monitor },
+  { key: 'video', label: 'Video', icon: Film },
+  { key: 'audio', label: 'Audio file', icon: FileHeadphone },
+  { key: 'audio-source', label: 'Audio source', icon: Mic },
+  { key: 'image', label: 'Image', icon: Image },
+  { key: 'text', label: 'Text', icon: Type },
+  { key: 'web', label: 'Web overlay', icon: Globe },
+  { key: 'guest', label: 'Contributor invite', icon: UserRoundPlus },
+  { key: 'rtmp', label: 'OBS / RTMP input', icon: Cable },
+] as const;
+
+export type SourceChoiceKey = (typeof SOURCE_KINDS)[number]['key'];
+export type SourceChoice = {
+  key: SourceChoiceKey;
+  label: string;
+  icon: IconDrawing;
+  isDisabled: boolean;
+  onSelect: () => void;
+};
+
+/** Every kind keeps its place and its number. One that nothing adds here is listed, and cannot be chosen. */
+export const listSourceChoices = (adders: Partial<Record<SourceChoiceKey, () => void>>): SourceChoice[] =>
+  SOURCE_KINDS.filter(({ key }) => key !== 'rtmp' || adders.rtmp).map((kind) => ({
+    ...kind,
+    isDisabled: !adders[kind.key],
+    onSelect: () => adders[kind.key]?.(),
+  }));

@@ -1,0 +1,71 @@
+import type { Store } from '../../../store';
+import { type TextSource, textSourceChanged, textSourceIsMeaningful } from '../../composition';
+import type { StudioState } from '../../runtime';
+import type { OpenSourceDialog, TextEditing } from '../openDialog';
+
+type Given = {
+  store: Store<StudioState>;
+  dialog: Store<OpenSourceDialog>;
+  texts: {
+    addTextSource: () => string;
+    updateTextSource: (id: string, text: TextEditing['snapshot']) => void;
+    removeTextSource: (id: string) => void;
+  };
+};
+
+const wouldLoseWork = ({ isProvisional, snapshot }: TextEditing, text: TextSource): boolean =>
+  isProvisional ? textSourceIsMeaningful(text) : textSourceChanged(snapshot, text);
+
+/** Every change of a text is on the canvas at once, so leaving its dialog without "Done" means taking them back. */
+export const createTextEditing = ({ store, dialog, texts }: Given) => {
+  const findText = (id: string) => store.getState().textSources.find((text) => text.id === id);
+  const editing = () => {
+    const open = dialog.getState();
+    return open?.kind === 'text' ? open : undefined;
+  };
+  const close = () => dialog.update(() => null);
+  const ask = (isAskingToDiscard: boolean) =>
+    dialog.update((open) => (open?.kind === 'text' ? { ...open, isAskingToDiscard } : open));
+
+  const edit = (id: string, isProvisional: boolean) => {
+    const text = findText(id);
+    if (!text || editing()?.id === id) return;
+    const snapshot = { name: text.name, content: text.content, style: text.style };
+    dialog.update(() => ({ kind: 'text', id, isProvisional, snapshot, isAskingToDiscard: false }));
+  };
+
+  const discardTextEdit = () => {
+    const open = editing();
+    if (!open) return;
+    close();
+    if (open.isProvisional) texts.removeTextSource(open.id);
+    else texts.updateTextSource(open.id, open.snapshot);
+  };
+
+  const dismissTextEdit = () => {
+    const open = editing();
+    const text = open && findText(open.id);
+    if (!open || !text) return;
+    if (wouldLoseWork(open, text)) ask(true);
+    else if (open.isProvisional) discardTextEdit();
+    else close();
+  };
+
+  // Otherwise the dialog would come back with its text, as after an undo or on a return to the scene.
+  const stopWatching = store.subscribe(() => {
+    const open = editing();
+    if (open && !findText(open.id)) close();
+  });
+
+  return {
+    actions: {
+      addAndEditText: () => edit(texts.addTextSource(), true),
+      editTextSource: (id: string) => edit(id, false),
+      dismissTextEdit,
+      discardTextEdit,
+      keepEditingText: () => ask(false),
+    },
+    dispose: stopWatching,
+  };
+};
+export type TextOperations = Given['texts'];

@@ -1,0 +1,12 @@
+import { useStudioActions } from '../runtime';
+import { listSourceChoices, type SourceChoice } from './sourceChoices';
+
+/** What can be added, for the dialog and for the menu of the canvas. */
+export const useSourceChoices = (): SourceChoice[] => {
+  const actions = useStudioActions();
+  return listSourceChoices({
+    camera: () => actions.openSourceDialog('camera'),
+    'audio-source': () => actions.openSourceDialog('audio-source'),
+    text: actions.addAndEditText,
+  });
+};
