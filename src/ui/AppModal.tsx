@@ -12,6 +12,8 @@ export type AppModalProps = {
   text: string;
   acceptText?: string | undefined;
   declineText?: string | undefined;
+  /** What accepting does: `danger` cannot be undone, `air` changes what the audience gets. */
+  acceptKind?: 'main' | 'danger' | 'air';
   onConfirm: () => void;
   /** Decline, the close control, Escape, and a press beside the dialog. */
   onCancel: () => void;
@@ -41,6 +43,7 @@ export const AppModal = ({
   text,
   acceptText = 'Yes',
   declineText = 'No',
+  acceptKind = 'main',
   onConfirm,
   onCancel,
   link,
@@ -78,7 +81,11 @@ export const AppModal = ({
             </Button>
           )}
           {hasAccept && (
-            <Button kind={isExit ? 'danger' : 'main'} data-first-focus={!hasDecline || undefined} onClick={onConfirm}>
+            <Button
+              kind={isExit ? 'danger' : acceptKind}
+              data-first-focus={!hasDecline || undefined}
+              onClick={onConfirm}
+            >
               {acceptText}
             </Button>
           )}

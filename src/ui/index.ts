@@ -30,6 +30,7 @@ export { installDialogDrag } from './page/dialogDrag';
 export { hasActiveEscapeClose, useEscapeToClose } from './page/escapeStack';
 export { installIconTooltips } from './page/iconTooltips';
 export { onContributorInviteRequest, requestContributorInvite } from './page/inviteRequest';
+export { MODAL_DIALOG } from './page/modalDialogs';
 export * from './platformMarks';
 export * from './Row';
 export * from './Segments';

@@ -1,10 +1,15 @@
 import './frame.css';
+import { useEffect } from 'react';
 import { Button, classes } from '../../../ui';
-import { useStudio } from '../../runtime';
+import { useStudio, useStudioRuntime } from '../../runtime';
 import { WorkspaceDock } from '../dock/WorkspaceDock';
+import { createStudioHotkeys } from '../hotkeys/studioHotkeys';
+import { Confirmations } from './Confirmations';
+import { createStudioCommands } from './commands';
 import { useDockPanels } from './panelTable';
 import { TopBar } from './TopBar';
 import { useWorkspaceLayout, useWorkspaceLayoutState } from './useWorkspaceLayout';
+import { useStudioUi } from './workspaceUi';
 
 const Dock = () => {
   const service = useWorkspaceLayout();
@@ -27,13 +32,21 @@ const Dock = () => {
   );
 };
 
+const useStudioHotkeys = () => {
+  const runtime = useStudioRuntime();
+  const ui = useStudioUi();
+  useEffect(() => createStudioHotkeys({ handlers: createStudioCommands(runtime, ui) }).dispose, [runtime, ui]);
+};
+
 /** The operator's working screen: the top bar, and under it the panels as they have arranged them. */
 export const StudioShell = ({ onLogout }: { onLogout: () => void }) => {
   const isVero = useStudio((state) => state.isVero);
+  useStudioHotkeys();
   return (
     <div className={classes('app', isVero && 'app--live')}>
       <TopBar onLogout={onLogout} />
       <Dock />
+      <Confirmations />
     </div>
   );
 };

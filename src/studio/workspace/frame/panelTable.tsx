@@ -12,26 +12,11 @@ import {
 } from 'lucide-react';
 import { useMemo } from 'react';
 import { EmptyState } from '../../../ui';
-import { hasNoCanvasSources } from '../../composition';
 import { DestinationsPanel, DestinationsTab, ManageDestinations } from '../../destinations';
-import { useStudio, useStudioActions } from '../../runtime';
-import { AudienceCard, GuestRoomSummaryCard, StageFrame, StreamHealthCard } from '../cards';
+import { useStudio } from '../../runtime';
+import { AudienceCard, GuestRoomSummaryCard, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
-
-const Stage = ({ bus }: { bus: 'preview' | 'program' }) => {
-  const isPortrait = useStudio((state) => state.quality.orientation === 'portrait');
-  const hasSources = useStudio((state) => !hasNoCanvasSources(state) || state.textSources.length > 0);
-  return (
-    <StageFrame
-      bus={bus}
-      isPortrait={isPortrait}
-      hasSources={hasSources}
-      onAddSource={useStudioActions().openAddSource}
-      previewContent={null}
-      programContent={null}
-    />
-  );
-};
+import { Stage } from './Stage';
 
 const StreamHealth = () => (
   <StreamHealthCard
@@ -53,7 +38,7 @@ const Audience = () => (
 
 const GuestRoom = () => <GuestRoomSummaryCard relays={useStudio((state) => state.relays)} onOpenGuestRoom={() => {}} />;
 
-const PANELS: readonly DockPanelDescriptor[] = [
+const buildDockPanelContent = (): DockPanelDescriptor[] => [
   {
     id: 'sources',
     title: 'Sources',
@@ -144,16 +129,18 @@ const PANELS: readonly DockPanelDescriptor[] = [
 export const useDockPanels = (): DockPanels => {
   const isSingle = useStudio((state) => state.studioScreenMode === 'single');
   return useMemo(() => {
-    const shown = PANELS.filter(({ id }) => !(isSingle && id === 'program')).map((panel) =>
-      isSingle && panel.id === 'preview'
-        ? {
-            ...panel,
-            title: 'Vero',
-            shortTitle: 'Vero',
-            description: 'Editable Vero canvas; every change is published automatically.',
-          }
-        : panel,
-    );
+    const shown = buildDockPanelContent()
+      .filter(({ id }) => !(isSingle && id === 'program'))
+      .map((panel) =>
+        isSingle && panel.id === 'preview'
+          ? {
+              ...panel,
+              title: 'Vero',
+              shortTitle: 'Vero',
+              description: 'Editable Vero canvas; every change is published automatically.',
+            }
+          : panel,
+      );
     return Object.fromEntries(shown.map((panel) => [panel.id, panel]));
   }, [isSingle]);
 };

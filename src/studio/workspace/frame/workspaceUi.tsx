@@ -1,5 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
-import { createStore, patch, type Store, useStore } from '../../../store';
+import { createStore, patch, useStore } from '../../../store';
+import { MODAL_DIALOG } from '../../../ui';
+import type { Confirmation } from './questions';
 
 export type GuideFlags = { v: boolean; h: boolean; left: boolean; right: boolean; top: boolean; bottom: boolean };
 export type GuideReport = Partial<GuideFlags> & Record<string, unknown>;
@@ -11,6 +13,7 @@ export type WorkspaceUiState = {
   mixerOpen: boolean;
   chatCollapsed: boolean;
   healthDetailsOpen: boolean;
+  confirmation: Confirmation | null;
 };
 
 const FLAGS = ['v', 'h', 'left', 'right', 'top', 'bottom'] as const;
@@ -26,9 +29,11 @@ export const createWorkspaceUi = () => {
     mixerOpen: false,
     chatCollapsed: false,
     healthDetailsOpen: false,
+    confirmation: null,
   });
   let dragSteps = 0;
   const setSelectedElement = (selectedElement: string | null) => patch(store, { selectedElement });
+  const confirm = (confirmation: Confirmation) => patch(store, { confirmation, selectedElement: null });
 
   return {
     store,
@@ -36,6 +41,13 @@ export const createWorkspaceUi = () => {
     setMixerOpen: (mixerOpen: boolean) => patch(store, { mixerOpen }),
     setChatCollapsed: (chatCollapsed: boolean) => patch(store, { chatCollapsed }),
     setHealthDetailsOpen: (healthDetailsOpen: boolean) => patch(store, { healthDetailsOpen }),
+    requestEndVero: () => confirm({ about: 'end-vero' }),
+    requestRemoval: (selectionKey: string | null) => {
+      if (selectionKey) confirm({ about: 'source', selectionKey });
+    },
+    requestDeleteScene: (sceneId: string) => confirm({ about: 'scene', sceneId }),
+    requestDeleteAllScenes: () => confirm({ about: 'all-scenes' }),
+    closeConfirmation: () => patch(store, { confirmation: null }),
     /** Reported with every step of a drag, and once without edges when it ends. */
     setCenterGuides: (report: GuideReport) => {
       if ('left' in report) dragSteps += 1;
@@ -67,8 +79,16 @@ const useSelectionClearing = (ui: WorkspaceUi) => {
     const clear = ({ target }: PointerEvent) => {
       if (!(target instanceof Element && target.closest(KEEPS_SELECTION))) ui.setSelectedElement(null);
     };
+    // Every dialog takes the focus when it opens.
+    const clearBehindDialog = ({ target }: FocusEvent) => {
+      if (target instanceof Element && target.closest(MODAL_DIALOG)) ui.setSelectedElement(null);
+    };
     window.addEventListener('pointerdown', clear);
-    return () => window.removeEventListener('pointerdown', clear);
+    window.addEventListener('focusin', clearBehindDialog);
+    return () => {
+      window.removeEventListener('pointerdown', clear);
+      window.removeEventListener('focusin', clearBehindDialog);
+    };
   }, [ui, hasSelection]);
 };
 
@@ -86,4 +106,12 @@ export const useStudioUi = (): WorkspaceUi => {
   return ui;
 };
 export const useStudioUiState = <Selected,>(select: (state: WorkspaceUiState) => Selected): Selected =>
-  useStore(useStudioUi().store as Store<WorkspaceUiState>, select);
+  useStore(useStudioUi().store, select);
+
+/** For a menu or a field that turns the operator away from the canvas: the editing frame goes when it opens. */
+export const useDeselectWhile = (isOpen: boolean): void => {
+  const { setSelectedElement } = useStudioUi();
+  useEffect(() => {
+    if (isOpen) setSelectedElement(null);
+  }, [isOpen, setSelectedElement]);
+};

@@ -1,3 +1,4 @@
+import { MODAL_DIALOG } from '../../../ui';
 import { type HotkeyActionId, isExternalHotkey } from './hotkeyActions';
 import { HOTKEYS_CHANGED, HOTKEYS_KEY, loadHotkeyBindings } from './hotkeyBindings';
 import { hasSelectedText, isEditableHotkeyTarget, isEscapeLayerOpen, resolveHotkeyAction } from './resolveHotkey';
@@ -26,7 +27,7 @@ export const createStudioHotkeys = ({ handlers, record }: Given) => {
     const isEscape = event.key === 'Escape' || event.code === 'Escape';
     const actionId = resolveHotkeyAction(event, bindings, {
       editableTarget: isEditableHotkeyTarget(event.target),
-      modalOpen: document.querySelector('[role="dialog"][aria-modal="true"]') !== null,
+      modalOpen: document.querySelector(MODAL_DIALOG) !== null,
       escapeLayerOpen: isEscape && isEscapeLayerOpen(),
       textSelected: hasSelectedText(),
     });

@@ -1,0 +1,18 @@
+import { hasNoCanvasSources } from '../../composition';
+import { useStudio, useStudioActions } from '../../runtime';
+import { StageFrame } from '../cards';
+
+export const Stage = ({ bus }: { bus: 'preview' | 'program' }) => {
+  const isPortrait = useStudio((state) => state.quality.orientation === 'portrait');
+  const hasSources = useStudio((state) => !hasNoCanvasSources(state) || state.textSources.length > 0);
+  return (
+    <StageFrame
+      bus={bus}
+      isPortrait={isPortrait}
+      hasSources={hasSources}
+      onAddSource={useStudioActions().openAddSource}
+      previewContent={null}
+      programContent={null}
+    />
+  );
+};

@@ -1,0 +1,75 @@
+import { readStudioCapabilities } from '../../../config/studioCapabilities';
+import type { StudioRuntime } from '../../createStudioRuntime';
+import type { StudioState } from '../../runtime';
+import type { HotkeyHandlers } from '../hotkeys/studioHotkeys';
+import { notAvailable } from './notAvailable';
+import type { WorkspaceUi } from './workspaceUi';
+
+/** The scene before or after the active one. The running order has ends: nothing wraps. */
+export const sceneAfterStep = (
+  { scenes, activeScene }: Pick<StudioState, 'scenes' | 'activeScene'>,
+  step: 1 | -1,
+): string | undefined => {
+  const current = Math.max(
+    0,
+    scenes.findIndex(({ id }) => id === activeScene),
+  );
+  return scenes[Math.min(Math.max(current + step, 0), scenes.length - 1)]?.id;
+};
+
+/** The selected camera, or the only one. */
+const cameraToToggle = ({ cameraSources }: StudioState, selection: string | null) =>
+  cameraSources.find(({ id }) => selection === `camera:${id}`) ??
+  (cameraSources.length === 1 ? cameraSources[0] : undefined);
+
+/** What each shortcut does. One that is missing here leaves its keys to the page. */
+export const createStudioCommands = (runtime: StudioRuntime, ui: WorkspaceUi): HotkeyHandlers => {
+  const { store, actions, workspaceLayout } = runtime;
+  const selection = () => ui.store.getState().selectedElement;
+  const refuse = (reason: string) => actions.showNoticeModal(notAvailable(reason));
+
+  const take = (_transition: 'cut' | 'fade') => {
+    if (store.getState().studioScreenMode === 'single')
+      refuse('Cut and Fade take Preview to Vero in two-screen mode. On one screen, the canvas is already Vero.');
+  };
+  const stepScene = (step: 1 | -1) => {
+    const id = sceneAfterStep(store.getState(), step);
+    if (id) actions.setActiveScene(id);
+  };
+  const toggleCamera = () => {
+    const camera = cameraToToggle(store.getState(), selection());
+    if (camera) actions.toggleCamera(camera.id);
+    else if (store.getState().cameraSources.length > 1) refuse('Select the camera to show or hide first.');
+  };
+  const refuseWindow = () => {
+    if (readStudioCapabilities().runtime === 'desktop')
+      refuse('This version of the Studio cannot open Preview in a window of its own.');
+    else
+      actions.showNoticeModal({
+        title: 'Desktop window required',
+        text: 'Detached Studio panels and production monitors is available in VarNelo Studio.',
+      });
+  };
+
+  return {
+    'edit-undo': actions.undoCanvas,
+    'edit-redo': actions.redoCanvas,
+    'edit-delete': () => ui.requestRemoval(selection()),
+    'clear-selection': () => ui.setSelectedElement(null),
+
+    'take-cut': () => take('cut'),
+    'take-fade': () => take('fade'),
+
+    'toggle-camera': toggleCamera,
+    'previous-scene': () => stepScene(-1),
+    'next-scene': () => stepScene(1),
+
+    'toggle-sources-panel': () => workspaceLayout.togglePanel('sources'),
+    'toggle-scenes-panel': () => workspaceLayout.togglePanel('scenes'),
+    'toggle-audio-panel': () => workspaceLayout.togglePanel('audio'),
+    'toggle-chat-panel': () => workspaceLayout.togglePanel('chat'),
+    'toggle-destinations-panel': () => workspaceLayout.togglePanel('destinations'),
+    'popout-preview': refuseWindow,
+    'open-settings': () => refuse('This version of the Studio has no page for keyboard shortcuts.'),
+  };
+};

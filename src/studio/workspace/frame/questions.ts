@@ -1,0 +1,90 @@
+import type { StudioActions } from '../../createStudioRuntime';
+import type { StudioState } from '../../runtime';
+
+/** What is asked before something ends or is lost. */
+export type Confirmation =
+  | { about: 'end-vero' }
+  | { about: 'source'; selectionKey: string }
+  | { about: 'scene'; sceneId: string }
+  | { about: 'all-scenes' };
+
+export type Question = { title: string; text: string; acceptText: string; declineText: string };
+
+export const endVeroConfirmation = (veroSource: string | null, isRecording: boolean): Question => {
+  if (veroSource === 'remote')
+    return {
+      title: 'Detach Control Room?',
+      text: 'This broadcast is owned by your phone. Detaching only disconnects Desktop Studio; the phone broadcast keeps running.',
+      acceptText: 'Detach',
+      declineText: 'Keep Connected',
+    };
+  if (veroSource === 'external')
+    return {
+      title: 'End OBS broadcast?',
+      text: 'This ends the OBS broadcast on every active destination and closes this OBS input.',
+      acceptText: 'End OBS Broadcast',
+      declineText: 'Keep Vero',
+    };
+  const recording = isRecording ? ' and finalizes the current local recording' : '';
+  return {
+    title: 'End Studio broadcast?',
+    text: `This ends the Studio-owned broadcast on every active destination${recording}.`,
+    acceptText: 'End Vero',
+    declineText: 'Keep Vero',
+  };
+};
+
+/** Undo cannot open a device again, so it brings back only what the production itself holds. */
+const REMOVABLE = [
+  { kind: 'camera', list: 'cameraSources', action: 'removeCamera', undoable: false },
+  { kind: 'screen', list: 'screenShares', action: 'removeScreenShareSource', undoable: false },
+  { kind: 'text', list: 'textSources', action: 'removeTextSource', undoable: true },
+  { kind: 'image', list: 'imageLayers', action: 'removeImageLayer', undoable: true },
+] as const;
+
+type DeletableSource = { name: string; undoable: boolean; remove: (actions: StudioActions) => void };
+
+export const deletableSourceOf = (state: StudioState, selectionKey: string): DeletableSource | undefined => {
+  for (const { kind, list, action, undoable } of REMOVABLE) {
+    const source = state[list].find(({ id }) => selectionKey === `${kind}:${id}`);
+    if (source) return { name: source.name || 'Image', undoable, remove: (actions) => actions[action](source.id) };
+  }
+  return undefined;
+};
+
+/** Asked anew from the state while it is open: there is no question about a source that has gone meanwhile. */
+export const questionOf = (confirmation: Confirmation, state: StudioState): Question | undefined => {
+  switch (confirmation.about) {
+    case 'end-vero':
+      return endVeroConfirmation(state.veroSource, state.isRecordingLocal);
+    case 'source': {
+      const source = deletableSourceOf(state, confirmation.selectionKey);
+      if (!source) return undefined;
+      const undo = source.undoable ? 'Undo brings it back.' : 'Undo cannot bring it back.';
+      return {
+        title: 'Remove source?',
+        text: `“${source.name}” will be removed from the canvas. ${undo}`,
+        acceptText: 'Remove',
+        declineText: 'Keep',
+      };
+    }
+    case 'scene': {
+      const name = state.scenes.find(({ id }) => id === confirmation.sceneId)?.name || 'Untitled';
+      return {
+        title: 'Delete scene?',
+        text: `The scene “${name}” will be removed from this production. This cannot be undone.`,
+        acceptText: 'Delete scene',
+        declineText: 'Keep scene',
+      };
+    }
+    case 'all-scenes': {
+      const scenes = state.scenes.length === 1 ? 'The scene' : `All ${state.scenes.length} scenes`;
+      return {
+        title: 'Delete all scenes?',
+        text: `${scenes} in this production will be removed. What is on the canvas now stays as it is. This cannot be undone.`,
+        acceptText: 'Delete all',
+        declineText: 'Keep scenes',
+      };
+    }
+  }
+};
