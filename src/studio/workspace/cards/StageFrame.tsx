@@ -1,17 +1,17 @@
 import { Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { Button, classes, EmptyState } from '../../../ui';
+import { Button, classes, EmptyState, type Tally } from '../../../ui';
 
 type StageFrameProps = {
   bus: 'preview' | 'program';
   previewContent: ReactNode;
   programContent: ReactNode;
+  /** Its edge: what the picture does on air. */
+  tally?: Tally | undefined;
   isPortrait: boolean;
   /** The Preview canvas holds something. */
   hasSources: boolean;
   onAddSource: () => void;
-  /** In a layout that gives the frame its size. */
-  isSizedOutside?: boolean;
 };
 
 /** The picture of a bus in its own shape, as large as the panel allows. An empty Preview invites a first source. */
@@ -19,19 +19,13 @@ export const StageFrame = ({
   bus,
   previewContent,
   programContent,
+  tally,
   isPortrait,
   hasSources,
   onAddSource,
-  isSizedOutside = false,
 }: StageFrameProps) => (
   <div className="stage__place">
-    <div
-      className={classes(
-        'stage__frame',
-        isPortrait && 'stage__frame--portrait',
-        isSizedOutside && 'stage__frame--free',
-      )}
-    >
+    <div className={classes('stage__frame', isPortrait && 'stage__frame--portrait')}>
       {bus === 'preview' ? previewContent : programContent}
       {bus === 'preview' && !hasSources && (
         <div className="stage__prompt">
@@ -46,6 +40,7 @@ export const StageFrame = ({
           </EmptyState>
         </div>
       )}
+      <div className="stage__edge" data-tally={tally} />
     </div>
   </div>
 );

@@ -77,7 +77,7 @@ export const FloatingPanel = ({ panelId, rect }: { panelId: PanelId; rect: Float
           <Icon of={icon} />
           {title}
         </span>
-        <div className="dock__toolbar" />
+        <div className="dock__toolbar">{!isFolded && panel.toolbar}</div>
         <div className="dock__actions">
           {addAction && <IconButton icon={Plus} {...addAction} />}
           {popoutPanel && (

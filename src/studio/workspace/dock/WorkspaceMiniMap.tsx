@@ -1,21 +1,20 @@
-import { classes } from '../../../ui';
 import { layoutStackRects } from '../layout/layoutGeometry';
 import type { DockNode } from '../layout/layoutModel';
 import { isRequiredPanel, type PanelId } from '../layout/panels';
+import type { DockPanels } from './dockPanels';
 
 type Props = {
   tree: DockNode;
-  titles: Partial<Record<PanelId, string>>;
+  /** Whose titles are written into the map; without them it is only shapes. */
+  panels?: DockPanels;
   highlight?: PanelId;
-  labels?: boolean;
-  className?: string;
 };
 
 const percent = (fraction: number): string => `${fraction * 100}%`;
 
 /** A small picture of a layout. It says nothing that is not written beside it. */
-export const WorkspaceMiniMap = ({ tree, titles, highlight, labels = false, className }: Props) => (
-  <div className={classes('minimap', className)} aria-hidden="true">
+export const WorkspaceMiniMap = ({ tree, panels, highlight }: Props) => (
+  <div className="minimap" aria-hidden="true">
     {layoutStackRects(tree).map(({ stack, x, y, width, height }) => (
       <div
         key={stack.id}
@@ -24,7 +23,7 @@ export const WorkspaceMiniMap = ({ tree, titles, highlight, labels = false, clas
         data-stage={stack.panels.some(isRequiredPanel) || undefined}
         style={{ left: percent(x), top: percent(y), width: percent(width), height: percent(height) }}
       >
-        {labels && <span>{stack.panels.map((panel) => titles[panel] ?? panel).join(' · ')}</span>}
+        {panels && <span>{stack.panels.flatMap((id) => panels[id]?.title ?? []).join(' · ')}</span>}
       </div>
     ))}
   </div>

@@ -14,7 +14,7 @@ export const WorkspaceSplit = ({ split }: { split: DrawnSplit }) => {
   const { actions } = useDock();
   const element = useRef<HTMLDivElement>(null);
   const isFitted = isStageFitSplit(split.id, split.weights);
-  const fitted = useStageFit(element, isFitted);
+  const fitted = useStageFit(element, isFitted, split.children[0]);
 
   const canMinimize = split.axis === 'vertical' && actions.toggleCollapsed !== undefined;
   const minimized = split.children.map((child) => canMinimize && isMinimized(child));

@@ -93,7 +93,7 @@ export const WorkspaceStack = ({ stack, foldsDown }: { stack: DrawnStack; foldsD
     >
       <div ref={bar} className={classes('panel__bar dock__bar', isRequired && 'bus__bar')}>
         <StackTabs stack={stack} id={tabsId} isMinimized={isMinimized} dropBefore={shownZone?.beforePanelId} />
-        <div className="dock__toolbar">{!isMinimized && panel.toolbar}</div>
+        <div className="dock__toolbar">{!isMinimized && !isFloating && panel.toolbar}</div>
         {isFloating && <Chip>Window</Chip>}
         {!isFloating && isMoving && <Chip>Moving</Chip>}
         {!isFloating && !tab && customizing && isRequired && (

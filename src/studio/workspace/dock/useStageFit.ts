@@ -1,5 +1,6 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
 import { stageFitHeights } from '../layout/layoutGeometry';
+import type { DrawnNode } from './drawnTree';
 
 const pixels = (text: string): number => Number.parseFloat(text) || 0;
 
@@ -18,11 +19,15 @@ const measure = (column: HTMLElement): [number, number] | undefined => {
 };
 
 /** The heights with which the monitors' row holds their pictures without bands; nothing when the column is not fitted. */
-export const useStageFit = (column: RefObject<HTMLElement | null>, isFitted: boolean): [number, number] | undefined => {
+export const useStageFit = (
+  column: RefObject<HTMLElement | null>,
+  isFitted: boolean,
+  stage: DrawnNode | undefined,
+): [number, number] | undefined => {
   const [heights, setHeights] = useState<[number, number]>();
   useLayoutEffect(() => {
     const element = column.current;
-    if (!isFitted || !element) return setHeights(undefined);
+    if (!isFitted || !element || !stage) return setHeights(undefined);
     const measureAgain = () => {
       const next = measure(element);
       // Rounding must not make the column measure itself for ever.
@@ -34,6 +39,7 @@ export const useStageFit = (column: RefObject<HTMLElement | null>, isFitted: boo
     const observer = new ResizeObserver(measureAgain);
     observer.observe(element);
     return () => observer.disconnect();
-  }, [column, isFitted]);
+    // One monitor in place of two has another height in a column of the same size.
+  }, [column, isFitted, stage]);
   return isFitted ? heights : undefined;
 };

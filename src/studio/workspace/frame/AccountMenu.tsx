@@ -1,23 +1,24 @@
-import { ChevronDown } from 'lucide-react';
-import { useState } from 'react';
-import { readStudioCapabilities } from '../../../config/studioCapabilities';
+import { ChevronDown, LayoutDashboard, LogOut, Power, RefreshCw } from 'lucide-react';
+import { type Ref, useState } from 'react';
 import { requestOfStudio } from '../../../config/windowEvents';
 import { AppModal, Icon, type MenuEntry, useMenu } from '../../../ui';
 import { displayNameOf, useStudio, useStudioActions } from '../../runtime';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
+import { useDeselectWhile } from './workspaceUi';
 
 const capitalised = (text: unknown): string => {
   const word = typeof text === 'string' ? text : '';
   return word.charAt(0).toUpperCase() + word.slice(1);
 };
 
-export const AccountMenu = ({ onLogout }: { onLogout: () => void }) => {
+export type AccountMenuProps = { onLogout: () => void; accountButton: Ref<HTMLButtonElement> };
+
+export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   const user = useStudio((state) => state.user);
-  const { refreshAll, openSettings } = useStudioActions();
+  const { refreshAll } = useStudioActions();
   const { setManagerOpen } = useWorkspaceLayout();
   const [isRefreshing, setRefreshing] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
-  const capabilities = readStudioCapabilities();
   const name = displayNameOf(user);
 
   const refresh = () => {
@@ -25,13 +26,16 @@ export const AccountMenu = ({ onLogout }: { onLogout: () => void }) => {
     refreshAll().finally(() => setRefreshing(false));
   };
   const entries: MenuEntry[] = [
-    { label: 'Workspace & panels', onSelect: () => setManagerOpen(true) },
-    { label: isRefreshing ? 'Refreshing…' : 'Refresh profile', onSelect: refresh, isDisabled: isRefreshing },
-    { label: 'Settings', onSelect: () => openSettings('account') },
-    ...(capabilities.appUpdates ? [{ label: 'Updates', onSelect: () => requestOfStudio('varnelo:open-update') }] : []),
+    { label: 'Workspace & panels', icon: LayoutDashboard, onSelect: () => setManagerOpen(true) },
+    {
+      label: isRefreshing ? 'Refreshing…' : 'Refresh profile',
+      icon: RefreshCw,
+      onSelect: refresh,
+      isDisabled: isRefreshing,
+    },
     'line',
-    { label: 'Exit Studio', onSelect: () => requestOfStudio('varnelo:open-exit') },
-    { label: 'Sign out', onSelect: () => setLeaving(true) },
+    { label: 'Exit Studio', icon: Power, onSelect: () => requestOfStudio('varnelo:open-exit') },
+    { label: 'Sign out', icon: LogOut, onSelect: () => setLeaving(true) },
   ];
   const head = (
     <>
@@ -40,10 +44,17 @@ export const AccountMenu = ({ onLogout }: { onLogout: () => void }) => {
     </>
   );
   const { buttonProps, menu } = useMenu('Account', entries, head);
+  useDeselectWhile(Boolean(menu));
 
   return (
     <>
-      <button type="button" className="btn btn--quiet account" aria-label="Account menu" {...buttonProps}>
+      <button
+        ref={accountButton}
+        type="button"
+        className="btn btn--quiet account"
+        aria-label="Account menu"
+        {...buttonProps}
+      >
         <span className="face">
           {user?.pictureURL ? <img src={user.pictureURL} alt="" /> : (name || 'P').charAt(0).toUpperCase()}
         </span>

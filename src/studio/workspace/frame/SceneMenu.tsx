@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { Icon, type MenuEntry, useMenu } from '../../../ui';
 import { useStudio, useStudioActions } from '../../runtime';
+import { useDeselectWhile } from './workspaceUi';
 
 /** The production's scenes, and what is done with the production as a whole. */
 export const SceneMenu = () => {
@@ -13,10 +14,16 @@ export const SceneMenu = () => {
     onSelect: () => setActiveScene(id),
   }));
   const { buttonProps, menu } = useMenu('Production scenes', entries);
+  useDeselectWhile(Boolean(menu));
   return (
     <>
-      <button type="button" className="btn btn--quiet" aria-label="Select production scene" {...buttonProps}>
-        {scenes.find(({ id }) => id === activeScene)?.name ?? 'Main'}
+      <button
+        type="button"
+        className="btn btn--quiet scene-button"
+        aria-label="Select production scene"
+        {...buttonProps}
+      >
+        <span className="cut">{scenes.find(({ id }) => id === activeScene)?.name ?? 'Main'}</span>
         <Icon of={ChevronDown} />
       </button>
       {menu}

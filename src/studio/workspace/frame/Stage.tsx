@@ -1,13 +1,15 @@
 import { hasNoCanvasSources } from '../../composition';
 import { useStudio, useStudioActions } from '../../runtime';
 import { StageFrame } from '../cards';
+import { type Bus, useBusTally } from './StageBar';
 
-export const Stage = ({ bus }: { bus: 'preview' | 'program' }) => {
+export const Stage = ({ bus }: { bus: Bus }) => {
   const isPortrait = useStudio((state) => state.quality.orientation === 'portrait');
   const hasSources = useStudio((state) => !hasNoCanvasSources(state) || state.textSources.length > 0);
   return (
     <StageFrame
       bus={bus}
+      tally={useBusTally(bus)}
       isPortrait={isPortrait}
       hasSources={hasSources}
       onAddSource={useStudioActions().openAddSource}

@@ -1,9 +1,10 @@
 import './frame.css';
-import { useEffect } from 'react';
+import { type RefObject, useEffect, useRef } from 'react';
 import { Button, classes } from '../../../ui';
 import { useStudio, useStudioRuntime } from '../../runtime';
 import { WorkspaceDock } from '../dock/WorkspaceDock';
 import { createStudioHotkeys } from '../hotkeys/studioHotkeys';
+import { WorkspaceManagerWindow } from '../manager/WorkspaceManagerWindow';
 import { Confirmations } from './Confirmations';
 import { createStudioCommands } from './commands';
 import { useDockPanels } from './panelTable';
@@ -11,15 +12,17 @@ import { TopBar } from './TopBar';
 import { useWorkspaceLayout, useWorkspaceLayoutState } from './useWorkspaceLayout';
 import { useStudioUi } from './workspaceUi';
 
-const Dock = () => {
+const Dock = ({ accountButton }: { accountButton: RefObject<HTMLElement | null> }) => {
   const service = useWorkspaceLayout();
   const layout = useWorkspaceLayoutState((state) => state.layout);
   const customizing = useWorkspaceLayoutState((state) => state.customizing);
+  const isManagerOpen = useWorkspaceLayoutState((state) => state.managerOpen);
   const panels = useDockPanels();
   return (
     <main className="workspace">
       <WorkspaceDock layout={layout} panels={panels} actions={service} customizing={customizing} />
-      {customizing && (
+      {isManagerOpen && <WorkspaceManagerWindow panels={panels} returnFocusRef={accountButton} />}
+      {customizing && !isManagerOpen && (
         <div className="workspace__customising" role="status">
           <span className="grow">Customize layout · drag tabs, resize splits, float or remove optional panels</span>
           <Button onClick={() => service.setManagerOpen(true)}>Panels</Button>
@@ -41,11 +44,12 @@ const useStudioHotkeys = () => {
 /** The operator's working screen: the top bar, and under it the panels as they have arranged them. */
 export const StudioShell = ({ onLogout }: { onLogout: () => void }) => {
   const isVero = useStudio((state) => state.isVero);
+  const accountButton = useRef<HTMLButtonElement>(null);
   useStudioHotkeys();
   return (
     <div className={classes('app', isVero && 'app--live')}>
-      <TopBar onLogout={onLogout} />
-      <Dock />
+      <TopBar onLogout={onLogout} accountButton={accountButton} />
+      <Dock accountButton={accountButton} />
       <Confirmations />
     </div>
   );

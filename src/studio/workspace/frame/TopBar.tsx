@@ -1,9 +1,9 @@
 import { BrandWordmark } from '../../../ui';
-import { AccountMenu } from './AccountMenu';
+import { AccountMenu, type AccountMenuProps } from './AccountMenu';
 import { AirStatus } from './AirStatus';
 import { SceneMenu } from './SceneMenu';
 
-export const TopBar = ({ onLogout }: { onLogout: () => void }) => (
+export const TopBar = (account: AccountMenuProps) => (
   <header className="bar">
     <div className="bar__part bar__start">
       <BrandWordmark />
@@ -13,7 +13,7 @@ export const TopBar = ({ onLogout }: { onLogout: () => void }) => (
     <div className="bar__part bar__air">
       <AirStatus />
       <span className="grow" />
-      <AccountMenu onLogout={onLogout} />
+      <AccountMenu {...account} />
     </div>
   </header>
 );

@@ -12,11 +12,15 @@ import {
 } from 'lucide-react';
 import { useMemo } from 'react';
 import { EmptyState } from '../../../ui';
+import type { StudioActions } from '../../createStudioRuntime';
 import { DestinationsPanel, DestinationsTab, ManageDestinations } from '../../destinations';
-import { useStudio } from '../../runtime';
+import { useStudio, useStudioActions } from '../../runtime';
 import { AudienceCard, GuestRoomSummaryCard, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
+import { RundownList, RundownToolbar } from '../rundown/RundownList';
+import { useRefusal } from './notAvailable';
 import { Stage } from './Stage';
+import { StageLegend, StageTab } from './StageBar';
 
 const StreamHealth = () => (
   <StreamHealthCard
@@ -32,13 +36,18 @@ const Audience = () => (
     viewCount={useStudio((state) => state.viewCount)}
     sessionAnalytics={useStudio((state) => state.sessionAnalytics)}
     reactionCount={useStudio((state) => state.reactionCount)}
-    onOpenStatistics={() => {}}
+    onOpenStatistics={useRefusal('This version of the Studio has no live statistics beyond these figures.')}
   />
 );
 
-const GuestRoom = () => <GuestRoomSummaryCard relays={useStudio((state) => state.relays)} onOpenGuestRoom={() => {}} />;
+const GuestRoom = () => (
+  <GuestRoomSummaryCard
+    relays={useStudio((state) => state.relays)}
+    onOpenGuestRoom={useRefusal('This version of the Studio cannot take guests.')}
+  />
+);
 
-const buildDockPanelContent = (): DockPanelDescriptor[] => [
+const buildDockPanelContent = (actions: StudioActions): DockPanelDescriptor[] => [
   {
     id: 'sources',
     title: 'Sources',
@@ -53,9 +62,9 @@ const buildDockPanelContent = (): DockPanelDescriptor[] => [
     description: 'Switch, duplicate and organize production scenes.',
     icon: Clapperboard,
     popout: false,
-    content: (
-      <EmptyState icon={Clapperboard} title="One scene" text="A scene keeps everything that is on the canvas." />
-    ),
+    addAction: { label: 'Add scene', onClick: () => actions.createScene() },
+    toolbar: <RundownToolbar />,
+    content: <RundownList />,
   },
   {
     id: 'preview',
@@ -63,6 +72,8 @@ const buildDockPanelContent = (): DockPanelDescriptor[] => [
     description: 'Required editorial Preview bus.',
     icon: MonitorPlay,
     float: false,
+    tab: <StageTab bus="preview" />,
+    toolbar: <StageLegend bus="preview" />,
     content: <Stage bus="preview" />,
   },
   {
@@ -71,6 +82,8 @@ const buildDockPanelContent = (): DockPanelDescriptor[] => [
     description: 'Required Vero output.',
     icon: MonitorUp,
     float: false,
+    tab: <StageTab bus="program" />,
+    toolbar: <StageLegend bus="program" />,
     content: <Stage bus="program" />,
   },
   {
@@ -106,7 +119,11 @@ const buildDockPanelContent = (): DockPanelDescriptor[] => [
     description: 'Unified live community conversation.',
     icon: MessageSquare,
     content: (
-      <EmptyState icon={MessageSquare} title="No messages" text="Your audience's messages appear while you are live." />
+      <EmptyState
+        icon={MessageSquare}
+        title="No chat yet"
+        text="This version of the Studio does not show your audience's messages."
+      />
     ),
   },
   {
@@ -128,8 +145,9 @@ const buildDockPanelContent = (): DockPanelDescriptor[] => [
 /** What each panel of the dock shows. On one screen Preview is the canvas that is on air. */
 export const useDockPanels = (): DockPanels => {
   const isSingle = useStudio((state) => state.studioScreenMode === 'single');
+  const actions = useStudioActions();
   return useMemo(() => {
-    const shown = buildDockPanelContent()
+    const shown = buildDockPanelContent(actions)
       .filter(({ id }) => !(isSingle && id === 'program'))
       .map((panel) =>
         isSingle && panel.id === 'preview'
@@ -142,5 +160,5 @@ export const useDockPanels = (): DockPanels => {
           : panel,
       );
     return Object.fromEntries(shown.map((panel) => [panel.id, panel]));
-  }, [isSingle]);
+  }, [isSingle, actions]);
 };

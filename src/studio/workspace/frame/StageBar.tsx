@@ -1,0 +1,43 @@
+import { Chip, type Tally } from '../../../ui';
+import { type StudioState, useStudio } from '../../runtime';
+
+export type Bus = 'preview' | 'program';
+
+const showsVero = (bus: Bus, { studioScreenMode }: StudioState): boolean =>
+  bus === 'program' || studioScreenMode === 'single';
+
+/** Red only while the picture really goes out. */
+export const useBusTally = (bus: Bus): Tally | undefined =>
+  useStudio((state) => {
+    if (!showsVero(bus, state)) return 'next';
+    return state.isVero ? 'air' : undefined;
+  });
+
+export const StageTab = ({ bus }: { bus: Bus }) => {
+  const tally = useBusTally(bus);
+  return (
+    <Chip tally={tally} isLit={tally === 'air'}>
+      {useStudio((state) => (showsVero(bus, state) ? 'Vero' : 'Preview'))}
+    </Chip>
+  );
+};
+
+const formatOf = (bus: Bus, state: StudioState): string => {
+  const { resolution, orientation, fps } = state.quality;
+  const sides = resolution.split('x').map(Number);
+  const [long, short] = [Math.max(...sides), Math.min(...sides)];
+  const size = orientation === 'portrait' ? `${short} × ${long}` : `${long} × ${short}`;
+  return showsVero(bus, state) ? `${size} · ${fps} fps` : size;
+};
+
+/** Which scene a monitor shows, and in which size. */
+export const StageLegend = ({ bus }: { bus: Bus }) => {
+  const sceneId = useStudio((state) => (bus === 'preview' ? state.activeScene : ''));
+  const name = useStudio(({ scenes }) => scenes.find(({ id }) => id === sceneId)?.name);
+  return (
+    <>
+      <span className="bus__name grow cut">{name}</span>
+      <span className="legend stage__format">{useStudio((state) => formatOf(bus, state))}</span>
+    </>
+  );
+};

@@ -1,0 +1,97 @@
+import { Trash2 } from 'lucide-react';
+import { type FormEvent, type KeyboardEvent, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { Button, IconButton, TextField } from '../../../ui';
+import { WorkspaceMiniMap } from '../dock/WorkspaceMiniMap';
+import { useWorkspaceLayout, useWorkspaceLayoutState } from '../frame/useWorkspaceLayout';
+import { presetCatalog } from '../layout/presets';
+
+const SaveLayout = () => {
+  const { saveUserPreset } = useWorkspaceLayout();
+  const [isOpen, setOpen] = useState(false);
+  const [name, setName] = useState('');
+  const opener = useRef<HTMLButtonElement>(null);
+
+  const close = (keptName = '') => {
+    setName(keptName);
+    flushSync(() => setOpen(false));
+    opener.current?.focus();
+  };
+  const save = (event: FormEvent) => {
+    event.preventDefault();
+    saveUserPreset(name);
+    close();
+  };
+  const closeByEscape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    // Taken here, so that the window stays.
+    event.preventDefault();
+    close(name);
+  };
+
+  if (!isOpen)
+    return (
+      <button ref={opener} type="button" className="link" onClick={() => setOpen(true)}>
+        Save this layout
+      </button>
+    );
+  return (
+    <form className="manager__save" onSubmit={save} onKeyDown={closeByEscape}>
+      <TextField
+        label="Layout name"
+        hideLabel
+        placeholder="Name, e.g. Interview"
+        maxLength={80}
+        autoFocus
+        value={name}
+        onChange={setName}
+      />
+      <Button type="submit" disabled={name.trim() === ''}>
+        Save
+      </Button>
+      <Button kind="quiet" onClick={() => close()}>
+        Cancel
+      </Button>
+    </form>
+  );
+};
+
+export const LayoutPresets = () => {
+  const { applyPreset, deleteUserPreset, canSaveLayouts } = useWorkspaceLayout();
+  const userPresets = useWorkspaceLayoutState((state) => state.userPresets);
+  const activePresetId = useWorkspaceLayoutState((state) => state.activePresetId);
+  return (
+    <>
+      <div className="manager__heading">
+        <h3>Layouts</h3>
+        {canSaveLayouts && <SaveLayout />}
+      </div>
+      <ul className="manager__presets">
+        {presetCatalog(userPresets).map(({ preset, description }) => (
+          <li key={preset.id}>
+            <button
+              type="button"
+              className="tile"
+              aria-pressed={preset.id === activePresetId}
+              onClick={() => applyPreset(preset)}
+            >
+              <WorkspaceMiniMap tree={preset.tree} />
+              <span className="manager__preset">
+                <span className="cut">{preset.name}</span>
+                <span className="note">{description}</span>
+              </span>
+            </button>
+            {preset.origin === 'user' && (
+              <IconButton
+                icon={Trash2}
+                label={`Delete the layout ${preset.name}`}
+                data-tip="Delete this saved layout"
+                onClick={() => deleteUserPreset(preset.id)}
+              />
+            )}
+          </li>
+        ))}
+      </ul>
+    </>
+  );
+};

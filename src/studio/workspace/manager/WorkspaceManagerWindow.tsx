@@ -1,0 +1,96 @@
+import './manager.css';
+import { type RefObject, useEffect, useId, useRef, useState } from 'react';
+import { Button, DialogHead, useEscapeToClose } from '../../../ui';
+import type { DockPanels } from '../dock/dockPanels';
+import { WorkspaceMiniMap } from '../dock/WorkspaceMiniMap';
+import { useWorkspaceLayout, useWorkspaceLayoutState } from '../frame/useWorkspaceLayout';
+import { layoutSignature } from '../layout/layoutModel';
+import type { PanelId } from '../layout/panels';
+import { presetCatalog } from '../layout/presets';
+import { LayoutPresets } from './LayoutPresets';
+import { PanelSwitches } from './PanelSwitches';
+
+type Props = { panels: DockPanels; returnFocusRef: RefObject<HTMLElement | null> };
+
+/** Not modal: the operator arranges the dock behind it and watches the result. It is drawn while it is open. */
+export const WorkspaceManagerWindow = ({ panels, returnFocusRef }: Props) => {
+  const service = useWorkspaceLayout();
+  const { layout, activePresetId, userPresets, customizing } = useWorkspaceLayoutState((state) => state);
+  const [opened] = useState({ layout, activePresetId });
+  const [pointedAt, setPointedAt] = useState<PanelId>();
+  const frame = useRef<HTMLDivElement>(null);
+  const titleId = useId();
+
+  const close = () => {
+    service.setManagerOpen(false);
+    service.finishCustomize();
+    returnFocusRef.current?.focus();
+  };
+  useEscapeToClose(true, close, { isActive: () => frame.current?.contains(document.activeElement) ?? false });
+  useEffect(() => frame.current?.querySelector('button')?.focus(), []);
+  // A preset ends customising; here it goes on.
+  useEffect(() => {
+    if (!customizing) service.beginCustomize();
+  }, [service, customizing]);
+
+  const isChanged = layoutSignature(opened.layout) !== layoutSignature(layout);
+  const activeName =
+    presetCatalog(userPresets).find(({ preset }) => preset.id === activePresetId)?.preset.name ?? 'Your own layout';
+  return (
+    <div
+      ref={frame}
+      className="dialog manager"
+      role="dialog"
+      aria-label="Workspace and panels"
+      tabIndex={-1}
+      data-escape-passive
+      data-floating-panel
+    >
+      <DialogHead
+        id={titleId}
+        title="Workspace & panels"
+        note="How the Studio is laid out on this screen. Move this window anywhere to see your changes."
+        closeLabel="Close workspace and panels"
+        onClose={close}
+      />
+      <div className="manager__columns">
+        <PanelSwitches panels={panels} onPointAt={setPointedAt} />
+        <section className="manager__layouts scroll">
+          <div className="manager__heading">
+            <h3>Your workspace now</h3>
+            <span className="legend cut">
+              {activeName}
+              {isChanged && ' · changed'} · saved
+            </span>
+          </div>
+          <div className="manager__now">
+            <WorkspaceMiniMap tree={layout.tree} panels={panels} highlight={pointedAt} />
+            <p className="note">
+              <strong>Move a panel:</strong> drag its tab onto another panel. Drop on an edge to put it beside, above or
+              below; drop in the middle to add it as a tab.
+            </p>
+          </div>
+          <LayoutPresets />
+        </section>
+      </div>
+      <footer className="dialog__foot">
+        <Button kind="quiet" title="The Balanced layout" onClick={service.reset}>
+          Reset
+        </Button>
+        <span className="note grow" role="status">
+          {isChanged ? 'Changed - saved as you go' : 'No changes since you opened this'}
+        </span>
+        <Button
+          title="Put the layout back as it was when you opened this"
+          disabled={!isChanged}
+          onClick={() => service.restoreLayout(opened.layout, opened.activePresetId)}
+        >
+          Undo changes
+        </Button>
+        <Button kind="main" onClick={close}>
+          Done
+        </Button>
+      </footer>
+    </div>
+  );
+};

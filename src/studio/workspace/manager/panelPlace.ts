@@ -1,0 +1,15 @@
+import { describeLayoutRegion, layoutStackRects } from '../layout/layoutGeometry';
+import type { WorkspaceLayout } from '../layout/layoutModel';
+import { type PanelId, panelDefinition } from '../layout/panels';
+
+/** Beside "Sources" and "Scenes", "Audio" would read as a kind of source. */
+export const panelName = (id: PanelId): string => (id === 'audio' ? 'Audio Mixer' : panelDefinition(id).title);
+
+/** Where the operator finds a panel. Of its fellow tabs only those count that this Studio offers. */
+export const describePanelPlace = (layout: WorkspaceLayout, id: PanelId, offered: readonly PanelId[]): string => {
+  if (layout.floating[id]) return 'Floating over the Studio';
+  const rect = layoutStackRects(layout.tree).find(({ stack }) => stack.panels.includes(id));
+  if (!rect) return 'Hidden';
+  const fellows = rect.stack.panels.filter((other) => other !== id && offered.includes(other)).map(panelName);
+  return describeLayoutRegion(rect) + (fellows.length > 0 ? ` · a tab with ${fellows.join(', ')}` : '');
+};

@@ -1,0 +1,27 @@
+import type { Composition } from '../../composition';
+import type { StudioNotice } from '../../runtime';
+import { LAYER_LISTS } from '../../scenes';
+
+export const countSources = (composition: Partial<Composition>): number =>
+  LAYER_LISTS.reduce((count, list) => count + (composition[list]?.length ?? 0), 0);
+
+export const counted = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? '' : 's'}`;
+
+/** The scene takes the target's place: after it on the way down, before it on the way up. */
+export const withSceneMoved = (ids: readonly string[], id: string, targetId: string | undefined): readonly string[] =>
+  targetId !== undefined && ids.includes(id) && ids.includes(targetId)
+    ? ids.filter((other) => other !== id).toSpliced(ids.indexOf(targetId), 0, id)
+    : ids;
+
+/** Why a scene cannot have this name, or nothing. */
+export const sceneNameRefusal = (
+  scenes: readonly { id: string; name: string }[],
+  sceneId: string,
+  typed: string,
+): StudioNotice | undefined => {
+  const wanted = typed.trim().toLocaleLowerCase();
+  if (!wanted) return { title: 'Scene name required', text: 'Enter a scene name before saving.' };
+  if (scenes.some(({ id, name }) => id !== sceneId && name.toLocaleLowerCase() === wanted))
+    return { title: 'Scene name already used', text: 'Choose a unique scene name.' };
+  return undefined;
+};
