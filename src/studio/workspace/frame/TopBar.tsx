@@ -1,4 +1,4 @@
-import { BrandWordmark } from '../../../ui';
+import { Wordmark } from '../../../look/Wordmark';
 import { AccountMenu, type AccountMenuProps } from './AccountMenu';
 import { AirStatus } from './AirStatus';
 import { SceneMenu } from './SceneMenu';
@@ -6,7 +6,7 @@ import { SceneMenu } from './SceneMenu';
 export const TopBar = (account: AccountMenuProps) => (
   <header className="bar">
     <div className="bar__part bar__start">
-      <BrandWordmark />
+      <Wordmark />
       <SceneMenu />
     </div>
     <div className="bar__part bar__end" />
