@@ -25,6 +25,7 @@ import {
   shapedCall,
   shapedMessage,
 } from './declaration';
+import type { DeviceUsers } from './devices';
 import type * as images from './images';
 import type { NetworkHealthAnswer, RtmpProbeResult } from './network';
 import type {
@@ -213,8 +214,8 @@ export const mainWindowBridge = {
     domain: 'devices',
     members: {
       list: openCall(),
-      microphoneUsers: openCall(),
-      cameraUsers: shapedCall(() => 'webcam', 'devices:microphone-users'),
+      microphoneUsers: call<undefined, DeviceUsers>(),
+      cameraUsers: shapedCall<[], 'webcam', DeviceUsers>(() => 'webcam', 'devices:microphone-users'),
     },
   },
   desktop: {

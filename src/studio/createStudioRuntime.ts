@@ -3,6 +3,8 @@ import { readStudioCapabilities } from '../config/studioCapabilities';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch } from '../store';
+import { createCapture, createLayerCaptures } from './capture';
+import { emptyComposition } from './composition';
 import { createDestinations } from './destinations';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace } from './persistence';
 import {
@@ -14,7 +16,7 @@ import {
   createSettingsDialog,
   type StudioState,
 } from './runtime';
-import { type Captures, createCanvas } from './scenes';
+import { createCanvas } from './scenes';
 import { createSourceDialogs } from './sources';
 import { createWorkspaceLayout, registerEscapeLayer } from './workspace';
 
@@ -24,14 +26,6 @@ type Given = {
   tokens: SessionTokenManager;
   onAuthInvalid: () => void;
   onSessionUpdate: (session: StudioSession) => void;
-};
-
-/** Cameras and screens have their place on the canvas; nothing captures them yet. */
-const noCaptures: Captures = {
-  openCamera: async () => undefined,
-  share: () => false,
-  release: () => {},
-  streamOf: () => null,
 };
 
 /** The event log shows the newest lines. */
@@ -58,7 +52,18 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const { addLog } = eventLog;
   const notices = createNotices(store);
   const settings = createSettingsDialog(store);
-  const canvas = createCanvas({ store, page: window, addLog, captures: noCaptures });
+  const captures = createLayerCaptures({ setTrack: () => {} });
+  const canvas = createCanvas({ store, page: window, addLog, captures });
+  const capture = createCapture({
+    store,
+    bridge,
+    page: window,
+    captures,
+    layers: canvas.actions,
+    onAir: createStore({ composition: emptyComposition(workspace.state), outgoing: [] }),
+    notices,
+    addLog,
+  });
   const { transforms } = canvas;
   const leaveEscape = transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming()));
   const saving = createWorkspaceSaving({ store, page: window, storage, addLog, notices });
@@ -126,6 +131,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       ...notices,
       ...settings,
       ...canvas.actions,
+      ...capture.actions,
       ...sourceDialogs.actions,
       ...createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog }),
       ...createLogCopies({ logLines, eventLog, host: bridge.logs }),
@@ -148,6 +154,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       network.dispose();
       saving.dispose();
       leaveEscape();
+      capture.dispose();
       canvas.dispose();
       eventLog.dispose();
     },

@@ -62,20 +62,30 @@ const withCamera = (state: StudioState, id: string, { aspect = 16 / 9, ...device
   return isFirst ? withLayerBehind(added, id) : withLayerInFront(added, id);
 };
 
+type CameraConnection = Partial<Pick<CameraSource, 'deviceId' | 'deviceLabel' | 'enabled' | 'unresolved' | 'error'>>;
+
 type Given = { store: Store<StudioState>; addLog: (line: string) => void; captures: Captures };
 
 export const createCameraSources = ({ store, addLog, captures }: Given) => ({
-  addCamera: async (deviceId = '') => {
+  /** The layer of a camera that has been opened. Gives its id. */
+  addCameraSource: (opened: OpenedCamera): string => {
     const id = newCameraId();
-    const opened = await captures.openCamera(deviceId, id);
-    if (opened) store.update((state) => withCamera(state, id, opened));
+    store.update((state) => withCamera(state, id, opened));
+    return id;
   },
-  removeCamera: (id: string, { fromEnded = false } = {}) => {
+  /** Whether a device stands behind the layer, and which. All that the operator has arranged stays. */
+  setCameraConnection: (id: string, connection: CameraConnection) =>
+    store.update((state) => {
+      const changed = changeLayer(state, 'cameraSources', id, (camera) =>
+        patchRecord<CameraSource>(camera, connection),
+      );
+      return changed === state ? state : withMainCamera(changed);
+    }),
+  removeCamera: (id: string) => {
     const camera = store.getState().cameraSources.find((other) => other.id === id);
     if (!camera) return;
     store.update((state) => withMainCamera(withoutLayer(state, 'cameraSources', id)));
-    captures.release(id);
-    addLog(`[camera] removed ${camera.name || id}${fromEnded ? ' (capture ended)' : ''}`);
+    addLog(`[camera] removed ${camera.name || id}`);
   },
   toggleCamera: (id: string) =>
     store.update((state) => withMenuClosed(withMainCamera(changeLayer(state, 'cameraSources', id, toggledVisible)))),

@@ -59,3 +59,4 @@ export const createCanvas = ({ store, page, addLog, captures }: Given) => {
     },
   };
 };
+export type CanvasActions = ReturnType<typeof createCanvas>['actions'];

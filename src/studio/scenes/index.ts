@@ -1,6 +1,6 @@
 export { type LayerPreview, type SelectionKey, type SourceKind, withPreviews } from './canvasPreviews';
 export type { Captures, OpenedCamera } from './captures';
-export { createCanvas } from './createCanvas';
+export { type CanvasActions, createCanvas } from './createCanvas';
 export { LAYER_LISTS } from './layerLists';
 export * from './layerOrder';
 export { withActiveSceneSaved } from './scenes';

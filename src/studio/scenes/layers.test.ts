@@ -27,24 +27,18 @@ test('an empty list has no layer at its edge', () => {
   expect(isLayerAtEdge(['a', 'b'], 'b', 'back')).toBe(true);
 });
 
-test('the first camera fills the frame behind all else, the next stand in front, with free names', async () => {
+test('the first camera fills the frame behind all else, the next stand in front, with free names', () => {
   const { store, actions } = canvasWith();
   const title = actions.addTextSource();
-  await actions.addCamera('one');
-  await actions.addCamera('two');
-  await actions.addCamera('three');
+  actions.addCameraSource({ deviceId: 'one', aspect: 4 / 3 });
+  actions.addCameraSource({ deviceId: 'two', aspect: 4 / 3 });
+  actions.addCameraSource({ deviceId: 'three', aspect: 4 / 3 });
   const [first, second, third] = store.getState().cameraSources;
   expect(first).toMatchObject({ x: 0, y: 0, w: 960, h: 540, deviceId: 'one', crop: { h: 0.75 } });
   expect(orderedLayerIds(store.getState())).toEqual([first?.id, title, second?.id, third?.id]);
   actions.removeCamera(second?.id ?? '');
-  await actions.addCamera('four');
+  actions.addCameraSource({ deviceId: 'four', aspect: 4 / 3 });
   expect(store.getState().cameraSources.map(({ name }) => name)).toEqual(['Camera 1', 'Camera 3', 'Camera 2']);
-});
-
-test('a camera that cannot be opened adds nothing', async () => {
-  const { store, actions } = canvasWith({}, { openCamera: async () => undefined });
-  await actions.addCamera('busy');
-  expect(store.getState().cameraSources).toEqual([]);
 });
 
 test('the last picture takes the custom image with it, and leaves no place behind', () => {

@@ -74,10 +74,7 @@ type Given = {
 export const createScreenShares = ({ store, addLog, captures, sceneChanged }: Given) => ({
   /** The layer of a capture that has started. */
   addScreenShareSource: (share: NewShare) => store.update((state) => withShare(state, share)),
-  removeScreenShareSource: (id: string) => {
-    store.update((state) => withoutLayer(state, 'screenShares', id));
-    captures.release(id);
-  },
+  removeScreenShareSource: (id: string) => store.update((state) => withoutLayer(state, 'screenShares', id)),
   renameScreenShareSource: (id: string, wanted: string) => {
     const name = wanted.trim();
     if (!name) return;

@@ -1,0 +1,98 @@
+import { clamp } from '../../composition';
+import type { OutputQuality } from '../../runtime';
+import type { OpenedCamera } from '../../scenes';
+import type { Capture, LayerCaptures } from '../layerCaptures';
+
+export type CameraCapture = Capture & { camera: OpenedCamera };
+
+export class NoVideoTrackError extends Error {}
+
+/** A camera delivers no more than the output can use. */
+export const cameraConstraints = ({ resolution, orientation, fps }: OutputQuality): MediaTrackConstraints => {
+  const sides = /^(\d+)x(\d+)$/.exec(resolution)?.slice(1).map(Number) ?? [1280, 720];
+  const [long, short] = [Math.max(...sides), Math.min(...sides)];
+  const upTo = (value: number) => ({ ideal: value, max: value });
+  return {
+    width: upTo(orientation === 'portrait' ? short : long),
+    height: upTo(orientation === 'portrait' ? long : short),
+    frameRate: upTo(Number.isFinite(fps) ? clamp(fps, 1, 60) : 30),
+  };
+};
+
+const stopTracks = (stream: MediaStream) => {
+  for (const track of stream.getTracks()) track.stop();
+};
+
+/** `isExact`: no other camera may stand in. Without an id the system chooses. */
+type Request = { deviceId: string; isExact: boolean };
+
+type Given = {
+  mediaDevices: MediaDevices;
+  captures: LayerCaptures;
+  quality: () => OutputQuality;
+  onEnded: (capture: CameraCapture) => void;
+};
+
+/** Opens each camera once, however many layers show it. */
+export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }: Given) => {
+  const open = new Map<string, CameraCapture>();
+  let isDisposed = false;
+
+  const running = (deviceId: string): CameraCapture | undefined => {
+    const capture = open.get(deviceId);
+    return capture?.stream.getVideoTracks()[0]?.readyState === 'live' ? capture : undefined;
+  };
+
+  const requestStream = ({ deviceId, isExact }: Request): Promise<MediaStream> => {
+    const exactly = deviceId ? { deviceId: { exact: deviceId } } : {};
+    // Some drivers refuse every size but their own.
+    const inAnySize = () =>
+      mediaDevices.getUserMedia({ video: deviceId ? (isExact ? exactly : { deviceId }) : true, audio: false });
+    return mediaDevices
+      .getUserMedia({ video: { ...cameraConstraints(quality()), ...exactly }, audio: false })
+      .catch(inAnySize);
+  };
+
+  const adopt = (stream: MediaStream, requestedId: string): CameraCapture => {
+    const [track] = stream.getVideoTracks();
+    if (!track) {
+      stopTracks(stream);
+      throw new NoVideoTrackError('it produced no video track');
+    }
+    const { deviceId: reportedId, width, height } = track.getSettings();
+    const deviceId = reportedId || requestedId || `cam-${crypto.randomUUID().slice(0, 8)}`;
+    // The same camera, reached as the default or by two requests at once.
+    const earlier = running(deviceId);
+    if (earlier) {
+      stopTracks(stream);
+      return earlier;
+    }
+    const ended = () => onEnded(capture);
+    const capture: CameraCapture = {
+      stream,
+      camera: { deviceId, deviceLabel: track.label || undefined, aspect: width && height ? width / height : undefined },
+      stop: () => {
+        track.removeEventListener('ended', ended);
+        stopTracks(stream);
+        if (open.get(deviceId) === capture) open.delete(deviceId);
+      },
+    };
+    track.addEventListener('ended', ended);
+    open.set(deviceId, capture);
+    return capture;
+  };
+
+  return {
+    /** `take` attaches the camera to its layers. One that no layer has taken is closed again at once. */
+    openCamera: async (request: Request, take: (capture: CameraCapture) => void): Promise<void> => {
+      const capture = running(request.deviceId) ?? adopt(await requestStream(request), request.deviceId);
+      if (!isDisposed) take(capture);
+      if (captures.layersOf(capture).length === 0) capture.stop();
+    },
+    openCameras: () => [...open.values()],
+    dispose: () => {
+      isDisposed = true;
+    },
+  };
+};
+export type CameraDevices = ReturnType<typeof createCameraDevices>;

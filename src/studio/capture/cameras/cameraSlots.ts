@@ -1,0 +1,80 @@
+import { CAMERA_RECONNECT_MESSAGE, type CameraSource } from '../../composition';
+import type { Store, StudioState } from '../../runtime';
+import type { CanvasActions } from '../../scenes';
+import type { OnAir } from '../heldLayers';
+import type { LayerCaptures } from '../layerCaptures';
+import type { CameraCapture } from './cameraDevices';
+import { type CameraTrouble, troubleText } from './cameraTexts';
+
+type Given = {
+  store: Store<StudioState>;
+  onAir: OnAir;
+  captures: LayerCaptures;
+  layers: Pick<CanvasActions, 'setCameraConnection'>;
+};
+
+/**
+ * The camera layers of canvas and Vero as places that a device fills. A layer keeps its id through every loss and
+ * return, so its picture comes back on Vero without a TAKE.
+ */
+export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => {
+  const troubles = new Map<string, CameraTrouble>();
+  /** The cameras that were attached together with each camera. */
+  const neighbours = new Map<string, string[]>();
+
+  const cameraOf = (id: string) => (captures.captureOf(id) as CameraCapture | undefined)?.camera;
+
+  /** Where both have a layer, the canvas knows better. */
+  const all = (): CameraSource[] => {
+    const cameras = [onAir.getState().composition, store.getState()].flatMap(({ cameraSources }) => cameraSources);
+    return [...new Map(cameras.map((camera) => [camera.id, camera])).values()];
+  };
+
+  const connectionOf = (slot: CameraSource) => {
+    const camera = cameraOf(slot.id);
+    if (camera) {
+      const { deviceId, deviceLabel } = camera;
+      return { deviceId, deviceLabel, enabled: true, unresolved: undefined, error: undefined };
+    }
+    const trouble = troubles.get(slot.id);
+    return { enabled: false, unresolved: true, error: trouble ? troubleText(trouble, slot) : CAMERA_RECONNECT_MESSAGE };
+  };
+  /** A scene comes in with what its record said when it left. */
+  const describeOnCanvas = () => {
+    const present = new Set(all().map(({ id }) => id));
+    for (const id of troubles.keys()) if (!present.has(id)) troubles.delete(id);
+    for (const slot of store.getState().cameraSources) layers.setCameraConnection(slot.id, connectionOf(slot));
+  };
+
+  return {
+    all,
+    empty: () => all().filter(({ id }) => !cameraOf(id)),
+    troubleOf: (id: string) => troubles.get(id),
+    describeOnCanvas,
+    /** Two cameras of one model have one label. The one that stays is not the one that was pulled. */
+    otherDevicesOf: (slot: CameraSource): Set<string> => {
+      const known = [...(neighbours.get(slot.deviceId) ?? []), ...all().map(({ deviceId }) => deviceId)];
+      return new Set(known.filter((deviceId) => deviceId !== slot.deviceId));
+    },
+    noteNeighbours: () => {
+      const attached = store.getState().cameras.map(({ deviceId }) => deviceId);
+      for (const deviceId of attached) neighbours.set(deviceId, attached);
+    },
+    fill: (ids: readonly string[], capture: CameraCapture) => {
+      for (const id of ids) {
+        captures.attach(id, capture);
+        troubles.delete(id);
+      }
+      describeOnCanvas();
+    },
+    /** Without a picture from now on, and why. */
+    vacate: (ids: readonly string[], trouble: CameraTrouble) => {
+      for (const id of ids) {
+        captures.detach(id);
+        troubles.set(id, trouble);
+      }
+      describeOnCanvas();
+    },
+  };
+};
+export type CameraSlots = ReturnType<typeof createCameraSlots>;

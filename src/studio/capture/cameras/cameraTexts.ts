@@ -1,0 +1,40 @@
+import type { CameraSource } from '../../composition';
+import type { StudioNotice } from '../../runtime';
+import { isDeviceRefusedError } from '../devices/busyNotice';
+
+export const CAMERA_REFUSED_ADVICE =
+  'Allow VarNelo to use the camera in the privacy settings of this computer, then try again.';
+
+export const failureMessage = (error: unknown): string =>
+  (error instanceof Error && error.message) || 'failed to open camera';
+
+export const cameraUnavailableNotice = (error: unknown): StudioNotice => {
+  const advice = isDeviceRefusedError(error)
+    ? CAMERA_REFUSED_ADVICE
+    : 'It may have been disconnected, or its driver does not allow it to be opened again.';
+  return {
+    title: 'Camera unavailable',
+    text: `VarNelo could not open the selected camera: ${failureMessage(error)}. ${advice}`,
+  };
+};
+
+export const cameraDisconnectedNotice = (cameras: readonly CameraSource[]): StudioNotice => {
+  const names = cameras.map(({ name, deviceLabel }) => (deviceLabel ? `${name} (${deviceLabel})` : name));
+  return {
+    title: 'Camera Disconnected',
+    text: `Your active camera was disconnected. Reconnect it or pick another camera to continue. Missing: ${names.join(', ')}.`,
+  };
+};
+
+/** Why a layer has no picture. `dropped`: its track has just ended, and the camera is being opened again. */
+export type CameraTrouble = 'dropped' | 'missing' | 'busy' | 'failed';
+
+export const troubleText = (trouble: CameraTrouble, { deviceLabel }: CameraSource): string => {
+  const camera = deviceLabel ? `“${deviceLabel}”` : 'This camera';
+  return {
+    dropped: `${camera} has stopped and is being opened again.`,
+    missing: `${camera} is not connected. Its picture returns when it is plugged in.`,
+    busy: `${camera} is being used by another program. Its picture returns when it is free.`,
+    failed: `${camera} could not be opened. Reconnect it to restore its live video.`,
+  }[trouble];
+};

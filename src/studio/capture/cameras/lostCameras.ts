@@ -1,0 +1,87 @@
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import type { DeviceEntry, Notices, Store, StudioNotice, StudioState } from '../../runtime';
+import { isListed } from '../devices/deviceLists';
+import type { DeviceRecovery } from '../devices/deviceRecovery';
+import type { LayerCaptures } from '../layerCaptures';
+import type { CameraCapture, CameraDevices } from './cameraDevices';
+import type { CameraSlots } from './cameraSlots';
+import { cameraDisconnectedNotice, failureMessage } from './cameraTexts';
+
+type Given = {
+  store: Store<StudioState>;
+  hostLog: VarNeloBridge['logs'];
+  captures: LayerCaptures;
+  slots: CameraSlots;
+  cameraDevices: CameraDevices;
+  recovery: Pick<DeviceRecovery, 'recoverDroppedDevice'>;
+  /** From here on the slots wait like those of any busy camera. */
+  waitForBusy: (slotIds: readonly string[], deviceId: string) => void;
+  notices: Notices;
+  addLog: (line: string) => void;
+};
+
+/** A camera that ends by itself, or is pulled. Its layers stay where they are: only the operator removes them. */
+export const createLostCameras = (given: Given) => {
+  const { store, hostLog, captures, slots, cameraDevices, recovery, notices, addLog } = given;
+  const lastDropped = new Map<string, CameraCapture>();
+  let told: { notice: StudioNotice | null; slotIds: string[] } | undefined;
+
+  const stillDropped = (ids: readonly string[]) => ids.filter((id) => slots.troubleOf(id) === 'dropped');
+
+  /** The end of the track and the new list of devices both tell of it; whichever comes first reports. */
+  const reportDisconnected = (ids: readonly string[]) => {
+    const slotIds = stillDropped(ids);
+    if (slotIds.length === 0) return;
+    slots.vacate(slotIds, 'missing');
+    addLog('[devices] active camera disconnected - stopping the camera source.');
+    hostLog?.event?.('warn', 'device', 'active camera disconnected - camera source stopped');
+    const missing = slots.all().filter(({ id }) => slots.troubleOf(id) === 'missing');
+    notices.showNoticeModal(cameraDisconnectedNotice(missing));
+    told = { notice: store.getState().noticeModal, slotIds: missing.map(({ id }) => id) };
+  };
+
+  const suspend = (capture: CameraCapture): string[] => {
+    const ids = captures.layersOf(capture);
+    slots.vacate(ids, 'dropped');
+    return ids;
+  };
+
+  const resume = async (ids: readonly string[], deviceId: string): Promise<boolean> => {
+    const waiting = () => slots.empty().flatMap(({ id }) => (ids.includes(id) ? id : []));
+    try {
+      await cameraDevices.openCamera({ deviceId, isExact: true }, (capture) => slots.fill(waiting(), capture));
+      return true;
+    } catch (error) {
+      for (const id of waiting()) addLog(`[camera] could not reopen camera ${id}: ${failureMessage(error)}`);
+      return false;
+    }
+  };
+
+  return {
+    recoverDroppedCamera: async (capture: CameraCapture) => {
+      const { deviceId } = capture.camera;
+      const ids = suspend(capture);
+      lastDropped.set(deviceId, capture);
+      await recovery.recoverDroppedDevice('camera', deviceId, {
+        reopen: () => resume(ids, deviceId),
+        stillWanted: () => stillDropped(ids).length > 0,
+        gone: () => reportDisconnected(ids),
+      });
+      // Layers that have dropped once more since belong to that newer recovery.
+      if (lastDropped.get(deviceId) !== capture) return;
+      lastDropped.delete(deviceId);
+      if (stillDropped(ids).length > 0) given.waitForBusy(stillDropped(ids), deviceId);
+    },
+    noticeUnplugged: (cameras: readonly DeviceEntry[]) => {
+      const unplugged = cameraDevices.openCameras().filter(({ camera }) => !isListed(cameras, camera.deviceId));
+      for (const capture of unplugged) suspend(capture);
+      reportDisconnected(slots.empty().flatMap(({ id, deviceId }) => (isListed(cameras, deviceId) ? [] : id)));
+    },
+    /** What the notice asks for has happened. */
+    closeOutdatedNotice: () => {
+      if (!told || told.slotIds.some((id) => slots.troubleOf(id) !== undefined)) return;
+      if (store.getState().noticeModal === told.notice) notices.closeNoticeModal();
+      told = undefined;
+    },
+  };
+};

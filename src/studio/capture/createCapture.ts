@@ -1,0 +1,68 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { watchFields } from '../../store';
+import type { Notices, Store, StudioState } from '../runtime';
+import type { CanvasActions } from '../scenes';
+import { createCameras } from './cameras/createCameras';
+import { createDevices } from './devices/createDevices';
+import { createDeviceRecovery } from './devices/deviceRecovery';
+import { heldLayerIds, type OnAir } from './heldLayers';
+import type { LayerCaptures } from './layerCaptures';
+import { createRelink } from './relink';
+
+type Given = {
+  store: Store<StudioState>;
+  bridge: VarNeloBridge;
+  page: Window;
+  captures: LayerCaptures;
+  layers: CanvasActions;
+  onAir: OnAir;
+  notices: Notices;
+  addLog: (line: string) => void;
+};
+
+/** The computer's devices, and the cameras and screens behind the layers. A capture runs while a layer holds it. */
+export const createCapture = (given: Given) => {
+  const { store, bridge, page, captures, onAir } = given;
+  const { mediaDevices } = page.navigator;
+  const relink = createRelink(given);
+  const devices = createDevices({ ...given, mediaDevices });
+  const recovery = createDeviceRecovery({ ...given, host: bridge.devices });
+  const cameras = createCameras({ ...given, mediaDevices, hostLog: bridge.logs, devices, recovery, relink });
+
+  let isDue = false;
+  const followLayers = () => {
+    if (!isDue) return;
+    isDue = false;
+    captures.keepOnly(heldLayerIds(store.getState(), onAir.getState()));
+    cameras.followLayers();
+  };
+  // An operation may take several steps, as a layer and then its capture. Only its result counts.
+  const followSoon = () => {
+    isDue = true;
+    queueMicrotask(followLayers);
+  };
+  const endings = [
+    watchFields(store, ['cameraSources', 'screenShares', 'scenes', 'activeScene'], followSoon),
+    onAir.subscribe(followSoon),
+  ];
+  followSoon();
+
+  return {
+    devices,
+    recovery,
+    actions: {
+      ...devices.actions,
+      ...cameras.actions,
+      beginRelink: relink.beginRelink,
+      cancelRelink: relink.cancelRelink,
+    },
+    dispose: () => {
+      isDue = false;
+      for (const end of endings) end();
+      cameras.dispose();
+      recovery.dispose();
+      devices.dispose();
+      captures.keepOnly(new Set());
+    },
+  };
+};

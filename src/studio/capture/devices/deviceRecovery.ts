@@ -1,0 +1,103 @@
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import type { Notices, Store, StudioState } from '../../runtime';
+import { type DeviceKind, deviceBusyNotice, isRetryDeviceNotice } from './busyNotice';
+import { pollUntilDeviceFree } from './pollUntilDeviceFree';
+
+const REOPEN_DELAYS_MS = [400, 1200, 2500, 5000];
+const LISTED_AS = { camera: 'videoinput', microphone: 'audioinput' } as const;
+
+type DroppedDevice = {
+  /** True when the device works again. */
+  reopen: () => Promise<boolean>;
+  stillWanted: () => boolean;
+  /** It is no longer attached. */
+  gone?: () => void;
+};
+
+const reopenWithBackoff = async ({ reopen, stillWanted }: DroppedDevice): Promise<boolean> => {
+  for (const delay of REOPEN_DELAYS_MS) {
+    await new Promise((goOn) => setTimeout(goOn, delay));
+    if (!stillWanted()) return false;
+    if (await reopen().catch(() => false)) return true;
+  }
+  return false;
+};
+
+type Given = {
+  store: Store<StudioState>;
+  page: Window;
+  host: VarNeloBridge['devices'];
+  notices: Notices;
+  addLog: (line: string) => void;
+};
+
+/** Gets a camera or a microphone back that another program holds, or whose track has ended by itself. */
+export const createDeviceRecovery = ({ store, page, host, notices, addLog }: Given) => {
+  const { mediaDevices } = page.navigator;
+  const polls = new Map<DeviceKind, () => void>();
+  let isDisposed = false;
+
+  const findDevice = async (kind: DeviceKind, deviceId: string) =>
+    (await mediaDevices.enumerateDevices()).find(
+      (device) => device.kind === LISTED_AS[kind] && device.deviceId === deviceId,
+    );
+  const deviceStillConnected = async (kind: DeviceKind, deviceId: string): Promise<boolean> =>
+    !deviceId || findDevice(kind, deviceId).then(Boolean, () => true);
+
+  const probeDeviceFree = async (kind: DeviceKind, deviceId: string): Promise<boolean> => {
+    const wanted = deviceId ? { deviceId: { exact: deviceId } } : true;
+    const stream = await mediaDevices
+      .getUserMedia(kind === 'camera' ? { video: wanted } : { audio: wanted })
+      .catch(() => undefined);
+    for (const track of stream?.getTracks() ?? []) track.stop();
+    return stream !== undefined;
+  };
+
+  const usersOf = async (kind: DeviceKind): Promise<string[]> => {
+    const ask = kind === 'camera' ? host?.cameraUsers : host?.microphoneUsers;
+    return (await ask?.().catch(() => undefined))?.users ?? [];
+  };
+
+  const reportBusy = async (kind: DeviceKind, deviceId: string, reopen: () => Promise<unknown>): Promise<void> => {
+    const [users, device] = await Promise.all([usersOf(kind), findDevice(kind, deviceId).catch(() => undefined)]);
+    if (isDisposed) return;
+    const holders = users.join(', ') || 'another program (Windows does not name it)';
+    addLog(`[devices] the ${kind} is busy - in use by ${holders}; trying again by itself`);
+    notices.showNoticeModal(deviceBusyNotice(kind, users, device?.label ?? ''));
+    polls.get(kind)?.();
+    const stopPoll = pollUntilDeviceFree({
+      page,
+      kind,
+      probe: () => probeDeviceFree(kind, deviceId),
+      stillWanted: () => isRetryDeviceNotice(store.getState().noticeModal, kind),
+      onFree: () => {
+        addLog(`[devices] the ${kind} is free - opening it`);
+        notices.closeNoticeModal();
+        reopen().catch(() => {});
+      },
+    });
+    polls.set(kind, stopPoll);
+  };
+
+  const recoverDroppedDevice = async (kind: DeviceKind, deviceId: string, device: DroppedDevice): Promise<void> => {
+    const stillWanted = () => !isDisposed && device.stillWanted();
+    if (await deviceStillConnected(kind, deviceId)) {
+      addLog(`[devices] the ${kind} dropped while still connected - opening it again`);
+      if (await reopenWithBackoff({ ...device, stillWanted })) return addLog(`[devices] the ${kind} is back`);
+      if (!stillWanted()) return;
+      // The track of a device that is pulled may end before the system takes it off its list.
+      if (await deviceStillConnected(kind, deviceId)) return reportBusy(kind, deviceId, device.reopen);
+    }
+    if (!isDisposed) device.gone?.();
+  };
+
+  return {
+    reportBusy,
+    recoverDroppedDevice,
+    dispose: () => {
+      isDisposed = true;
+      for (const stopPoll of polls.values()) stopPoll();
+    },
+  };
+};
+export type DeviceRecovery = ReturnType<typeof createDeviceRecovery>;

@@ -1,0 +1,4 @@
+export { createCapture } from './createCapture';
+export { isDeviceBusyError } from './devices/busyNotice';
+export type { DeviceRecovery } from './devices/deviceRecovery';
+export { createLayerCaptures } from './layerCaptures';

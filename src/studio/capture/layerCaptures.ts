@@ -1,0 +1,48 @@
+/** A running camera or screen. Several layers may show it; `stop` is called once, when the last of them lets go. */
+export type Capture = { stream: MediaStream; stop: () => void };
+
+type Feeds = { setTrack: (sourceId: string, track: MediaStreamTrack | null) => void };
+
+/** Which capture stands behind which layer. */
+export const createLayerCaptures = (feeds: Feeds) => {
+  const byLayer = new Map<string, Capture>();
+
+  const layersOf = (capture: Capture): string[] =>
+    [...byLayer].filter(([, other]) => other === capture).map(([layerId]) => layerId);
+  const stopIfUnused = (capture: Capture | undefined) => {
+    if (capture && layersOf(capture).length === 0) capture.stop();
+  };
+
+  /** The layer must be in the production by the next change of it, or it counts as gone. */
+  const attach = (layerId: string, capture: Capture) => {
+    const before = byLayer.get(layerId);
+    if (before === capture) return;
+    byLayer.set(layerId, capture);
+    feeds.setTrack(layerId, capture.stream.getVideoTracks()[0] ?? null);
+    stopIfUnused(before);
+  };
+  const detach = (layerId: string) => {
+    const capture = byLayer.get(layerId);
+    if (!capture) return;
+    byLayer.delete(layerId);
+    feeds.setTrack(layerId, null);
+    stopIfUnused(capture);
+  };
+
+  return {
+    attach,
+    detach,
+    layersOf,
+    captureOf: (layerId: string) => byLayer.get(layerId),
+    streamOf: (layerId: string) => byLayer.get(layerId)?.stream ?? null,
+    share: (ownerId: string, layerId: string): boolean => {
+      const capture = byLayer.get(ownerId);
+      if (capture) attach(layerId, capture);
+      return capture !== undefined;
+    },
+    keepOnly: (layerIds: ReadonlySet<string>) => {
+      for (const layerId of [...byLayer.keys()]) if (!layerIds.has(layerId)) detach(layerId);
+    },
+  };
+};
+export type LayerCaptures = ReturnType<typeof createLayerCaptures>;

@@ -1,0 +1,114 @@
+import type { CameraSource } from '../../composition';
+import type { DeviceEntry, Notices, Store, StudioState } from '../../runtime';
+import type { CameraDevices } from '../cameras/cameraDevices';
+import type { CameraSlots } from '../cameras/cameraSlots';
+import { type CameraTrouble, cameraUnavailableNotice, failureMessage } from '../cameras/cameraTexts';
+import { isDeviceBusyError } from '../devices/busyNotice';
+import type { DeviceRecovery } from '../devices/deviceRecovery';
+import { BUSY_POLL_MS } from '../devices/pollUntilDeviceFree';
+import { quotedNames } from './logNames';
+import { type CameraMatch, matchCamerasToDevices } from './matchCameras';
+
+type Given = {
+  store: Store<StudioState>;
+  slots: CameraSlots;
+  cameraDevices: CameraDevices;
+  recovery: Pick<DeviceRecovery, 'reportBusy'>;
+  notices: Notices;
+  addLog: (line: string) => void;
+};
+
+/** Finds the camera of each empty slot: after a start, a change of the scene, or when a device has come. */
+export const createCameraRestore = ({ store, slots, cameraDevices, recovery, notices, addLog }: Given) => {
+  const opening = new Set<string>();
+  /** By device: a scene that comes and goes does not tell it again. */
+  const told = new Map<string, CameraTrouble>();
+  let busyTimer: ReturnType<typeof setTimeout> | undefined;
+  let isDisposed = false;
+
+  const isEmpty = (slotId: string) => slots.empty().some(({ id }) => id === slotId);
+
+  const matchOf = (slot: CameraSource, devices: readonly DeviceEntry[]): CameraMatch | undefined => {
+    const others = slots.otherDevicesOf(slot);
+    const candidates = devices.filter(({ deviceId }) => !others.has(deviceId));
+    return matchCamerasToDevices([slot], candidates)[0];
+  };
+
+  /** Each trouble is told once. Later attempts are quiet. */
+  const noteFailure = ({ slotId, deviceId }: CameraMatch, error: unknown) => {
+    const trouble = isDeviceBusyError(error) ? 'busy' : 'failed';
+    slots.vacate([slotId], trouble);
+    if (trouble === 'busy') retryBusyLater();
+    if (told.get(deviceId) === trouble) return;
+    told.set(deviceId, trouble);
+    addLog(`[camera] could not reopen camera ${slotId}: ${failureMessage(error)}`);
+    addLog('[restore] a saved camera could not be reopened and waits to be reconnected');
+    if (trouble === 'busy') void recovery.reportBusy('camera', deviceId, retryBusy);
+    else notices.showNoticeModal(cameraUnavailableNotice(error));
+  };
+
+  const reopen = async (match: CameraMatch) => {
+    const { slotId, deviceId, matchedBy } = match;
+    opening.add(slotId);
+    try {
+      await cameraDevices.openCamera({ deviceId, isExact: true }, (capture) => {
+        told.delete(deviceId);
+        // Meanwhile it may have been removed, or given another camera.
+        if (!isEmpty(slotId)) return;
+        slots.fill([slotId], capture);
+        addLog(`[restore] reopened a saved camera (matched by ${matchedBy})`);
+      });
+    } catch (error) {
+      if (!isDisposed && isEmpty(slotId)) noteFailure(match, error);
+    } finally {
+      opening.delete(slotId);
+    }
+  };
+
+  const restore = async (isDue: (slotId: string) => boolean) => {
+    const { devicesReady, cameras } = store.getState();
+    if (!devicesReady || isDisposed) return;
+    const due = slots
+      .empty()
+      .filter((slot) => (slot.deviceId || slot.deviceLabel) && !opening.has(slot.id) && isDue(slot.id));
+    const matches = due.flatMap((slot) => matchOf(slot, cameras) ?? []);
+    const unknown = due.filter(
+      ({ id }) => !matches.some(({ slotId }) => slotId === id) && slots.troubleOf(id) !== 'missing',
+    );
+    if (unknown.length > 0) {
+      slots.vacate(
+        unknown.map(({ id }) => id),
+        'missing',
+      );
+      const saved = quotedNames(unknown.map(({ deviceLabel }) => deviceLabel));
+      const attached = quotedNames(cameras.map(({ label }) => label));
+      addLog(
+        `[restore] ${unknown.length} camera(s) could not be identified and wait to be reconnected - saved ${saved}; attached ${attached}`,
+      );
+    }
+    await Promise.all(matches.map(reopen));
+  };
+
+  const retryBusy = () => restore((id) => slots.troubleOf(id) === 'busy');
+  /** The notice covers the desk, so the operator closes it to go on working. The slot still gets its camera. */
+  const retryBusyLater = () => {
+    clearTimeout(busyTimer);
+    busyTimer = setTimeout(retryBusy, BUSY_POLL_MS);
+  };
+
+  return {
+    restoreNew: () => restore((id) => slots.troubleOf(id) === undefined),
+    /** A camera that has just dropped is being opened again already. */
+    retryAll: () => restore((id) => slots.troubleOf(id) !== 'dropped'),
+    /** The operator has been told that another program holds this camera. */
+    waitForBusy: (slotIds: readonly string[], deviceId: string) => {
+      told.set(deviceId, 'busy');
+      slots.vacate(slotIds, 'busy');
+      retryBusyLater();
+    },
+    dispose: () => {
+      isDisposed = true;
+      clearTimeout(busyTimer);
+    },
+  };
+};
