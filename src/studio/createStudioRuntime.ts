@@ -4,9 +4,10 @@ import type { SessionTokenManager } from '../features/auth/session/sessionTokenM
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch } from '../store';
 import { createCapture, createLayerCaptures } from './capture';
-import { emptyComposition } from './composition';
 import { createDestinations } from './destinations';
+import { createFeeds } from './feeds';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace } from './persistence';
+import { createProgram } from './program';
 import {
   createAccountRefresh,
   createEventLog,
@@ -16,7 +17,7 @@ import {
   createSettingsDialog,
   type StudioState,
 } from './runtime';
-import { createCanvas } from './scenes';
+import { createCanvas, createCanvasPreviews } from './scenes';
 import { createSourceDialogs } from './sources';
 import { createWorkspaceLayout, registerEscapeLayer } from './workspace';
 
@@ -52,15 +53,19 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const { addLog } = eventLog;
   const notices = createNotices(store);
   const settings = createSettingsDialog(store);
-  const captures = createLayerCaptures({ setTrack: () => {} });
-  const canvas = createCanvas({ store, page: window, addLog, captures });
+  const feeds = createFeeds({ store, addLog });
+  const previews = createCanvasPreviews(window);
+  const masterLevel = () => store.getState().audioLevels.Master ?? 0;
+  const program = createProgram({ store, feeds, previews, page: window, masterLevel, addLog });
+  const captures = createLayerCaptures(feeds);
+  const canvas = createCanvas({ store, previews, addLog, captures });
   const capture = createCapture({
     store,
     bridge,
     page: window,
     captures,
     layers: canvas.actions,
-    onAir: createStore({ composition: emptyComposition(workspace.state), outgoing: [] }),
+    onAir: program.onAir,
     notices,
     addLog,
   });
@@ -123,7 +128,9 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     addLog,
     workspaceLayout,
     session: () => session,
-    previews: canvas.previews,
+    feeds,
+    program,
+    previews,
     transforms,
     sourceDialog: sourceDialogs.dialog,
     onSceneChanged: canvas.onSceneChanged,
@@ -132,6 +139,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       ...settings,
       ...canvas.actions,
       ...capture.actions,
+      ...program.actions,
       ...sourceDialogs.actions,
       ...createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog }),
       ...createLogCopies({ logLines, eventLog, host: bridge.logs }),
@@ -156,6 +164,9 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       leaveEscape();
       capture.dispose();
       canvas.dispose();
+      program.dispose();
+      previews.dispose();
+      feeds.dispose();
       eventLog.dispose();
     },
   };

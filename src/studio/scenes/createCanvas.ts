@@ -3,7 +3,7 @@ import { applyQualityPatch } from '../composition';
 import type { StudioState } from '../runtime';
 import { createBuiltInSources } from './builtInSources';
 import { createCameraSources } from './cameraSources';
-import { createCanvasPreviews } from './canvasPreviews';
+import type { CanvasPreviews } from './canvasPreviews';
 import { createCanvasUndo } from './canvasUndo';
 import type { Captures } from './captures';
 import { createDrawing } from './drawing';
@@ -15,14 +15,18 @@ import { createScreenShares } from './screenShares';
 import { createSourceTransforms } from './sourceTransforms';
 import { createTextSources } from './textSources';
 
-type Given = { store: Store<StudioState>; page: Window; addLog: (line: string) => void; captures: Captures };
+type Given = {
+  store: Store<StudioState>;
+  previews: CanvasPreviews;
+  addLog: (line: string) => void;
+  captures: Captures;
+};
 
 /** What operators do on the canvas, and the scenes that keep canvases. */
-export const createCanvas = ({ store, page, addLog, captures }: Given) => {
+export const createCanvas = ({ store, previews, addLog, captures }: Given) => {
   const sceneChanges = createStore(0);
   const sceneChanged = () => sceneChanges.update((count) => count + 1);
 
-  const previews = createCanvasPreviews(page);
   const undo = createCanvasUndo({ store, isInteracting: previews.isInteracting, sceneChanged });
   const cameras = createCameraSources({ store, addLog, captures });
   const removeCameras = () => {
@@ -49,14 +53,8 @@ export const createCanvas = ({ store, page, addLog, captures }: Given) => {
       getRemoteStream: captures.streamOf,
       updateQuality: (quality: Partial<StudioState['quality']>) =>
         store.update((state) => applyQualityPatch(state, quality, state.isRecordingLocal)),
-      /** False: whoever shows Vero draws the pane itself. */
-      attachProgramPaneCanvas: (_canvas: HTMLCanvasElement | null): boolean => false,
-      resizeProgramPaneCanvas: (_width: number, _height: number) => {},
     },
-    dispose: () => {
-      undo.dispose();
-      previews.dispose();
-    },
+    dispose: undo.dispose,
   };
 };
 export type CanvasActions = ReturnType<typeof createCanvas>['actions'];

@@ -1,4 +1,11 @@
-export { type LayerPreview, type SelectionKey, type SourceKind, withPreviews } from './canvasPreviews';
+export {
+  type CanvasPreviews,
+  createCanvasPreviews,
+  type LayerPreview,
+  type SelectionKey,
+  type SourceKind,
+  withPreviews,
+} from './canvasPreviews';
 export type { Captures, OpenedCamera } from './captures';
 export { type CanvasActions, createCanvas } from './createCanvas';
 export { LAYER_LISTS } from './layerLists';

@@ -1,5 +1,6 @@
 import { createStore } from '../../store';
 import { createDefaultStudioState, type StudioState } from '../runtime';
+import { createCanvasPreviews } from './canvasPreviews';
 import type { Captures } from './captures';
 import { createCanvas } from './createCanvas';
 
@@ -10,7 +11,7 @@ export const canvasWith = (fields: Partial<StudioState> = {}, captures: Partial<
   const logged: string[] = [];
   const canvas = createCanvas({
     store,
-    page,
+    previews: createCanvasPreviews(page),
     addLog: (line) => logged.push(line),
     captures: {
       share: () => true,

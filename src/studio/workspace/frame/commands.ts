@@ -28,9 +28,10 @@ export const createStudioCommands = (runtime: StudioRuntime, ui: WorkspaceUi): H
   const selection = () => ui.store.getState().selectedElement;
   const refuse = (reason: string) => actions.showNoticeModal(notAvailable(reason));
 
-  const take = (_transition: 'cut' | 'fade') => {
+  const take = (transition: 'cut' | 'fade') => {
     if (store.getState().studioScreenMode === 'single')
       refuse('Cut and Fade take Preview to Vero in two-screen mode. On one screen, the canvas is already Vero.');
+    else actions.takeProgram(transition);
   };
   const stepScene = (step: 1 | -1) => {
     const id = sceneAfterStep(store.getState(), step);

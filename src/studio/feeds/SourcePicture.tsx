@@ -1,0 +1,58 @@
+import './feeds.css';
+import { useEffect, useRef, useState } from 'react';
+import { useStore } from '../../store';
+import { classes } from '../../ui';
+import { type Crop, type Fit, normalizeCrop, type Size } from '../composition';
+import { useStudioRuntime } from '../runtime';
+import type { Intake } from './intake';
+
+/** The real size of a source's frames, once the first has arrived. */
+export const useSourceSize = (sourceId: string): Size | undefined =>
+  useStore(useStudioRuntime().feeds.sources, (sources) => sources[sourceId]?.size);
+
+type SourcePictureProps = { sourceId: string; crop?: Crop; fit?: Fit; isMirrored?: boolean; className?: string };
+
+/** The cropped part of a source, fitted into the parent. Its intake draws it, so no frame passes the page thread. */
+export const SourcePicture = ({ sourceId, crop, fit = 'contain', isMirrored, className }: SourcePictureProps) => {
+  const intake = useStore(useStudioRuntime().feeds.sources, (sources) => sources[sourceId]?.intake);
+  const host = useRef<HTMLDivElement>(null);
+  const [surface, setSurface] = useState<ReturnType<Intake['addSurface']>>();
+
+  // A canvas can be handed to a worker only once, so each intake gets a new one.
+  useEffect(() => {
+    if (!intake) return;
+    const canvas = document.createElement('canvas');
+    host.current?.append(canvas);
+    const added = intake.addSurface(canvas);
+    setSurface(added);
+    return () => {
+      setSurface(undefined);
+      added.close();
+      canvas.remove();
+    };
+  }, [intake]);
+
+  const { x, y, w, h } = normalizeCrop(crop);
+  useEffect(() => {
+    if (!surface || !host.current) return;
+    const observer = new ResizeObserver(([entry]) => {
+      const { width = 0, height = 0 } = entry?.contentRect ?? {};
+      const ratio = Math.min(devicePixelRatio, 2);
+      surface.reshape({ room: { width: width * ratio, height: height * ratio }, crop: { x, y, w, h }, fit });
+    });
+    observer.observe(host.current);
+    return () => observer.disconnect();
+  }, [surface, x, y, w, h, fit]);
+
+  return (
+    <div
+      ref={host}
+      className={classes(
+        'source-picture',
+        fit === 'cover' && 'source-picture--cover',
+        isMirrored && 'source-picture--mirrored',
+        className,
+      )}
+    />
+  );
+};

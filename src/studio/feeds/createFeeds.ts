@@ -1,0 +1,92 @@
+import { createStore, type Store, watch } from '../../store';
+import { clamp, type Size } from '../composition';
+import type { StudioState } from '../runtime';
+import { type Intake, startIntake } from './intake';
+import type { FrameReport } from './messages';
+
+export type SourceFeed = {
+  /** Rises with every track that the source gets. */
+  generation: number;
+  /** Of its frames. Absent until the first has arrived. */
+  size?: Size;
+  track: MediaStreamTrack;
+  intake: Intake;
+};
+
+/** The newest frame of a source. `sequence` counts all its frames; `arrivedAtMs` is on the page's clock. */
+export type HeldFrame = { generation: number; sequence: number; timestampUs: number; arrivedAtMs: number };
+
+type Given = { store: Store<StudioState>; addLog: (line: string) => void };
+
+const rateOf = ({ quality }: StudioState): number => clamp(quality.fps || 30, 1, 60);
+
+/** Where every moving picture enters the Studio: one intake for each track, shared by all who show it. */
+export const createFeeds = ({ store, addLog }: Given) => {
+  const sources = createStore<Readonly<Record<string, SourceFeed>>>({});
+  const reports = new WeakMap<MediaStreamTrack, FrameReport>();
+  const generations = new Map<string, number>();
+
+  const feedOfTrack = (track: MediaStreamTrack) =>
+    Object.values(sources.getState()).find((feed) => feed.track === track);
+
+  const noteFrame = (track: MediaStreamTrack, report: FrameReport) => {
+    const before = reports.get(track)?.size;
+    const { size } = report;
+    reports.set(track, report);
+    if (before?.width === size.width && before.height === size.height) return;
+    sources.update((feeds) =>
+      Object.fromEntries(
+        Object.entries(feeds).map(([id, feed]) => [id, feed.track === track ? { ...feed, size } : feed]),
+      ),
+    );
+  };
+
+  const openFeed = (sourceId: string, track: MediaStreamTrack): SourceFeed => {
+    const generation = (generations.get(sourceId) ?? 0) + 1;
+    generations.set(sourceId, generation);
+    const shared = feedOfTrack(track);
+    if (shared) return { ...shared, generation };
+    const intake = startIntake({
+      track,
+      onFrame: (report) => noteFrame(track, report),
+      onError: (message) => addLog(`[feeds] the intake of ${sourceId} failed: ${message}`),
+    });
+    intake.setRate(rateOf(store.getState()));
+    return { generation, track, intake };
+  };
+
+  const setTrack = (sourceId: string, track: MediaStreamTrack | null) => {
+    const { [sourceId]: before, ...others } = sources.getState();
+    if ((before?.track ?? null) === track) return;
+    const feeds = track?.readyState === 'live' ? { ...others, [sourceId]: openFeed(sourceId, track) } : others;
+    sources.update(() => feeds);
+    if (!before || feedOfTrack(before.track)) return;
+    before.intake.end();
+    reports.delete(before.track);
+  };
+
+  const stopFollowingRate = watch(store, rateOf, (fps) => {
+    for (const { intake } of Object.values(sources.getState())) intake.setRate(fps);
+  });
+
+  return {
+    sources,
+    /** Whoever captures a track also stops it. Without a track the source's layers are not drawn. */
+    setTrack,
+    /** At most a tenth of a second old. */
+    heldFrame: (sourceId: string): HeldFrame | undefined => {
+      const feed = sources.getState()[sourceId];
+      const report = feed && reports.get(feed.track);
+      if (!report) return undefined;
+      const { sequence, timestampUs, arrivedAt } = report;
+      return { generation: feed.generation, sequence, timestampUs, arrivedAtMs: arrivedAt - performance.timeOrigin };
+    },
+    /** The whole picture as it is now, in its own size or in the given one. */
+    readPixels: async (sourceId: string, size?: Size) => sources.getState()[sourceId]?.intake.readPixels(size),
+    dispose: () => {
+      stopFollowingRate();
+      for (const sourceId of Object.keys(sources.getState())) setTrack(sourceId, null);
+    },
+  };
+};
+export type Feeds = ReturnType<typeof createFeeds>;

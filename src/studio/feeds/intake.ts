@@ -1,0 +1,59 @@
+import type { Size } from '../composition';
+import type { FrameReport, FromIntake, SurfaceShape, ToIntake } from './messages';
+
+/** A worker that has not closed itself by then is stuck. */
+const ENDS_WITHIN_MS = 2000;
+
+type Given = { track: MediaStreamTrack; onFrame: (report: FrameReport) => void; onError: (message: string) => void };
+
+/** The page's end of the worker that reads a track. The track stays its owner's. */
+export const startIntake = ({ track, onFrame, onError }: Given) => {
+  const frames = new MediaStreamTrackProcessor({ track, maxBufferSize: 1 }).readable;
+  const worker = new Worker(new URL('./intakeWorker.ts', import.meta.url), { type: 'module', name: 'intake' });
+  const pixelAnswers = new Map<number, (pixels?: ImageData) => void>();
+  let lastId = 0;
+
+  const tell = (message: ToIntake, transfer: Transferable[] = []) => worker.postMessage(message, transfer);
+  worker.onerror = ({ message }) => onError(message || 'it could not be loaded');
+  worker.onmessage = ({ data }: MessageEvent<FromIntake>) => {
+    if (data.kind === 'frame') return onFrame(data);
+    pixelAnswers.get(data.id)?.(data.pixels);
+    pixelAnswers.delete(data.id);
+  };
+  tell({ kind: 'read', frames }, [frames]);
+
+  return {
+    setRate: (fps: number) => tell({ kind: 'rate', fps }),
+    /** For a compositor: it sends its wants into the port, and gets deliveries. */
+    connect: () => {
+      const id = ++lastId;
+      const { port1, port2 } = new MessageChannel();
+      tell({ kind: 'connect', id, port: port1 }, [port1]);
+      return { port: port2, close: () => tell({ kind: 'leave', id }) };
+    },
+    /** The worker draws into the canvas from now on. */
+    addSurface: (element: HTMLCanvasElement) => {
+      const id = ++lastId;
+      const canvas = element.transferControlToOffscreen();
+      tell({ kind: 'surface', id, canvas }, [canvas]);
+      return {
+        reshape: (shape: SurfaceShape) => tell({ kind: 'shape', id, shape }),
+        close: () => tell({ kind: 'leave', id }),
+      };
+    },
+    readPixels: (size?: Size) =>
+      new Promise<ImageData | undefined>((answer) => {
+        const id = ++lastId;
+        pixelAnswers.set(id, answer);
+        tell({ kind: 'pixels', id, size });
+      }),
+    /** The worker gives its frame back first: a camera has only a few, and lends them. */
+    end: () => {
+      worker.onmessage = null;
+      tell({ kind: 'end' });
+      setTimeout(() => worker.terminate(), ENDS_WITHIN_MS);
+      for (const answer of pixelAnswers.values()) answer();
+    },
+  };
+};
+export type Intake = ReturnType<typeof startIntake>;

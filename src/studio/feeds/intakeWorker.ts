@@ -1,0 +1,157 @@
+import type { Size } from '../composition';
+import { openOpaqueCanvas } from '../drawing';
+import { createHeldPicture, sizeOfFrame } from './heldPicture';
+import type { FrameReport, FromIntake, ToIntake } from './messages';
+import { createCompositorViewer, createSurfaceViewer, type Viewer } from './viewers';
+
+/**
+ * Reads one track. It keeps the newest frame and nothing else; only while somebody looks is that frame converted, and
+ * scaled once for each size in which it is shown.
+ */
+
+const REPORT_EVERY_MS = 100;
+/** Of a frame time. A source that is twice as fast as the output gives every second frame, a trembling one all. */
+const TOO_SOON = 0.6;
+
+const picture = createHeldPicture();
+const compositors = new Map<number, Viewer>();
+const surfaces = new Map<number, ReturnType<typeof createSurfaceViewer>>();
+/** Who has not seen the held picture in the shape that they ask for. */
+const waiting = new Set<Viewer>();
+const pixelRequests = new Map<number, Size | undefined>();
+
+let reader: ReadableStreamDefaultReader<VideoFrame> | undefined;
+let unconverted: VideoFrame | undefined;
+let received = 0;
+let convertedSequence = 0;
+let frameTimeUs = 1e6 / 30;
+let shownTimestampUs = Number.NEGATIVE_INFINITY;
+let lastOfBurst: ReturnType<typeof setTimeout> | undefined;
+let isServing = false;
+
+const tell = (message: FromIntake, transfer: Transferable[] = []) => postMessage(message, { transfer });
+const lookers = (): Viewer[] => [...compositors.values(), ...surfaces.values()].filter(({ isLooking }) => isLooking());
+
+let unreported: FrameReport | undefined;
+let reportPause: ReturnType<typeof setTimeout> | undefined;
+const sendReport = () => {
+  reportPause = unreported && setTimeout(sendReport, REPORT_EVERY_MS);
+  if (unreported) tell({ kind: 'frame', ...unreported });
+  unreported = undefined;
+};
+
+const convertNewest = async () => {
+  const frame = unconverted;
+  if (!frame) return;
+  const sequence = received;
+  unconverted = undefined;
+  shownTimestampUs = frame.timestamp;
+  try {
+    await picture.take(frame);
+    convertedSequence = sequence;
+    for (const viewer of lookers()) waiting.add(viewer);
+  } catch {
+    // The picture before it stays, and the next frame may be whole again.
+  } finally {
+    frame.close();
+  }
+};
+
+const answerPixels = (id: number, wanted?: Size) => {
+  const source = picture.size();
+  if (!source) return tell({ kind: 'pixels', id });
+  const size = wanted ?? source;
+  const context = openOpaqueCanvas(size);
+  picture.drawInto(context);
+  const pixels = context.getImageData(0, 0, size.width, size.height);
+  tell({ kind: 'pixels', id, pixels }, [pixels.data.buffer]);
+};
+
+const serve = async () => {
+  if (isServing) return;
+  isServing = true;
+  try {
+    while (waiting.size > 0 || pixelRequests.size > 0) {
+      await convertNewest();
+      const served = lookers().filter((viewer) => waiting.has(viewer));
+      const requests = [...pixelRequests];
+      waiting.clear();
+      pixelRequests.clear();
+      for (const viewer of served) viewer.show(picture, convertedSequence);
+      for (const [id, size] of requests) answerPixels(id, size);
+      if (unconverted) showNewest();
+    }
+  } finally {
+    isServing = false;
+  }
+};
+
+/** After the messages that have arrived: of a drag's many shapes only the last is drawn. */
+const serveSoon = (viewer: Viewer) => {
+  if (waiting.size === 0) setTimeout(serve);
+  waiting.add(viewer);
+};
+
+const showNewest = () => {
+  if (!unconverted) return;
+  for (const viewer of lookers()) waiting.add(viewer);
+  serve();
+};
+
+const accept = (frame: VideoFrame) => {
+  unconverted?.close();
+  unconverted = frame;
+  received += 1;
+  const arrivedAt = performance.timeOrigin + performance.now();
+  unreported = { size: sizeOfFrame(frame), sequence: received, timestampUs: frame.timestamp, arrivedAt };
+  if (!reportPause) sendReport();
+
+  clearTimeout(lastOfBurst);
+  // A screen sends only changes, so a frame that is left out may be the last one for a long time.
+  if (Math.abs(frame.timestamp - shownTimestampUs) < frameTimeUs * TOO_SOON)
+    lastOfBurst = setTimeout(showNewest, frameTimeUs / 1000);
+  else showNewest();
+};
+
+const read = async (frames: ReadableStream<VideoFrame>) => {
+  reader = frames.getReader();
+  for (let next = await reader.read(); !next.done; next = await reader.read()) accept(next.value);
+};
+
+const end = async () => {
+  await reader?.cancel().catch(() => {});
+  unconverted?.close();
+  close();
+};
+
+self.onmessage = ({ data }: MessageEvent<ToIntake>) => {
+  switch (data.kind) {
+    case 'read':
+      return read(data.frames);
+    case 'rate':
+      frameTimeUs = 1e6 / data.fps;
+      return;
+    case 'connect': {
+      const viewer = createCompositorViewer(data.port, () => serveSoon(viewer));
+      return compositors.set(data.id, viewer);
+    }
+    case 'surface':
+      return surfaces.set(data.id, createSurfaceViewer(data.canvas));
+    case 'shape': {
+      const surface = surfaces.get(data.id);
+      surface?.reshape(data.shape);
+      return surface && serveSoon(surface);
+    }
+    case 'leave':
+      for (const viewers of [compositors, surfaces]) {
+        viewers.get(data.id)?.close();
+        viewers.delete(data.id);
+      }
+      return;
+    case 'pixels':
+      pixelRequests.set(data.id, data.size);
+      return serve();
+    case 'end':
+      return end();
+  }
+};

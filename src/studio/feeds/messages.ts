@@ -1,0 +1,33 @@
+import type { Crop, Fit, Size } from '../composition';
+import type { PicturePlacement, Stage, VideoLayer } from '../drawing';
+
+/** How the page shows a source: `room` is the element's size in pixels of the display. */
+export type SurfaceShape = { room: Size; crop?: Crop; fit: Fit };
+
+export type ToIntake =
+  | { kind: 'read'; frames: ReadableStream<VideoFrame> }
+  | { kind: 'rate'; fps: number }
+  | { kind: 'connect'; id: number; port: MessagePort }
+  | { kind: 'surface'; id: number; canvas: OffscreenCanvas }
+  | { kind: 'shape'; id: number; shape: SurfaceShape }
+  | { kind: 'leave'; id: number }
+  | { kind: 'pixels'; id: number; size?: Size }
+  | { kind: 'end' };
+
+/** `arrivedAt` is `performance.timeOrigin + performance.now()`: a worker's clock has a zero of its own. */
+export type FrameReport = { size: Size; sequence: number; timestampUs: number; arrivedAt: number };
+
+export type FromIntake = ({ kind: 'frame' } & FrameReport) | { kind: 'pixels'; id: number; pixels?: ImageData };
+
+/** A layer in an output. A compositor sends all that it wants of a source whenever that changes. */
+export type Want = { key: string; layer: VideoLayer; stage: Stage };
+
+/**
+ * One frame, scaled for every want. `bitmap` counts in `bitmaps`, since layers of one size share theirs. A want is
+ * answered with null when nothing shows: the layer is off the stage, or the source has no frame yet.
+ */
+export type Delivery = {
+  sequence: number;
+  bitmaps: ImageBitmap[];
+  placed: Record<string, { placement: PicturePlacement; bitmap: number } | null>;
+};

@@ -1,0 +1,77 @@
+import { patch, type Store, watch, watchFields } from '../../store';
+import { COMPOSITION_FIELDS, cloneComposition, emptyComposition } from '../composition';
+import type { StudioState } from '../runtime';
+import { clampFadeMs, createProgramTakeModel, type Taken, type TransitionKind } from './takeModel';
+import type { TakeTrace } from './takeTrace';
+
+/** The compositor says when a TAKE is over. While nobody looks at the program none runs, and the clock decides. */
+export const SETTLES_UNSEEN_MS = 1500;
+
+const MODE_NAMES = { studio: 'two-screen (Preview/Vero)', single: 'one-screen (live edits)' };
+
+const editOf = (state: StudioState): Taken => ({ composition: cloneComposition(state), sceneId: state.activeScene });
+
+type Given = { store: Store<StudioState>; trace: TakeTrace['trace']; addLog: (line: string) => void };
+
+/** How Preview gets to Vero: by TAKE on two screens, as it is edited on one. */
+export const createTakes = ({ store, trace, addLog }: Given) => {
+  const isSingle = () => store.getState().studioScreenMode === 'single';
+  const model = createProgramTakeModel(
+    isSingle() ? editOf(store.getState()) : { composition: emptyComposition(store.getState()), sceneId: '' },
+  );
+  let unseenEnd: ReturnType<typeof setTimeout> | undefined;
+
+  const replaceProgram = (taken: Taken, kind: TransitionKind, durationMs: number, nowMs: number) => {
+    model.take(taken, kind, durationMs, nowMs);
+    clearTimeout(unseenEnd);
+    unseenEnd = setTimeout(model.settle, durationMs + SETTLES_UNSEEN_MS, model.onAir.getState().transition.number);
+    store.update((state) => ({ ...state, programTakeEpoch: state.programTakeEpoch + 1 }));
+  };
+  const seedProgram = () => replaceProgram(editOf(store.getState()), 'cut', 0, performance.now());
+
+  const performTake = (kind: TransitionKind, isSilent: boolean) => {
+    if (isSingle()) return;
+    const taken = editOf(store.getState());
+    const leaving = model.onAir.getState().composition;
+    const durationMs = kind === 'fade' ? Math.max(0, Math.round(store.getState().fadeSeconds * 1000)) : 0;
+    const nowMs = performance.now();
+    replaceProgram(taken, kind, durationMs, nowMs);
+    trace({ incoming: taken.composition, leaving, nowMs, isSilent });
+    if (isSilent) return;
+    addLog(
+      `[live] TAKE (${kind}) - Preview composition committed to Vero${kind === 'fade' ? ` over ${durationMs}ms` : ''}.`,
+    );
+  };
+
+  const stops = [
+    watchFields(store, [...COMPOSITION_FIELDS, 'activeScene'], (state) => {
+      if (isSingle()) model.follow(editOf(state));
+    }),
+    // A workspace that is loaded brings its mode along, too.
+    watch(store, isSingle, seedProgram),
+  ];
+
+  return {
+    onAir: model.onAir,
+    settle: model.settle,
+    seedProgram,
+    takeSilently: (kind: TransitionKind) => performTake(kind, true),
+    actions: {
+      takeProgram: (kind: TransitionKind = 'cut') => performTake(kind, false),
+      setStudioScreenMode: (mode: StudioState['studioScreenMode']) => {
+        if (mode === store.getState().studioScreenMode) return;
+        patch(store, { studioScreenMode: mode });
+        addLog(`[live] mode → ${MODE_NAMES[mode]}`);
+      },
+      setVeroSync: (veroSync: boolean) => patch(store, { veroSync }),
+      setVeroSyncTransition: (veroSyncTransition: TransitionKind) => patch(store, { veroSyncTransition }),
+      setFadeSeconds: (seconds: number) => {
+        if (Number.isFinite(seconds) && seconds > 0) patch(store, { fadeSeconds: clampFadeMs(seconds * 1000) / 1000 });
+      },
+    },
+    dispose: () => {
+      for (const stop of stops) stop();
+      clearTimeout(unseenEnd);
+    },
+  };
+};
