@@ -27,3 +27,10 @@ test('reports that tremble do not make the sound jump, and a clock that runs slo
     clock.report(second * 48_000, second * 1000.1 + (second % 2 ? 10 : -10));
   expect(Math.abs((clock.timeOf(48_000_000) ?? 0) - 1_000_100)).toBeLessThan(10);
 });
+
+test('a sender that has lost time is in step again with its next report', () => {
+  const clock = createSenderClock(48_000);
+  clock.report(0, 0);
+  clock.report(5 * 48_000, 5100);
+  expect(clock.timeOf(5 * 48_000)).toBeGreaterThan(5085);
+});

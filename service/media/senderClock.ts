@@ -1,5 +1,12 @@
-/** A report is taken at a moment of the sender's own threads, so a single one is wrong by up to 20 ms. */
-const WEIGHT_OF_A_REPORT = 0.1;
+/** A report is taken at a moment of the sender's own threads, so a single one is wrong by about this much. */
+const TREMBLE_MS = 12;
+const WEIGHT_OF_A_TREMBLE = 0.1;
+
+/** More than a tremble is time that a busy sender has lost; reports on sound are too rare to creep after that. */
+const correctionFor = (errorMs: number): number => {
+  const tremble = Math.max(-TREMBLE_MS, Math.min(TREMBLE_MS, errorMs));
+  return errorMs - tremble + tremble * WEIGHT_OF_A_TREMBLE;
+};
 
 /** Knows when a moment of one stream was, so that sound and picture can be put in step. */
 export const createSenderClock = (ticksPerSecond: number) => {
@@ -16,7 +23,7 @@ export const createSenderClock = (ticksPerSecond: number) => {
     /** The sender itself states when a moment was. */
     report: (timestamp: number, atMs: number) => {
       const known = isReported ? timeOf(timestamp) : undefined;
-      reference = { timestamp, atMs: known === undefined ? atMs : known + (atMs - known) * WEIGHT_OF_A_REPORT };
+      reference = { timestamp, atMs: known === undefined ? atMs : known + correctionFor(atMs - known) };
       isReported = true;
     },
     /** Until the first report, the packet that was quickest on its way tells the time. */
