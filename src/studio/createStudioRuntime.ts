@@ -75,7 +75,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const { saveNow } = saving;
   const network = createNetworkHealth({ store, bridge, page: window });
   const capabilities = readStudioCapabilities();
-  const sourceDialogs = createSourceDialogs({ store, canvas: canvas.actions });
+  const sourceDialogs = createSourceDialogs({ store, bridge, canvas: canvas.actions, notices });
   const destinations = createDestinations({
     store,
     bridge,
@@ -132,7 +132,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     program,
     previews,
     transforms,
-    sourceDialog: sourceDialogs.dialog,
+    sourceDialogs,
     onSceneChanged: canvas.onSceneChanged,
     actions: {
       ...notices,

@@ -92,11 +92,17 @@ export const Menu = ({ label, entries, head, at, opener, onClose }: MenuProps) =
     const pressed = ({ target }: Event) => {
       if (target instanceof Node && !element?.contains(target) && !opener?.contains(target)) close();
     };
+    // Only when its button moves away: a chat that scrolls by itself is no reason.
+    const scrolled = ({ target }: Event) => {
+      if (opener && target instanceof Node && target.contains(opener)) close();
+    };
     document.addEventListener('pointerdown', pressed, { capture: true });
+    document.addEventListener('scroll', scrolled, { capture: true });
     window.addEventListener('resize', closeNow);
     window.addEventListener('blur', closeNow);
     return () => {
       document.removeEventListener('pointerdown', pressed, { capture: true });
+      document.removeEventListener('scroll', scrolled, { capture: true });
       window.removeEventListener('resize', closeNow);
       window.removeEventListener('blur', closeNow);
     };

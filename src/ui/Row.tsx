@@ -6,6 +6,8 @@ type RowProps = Omit<ComponentProps<'li'>, 'onSelect'> & {
   name: ReactNode;
   /** The second line: what it is, or how it is doing. */
   more?: ReactNode;
+  /** What a pointer that rests on the words is told. */
+  hint?: string;
   icon?: IconDrawing | undefined;
   iconSize?: 'm' | 'l';
   /** In place of an icon: whose it is. */
@@ -28,6 +30,7 @@ type RowProps = Omit<ComponentProps<'li'>, 'onSelect'> & {
 export const Row = ({
   name,
   more,
+  hint,
   icon,
   iconSize = 'm',
   picture,
@@ -62,6 +65,7 @@ export const Row = ({
         <button
           type="button"
           className="row__text"
+          title={hint}
           aria-pressed={isSelected ?? false}
           disabled={isDisabled}
           onClick={onSelect}

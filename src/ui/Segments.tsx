@@ -4,7 +4,7 @@ import type { Option } from './Select';
 
 type SegmentsProps<Value extends string> = {
   label: string;
-  options: readonly Option<Value>[];
+  options: readonly (Option<Value> & { hint?: string })[];
   value: Value;
   onChange: (value: Value) => void;
   className?: string;
@@ -34,6 +34,7 @@ export const Segments = <Value extends string>({
           role="radio"
           aria-checked={option.value === value}
           tabIndex={option === tabStop ? 0 : -1}
+          data-tip={option.hint}
           disabled={option.isDisabled}
           onClick={() => onChange(option.value)}
         >

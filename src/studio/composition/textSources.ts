@@ -3,6 +3,7 @@ import type { TextSource } from './sources';
 import { defaultTextStyle, sameTextStyle } from './textStyle';
 
 export const TEXT_CONTENT_MAX_CHARS = 4000;
+export const TEXT_NAME_MAX_CHARS = 80;
 
 export const normalizeTextContent = (content: unknown): string =>
   (content === undefined || content === null ? '' : String(content))

@@ -14,6 +14,7 @@ import {
   normalizeTextStyle,
   type RemoteSource,
   type ScreenSource,
+  TEXT_NAME_MAX_CHARS,
   type TextSource,
   type UnknownRecord,
   type WebSource,
@@ -107,7 +108,7 @@ export const restoreTextSources = (saved: unknown): TextSource[] =>
   listed<TextSource>(saved).map((text) => ({
     ...text,
     ...flagsOf(text),
-    name: String(text.name || 'Text').slice(0, 80),
+    name: String(text.name || 'Text').slice(0, TEXT_NAME_MAX_CHARS),
     content: normalizeTextContent(text.content),
     style: normalizeTextStyle(text.style),
     x: finiteOr(text.x, 0),

@@ -45,7 +45,7 @@ export const createCanvas = ({ store, previews, addLog, captures }: Given) => {
       ...createLayerBoxes({ store, previews }),
       ...createLayerStack(store),
       ...createImageLayers(store),
-      ...createTextSources({ store, addLog }),
+      ...createTextSources({ store, previews, addLog }),
       ...cameras,
       ...createScreenShares({ store, addLog, captures, sceneChanged }),
       ...createBuiltInSources({ store, addLog, removeCameras }),

@@ -6,13 +6,13 @@ import {
   nextTextSourceName,
   normalizeTextContent,
   normalizeTextStyle,
+  TEXT_NAME_MAX_CHARS,
   type TextSource,
   type TextStyle,
 } from '../composition';
 import type { StudioState } from '../runtime';
+import type { CanvasPreviews } from './canvasPreviews';
 import { changeLayer, withLayerInFront, withoutLayer } from './layerLists';
-
-const LONGEST_NAME = 80;
 
 const newTextId = (): string => `text-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 7)}`;
 
@@ -32,9 +32,9 @@ const newTextSource = (state: StudioState, id: string, { name, content, style }:
   };
 };
 
-type Given = { store: Store<StudioState>; addLog: (line: string) => void };
+type Given = { store: Store<StudioState>; previews: CanvasPreviews; addLog: (line: string) => void };
 
-export const createTextSources = ({ store, addLog }: Given) => ({
+export const createTextSources = ({ store, previews, addLog }: Given) => ({
   /** Gives the new text's id, so that its editor can open on it. */
   addTextSource: (input: TextInput = {}): string => {
     const id = newTextId();
@@ -45,14 +45,17 @@ export const createTextSources = ({ store, addLog }: Given) => ({
     addLog('[text] a text source was added');
     return id;
   },
-  updateTextSource: (id: string, { name, content, style }: TextInput) =>
+  updateTextSource: (id: string, { name, content, style }: TextInput) => {
     store.update((state) =>
       changeLayer(state, 'textSources', id, (text) => ({
         ...text,
-        name: name?.trim().slice(0, LONGEST_NAME) || text.name,
+        name: name?.trim().slice(0, TEXT_NAME_MAX_CHARS) || text.name,
         content: content === undefined ? text.content : normalizeTextContent(content),
         style: style ? normalizeTextStyle({ ...text.style, ...style }) : text.style,
       })),
-    ),
+    );
+    // A style that a slider has shown on its way is settled now.
+    previews.end(`text:${id}`);
+  },
   removeTextSource: (id: string) => store.update((state) => withoutLayer(state, 'textSources', id)),
 });

@@ -1,17 +1,26 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { onStudioRequest } from '../../config/windowEvents';
 import { createStore, type Store } from '../../store';
-import type { StudioState } from '../runtime';
+import type { Notices, StudioState } from '../runtime';
+import { createImageLibrary, type ImageOperations } from './images/imageLibrary';
 import type { OpenSourceDialog, SourceDialogKind } from './openDialog';
 import { createTextEditing, type TextOperations } from './text/textEditing';
 
-type Given = { store: Store<StudioState>; canvas: TextOperations };
+type Given = {
+  store: Store<StudioState>;
+  bridge: VarNeloBridge;
+  canvas: TextOperations & ImageOperations;
+  notices: Notices;
+};
 
 /** Knows which of the dialogs that add and edit sources is open. */
-export const createSourceDialogs = ({ store, canvas }: Given) => {
+export const createSourceDialogs = ({ store, bridge, canvas, notices }: Given) => {
   const dialog = createStore<OpenSourceDialog>(null);
   const openSourceDialog = (kind: SourceDialogKind) => dialog.update(() => ({ kind }));
   const text = createTextEditing({ store, dialog, texts: canvas });
+  const images = createImageLibrary({ store, dialog, assets: bridge.assets, layers: canvas, notices });
   const stops = [
+    images.dispose,
     text.dispose,
     onStudioRequest('varnelo:edit-text-source', ({ id }) => text.actions.editTextSource(id)),
     onStudioRequest('varnelo:open-camera-picker', () => openSourceDialog('camera')),
@@ -19,11 +28,13 @@ export const createSourceDialogs = ({ store, canvas }: Given) => {
 
   return {
     dialog,
+    imageLibrary: images.library,
     actions: {
       openSourceDialog,
       openAddSource: () => openSourceDialog('add'),
       closeSourceDialog: () => dialog.update(() => null),
       ...text.actions,
+      ...images.actions,
     },
     dispose: () => {
       for (const stop of stops) stop();

@@ -1,3 +1,4 @@
+import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { useStudioActions } from '../runtime';
 import { listSourceChoices, type SourceChoice } from './sourceChoices';
 
@@ -7,6 +8,7 @@ export const useSourceChoices = (): SourceChoice[] => {
   return listSourceChoices({
     camera: () => actions.openSourceDialog('camera'),
     'audio-source': () => actions.openSourceDialog('audio-source'),
+    image: readStudioCapabilities().imageImport ? () => actions.openSourceDialog('image') : undefined,
     text: actions.addAndEditText,
   });
 };

@@ -1,5 +1,7 @@
 import { useStore } from '../../../store';
 import { useStudioActions, useStudioRuntime } from '../../runtime';
+import { ImageLibrary } from '../images/ImageLibrary';
+import { TextEditor } from '../text/TextEditor';
 import { useSourceChoices } from '../useSourceChoices';
 import { AddSourceDialog } from './AddSourceDialog';
 
@@ -9,11 +11,15 @@ const AddSourceMenu = ({ onClose }: { onClose: () => void }) => (
 
 /** Draws the source dialog that is open. */
 export const SourceDialogs = () => {
-  const open = useStore(useStudioRuntime().sourceDialog, (dialog) => dialog);
+  const open = useStore(useStudioRuntime().sourceDialogs.dialog, (dialog) => dialog);
   const { closeSourceDialog } = useStudioActions();
   switch (open?.kind) {
     case 'add':
       return <AddSourceMenu onClose={closeSourceDialog} />;
+    case 'image':
+      return <ImageLibrary />;
+    case 'text':
+      return <TextEditor key={open.id} {...open} />;
     default:
       return null;
   }

@@ -3,15 +3,13 @@ import { type TextSource, textSourceChanged, textSourceIsMeaningful } from '../.
 import type { StudioState } from '../../runtime';
 import type { OpenSourceDialog, TextEditing } from '../openDialog';
 
-type Given = {
-  store: Store<StudioState>;
-  dialog: Store<OpenSourceDialog>;
-  texts: {
-    addTextSource: () => string;
-    updateTextSource: (id: string, text: TextEditing['snapshot']) => void;
-    removeTextSource: (id: string) => void;
-  };
+export type TextOperations = {
+  addTextSource: () => string;
+  updateTextSource: (id: string, text: TextEditing['snapshot']) => void;
+  removeTextSource: (id: string) => void;
 };
+
+type Given = { store: Store<StudioState>; dialog: Store<OpenSourceDialog>; texts: TextOperations };
 
 const wouldLoseWork = ({ isProvisional, snapshot }: TextEditing, text: TextSource): boolean =>
   isProvisional ? textSourceIsMeaningful(text) : textSourceChanged(snapshot, text);
@@ -68,4 +66,3 @@ export const createTextEditing = ({ store, dialog, texts }: Given) => {
     dispose: stopWatching,
   };
 };
-export type TextOperations = Given['texts'];

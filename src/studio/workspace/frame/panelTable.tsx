@@ -15,12 +15,18 @@ import { EmptyState } from '../../../ui';
 import type { StudioActions } from '../../createStudioRuntime';
 import { DestinationsPanel, DestinationsTab, ManageDestinations } from '../../destinations';
 import { useStudio, useStudioActions } from '../../runtime';
+import { SourcesPanel } from '../../sources';
 import { AudienceCard, GuestRoomSummaryCard, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
 import { RundownList, RundownToolbar } from '../rundown/RundownList';
 import { useRefusal } from './notAvailable';
 import { Stage } from './Stage';
 import { StageLegend, StageTab } from './StageBar';
+import { useStudioUi, useStudioUiState } from './workspaceUi';
+
+const Sources = () => (
+  <SourcesPanel selected={useStudioUiState((ui) => ui.selectedElement)} onSelect={useStudioUi().setSelectedElement} />
+);
 
 const StreamHealth = () => (
   <StreamHealthCard
@@ -54,7 +60,8 @@ const buildDockPanelContent = (actions: StudioActions): DockPanelDescriptor[] =>
     description: 'Cameras, screens, media and remote feeds.',
     icon: Layers,
     popout: false,
-    content: <EmptyState icon={Layers} title="No sources yet" text="What you place on the canvas is listed here." />,
+    addAction: { label: 'Add source', onClick: actions.openAddSource },
+    content: <Sources />,
   },
   {
     id: 'scenes',

@@ -1,0 +1,49 @@
+import { useMemo, useState } from 'react';
+import { useStore } from '../../../store';
+import { AppModal } from '../../../ui';
+import { useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { ImageLibraryDialog } from './ImageLibraryDialog';
+import { type ImageItem, listImageItems, scenesNeedingFile } from './libraryItems';
+
+const DeleteQuestion = ({ item, onAnswered }: { item: ImageItem; onAnswered: () => void }) => {
+  const { deleteImage } = useStudioActions();
+  const scenes = useStudio((state) => scenesNeedingFile(state, item).join(', '));
+  const warning = scenes && `\nIt is still used in ${scenes}, and will be missing there.`;
+  return (
+    <AppModal
+      open
+      title="Delete image?"
+      text={`Are you sure you want to delete ${item.name || 'this image'}?${warning}`}
+      acceptText="Delete"
+      declineText="Cancel"
+      onConfirm={() => {
+        onAnswered();
+        deleteImage(item);
+      }}
+      onCancel={onAnswered}
+    />
+  );
+};
+
+/** The image dialog at work on the production and the library of this computer. */
+export const ImageLibrary = () => {
+  const actions = useStudioActions();
+  const layers = useStudio((state) => state.imageLayers);
+  const { saved, isLoading } = useStore(useStudioRuntime().sourceDialogs.imageLibrary, (library) => library);
+  const items = useMemo(() => listImageItems(layers, saved), [layers, saved]);
+  const [toDelete, setToDelete] = useState<ImageItem>();
+
+  return (
+    <>
+      <ImageLibraryDialog
+        items={items}
+        isLoading={isLoading}
+        onImport={actions.importImageLayer}
+        onPick={actions.pickImage}
+        onDelete={setToDelete}
+        onClose={actions.closeSourceDialog}
+      />
+      {toDelete && <DeleteQuestion item={toDelete} onAnswered={() => setToDelete(undefined)} />}
+    </>
+  );
+};

@@ -1,0 +1,90 @@
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import { createStore, patch, type Store } from '../../../store';
+import type { ImageLayer } from '../../composition';
+import type { Notices, StudioState } from '../../runtime';
+import type { OpenSourceDialog } from '../openDialog';
+import type { ImageItem, SavedImage } from './libraryItems';
+
+export type ImageOperations = {
+  addImageLayer: (url: string, name: string, extra: Partial<ImageLayer>) => void;
+  toggleImageLayer: (id: string) => void;
+  toggleImageLayerVisibility: (id: string) => void;
+  bringImageLayerToFront: (id: string) => void;
+  removeImageLayer: (id: string) => void;
+};
+
+type Assets = VarNeloBridge['assets'];
+
+type Given = {
+  store: Store<StudioState>;
+  dialog: Store<OpenSourceDialog>;
+  assets: Assets;
+  layers: ImageOperations;
+  notices: Pick<Notices, 'showNoticeModal'>;
+};
+
+/** What cannot be read is left out. */
+const readSavedImages = async (assets: Assets): Promise<SavedImage[]> => {
+  const listed = await assets?.listImages?.();
+  if (!listed?.ok) return [];
+  const images = listed.images.map(async ({ name, filePath, bytes }) => {
+    const read = await assets?.readImage?.({ filePath });
+    return read?.ok && read.base64 ? [{ name: read.fileName || name, filePath, bytes, picture: read.base64 }] : [];
+  });
+  return (await Promise.all(images)).flat();
+};
+
+/** The pictures that are saved on this computer, and the ways between them and the canvas. */
+export const createImageLibrary = ({ store, dialog, assets, layers, notices }: Given) => {
+  const library = createStore({ saved: [] as SavedImage[], isLoading: false });
+  const isOpen = () => dialog.getState()?.kind === 'image';
+  const close = () => {
+    if (isOpen()) dialog.update(() => null);
+  };
+
+  /** Pictures are large: they are held only while the dialog shows them. */
+  let latest = 0;
+  const reload = async () => {
+    const reading = ++latest;
+    if (!isOpen()) return patch(library, { saved: [], isLoading: false });
+    patch(library, { isLoading: true });
+    const saved = await readSavedImages(assets).catch(() => []);
+    if (reading === latest) patch(library, { saved, isLoading: false });
+  };
+
+  const importImageLayer = async () => {
+    const chosen = await assets?.chooseImage?.();
+    if (chosen?.ok) {
+      layers.addImageLayer(chosen.base64, chosen.fileName || 'Image', { assetPath: chosen.filePath });
+      close();
+    } else if (chosen?.message && !chosen.canceled)
+      notices.showNoticeModal({ title: 'Image could not be added', text: chosen.message });
+  };
+
+  const bringForward = ({ id, enabled, visible }: ImageLayer) => {
+    if (enabled === false) layers.toggleImageLayer(id);
+    else if (visible === false) layers.toggleImageLayerVisibility(id);
+    layers.bringImageLayerToFront(id);
+  };
+
+  const pickImage = ({ layerId, picture, name, filePath }: ImageItem) => {
+    const layer = store.getState().imageLayers.find(({ id }) => id === layerId);
+    if (layer) bringForward(layer);
+    else layers.addImageLayer(picture, name, { assetPath: filePath });
+    close();
+  };
+
+  const deleteImage = async ({ layerId, filePath }: ImageItem) => {
+    if (layerId) layers.removeImageLayer(layerId);
+    if (!filePath) return;
+    const answer = await assets?.deleteImage?.({ filePath });
+    if (answer && !answer.ok)
+      notices.showNoticeModal({
+        title: 'Image could not be deleted',
+        text: answer.message || 'The image could not be removed from the Studio library.',
+      });
+    await reload();
+  };
+
+  return { library, actions: { importImageLayer, pickImage, deleteImage }, dispose: dialog.subscribe(reload) };
+};

@@ -1,0 +1,73 @@
+import { loadableAddress } from '../../../config/localMedia';
+import type { ImageLayer } from '../../composition';
+import type { StudioState } from '../../runtime';
+
+/** `picture` is the whole file as a data address. */
+export type SavedImage = { name: string; filePath: string; bytes: number; picture: string };
+
+export const IMAGE_TABS = ['All', 'On stage', 'Saved images'] as const;
+export type ImageTab = (typeof IMAGE_TABS)[number];
+
+export type ImageItem = {
+  id: string;
+  name: string;
+  detail: string;
+  group: Exclude<ImageTab, 'All'>;
+  picture: string;
+  filePath?: string;
+  layerId?: string;
+};
+
+const MEGABYTE = 1024 * 1024;
+
+export const formatImageBytes = (bytes: number): string => {
+  if (!(bytes > 0)) return 'Saved image';
+  return bytes < MEGABYTE ? `${Math.max(1, Math.round(bytes / 1024))} KB` : `${(bytes / MEGABYTE).toFixed(1)} MB`;
+};
+
+/** A file that was imported twice lies in the library twice; the layer knows which copy is its own. */
+const fileOf = ({ url, assetPath }: ImageLayer, saved: readonly SavedImage[]): string | undefined => {
+  const copies = saved.filter(({ picture }) => picture === url);
+  return (copies.find(({ filePath }) => filePath === assetPath) ?? copies[0])?.filePath;
+};
+
+export const listImageItems = (layers: readonly ImageLayer[], saved: readonly SavedImage[]): ImageItem[] => [
+  ...layers.map(
+    (layer): ImageItem => ({
+      id: `session:${layer.id}`,
+      name: layer.name || 'Untitled image',
+      detail: layer.visible === false || layer.enabled === false ? 'Hidden on stage' : 'On stage',
+      group: 'On stage',
+      picture: loadableAddress(layer.url),
+      filePath: fileOf(layer, saved),
+      layerId: layer.id,
+    }),
+  ),
+  ...saved.map(
+    ({ name, filePath, bytes, picture }): ImageItem => ({
+      id: `native:${filePath}`,
+      name,
+      detail: formatImageBytes(bytes),
+      group: 'Saved images',
+      picture,
+      filePath,
+    }),
+  ),
+];
+
+export const filterImageItems = (items: readonly ImageItem[], tab: ImageTab, search: string): ImageItem[] => {
+  const wanted = search.trim().toLowerCase();
+  return items.filter(({ group, name }) => (tab === 'All' || tab === group) && name.toLowerCase().includes(wanted));
+};
+
+type Scenes = Pick<StudioState, 'scenes' | 'activeScene' | 'imageLayers'>;
+
+/** A layer is saved as the path of its file. These scenes have one that outlives the item, and not its file. */
+export const scenesNeedingFile = ({ scenes, activeScene, imageLayers }: Scenes, item: ImageItem): string[] =>
+  scenes
+    .filter(({ id, composition }) =>
+      (id === activeScene ? imageLayers.filter((layer) => layer.id !== item.layerId) : composition.imageLayers).some(
+        ({ assetPath }) => item.filePath !== undefined && assetPath === item.filePath,
+      ),
+    )
+    .map(({ name }) => name);

@@ -1,0 +1,108 @@
+import {
+  BringToFront,
+  Copy,
+  Eye,
+  EyeOff,
+  Lock,
+  LockOpen,
+  Pencil,
+  RefreshCw,
+  SendToBack,
+  SquarePen,
+  Trash2,
+} from 'lucide-react';
+import { type ComponentProps, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { classes, Icon, IconButton, MenuButton, type MenuEntry, Row, RowGrip, RowKeys } from '../../../ui';
+import { useStudioActions } from '../../runtime';
+import { lockActionLabel } from '../../scenes';
+import { RenameField } from './RenameField';
+import { failureNotice } from './removal';
+import type { SourceRowModel } from './sourceRows';
+
+type SourceRowProps = Omit<ComponentProps<typeof Row>, 'name'> & {
+  row: SourceRowModel;
+  isAtFront: boolean;
+  isAtBack: boolean;
+  onMoveToEdge: (edge: 'front' | 'back') => void;
+  onDelete: () => void;
+};
+
+export const SourceRow = ({
+  row,
+  tally,
+  isAtFront,
+  isAtBack,
+  onMoveToEdge,
+  onDelete,
+  className,
+  ...rest
+}: SourceRowProps) => {
+  const { setSourceLocked, showNoticeModal } = useStudioActions();
+  const [isRenaming, setRenaming] = useState(false);
+  const element = useRef<HTMLLIElement>(null);
+  const { id, name, isLocked, isVisible, reconnect, edit } = row;
+  const eye = isVisible ? 'Hide' : 'Show';
+
+  const duplicate = async () => {
+    try {
+      await row.duplicate();
+    } catch (failure) {
+      showNoticeModal(failureNotice('Unable to duplicate source', failure, 'The source could not be duplicated.'));
+    }
+  };
+
+  const endRenaming = (byKey: boolean) => {
+    if (!byKey) return setRenaming(false);
+    flushSync(() => setRenaming(false));
+    element.current?.querySelector('button')?.focus();
+  };
+  if (isRenaming)
+    return (
+      <li className="row vn-source-row">
+        <Icon of={row.icon} />
+        <RenameField name={name} onRename={row.rename} onEnd={endRenaming} />
+      </li>
+    );
+
+  const entries: (MenuEntry | false | undefined)[] = [
+    reconnect && { label: 'Reconnect', icon: RefreshCw, onSelect: reconnect },
+    { label: 'Bring to front', icon: BringToFront, isDisabled: isAtFront, onSelect: () => onMoveToEdge('front') },
+    { label: 'Send to back', icon: SendToBack, isDisabled: isAtBack, onSelect: () => onMoveToEdge('back') },
+    'line',
+    edit && { label: 'Edit', icon: SquarePen, onSelect: edit },
+    { label: 'Rename', icon: Pencil, onSelect: () => setRenaming(true) },
+    { label: 'Duplicate', icon: Copy, onSelect: duplicate },
+    row.hasHideEntry && { label: eye, icon: isVisible ? EyeOff : Eye, onSelect: row.toggle },
+    'line',
+    { label: 'Delete', icon: Trash2, isDanger: true, onSelect: onDelete },
+  ];
+
+  return (
+    <Row
+      {...rest}
+      className={classes('vn-source-row', className)}
+      ref={element}
+      draggable
+      grip={<RowGrip title="Drag to reorder layers" />}
+      icon={row.icon}
+      name={name}
+      more={row.detail}
+      hint={row.problem ?? 'Ctrl+click to select several'}
+      tally={row.problem || reconnect ? 'alert' : tally}
+      isOff={!isVisible && !reconnect}
+    >
+      <RowKeys>
+        <IconButton
+          className="rare"
+          icon={isLocked ? Lock : LockOpen}
+          label={`${lockActionLabel({ locked: isLocked })} ${name}`}
+          isOn={isLocked}
+          onClick={() => setSourceLocked(id, !isLocked)}
+        />
+        <IconButton icon={isVisible ? Eye : EyeOff} label={`${eye} ${name}`} onClick={row.toggle} />
+        <MenuButton label={`More actions for ${name}`} entries={entries.flatMap((entry) => entry || [])} />
+      </RowKeys>
+    </Row>
+  );
+};

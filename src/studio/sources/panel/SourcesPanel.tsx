@@ -1,0 +1,103 @@
+import '../sources.css';
+import { Layers, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { AppModal, Button, EmptyState, useMenu } from '../../../ui';
+import { useStudio, useStudioActions } from '../../runtime';
+import { isLayerAtEdge, moveLayerToEdge, reorderForStorage } from '../../scenes';
+import { type Removable, removalQuestion, removeSources } from './removal';
+import { useRowSelection } from './rowSelection';
+import { SourceRow } from './SourceRow';
+import { listSourceRows } from './sourceRows';
+import { useRowDrag } from './useRowDrag';
+
+type SourcesPanelProps = {
+  /** The selection of the canvas. */
+  selected: string | null;
+  onSelect: (selectionKey: string) => void;
+};
+
+const useSourceRows = () =>
+  listSourceRows(
+    {
+      cameraSources: useStudio((state) => state.cameraSources),
+      screenShares: useStudio((state) => state.screenShares),
+      textSources: useStudio((state) => state.textSources),
+      imageLayers: useStudio((state) => state.imageLayers),
+      layerOrder: useStudio((state) => state.layerOrder),
+    },
+    useStudioActions(),
+  );
+
+/** Everything in the scene, the front-most layer first, and below it the sound that belongs to no picture. */
+export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
+  const { setLayerOrder, openAddSource, showNoticeModal } = useStudioActions();
+  const rows = useSourceRows();
+  const [toDelete, setToDelete] = useState<readonly Removable[]>();
+
+  const ids = rows.map(({ id }) => id);
+  const selection = useRowSelection(
+    rows.map(({ selectionKey }) => selectionKey),
+    selected,
+    onSelect,
+  );
+  const several = rows.filter(({ selectionKey }) => selection.several.includes(selectionKey));
+  const severalMenu = useMenu('Selected sources', [
+    { label: `Delete ${several.length} sources`, icon: Trash2, isDanger: true, onSelect: () => setToDelete(several) },
+  ]);
+
+  const restack = (moved: string, backToFront: string[]) => {
+    const row = rows.find(({ id }) => id === moved);
+    if (row) onSelect(row.selectionKey);
+    setLayerOrder(backToFront);
+  };
+  const drag = useRowDrag(ids, (dragged, target) => restack(dragged, reorderForStorage(ids, dragged, target)));
+
+  const confirmDelete = async (sources: readonly Removable[]) => {
+    setToDelete(undefined);
+    if (sources.length > 1) selection.clearSeveral();
+    const notice = await removeSources(sources);
+    if (notice) showNoticeModal(notice);
+  };
+
+  return (
+    <>
+      {rows.length === 0 && (
+        <EmptyState icon={Layers}>
+          <Button onClick={openAddSource}>Add your first source</Button>
+        </EmptyState>
+      )}
+      {rows.length > 0 && (
+        <ul aria-label="Layers">
+          {rows
+            .toSorted((a, b) => drag.order.indexOf(a.id) - drag.order.indexOf(b.id))
+            .map((row) => (
+              <SourceRow
+                key={row.id}
+                row={row}
+                {...drag.handlersFor(row.id)}
+                className={row.id === drag.dragged ? 'is-dragging' : undefined}
+                isSelected={row.selectionKey === selected || several.includes(row)}
+                isAtFront={isLayerAtEdge(ids, row.id, 'front')}
+                isAtBack={isLayerAtEdge(ids, row.id, 'back')}
+                onSelect={({ ctrlKey, metaKey }) => selection.click(row.selectionKey, ctrlKey || metaKey)}
+                onContextMenu={several.length > 1 && several.includes(row) ? severalMenu.openAtPointer : undefined}
+                onMoveToEdge={(edge) => restack(row.id, moveLayerToEdge(ids, row.id, edge))}
+                onDelete={() => setToDelete([row])}
+              />
+            ))}
+        </ul>
+      )}
+      {severalMenu.menu}
+      {toDelete && (
+        <AppModal
+          open
+          {...removalQuestion(toDelete)}
+          acceptText="Delete"
+          declineText="Cancel"
+          onConfirm={() => confirmDelete(toDelete)}
+          onCancel={() => setToDelete(undefined)}
+        />
+      )}
+    </>
+  );
+};

@@ -1,0 +1,112 @@
+import { readdirSync } from 'node:fs';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { answerFileDialogs } from './harness/fileDialogs';
+import { startSignedIn } from './harness/signedIn';
+import {
+  addPicture,
+  addText,
+  chooseForSource,
+  chooseSourceKind,
+  paintPicture,
+  sourceNames,
+  sourceRow,
+} from './harness/sources';
+import { test } from './harness/studio';
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+test('a title is typed and styled, and changes that are discarded leave nothing', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  await press(page, 'Add your first source');
+  await press(page, 'Text');
+  const dialog = page.getByRole('dialog', { name: /^Edit / });
+  const words = dialog.getByRole('textbox', { name: 'Text', exact: true });
+  await words.and(page.locator(':focus')).waitFor();
+  await page.keyboard.type('Tomas Reyne');
+  await dialog.getByLabel('Name').clear();
+  await dialog.getByLabel('Name').pressSequentially('Guest name');
+
+  await dialog.getByRole('button', { name: 'Font Inter' }).click();
+  await page.getByPlaceholder(/^Search \d+ fonts$/).waitFor();
+  await page.keyboard.press('Escape');
+  await dialog.getByRole('button', { name: 'Font Inter' }).click();
+  await page.keyboard.type('hee');
+  await page.keyboard.press('Enter');
+  await dialog.getByRole('button', { name: 'Font Heebo', expanded: false }).waitFor();
+  await press(page, 'Done');
+  await sourceRow(page, 'Guest name').getByText('Text · Tomas Reyne').waitFor();
+
+  await chooseForSource(page, 'Guest name', 'Edit');
+  await words.fill('Somebody else');
+  await dialog.getByRole('slider', { name: 'Size' }).press('End');
+  await dialog.getByText('Size · 400px').waitFor();
+  await dialog.getByRole('button', { name: 'Save' }).waitFor();
+  await page.keyboard.press('Escape');
+  await press(page, 'Keep editing');
+  await page.keyboard.press('Escape');
+  await page.getByRole('alertdialog', { name: 'Discard these changes?' }).waitFor();
+  await press(page, 'Discard');
+  await chooseForSource(page, 'Guest name', 'Edit');
+  await dialog.getByText('Size · 64px').waitFor();
+  expect(await words.inputValue()).toBe('Tomas Reyne');
+});
+
+test('layers are dragged into order, renamed, copied and deleted together', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  for (const name of ['One', 'Two', 'Three']) await addText(page, 'Words', name);
+  const names = () => expect.poll(() => sourceNames(page));
+  await names().toEqual(['Three', 'Two', 'One']);
+
+  await sourceRow(page, 'One').dragTo(sourceRow(page, 'Three'));
+  await names().toEqual(['One', 'Three', 'Two']);
+  await chooseForSource(page, 'Three', 'Send to back');
+  await names().toEqual(['One', 'Two', 'Three']);
+
+  await chooseForSource(page, 'Two', 'Rename');
+  await page.keyboard.type('Never');
+  await page.keyboard.press('Escape');
+  await chooseForSource(page, 'Two', 'Rename');
+  await page.keyboard.type(' Lower third ');
+  await page.keyboard.press('Enter');
+  await chooseForSource(page, 'Lower third', 'Duplicate');
+  await names().toEqual(['Lower third copy', 'One', 'Lower third', 'Three']);
+
+  await sourceRow(page, 'One').getByText('One').click();
+  await sourceRow(page, 'Three')
+    .getByText('Three')
+    .click({ modifiers: ['Control'] });
+  await sourceRow(page, 'Three').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Delete 2 sources' }).click();
+  await press(page, 'Delete');
+  await names().toEqual(['Lower third copy', 'Lower third']);
+});
+
+test('an imported picture is used again from the library, and deleted from it', async ({ computer }) => {
+  const dialogs = answerFileDialogs(computer);
+  const { page } = await startSignedIn(computer, { env: dialogs.env });
+  const copies = () =>
+    readdirSync(computer.home, { recursive: true }).filter((path) => /\d-logo\.png$/.test(`${path}`));
+  await addPicture(page, dialogs, paintPicture(computer, 'logo.png'));
+  await addText(page, 'Words');
+  await press(page, 'Hide logo.png');
+
+  const library = page.getByRole('dialog', { name: 'Image library' });
+  await chooseSourceKind(page, 'Image');
+  await library.getByRole('button', { name: 'logo.png Hidden on stage' }).click();
+  await page.getByRole('button', { name: 'Hide logo.png' }).waitFor();
+  expect(await sourceNames(page)).toEqual(['logo.png', 'Text 1']);
+
+  await chooseSourceKind(page, 'Image');
+  await library.getByRole('button', { name: /^logo\.png \d+ KB$/ }).click();
+  await expect.poll(() => sourceNames(page)).toEqual(['logo.png', 'logo.png', 'Text 1']);
+  expect(copies()).toHaveLength(1);
+
+  await chooseSourceKind(page, 'Image');
+  await library.getByRole('tab', { name: 'Saved images' }).click();
+  await press(page, 'Delete logo.png');
+  await page.getByText('It is still used in Main').waitFor();
+  await press(page, 'Delete');
+  await library.getByText('No images yet').waitFor();
+  expect(copies()).toEqual([]);
+});
