@@ -1,10 +1,11 @@
 import { classes } from './classes';
+import { Icon, type IconDrawing } from './Icon';
 import { moveFocusByKey, tabStopOf } from './rovingFocus';
 import type { Option } from './Select';
 
 type SegmentsProps<Value extends string> = {
   label: string;
-  options: readonly (Option<Value> & { hint?: string })[];
+  options: readonly (Option<Value> & { hint?: string; icon?: IconDrawing })[];
   value: Value;
   onChange: (value: Value) => void;
   className?: string;
@@ -38,6 +39,7 @@ export const Segments = <Value extends string>({
           disabled={option.isDisabled}
           onClick={() => onChange(option.value)}
         >
+          {option.icon && <Icon of={option.icon} />}
           {option.label}
         </button>
       ))}

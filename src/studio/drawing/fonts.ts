@@ -38,12 +38,20 @@ const facesOf = (family: string, font: string): FontFace[] =>
     return new FontFace(family, `url(${address})`, { ...descriptors, unicodeRange: LETTERS[font]?.[letters] });
   });
 
-/**
- * Gives a page (`document.fonts`) or a worker (`self.fonts`) the shipped fonts. A canvas does not wait for a font, so
- * wait for this before the first text is drawn. A font that cannot be read leaves its letters to the computer's own.
- */
-export const loadShippedFonts = async (fonts: FontFaceSet): Promise<void> => {
+const load = async (fonts: FontFaceSet): Promise<void> => {
   const faces = Object.entries(FAMILIES).flatMap(([family, parts]) => parts.flatMap((font) => facesOf(family, font)));
   for (const face of faces) fonts.add(face);
   await Promise.allSettled(faces.map((face) => face.load()));
+};
+
+const loads = new WeakMap<FontFaceSet, Promise<void>>();
+
+/**
+ * Gives a page (`document.fonts`) or a worker (`self.fonts`) the shipped fonts, once. A canvas does not wait for a font,
+ * so wait for this before a text is drawn. A font that cannot be read leaves its letters to the computer's own.
+ */
+export const loadShippedFonts = (fonts: FontFaceSet): Promise<void> => {
+  const loading = loads.get(fonts) ?? load(fonts);
+  loads.set(fonts, loading);
+  return loading;
 };

@@ -15,6 +15,7 @@ export {
   drawAlertBox,
   drawChatBox,
   drawLogoOverlay,
+  OVERLAY_PAINTERS,
 } from './overlayPainters';
 export { type PicturePlacement, placePicture } from './picturePlacement';
 export { drawPicture } from './pictures';
@@ -41,6 +42,7 @@ export {
   drawStrokes,
   isTranslucentStroke,
   normalizeBrush,
+  strokeScaleFor,
   strokeStyleFor,
 } from './strokes';
 export { resolveTextDirection } from './textDirection';

@@ -19,6 +19,8 @@ const FALLBACK_COLOR = '#b980ff';
 /** Brush sizes are told for a canvas of this width. */
 const BRUSH_CANVAS_WIDTH = 960;
 
+export const strokeScaleFor = (canvasWidth: number): number => canvasWidth / BRUSH_CANVAS_WIDTH;
+
 export const normalizeBrush = (brush: unknown): DrawingBrush =>
   brush === 'marker' || brush === 'pencil' ? brush : 'pen';
 
@@ -57,7 +59,7 @@ export const drawStrokes = (context: DrawingContext, strokes: readonly DrawingSt
     for (const stroke of strokes) {
       const [first, ...others] = stroke.points;
       if (!first || others.length === 0) continue;
-      applyStrokeStyle(context, stroke, frame.w / BRUSH_CANVAS_WIDTH);
+      applyStrokeStyle(context, stroke, strokeScaleFor(frame.w));
       context.beginPath();
       context.moveTo(frame.x + first.x * frame.w, frame.y + first.y * frame.h);
       for (const { x, y } of others) context.lineTo(frame.x + x * frame.w, frame.y + y * frame.h);
@@ -71,7 +73,7 @@ export const boundsOfStrokes = (strokes: readonly DrawingStroke[], frame: Box): 
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const stroke of strokes) {
     // Square ends reach out by the diagonal of half the width.
-    const reach = strokeStyleFor(stroke, frame.w / BRUSH_CANVAS_WIDTH).lineWidth;
+    const reach = strokeStyleFor(stroke, strokeScaleFor(frame.w)).lineWidth;
     for (const { x, y } of stroke.points) {
       left = Math.min(left, frame.x + x * frame.w - reach);
       top = Math.min(top, frame.y + y * frame.h - reach);

@@ -6,6 +6,12 @@ export type SourceKind = 'camera' | 'remote' | 'screen' | 'media' | 'web' | 'tex
 /** What names a source on the canvas everywhere. The one picture and the one camera of old workspaces have no id. */
 export type SelectionKey = `${SourceKind}:${string}` | 'image' | 'camera';
 
+/** An id may hold colons itself. */
+export const parseSelectionKey = (key: string | null): { kind: string; id: string } | undefined => {
+  const colon = key?.indexOf(':') ?? -1;
+  return key && colon > 0 ? { kind: key.slice(0, colon), id: key.slice(colon + 1) } : undefined;
+};
+
 export type LayerPreview = Partial<SourceBox> & { style?: TextStyle };
 export type LayerPreviews = Readonly<Partial<Record<SelectionKey, LayerPreview>>>;
 

@@ -2,6 +2,7 @@ export {
   type CanvasPreviews,
   createCanvasPreviews,
   type LayerPreview,
+  parseSelectionKey,
   type SelectionKey,
   type SourceKind,
   withPreviews,

@@ -1,4 +1,5 @@
 import { hasNoCanvasSources } from '../../composition';
+import { PreviewCanvas } from '../../editor';
 import { useStudio, useStudioActions } from '../../runtime';
 import { StageFrame } from '../cards';
 import { type Bus, useBusTally } from './StageBar';
@@ -13,7 +14,7 @@ export const Stage = ({ bus }: { bus: Bus }) => {
       isPortrait={isPortrait}
       hasSources={hasSources}
       onAddSource={useStudioActions().openAddSource}
-      previewContent={null}
+      previewContent={<PreviewCanvas />}
       programContent={null}
     />
   );

@@ -1,4 +1,5 @@
 import { Wordmark } from '../../../look/Wordmark';
+import { DrawingTools } from '../../editor';
 import { AccountMenu, type AccountMenuProps } from './AccountMenu';
 import { AirStatus } from './AirStatus';
 import { SceneMenu } from './SceneMenu';
@@ -9,7 +10,10 @@ export const TopBar = (account: AccountMenuProps) => (
       <Wordmark />
       <SceneMenu />
     </div>
-    <div className="bar__part bar__end" />
+    <div className="bar__part bar__end">
+      <span className="grow" />
+      <DrawingTools />
+    </div>
     <div className="bar__part bar__air">
       <AirStatus />
       <span className="grow" />

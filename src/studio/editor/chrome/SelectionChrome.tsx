@@ -1,0 +1,124 @@
+import { Lock } from 'lucide-react';
+import type { CSSProperties } from 'react';
+import { useStore } from '../../../store';
+import { Button, Icon } from '../../../ui';
+import { type Box, clampBoxToFrame, rotatedBounds } from '../../composition';
+import { useStudio, useStudioActions } from '../../runtime';
+import { useLayerPreview } from '../../scenes';
+import { placeOnPane, scaledBox, usePane } from '../pane';
+import { measureSourceSize, type SelectionTarget, selectionTargetOf } from '../selectionTarget';
+import type { ShownLayer } from '../shownLayers';
+import { RotateHandle, SizeHandles } from './Handles';
+import { ClippedEdges, Distances } from './Marks';
+import { bringBackPlace, isUprightRotation, offFrameEdge } from './placement';
+import { type Framed, fillChangesNothing, isCropped, isFillingFrame, withCropReset } from './transforms';
+import { useNudge } from './useNudge';
+
+const FIT_FRAME =
+  'Filling the frame: the picture covers it edge to edge and the overflow is cropped. ' +
+  'Press to put the source back where it was.';
+const FILL_FRAME =
+  'Sitting at the shape it captured, which leaves black around it whenever that is not the shape of the frame. ' +
+  'The crop handles cannot remove that black: it is empty frame, not picture. ' +
+  'Press to fill the frame and crop the overflow instead.';
+
+type CorrectionsProps = { target: SelectionTarget; framed: Framed; isSizeKnown: boolean };
+
+const Corrections = ({ target: { commit, fill }, framed, isSizeKnown }: CorrectionsProps) => {
+  const isFilling = isFillingFrame(framed);
+  const resetCrop = () => {
+    commit(withCropReset(framed));
+    if (isFilling) fill?.clear();
+  };
+  return (
+    <div className="selection__actions">
+      {isCropped(framed) && (
+        <Button size="s" data-tip="Reset crop" onClick={resetCrop}>
+          Reset crop
+        </Button>
+      )}
+      {fill && !(isSizeKnown && fillChangesNothing(framed)) && (
+        <Button size="s" data-tip={isFilling ? FIT_FRAME : FILL_FRAME} onClick={fill.toggle}>
+          {isFilling ? 'Fit frame' : 'Fill frame'}
+        </Button>
+      )}
+    </div>
+  );
+};
+
+/** The name of the source, and the size in which it goes out. */
+const Caption = ({ name, box, isLocked }: { name: string; box: Box; isLocked: boolean }) => {
+  const { frame } = usePane();
+  const resolution = useStudio((state) => state.quality.resolution);
+  const outputScale = Math.max(...resolution.split('x').map(Number)) / Math.max(frame.width, frame.height);
+  return (
+    <span className="selection__caption">
+      {isLocked && <Icon of={Lock} />}
+      <span className="cut">{name}</span>· {Math.round(box.w * outputScale)} × {Math.round(box.h * outputScale)}
+    </span>
+  );
+};
+
+/** The outline of the selected source, with everything that changes its box but the move. */
+export const SelectionChrome = ({ layer }: { layer: ShownLayer }) => {
+  const { key } = layer;
+  const pane = usePane();
+  const { frame, place, scale } = pane;
+  const target = selectionTargetOf(layer, useStudioActions());
+  const { locked } = target;
+  const preview = useLayerPreview(key);
+  const knownSize = useStore(pane.sourceSizes, (sizes) => sizes[key]);
+  useNudge(target);
+
+  const box = { ...target.box, ...preview };
+  const { rotation = 0 } = box;
+  const sourceSize = measureSourceSize(knownSize, target.box);
+  const framed = { box, covering: target.fill?.covering ?? false, sourceSize, frame };
+  const { left, top, width, height } = rotatedBounds(scaledBox(box, scale), rotation);
+  const bounds = { x: left, y: top, w: width, h: height };
+  const parkedBeyond = offFrameEdge(bounds, place);
+  const aroundBounds = {
+    '--left': `${left}px`,
+    '--top': `${top}px`,
+    '--width': `${width}px`,
+    '--height': `${height}px`,
+  };
+
+  return (
+    <div
+      className="selection-chrome"
+      style={aroundBounds as CSSProperties}
+      onPointerDown={(press) => press.stopPropagation()}
+    >
+      {!locked && isUprightRotation(rotation) && !parkedBeyond && <Distances box={box} />}
+      {!parkedBeyond && <Caption name={layer.source.name} box={box} isLocked={locked} />}
+      <fieldset
+        className="grab selection__outline"
+        aria-label="Selected source transform controls"
+        data-cropped={isCropped(framed) || undefined}
+        data-locked={locked || undefined}
+        style={placeOnPane(box, rotation, pane)}
+      >
+        {!locked && target.rotatable && <RotateHandle layerKey={key} target={target} box={box} />}
+        {!locked && <SizeHandles layerKey={key} target={target} box={box} sourceSize={sourceSize} />}
+      </fieldset>
+      {!locked && !preview && !parkedBeyond && (
+        <Corrections target={target} framed={framed} isSizeKnown={knownSize !== undefined} />
+      )}
+      {parkedBeyond && (
+        <Button
+          className="selection__bring-back"
+          size="s"
+          kind="main"
+          data-tip="This source is parked off the canvas and is not being broadcast"
+          data-edge={parkedBeyond}
+          style={bringBackPlace(bounds, parkedBeyond, place)}
+          onClick={() => target.commit(clampBoxToFrame(box, frame))}
+        >
+          Bring back
+        </Button>
+      )}
+      <ClippedEdges bounds={bounds} />
+    </div>
+  );
+};

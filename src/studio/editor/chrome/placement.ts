@@ -1,0 +1,85 @@
+import { type Box, centreOf, clamp, fromBoxAxes, type ResizeHandle, type Size } from '../../composition';
+
+/** Where the marks and controls of the selection stand. Unless a name says otherwise, in pixels of the pane. */
+
+export type Side = 'left' | 'right' | 'top' | 'bottom';
+
+const ROTATE_HANDLE_ROOM_PX = 48;
+const BRING_BACK_INSET = 14;
+const BRING_BACK_ROOM = 48;
+
+export const isUprightRotation = (degrees: number): boolean =>
+  Math.abs(degrees - Math.round(degrees / 360) * 360) <= 0.01;
+
+export type DistanceMarker = { side: Side; text: string; line: Box; label: { x: number; y: number } };
+
+/** From each edge of a box, in design units, to that of the frame. An edge that lies on the frame's has none. */
+export const distanceMarkers = (box: Box, frame: Size, scale: number): DistanceMarker[] => {
+  const gaps: [Side, number][] = [
+    ['left', box.x],
+    ['right', frame.width - box.x - box.w],
+    ['top', box.y],
+    ['bottom', frame.height - box.y - box.h],
+  ];
+  const width = frame.width * scale;
+  const height = frame.height * scale;
+  const centre = centreOf(box);
+  return gaps.flatMap(([side, gap]) => {
+    if (Math.round(gap) === 0) return [];
+    const text = `${Math.round(gap)} px`;
+    const length = Math.max(0, gap * scale);
+    const line =
+      side === 'left' || side === 'right'
+        ? { x: side === 'left' ? 0 : width - length, y: centre.y * scale, w: length, h: 0 }
+        : { x: centre.x * scale, y: side === 'top' ? 0 : height - length, w: 0, h: length };
+    const halfLabel = (text.length * 6 + 6) / 2;
+    const middle = centreOf(line);
+    const label = { x: clamp(middle.x, halfLabel, width - halfLabel), y: clamp(middle.y, 8, height - 8) };
+    return { side, text, line, label };
+  });
+};
+
+/** The edge beyond which all of a box lies. */
+export const offFrameEdge = ({ x, y, w, h }: Box, { width, height }: Size): Side | undefined => {
+  if (x + w <= 0) return 'left';
+  if (x >= width) return 'right';
+  if (y + h <= 0) return 'top';
+  return y >= height ? 'bottom' : undefined;
+};
+
+export const bringBackPlace = (box: Box, edge: Side, { width, height }: Size) => {
+  const { x, y } = centreOf(box);
+  return edge === 'left' || edge === 'right'
+    ? { [edge]: BRING_BACK_INSET, top: clamp(y, BRING_BACK_ROOM, height - BRING_BACK_ROOM) }
+    : { [edge]: BRING_BACK_INSET, left: clamp(x, BRING_BACK_ROOM, width - BRING_BACK_ROOM) };
+};
+
+export type RotateHandleSide = 'above' | 'below' | 'inside';
+
+/** The canvas cuts off what leaves it, so the handle goes where it can be taken. */
+export const rotateHandleSide = (box: Box, rotation: number, { width, height }: Size): RotateHandleSide => {
+  const centre = centreOf(box);
+  const hasRoom = (direction: number) => {
+    const reach = fromBoxAxes(0, direction * (box.h / 2 + ROTATE_HANDLE_ROOM_PX), rotation);
+    const [x, y] = [centre.x + reach.x, centre.y + reach.y];
+    return x >= 0 && x <= width && y >= 0 && y <= height;
+  };
+  if (hasRoom(-1)) return 'above';
+  return hasRoom(1) ? 'below' : 'inside';
+};
+
+/** Clockwise from the top. */
+export const HANDLES = ['n', 'ne', 'e', 'se', 's', 'sw', 'w', 'nw'] as const satisfies ResizeHandle[];
+const CURSORS = ['ns-resize', 'nesw-resize', 'ew-resize', 'nwse-resize'];
+
+/** Points where the handle of a turned box pulls. */
+export const cursorOf = (handle: ResizeHandle, rotation: number) =>
+  CURSORS.at((HANDLES.indexOf(handle) + Math.round(rotation / 45)) % CURSORS.length);
+
+const HALF_HANDLE = 6;
+
+/** How far the handles of each side of an upright box move in, so that the edge of the canvas does not halve them. */
+export const handleInsets = ({ x, y, w, h }: Box, { width, height }: Size): string =>
+  [y, width - x - w, height - y - h, x]
+    .map((gap) => `${gap < -1 ? 0 : clamp(HALF_HANDLE - gap, 0, HALF_HANDLE)}px`)
+    .join(' ');

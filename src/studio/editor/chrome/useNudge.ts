@@ -1,0 +1,29 @@
+import { useEffect, useEffectEvent } from 'react';
+import { useStudioRuntime } from '../../runtime';
+import type { SelectionTarget } from '../selectionTarget';
+import { arrowNudge } from './transforms';
+
+const LARGE_STEP = 10;
+const HAS_OWN_ARROWS =
+  'input, textarea, select, [contenteditable=""], [contenteditable="true"], [role="slider"], [role="textbox"]';
+
+const hasOwnArrows = (element: EventTarget | null) => element instanceof Element && element.closest(HAS_OWN_ARROWS);
+
+/** The arrow keys move the selected source by one design unit, and nothing snaps. */
+export const useNudge = ({ box, locked, commit }: SelectionTarget) => {
+  const { transforms } = useStudioRuntime();
+  const nudge = useEffectEvent((event: KeyboardEvent) => {
+    const direction = arrowNudge(event.key);
+    if (!direction || event.ctrlKey || event.altKey || event.metaKey || event.defaultPrevented) return;
+    if (hasOwnArrows(event.target) || hasOwnArrows(document.activeElement) || transforms.isTransforming()) return;
+    event.preventDefault();
+    const step = event.shiftKey ? LARGE_STEP : 1;
+    commit({ x: box.x + direction.x * step, y: box.y + direction.y * step });
+  });
+  useEffect(() => {
+    if (locked) return;
+    const press = (event: KeyboardEvent) => nudge(event);
+    window.addEventListener('keydown', press);
+    return () => window.removeEventListener('keydown', press);
+  }, [locked]);
+};

@@ -1,0 +1,93 @@
+import { Eraser, Highlighter, Pen, Pencil, PenLine } from 'lucide-react';
+import { Button, ColourField, Segments, Slider } from '../../../ui';
+import { DRAWING_BRUSHES } from '../../drawing';
+import { useStudio, useStudioActions } from '../../runtime';
+import { placeDrawingMenu } from './menuPlace';
+
+const MENU_ID = 'vn-draw-menu';
+const BRUSH_ICONS = { pen: Pen, marker: Highlighter, pencil: Pencil };
+
+const BRUSHES = DRAWING_BRUSHES.map(({ id, label, title }) => ({
+  value: id,
+  label,
+  hint: title,
+  icon: BRUSH_ICONS[id],
+}));
+
+const DrawingMenu = () => {
+  const actions = useStudioActions();
+  const isErasing = useStudio((state) => state.drawingTool === 'erase');
+  const brush = useStudio((state) => state.drawingBrush);
+  const color = useStudio((state) => state.drawingColor);
+  const size = useStudio((state) => state.drawingSize);
+  const hasStrokes = useStudio((state) => state.drawingStrokes.length > 0);
+  const chooseBrush = (chosen: string) => {
+    actions.setDrawingBrush(chosen);
+    actions.setDrawingTool('draw');
+  };
+
+  return (
+    <fieldset
+      ref={(menu) => (menu ? placeDrawingMenu(menu) : undefined)}
+      id={MENU_ID}
+      className="drawing-menu"
+      aria-label="Drawing options"
+    >
+      <Segments label="Brush" options={BRUSHES} value={isErasing ? '' : brush} onChange={chooseBrush} />
+      <span className="vn-drawing-color" data-tip="Drawing color">
+        Color
+        <ColourField label="Drawing color" value={color} onChange={actions.setDrawingColor} />
+      </span>
+      <span className="vn-drawing-width" data-tip="Line width also controls the eraser diameter">
+        Line
+        <Slider
+          label="Drawing line and eraser width"
+          value={size}
+          min={2}
+          max={32}
+          format={(width) => `${width} px`}
+          hasReadout
+          onChange={actions.setDrawingSize}
+        />
+      </span>
+      <Button
+        icon={Eraser}
+        data-tip="Erase drawing strokes"
+        aria-pressed={isErasing}
+        onClick={() => actions.setDrawingTool(isErasing ? 'draw' : 'erase')}
+      >
+        Erase
+      </Button>
+      <Button
+        data-tip="Erase every drawing from the canvas immediately"
+        disabled={!hasStrokes}
+        onClick={actions.clearDrawing}
+      >
+        Erase all
+      </Button>
+    </fieldset>
+  );
+};
+
+/** Draw, in the top bar. Its options are open for as long as the operator draws. */
+export const DrawingTools = () => {
+  const isActive = useStudio((state) => state.drawingTool !== 'select');
+  const { setDrawingTool } = useStudioActions();
+  return (
+    <div className="drawing-tools">
+      <Button
+        className="vn-draw-toggle"
+        kind="quiet"
+        icon={PenLine}
+        data-tip={isActive ? 'Stop drawing' : 'Draw on the Vero canvas'}
+        aria-pressed={isActive}
+        aria-expanded={isActive}
+        aria-controls={MENU_ID}
+        onClick={() => setDrawingTool(isActive ? 'select' : 'draw')}
+      >
+        Draw
+      </Button>
+      {isActive && <DrawingMenu />}
+    </div>
+  );
+};

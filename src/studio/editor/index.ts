@@ -1,0 +1,2 @@
+export { DrawingTools } from './drawing/DrawingTools';
+export { PreviewCanvas } from './PreviewCanvas';

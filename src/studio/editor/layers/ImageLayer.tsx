@@ -1,0 +1,81 @@
+import { ImageOff, Move } from 'lucide-react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { loadableAddress } from '../../../config/localMedia';
+import { Button } from '../../../ui';
+import type { Size } from '../../composition';
+import { useStudioActions } from '../../runtime';
+import { canEditSource, type SelectionKey, useSourceTransformActive } from '../../scenes';
+import { useStudioUiState } from '../../workspace';
+import { usePane } from '../pane';
+import { measureSourceSize, selectionTargetOf } from '../selectionTarget';
+import type { ShownLayer } from '../shownLayers';
+import { firstImageBox } from './firstImageBox';
+import { LayerBox, useDraggedSource } from './LayerBox';
+import { LayerNotice } from './LayerNotice';
+import { croppedPictureStyle, useInitialCropFit, useReportedSize } from './picture';
+
+const HANDLE_OF_NEW_PICTURE_MS = 3000;
+const HANDLE_AFTER_MOVE_MS = 2000;
+
+/** Shows for a moment that a picture can be moved, also one that is mostly transparent. Its press is the layer's. */
+const MoveHandle = ({ layerKey }: { layerKey: SelectionKey }) => {
+  const isSelected = useStudioUiState((state) => state.selectedElement === layerKey);
+  const isMoving = useSourceTransformActive(layerKey);
+  const [isShown, setShown] = useState(true);
+  const shownForMs = useRef(HANDLE_OF_NEW_PICTURE_MS);
+  useEffect(() => {
+    if (isMoving) {
+      shownForMs.current = HANDLE_AFTER_MOVE_MS;
+      return setShown(true);
+    }
+    const timer = setTimeout(setShown, shownForMs.current, false);
+    return () => clearTimeout(timer);
+  }, [isMoving]);
+  if (!isSelected || !isShown) return null;
+  return (
+    <Button className="layer__move" size="s" icon={Move} aria-label="Move image layer" tabIndex={-1}>
+      Move
+    </Button>
+  );
+};
+
+export const ImageLayer = ({ layer }: { layer: ShownLayer<'image'> }) => {
+  const { key } = layer;
+  const source = useDraggedSource(layer);
+  const { url } = source;
+  const { frame, scale } = usePane();
+  const actions = useStudioActions();
+  const [loaded, setLoaded] = useState<{ url: string; size?: Size }>();
+  const size = loaded?.url === url ? loaded.size : undefined;
+  const hasFailed = !url || (loaded?.url === url && !size);
+  const hasBox = source.w > 0 && source.h > 0;
+  const { commit } = selectionTargetOf(layer, actions);
+
+  const giveBox = useEffectEvent((picture: Size) => commit(firstImageBox(source, picture, frame, scale)));
+  useEffect(() => {
+    if (size && !hasBox) giveBox(size);
+  }, [size, hasBox]);
+  useInitialCropFit({ key, identity: url, box: source, sourceSize: hasBox ? size : undefined, commit });
+  useReportedSize(key, size);
+
+  return (
+    <LayerBox layer={layer} onDoubleClick={() => actions.bringImageLayerToFront(source.id)}>
+      {hasFailed ? (
+        <LayerNotice icon={ImageOff} title={source.name} text="This picture cannot be loaded." isAlert />
+      ) : (
+        <img
+          className="layer__picture"
+          src={loadableAddress(url)}
+          alt="Custom scene layer"
+          draggable={false}
+          style={croppedPictureStyle(source, measureSourceSize(size, source), scale)}
+          onLoad={({ currentTarget: { naturalWidth: width, naturalHeight: height } }) =>
+            setLoaded({ url, size: { width, height } })
+          }
+          onError={() => setLoaded({ url })}
+        />
+      )}
+      {canEditSource(source) && <MoveHandle key={url} layerKey={key} />}
+    </LayerBox>
+  );
+};

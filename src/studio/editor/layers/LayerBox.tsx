@@ -1,0 +1,70 @@
+import type { PointerEvent, ReactNode } from 'react';
+import { tileCoversFrame } from '../../drawing';
+import { useStudioActions } from '../../runtime';
+import { canEditSource, useLayerPreview } from '../../scenes';
+import { useStudioUi } from '../../workspace';
+import { placeOnPane, usePane } from '../pane';
+import { selectionTargetOf } from '../selectionTarget';
+import type { ShownLayer } from '../shownLayers';
+import { useBoxDrag } from '../useBoxDrag';
+import { movedPosition, movesWithGuides } from './moves';
+
+/** In pixels. A shorter way is a click with an unsteady hand. */
+const LEAST_DRAG = 3;
+
+/** A source as it looks now, also in the middle of a drag. */
+export const useDraggedSource = <Layer extends ShownLayer>({ key, source }: Layer): Layer['source'] => {
+  const preview = useLayerPreview(key);
+  return preview ? { ...source, ...preview } : source;
+};
+
+type LayerBoxProps = { layer: ShownLayer; onDoubleClick?: () => void; children: ReactNode };
+
+/** Stands where its source stands. A press selects the source and moves it. */
+export const LayerBox = ({ layer, onDoubleClick, children }: LayerBoxProps) => {
+  const { kind, key, level } = layer;
+  const source = useDraggedSource(layer);
+  const pane = usePane();
+  const actions = useStudioActions();
+  const { setSelectedElement } = useStudioUi();
+  const startDrag = useBoxDrag(key);
+
+  const press = (event: PointerEvent<HTMLElement>) => {
+    event.stopPropagation();
+    const canMove = canEditSource(source);
+    // A locked page often lies over the whole frame.
+    if (canMove || kind !== 'web') setSelectedElement(key);
+    if (!canMove) return;
+    const target = selectionTargetOf(layer, actions);
+    const { x, y, w, h } = target.box;
+    let wasDragged = false;
+    startDrag(event, target, {
+      hasGuides: movesWithGuides(kind),
+      onCancel: 'keep',
+      follow: (moved) => {
+        wasDragged ||= (Math.abs(moved.x) + Math.abs(moved.y)) * pane.scale > LEAST_DRAG;
+        return { w, h, ...movedPosition(kind, { x, y, w, h }, moved, pane.frame) };
+      },
+      ended: (box) => {
+        const isPerson = kind === 'camera' || kind === 'remote';
+        const frame = { x: 0, y: 0, w: pane.frame.width, h: pane.frame.height };
+        if (isPerson && wasDragged && tileCoversFrame(box, frame)) setSelectedElement(null);
+      },
+    });
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches every source through the Sources panel.
+    <div
+      className="canvas-editable"
+      data-layer={key}
+      data-locked={!canEditSource(source) || undefined}
+      data-dragged={source !== layer.source || undefined}
+      style={{ ...placeOnPane(source, source.rotation ?? 0, pane), zIndex: level }}
+      onPointerDown={press}
+      onDoubleClick={onDoubleClick}
+    >
+      {children}
+    </div>
+  );
+};

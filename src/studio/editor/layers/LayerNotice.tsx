@@ -1,0 +1,12 @@
+import { Icon, type IconDrawing } from '../../../ui';
+
+type LayerNoticeProps = { icon: IconDrawing; title: string; text?: string; isAlert?: boolean; label?: string };
+
+/** Stands in the place of a picture. Only the operator sees it. */
+export const LayerNotice = ({ icon, title, text, isAlert = false, label }: LayerNoticeProps) => (
+  <div className="layer__notice" role="status" aria-label={label} data-tally={isAlert ? 'alert' : undefined}>
+    <Icon of={icon} size="l" />
+    <p className="cut">{title}</p>
+    {text && <p className="note">{text}</p>}
+  </div>
+);

@@ -1,0 +1,65 @@
+import { Film, Globe, MonitorOff, UserRound, VideoOff } from 'lucide-react';
+import { friendlyConnectionError } from '../../../ui';
+import { mediaOwnerIdOf, type Size } from '../../composition';
+import { SourcePicture, useSourceSize } from '../../feeds';
+import { useStudioActions } from '../../runtime';
+import { selectionTargetOf } from '../selectionTarget';
+import type { ShownLayer } from '../shownLayers';
+import { LayerBox, useDraggedSource } from './LayerBox';
+import { LayerNotice } from './LayerNotice';
+import { useInitialCropFit, useReportedSize } from './picture';
+
+type Moving = ShownLayer<'screen' | 'camera' | 'remote' | 'media' | 'web'>;
+
+const WAITING = {
+  screen: { icon: MonitorOff, text: 'Waiting for the screen' },
+  camera: { icon: VideoOff, text: 'Waiting for the camera' },
+  remote: { icon: UserRound, text: 'Waiting for remote video' },
+  media: { icon: Film, text: undefined },
+  web: { icon: Globe, text: undefined },
+};
+
+const sized = (width = 0, height = 0): Size | undefined => (width > 0 && height > 0 ? { width, height } : undefined);
+
+/** What the record of a source says about its picture holds, whatever size the frames come in. */
+const announcedSize = ({ kind, source }: Moving): Size | undefined => {
+  if (kind === 'remote') return sized(source.videoWidth, source.videoHeight);
+  if (kind === 'media') return sized(source.metadata?.width, source.metadata?.height);
+  return kind === 'web' ? sized(source.width, source.height) : undefined;
+};
+
+/** A source without a picture keeps its place, and says who it is and what is wrong. */
+const NoPicture = ({ layer: { kind, source } }: { layer: Moving }) => {
+  const { icon, text } = WAITING[kind];
+  const fault = source.error && friendlyConnectionError(source.error);
+  return <LayerNotice icon={icon} title={source.name} text={fault || text} isAlert={Boolean(fault)} />;
+};
+
+/** A layer whose picture comes frame by frame from a feed. */
+export const MovingLayer = ({ layer }: { layer: Moving }) => {
+  const source = useDraggedSource(layer);
+  const actions = useStudioActions();
+  const sourceId = mediaOwnerIdOf(source);
+  const frameSize = useSourceSize(sourceId);
+  const size = announcedSize(layer) ?? frameSize;
+  const share = layer.kind === 'screen' ? layer.source : undefined;
+
+  useReportedSize(layer.key, size);
+  useInitialCropFit({
+    key: layer.key,
+    box: source,
+    sourceSize: layer.kind === 'web' ? undefined : size,
+    defaultBox: share?.awaitingCaptureShape,
+    commit: (fitted) => {
+      if (share) actions.updateScreenShareBox(share.id, { ...fitted, awaitingCaptureShape: false });
+      else selectionTargetOf(layer, actions).commit(fitted);
+    },
+  });
+
+  return (
+    <LayerBox layer={layer}>
+      <SourcePicture sourceId={sourceId} crop={source.crop} fit={share?.fillFrame ? 'cover' : 'contain'} />
+      {(!frameSize || source.error) && <NoPicture layer={layer} />}
+    </LayerBox>
+  );
+};

@@ -1,0 +1,122 @@
+import {
+  type Box,
+  OVERLAY_DESIGN_SIZES,
+  ratioOf,
+  rescaleFontSize,
+  type Size,
+  type SourceBox,
+  solidSize,
+} from '../composition';
+import type { StudioActions } from '../createStudioRuntime';
+import { isSourceLocked, type LayerPreview } from '../scenes';
+import type { ShownLayer } from './shownLayers';
+
+/** What may be done to a source, and how it is written down. No transform looks at the kind of a source. */
+export type SelectionTarget = {
+  box: SourceBox;
+  locked: boolean;
+  /** Shows a step of a drag. */
+  preview: (change: LayerPreview) => void;
+  /** Ends a drag, or is a change of its own. */
+  commit: (change: LayerPreview) => void;
+  /** What else changes when the box gets this size. */
+  resizedWith?: (box: Box) => LayerPreview;
+  /** Width by height, which a resize holds; 0 leaves the shape free. */
+  aspect: number;
+  minSize: Size;
+  /** Only of a source whose edges crop. */
+  minCropSize?: Size;
+  rotatable: boolean;
+  /** Only of a screen share. `covering`: its picture covers its box. */
+  fill?: { covering: boolean; toggle: () => void; clear: () => void };
+};
+
+export type BoxActions = Pick<
+  StudioActions,
+  | `${'preview' | 'update'}${'CameraBoxById' | 'ImageBox' | 'ImageLayer' | 'OverlayBox' | 'ScreenShareBox'}`
+  | `${'preview' | 'update'}${'Remote' | 'Media' | 'Web' | 'Text'}SourceBox`
+  | 'toggleScreenShareFillFrame'
+>;
+type Write = (id: string, change: LayerPreview) => void;
+
+const LEAST_PERSON = { width: 130, height: 88 };
+const LEAST_PICTURE = { width: 48, height: 32 };
+
+export const selectionTargetOf = (layer: ShownLayer, actions: BoxActions): SelectionTarget => {
+  const { id, x, y, w, h, rotation, crop } = layer.source;
+  const locked = isSourceLocked(layer.source);
+  const writing = (preview: Write, update: Write) => ({
+    preview: (change: LayerPreview) => preview(id, change),
+    commit: (change: LayerPreview) => update(id, change),
+  });
+  const picture = (minSize: Size, aspect = Math.max(0.05, w / Math.max(1, h))) => ({
+    box: { x, y, w, h, rotation, crop },
+    locked,
+    aspect,
+    minSize,
+    minCropSize: minSize,
+    rotatable: true,
+  });
+
+  switch (layer.kind) {
+    case 'camera':
+      return { ...picture(LEAST_PERSON), ...writing(actions.previewCameraBoxById, actions.updateCameraBoxById) };
+    case 'remote':
+      return { ...picture(LEAST_PERSON), ...writing(actions.previewRemoteSourceBox, actions.updateRemoteSourceBox) };
+    case 'image':
+      if (layer.key === 'image')
+        return { ...picture(LEAST_PICTURE), preview: actions.previewImageBox, commit: actions.updateImageBox };
+      return { ...picture(LEAST_PICTURE), ...writing(actions.previewImageLayer, actions.updateImageLayer) };
+    case 'screen':
+      return {
+        ...picture({ width: 120, height: 68 }),
+        ...writing(actions.previewScreenShareBox, actions.updateScreenShareBox),
+        minCropSize: LEAST_PICTURE,
+        fill: {
+          covering: layer.source.fillFrame === true,
+          toggle: () => actions.toggleScreenShareFillFrame(id),
+          clear: () => actions.updateScreenShareBox(id, { fillFrame: false, fillFrameRestoreBox: null }),
+        },
+      };
+    case 'media':
+      return {
+        ...picture(LEAST_PICTURE, ratioOf(layer.source.metadata?.width, layer.source.metadata?.height)),
+        ...writing(actions.previewMediaSourceBox, actions.updateMediaSourceBox),
+      };
+    case 'web':
+      return {
+        ...picture({ width: 40, height: 40 }, ratioOf(layer.source.width, layer.source.height)),
+        ...writing(actions.previewWebSourceBox, actions.updateWebSourceBox),
+      };
+    case 'text': {
+      const { style } = layer.source;
+      return {
+        box: { x, y, w, h, rotation },
+        locked,
+        ...writing(actions.previewTextSourceBox, actions.updateTextSourceBox),
+        resizedWith: (box) => ({ style: { ...style, fontSize: rescaleFontSize(style.fontSize, h, box.h) } }),
+        aspect: 0,
+        minSize: { width: 48, height: 24 },
+        rotatable: true,
+      };
+    }
+    case 'overlay': {
+      const key = layer.source.id;
+      const box = { x, y, w, h };
+      const { width, height } = OVERLAY_DESIGN_SIZES[key];
+      return {
+        box,
+        locked,
+        preview: (change) => actions.previewOverlayBox(key, change),
+        commit: (change) => actions.updateOverlayBox(key, { ...box, ...change }),
+        aspect: width / height,
+        minSize: { width: 90, height: 54 },
+        rotatable: false,
+      };
+    }
+  }
+};
+
+/** As long as the size of a picture is not known, its box stands in for it. */
+export const measureSourceSize = (known: Size | undefined, { w, h }: Box): Size =>
+  known ?? solidSize({ width: w, height: h });

@@ -1,0 +1,92 @@
+import {
+  type CameraSource,
+  type CanvasSource,
+  type Composition,
+  DEFAULT_OVERLAY_BOXES,
+  type DrawnOverlayKey,
+  type ImageLayer,
+  type MediaSource,
+  orderedLayerIds,
+  type RemoteSource,
+  type ScreenSource,
+  type TextSource,
+  type WebSource,
+} from '../composition';
+import { OVERLAY_KEYS } from '../drawing';
+import type { SelectionKey } from '../scenes';
+
+type Sources = {
+  screen: ScreenSource;
+  camera: CameraSource;
+  remote: RemoteSource;
+  image: ImageLayer;
+  media: MediaSource;
+  web: WebSource;
+  text: TextSource;
+  overlay: CanvasSource & { id: DrawnOverlayKey };
+};
+export type LayerKind = keyof Sources;
+
+/** A source as the canvas shows it. A higher `level` lies in front. */
+export type ShownLayer<Kind extends LayerKind = LayerKind> = {
+  [Each in Kind]: { kind: Each; key: SelectionKey; source: Sources[Each]; level: number };
+}[Kind];
+
+const LOWEST_SOURCE_LEVEL = 10;
+const LOWEST_OVERLAY_LEVEL = 1000;
+
+const OVERLAY_NAMES: Record<DrawnOverlayKey, string> = {
+  alertBox: 'Alert box',
+  logoOverlay: 'Logo overlay',
+  chatBox: 'Chat box',
+};
+
+export const isBuiltInShown = ({ sources }: Composition, key: string): boolean =>
+  Boolean(sources[key]?.enabled && sources[key].visible);
+
+const isVisible = ({ visible }: CanvasSource) => visible === true;
+const isOn = (source: CanvasSource) => isVisible(source) && source.enabled !== false;
+
+/** The one picture of old workspaces. Image layers take its place. */
+const singleImage = (canvas: Composition): ShownLayer[] => {
+  const url = canvas.sourceAssetNames.customImage;
+  if (canvas.imageLayers.length > 0 || !url || !isBuiltInShown(canvas, 'customImage')) return [];
+  const source = { ...canvas.imageBox, id: 'legacy-image', name: 'Image', url };
+  return [{ kind: 'image', key: 'image', source, level: LOWEST_SOURCE_LEVEL }];
+};
+
+const overlays = (canvas: Composition): ShownLayer[] =>
+  OVERLAY_KEYS.flatMap((id, index) => {
+    if (!isBuiltInShown(canvas, id)) return [];
+    const { x, y, w, h } = canvas.overlayBoxes[id] ?? DEFAULT_OVERLAY_BOXES[canvas.orientation][id];
+    const source = { x, y, w, h, id, name: OVERLAY_NAMES[id] };
+    return { kind: 'overlay', key: `overlay:${id}`, source, level: LOWEST_OVERLAY_LEVEL + index };
+  });
+
+/**
+ * The order of the list does not follow the stacking, so that no element moves in the page when a layer comes to the
+ * front. A camera that is missing is among them: it keeps its place.
+ */
+export const shownLayers = (canvas: Composition): ShownLayer[] => {
+  const order = orderedLayerIds(canvas);
+  const layersOf = <Kind extends LayerKind>(kind: Kind, sources: Sources[Kind][]): ShownLayer<Kind>[] =>
+    sources.map((source) => ({
+      kind,
+      key: `${kind}:${source.id}`,
+      source,
+      level: LOWEST_SOURCE_LEVEL + order.indexOf(source.id),
+    }));
+  const images = canvas.imageLayers.filter(({ enabled, visible }) => enabled !== false && visible !== false);
+  const films = canvas.mediaSources.filter((source) => isOn(source) && source.kind !== 'audio' && !source.stageHidden);
+  return [
+    ...layersOf('screen', canvas.screenShares.filter(isVisible)),
+    ...layersOf('image', images),
+    ...singleImage(canvas),
+    ...layersOf('web', canvas.webSources.filter(isOn)),
+    ...layersOf('media', films),
+    ...layersOf('text', canvas.textSources.filter(isOn)),
+    ...layersOf('camera', canvas.cameraSources.filter(isVisible)),
+    ...layersOf('remote', canvas.remoteSources.filter(isVisible)),
+    ...overlays(canvas),
+  ];
+};

@@ -1,0 +1,80 @@
+import { type PointerEvent as Press, useEffect, useRef } from 'react';
+import type { SourceBox } from '../composition';
+import { type LayerPreview, type SelectionKey, useSourceTransform } from '../scenes';
+import { useStudioUi } from '../workspace';
+import { NO_GUIDES, snapGuidesFor } from './guides';
+import { usePane } from './pane';
+import type { SelectionTarget } from './selectionTarget';
+
+type Edited = SourceBox & LayerPreview;
+
+export type BoxDrag = {
+  /** Where the pointer has taken the source. `moved` is its way since the press, in design units. */
+  follow: (moved: { x: number; y: number }, pointer: PointerEvent) => Edited;
+  hasGuides: boolean;
+  /** When the system takes the pointer away. Escape always puts the source back. */
+  onCancel: 'keep' | 'put back';
+  ended?: (box: SourceBox) => void;
+};
+
+/**
+ * What every gesture on the canvas has in common: a preview for each frame of the display at most, and one commit at
+ * its end. It keeps the target that it began with, and ends without a commit when its component goes.
+ */
+export const useBoxDrag = (key: SelectionKey) => {
+  const { frame, scale } = usePane();
+  const ui = useStudioUi();
+  const transform = useSourceTransform(key);
+  const stopRunning = useRef<() => void>(undefined);
+  useEffect(() => () => stopRunning.current?.(), []);
+
+  return (press: Press<HTMLElement>, target: SelectionTarget, { follow, hasGuides, onCancel, ended }: BoxDrag) => {
+    if (press.button !== 0 || stopRunning.current) return;
+    const listening = new AbortController();
+    const { signal } = listening;
+    let latest: Edited | undefined;
+    let pendingFrame: number | undefined;
+
+    const move = (pointer: PointerEvent) => {
+      const moved = { x: (pointer.clientX - press.clientX) / scale, y: (pointer.clientY - press.clientY) / scale };
+      // A pen reports its pressure as movement, which would snap a box that was only pressed.
+      if (!latest && moved.x === 0 && moved.y === 0) return;
+      latest = follow(moved, pointer);
+      if (hasGuides) ui.setCenterGuides(snapGuidesFor(latest, frame));
+      pendingFrame ??= requestAnimationFrame(() => {
+        pendingFrame = undefined;
+        if (latest) target.preview(latest);
+      });
+    };
+    const stop = () => {
+      stopRunning.current = undefined;
+      listening.abort();
+      if (pendingFrame !== undefined) cancelAnimationFrame(pendingFrame);
+      transform.end();
+      if (hasGuides) ui.setCenterGuides(NO_GUIDES);
+    };
+    const finish = (box: SourceBox = target.box) => {
+      stop();
+      target.commit(box);
+      ended?.(box);
+    };
+    const ofThisPointer = (listener: (pointer: PointerEvent) => void) => (pointer: PointerEvent) =>
+      pointer.pointerId === press.pointerId && listener(pointer);
+    const release = () => finish(latest);
+    const cancel = () => finish(onCancel === 'keep' ? latest : target.box);
+    const pressKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return;
+      event.preventDefault();
+      finish(target.box);
+    };
+
+    window.addEventListener('pointermove', ofThisPointer(move), { signal });
+    window.addEventListener('pointerup', ofThisPointer(release), { signal });
+    window.addEventListener('pointercancel', ofThisPointer(cancel), { signal });
+    window.addEventListener('keydown', pressKey, { signal });
+    // The cursor stays that of the handle, wherever the pointer goes.
+    press.currentTarget.setPointerCapture(press.pointerId);
+    stopRunning.current = stop;
+    transform.begin();
+  };
+};

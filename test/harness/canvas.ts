@@ -1,0 +1,54 @@
+import type { Locator, Page } from 'playwright-core';
+import { type SignedInStudio, signIn } from './signedIn';
+
+export type Point = { x: number; y: number };
+
+const WORKSPACE_KEY = 'studio-workspace';
+
+/** Signs in again to a production that was saved like this. While nobody is signed in, no Studio writes over it. */
+export const openProduction = async ({ page, account }: SignedInStudio, workspace: object): Promise<void> => {
+  await page.getByRole('button', { name: 'Account menu' }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByLabel('Email').waitFor();
+  await page.evaluate(
+    ([part, text]) => localStorage.setItem(Object.keys(localStorage).find((key) => key.includes(part)) ?? '', text),
+    [WORKSPACE_KEY, JSON.stringify(workspace)] as const,
+  );
+  await signIn(page, account);
+  await page.locator('.cover').waitFor({ state: 'detached' });
+};
+
+/** As the Studio has saved it, which is a moment after a change. */
+export const savedProduction = <Workspace>(page: Page): Promise<Workspace> =>
+  page.evaluate(
+    (part) => JSON.parse(Object.entries(localStorage).find(([key]) => key.includes(part))?.[1] ?? '{}'),
+    WORKSPACE_KEY,
+  );
+
+export const layerOf = (page: Page, key: string): Locator => page.locator(`[data-layer="${key}"]`);
+
+export const placeOf = async (element: Locator) => {
+  const place = await element.boundingBox();
+  if (!place) throw new Error(`${element} is not shown.`);
+  return place;
+};
+
+export const middleOf = async (element: Locator): Promise<Point> => {
+  const { x, y, width, height } = await placeOf(element);
+  return { x: x + width / 2, y: y + height / 2 };
+};
+
+/** Takes an element in its middle and moves the pointer by so many pixels, without letting go. */
+export const pull = async (element: Locator, by: Point): Promise<void> => {
+  const { mouse } = element.page();
+  const { x, y } = await middleOf(element);
+  await mouse.move(x, y);
+  await mouse.down();
+  await mouse.move(x + by.x, y + by.y, { steps: 5 });
+};
+
+export const drag = async (element: Locator, by: Point): Promise<void> => {
+  await pull(element, by);
+  await element.page().mouse.up();
+};
