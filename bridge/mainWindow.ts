@@ -35,6 +35,7 @@ import type {
   PlatformLogoutRequest,
 } from './platforms';
 import * as shapes from './shapes';
+import type * as stream from './stream';
 
 /** What this program says about itself, to the service and to its pages. */
 export type DesktopClientMetadata = {
@@ -533,19 +534,22 @@ export const mainWindowBridge = {
     domain: 'stream',
     members: {
       start: openCall(),
-      createWebrtcOwnerIngest: openCall(),
+      createWebrtcOwnerIngest: call<
+        stream.OwnerIngestRequest,
+        stream.WebrtcOwnerIngestSession | stream.OwnerIngestRefusal
+      >(),
       approvePlaceholder: openCall(),
-      updateDestinations: openCall(),
-      getActiveVero: openCall(),
-      stop: openCall(),
+      updateDestinations: call<stream.DestinationSyncRequest, stream.DestinationSyncResult>(),
+      getActiveVero: call<stream.ActiveVeroRequest, stream.ActiveVeroAnswer>('stream:get-active-live'),
+      stop: call<undefined, Result<{ message: string }>>(),
       status: openCall(),
       startFrameClock: openCall(),
       stopFrameClock: openCall(),
       endPreviewInput: openCall(),
       endAudioInput: openCall(),
-      postPublisherOffer: openCall('stream:publisher-offer'),
-      deletePublisherResource: openCall('stream:publisher-delete'),
-      endOwnedStream: openCall('stream:end-owned'),
+      postPublisherOffer: call<stream.PublisherSignal, stream.PublisherSignalResult>('stream:publisher-offer'),
+      deletePublisherResource: call<stream.PublisherSignal, stream.PublisherSignalResult>('stream:publisher-delete'),
+      endOwnedStream: call<stream.Signed & stream.NamedStream, stream.OwnedStreamEndResult>('stream:end-owned'),
       writePreviewChunk: openCall('stream:preview-chunk'),
       writePreviewChunkFast: acknowledged<unknown>('stream:preview-chunk-fast'),
       writeVideoChunk: openCall('stream:video-chunk'),

@@ -46,6 +46,7 @@ import { createDevelopmentServerHandler } from './pages/developmentServer';
 import { createPageFilesHandler } from './pages/pageFiles';
 import { registerPlatformHandlers } from './platforms/platformHandlers';
 import { createShutdown, type ReleasedDomain } from './shutdown/shutdown';
+import { createStreaming } from './streaming/streaming';
 import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
 import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
@@ -185,14 +186,24 @@ const mainWindow = createMainWindow({
 /** A line of the event log that the operator sees. */
 const tellPage = (line: string) => mainWindow.push(bridge.eventChannel('stream', 'onLog'), line);
 
+const streaming = createStreaming({
+  bridge,
+  clients,
+  appVersion: urls.SERVER_COMPAT_APP_VERSION,
+  tokenFromPayload: account.tokenFromPayload,
+  powerSave: veroPowerSave,
+  log: prodLog,
+});
+mainWindow.onPageGone(streaming.handleRendererGone);
+
 /** A domain that holds something at quit gives its release to its name here. */
 const releases: Partial<Record<ReleasedDomain, () => unknown>> = { powerSaveBlocker: veroPowerSave.stop };
 const shutdown = createShutdown({
   application,
   log: prodLog,
   releases,
-  cleanups: [],
-  stopStream: async () => {},
+  cleanups: [streaming.shutdownForQuit],
+  stopStream: streaming.shutdownForQuit,
   installDeferredUpdate: async () => false,
   closeProgramMonitor: () => {},
   closeMainWindow: () => mainWindow.current()?.close(),
@@ -254,7 +265,7 @@ registerAuthHandlers({
   isTrustedAuthRenderer: mainWindow.isPage,
   diagnose: console.info,
   cancelBrowserAttempts: () => false,
-  beforeLogout: async () => {},
+  beforeLogout: streaming.shutdownForSignOut,
 });
 
 registerPlatformHandlers({ bridge, clients, tokenFromPayload: account.tokenFromPayload, log: tellPage });

@@ -1,16 +1,20 @@
 import { fieldsOf, firstText } from './reading';
 
+type Answered = { status?: number; data?: unknown; headers?: Headers; cause?: unknown };
+
 /** A call that brought no success: the server refused it, or never answered. */
 export class ApiFailure extends Error {
   /** Missing when no server answered. */
   readonly status?: number;
   readonly data?: unknown;
+  readonly headers?: Headers;
 
-  constructor(message: string, { status, data, cause }: { status?: number; data?: unknown; cause?: unknown } = {}) {
+  constructor(message: string, { status, data, headers, cause }: Answered = {}) {
     super(message, { cause });
     this.name = 'ApiFailure';
     this.status = status;
     this.data = data;
+    this.headers = headers;
   }
 }
 

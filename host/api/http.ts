@@ -43,6 +43,7 @@ export const request = async (address: string, given: Given): Promise<ApiAnswer>
   if (signal?.aborted) cancel();
 
   let answer: ApiAnswer;
+  let answerHeaders: Headers;
   try {
     const response = await fetch(address, {
       method,
@@ -53,6 +54,7 @@ export const request = async (address: string, given: Given): Promise<ApiAnswer>
     // The time-out covers the body too: a server may send its headers and then fall silent.
     const data = decode(await response.text(), response.headers.get('content-type') ?? '');
     answer = { status: response.status, data };
+    answerHeaders = response.headers;
   } catch (cause) {
     throw new ApiFailure(ending.signal.aborted ? String(ending.signal.reason) : UNREACHABLE, { cause });
   } finally {
@@ -60,5 +62,8 @@ export const request = async (address: string, given: Given): Promise<ApiAnswer>
     signal?.removeEventListener('abort', cancel);
   }
   if (answer.status >= 200 && answer.status < 300) return answer;
-  throw new ApiFailure(`The VarNelo server refused the request (status ${answer.status}).`, answer);
+  throw new ApiFailure(`The VarNelo server refused the request (status ${answer.status}).`, {
+    ...answer,
+    headers: answerHeaders,
+  });
 };

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { maskSensitiveLogLine } from './masking';
+
+test.each([
+  ['sends to rtmp://a.example/live/abcd-1234', 'sends to rtmp://a.example/live/***'],
+  ['RTMPS://a.example:443/app/key?user=1&sig=2 failed', 'RTMPS://a.example:443/app/*** failed'],
+  ['rtmp://a.example/app/key?next=/a/b', 'rtmp://a.example/app/***'],
+  ['rtmp://a.example/app/key/', 'rtmp://a.example/app/***/'],
+  ['"rtmp://a.example:1935" is closed', '"rtmp://a.example:1935" is closed'],
+  ['rtmp://media.example/vero/64f0/token/low', 'rtmp://media.example/vero/64f0/***/***'],
+  ['got eyJhbGciOi.eyJzdWIi.c2ln-_x back, not eyj.a.b', 'got *** back, not eyj.a.b'],
+  ['the key hall/key-7f3a9 is not live', 'the key *** is not live'],
+])('%s', (line, expected) => {
+  const keys = ['hall/key-7f3a9', 'live', undefined];
+  expect(maskSensitiveLogLine(line, keys)).toBe(expected);
+  expect(maskSensitiveLogLine(expected, keys)).toBe(expected);
+});

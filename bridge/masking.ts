@@ -1,0 +1,23 @@
+export const MASK = '***';
+
+/** A shorter key is an ordinary word too often; inside an address it is masked all the same. */
+const SHORTEST_SOUGHT_KEY = 8;
+
+const RTMP_ADDRESS = /\b(rtmps?:\/\/[^\s"'?#/]*)([^\s"'?#]*)(?:[?#][^\s"']*)?/gi;
+const INGEST_TOKEN = /^(\/vero\/[^/]+\/)[^/]+/i;
+const LAST_SEGMENT = /[^/]+(?=\/*$)/;
+const WEB_TOKEN = /\beyJ[\w-]+\.[\w-]+\.[\w-]+/g;
+
+/** Query and fragment go first: a slash in them would otherwise hide which part of the path is the key. */
+const maskAddress = (_whole: string, server: string, path: string): string =>
+  server + path.replace(INGEST_TOKEN, `$1${MASK}`).replace(LAST_SEGMENT, MASK);
+
+/**
+ * Takes stream keys and access tokens out of a text before anybody reads it. Whoever knows the keys in use names them:
+ * a server may repeat one in any sentence.
+ */
+export const maskSensitiveLogLine = (line: string, streamKeys: readonly (string | undefined)[] = []): string =>
+  streamKeys
+    .reduce<string>((text, key = '') => (key.length < SHORTEST_SOUGHT_KEY ? text : text.replaceAll(key, MASK)), line)
+    .replace(RTMP_ADDRESS, maskAddress)
+    .replace(WEB_TOKEN, MASK);

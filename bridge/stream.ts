@@ -1,0 +1,107 @@
+import type { Failure, Result } from './declaration';
+import type { DestinationRecord } from './platforms';
+
+export type IngestAuthorization = { scheme?: string | undefined; token: string };
+
+/** Where the media server takes a program, and how much of it. */
+export type WhipIngest = {
+  whipUrl: string;
+  authorization: IngestAuthorization;
+  iceServers?: { urls: string | string[]; username?: string; credential?: string }[];
+  video?: {
+    width?: number;
+    height?: number;
+    frameRate?: number;
+    maxBitrateKbps?: number;
+    /** For an ingest that can follow a picture which changes its size. */
+    degradationPreference?: 'balanced' | 'maintain-framerate' | 'maintain-resolution';
+  };
+  audio?: { sampleRate?: number; channels?: number; bitrateKbps?: number };
+};
+
+export type StreamQuality = {
+  resolution: string;
+  fps: number;
+  videoBitrate: number;
+  audioBitrate: number;
+  audioEnabled?: boolean;
+};
+
+export type Signed = { token?: string; userToken?: string };
+export type NamedStream = { streamId?: string; veroStreamId?: string; mediaSessionId?: string };
+export type BroadcastSetup = Signed & {
+  destinations?: readonly DestinationRecord[];
+  streamTitle?: string;
+  title?: string;
+  isLandscape?: boolean;
+  quality?: StreamQuality;
+};
+
+export type OwnerIngestRequest = BroadcastSetup & {
+  studioSystem?: string;
+  sourceType?: string;
+  ownerSourceType?: string;
+  screenShare?: boolean;
+};
+export type WebrtcOwnerIngestSession = {
+  ok: true;
+  status: number;
+  streamId: string;
+  shortUserToken: string;
+  outputUrl: string;
+  ingest: WhipIngest;
+  transport: string;
+  inputProtocol: string;
+  raw: unknown;
+};
+export type OwnerIngestRefusal = Failure & { title?: string };
+export type StartRefusalCode = 'STREAM_ALREADY_ACTIVE' | 'STREAM_START_IN_PROGRESS';
+
+export type DestinationSyncRequest = BroadcastSetup &
+  NamedStream & {
+    addedDestinations?: readonly DestinationRecord[];
+    removedDestinationIds?: readonly string[];
+    previousDestinationIds?: readonly string[];
+  };
+export type DestinationSyncResult = Result<{
+  status: number;
+  raw: unknown;
+  selectedDestinations: unknown[];
+  newSelectedDestinations: unknown[];
+}>;
+
+export type ActiveVeroRequest = Signed & { userId?: string };
+export type ActiveVero = {
+  ok: true;
+  isVero: boolean;
+  streamId: string;
+  status?: number;
+  title?: string;
+  previewUrl?: string;
+  playbackUrl?: string;
+  startedAt?: unknown;
+  broadcastSource?: string;
+  destinations?: unknown[];
+  raw?: unknown;
+  message?: string;
+};
+export type ActiveVeroAnswer = ActiveVero | (Failure & { isVero: false });
+
+export type OwnedStreamEndResult = Result<{
+  status: number;
+  streamId: string;
+  ended: boolean;
+  alreadyEnded: boolean;
+  raw: unknown;
+}>;
+
+export type PublisherSignal = { url: string; authorization?: IngestAuthorization | null; sdp?: string };
+/** Status 0: nothing was sent, or nothing came back. */
+export type PublisherSignalResult = {
+  ok: boolean;
+  status: number;
+  body: string;
+  location: string;
+  contentType: string;
+  message?: string;
+};

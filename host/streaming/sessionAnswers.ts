@@ -1,0 +1,55 @@
+/** What the media API has answered. Its versions differ in what they call things, and in how deep they put them. */
+
+import type { ActiveVero, WebrtcOwnerIngestSession, WhipIngest } from '../../bridge/stream';
+import type { ApiAnswer } from '../api/http';
+import { type Fields, fieldsOf, firstText } from '../api/reading';
+
+export const INGEST_NOT_STARTED = "Your WebRTC live stream couldn't be started. Please try again";
+
+export const recordIn = (body: unknown): Fields => fieldsOf(fieldsOf(body).data || body);
+/** An id may come as a number. */
+const first = (...values: unknown[]): string => String(values.find(Boolean) ?? '');
+
+export const readOwnerIngest = ({ status, data }: ApiAnswer): WebrtcOwnerIngestSession => {
+  const record = recordIn(data);
+  const ingest = fieldsOf(record.ingest);
+  const streamId = first(record.streamId, record.streamID, record.id, record._id, ingest.streamId);
+  const whipUrl = firstText(ingest.whipUrl);
+  if (!streamId || !whipUrl || !firstText(fieldsOf(ingest.authorization).token))
+    throw new Error(firstText(record.message) || INGEST_NOT_STARTED);
+  return {
+    ok: true,
+    status,
+    streamId,
+    shortUserToken: first(record.shortUserToken, record.shortToken, record.userToken),
+    outputUrl: whipUrl,
+    ingest: ingest as WhipIngest,
+    transport: first(record.transport, 'webrtc'),
+    inputProtocol: first(record.inputProtocol, 'whip'),
+    raw: data,
+  };
+};
+
+export const readActiveVero = ({ status, data }: ApiAnswer): ActiveVero => {
+  const body = fieldsOf(data);
+  // `vero` is a record in one version and a flag in another.
+  const record = fieldsOf(
+    [body.data, body.vero, body.stream, body.session].find((part) => part instanceof Object) ?? body,
+  );
+  const field = (...names: string[]) => first(...names.map((name) => record[name]));
+  const streamId = field('streamId', 'streamID', 'veroStreamId', 'mediaSessionId', 'sessionId', 'id', '_id');
+  const saysVero = field('isVero', 'vero', 'active') !== '' || /vero|running/i.test(field('status', 'state'));
+  return {
+    ok: true,
+    status,
+    isVero: saysVero && streamId !== '',
+    streamId,
+    title: field('title', 'streamTitle', 'name'),
+    previewUrl: field('previewUrl', 'playbackUrl', 'hlsUrl', 'playerUrl'),
+    playbackUrl: field('playbackUrl', 'previewUrl', 'hlsUrl', 'playerUrl'),
+    startedAt: record.startedAt || record.createdAt || record.startTime || null,
+    broadcastSource: field('broadcastSource'),
+    destinations: [record.destinations, record.selectedDestinations].find(Array.isArray) ?? [],
+    raw: data,
+  };
+};

@@ -1,0 +1,103 @@
+import type {
+  ActiveVero,
+  ActiveVeroRequest,
+  DestinationSyncRequest,
+  NamedStream,
+  OwnerIngestRequest,
+  Signed,
+} from '../../bridge/stream';
+import { normalizeAxiosError, statusOf } from '../api/failures';
+import { textOf } from '../api/reading';
+import type { ServerClients } from '../api/serverClients';
+import type { ProductionLog } from '../logging/productionLog';
+import { buildSelectedDestinationsForMedia } from '../platforms/mediaDestinations';
+import { readActiveVero, readOwnerIngest, recordIn } from './sessionAnswers';
+import { listOf, ownerIngestBody, requiredToken, streamIdOf, titleAndOrientation } from './sessionRequests';
+
+/** The service answers when every platform has taken the end. */
+const OWNED_STREAM_END_TIMEOUT_MS = 90_000;
+
+type Given = {
+  clients: Pick<ServerClients, 'mediaAxios' | 'getDesktopClientMetadata' | 'mediaApiBaseUrl'>;
+  log: Pick<ProductionLog, 'info'>;
+};
+
+/** The host's one way to the media API for broadcasts. What fails says why in a sentence; nothing is tried again. */
+export const createSessionManager = ({ clients, log }: Given) => {
+  const post = (path: string, token: string, body: object, timeoutMs?: number) =>
+    clients.mediaAxios(path, {
+      method: 'POST',
+      token,
+      body: { ...body, ...clients.getDesktopClientMetadata() },
+      timeoutMs,
+    });
+
+  return {
+    createWebrtcOwnerIngestSession: async (request: OwnerIngestRequest) => {
+      const token = requiredToken(request);
+      const body = ownerIngestBody(request);
+      const target = {
+        environment: clients.getDesktopClientMetadata().environment,
+        mediaApiBaseUrl: clients.mediaApiBaseUrl(),
+        sourceType: body.sourceType,
+        destinations: body.selectedDestinations.map(({ platform, platformType, destinationId, serviceName }) => ({
+          platform,
+          platformType,
+          destinationId,
+          serviceName,
+        })),
+      };
+      log.info('stream', `[VarNelo Desktop] media:webrtc-owner-ingest target ${JSON.stringify(target)}`);
+      return readOwnerIngest(await post('webrtc/owner-ingest', token, body));
+    },
+
+    updateDestinations: async (request: DestinationSyncRequest) => {
+      const token = requiredToken(request);
+      const streamId = streamIdOf(request);
+      if (!streamId) throw new Error('Vero stream id is missing.');
+      const selectedDestinations = buildSelectedDestinationsForMedia(listOf(request.destinations));
+      const newSelectedDestinations = buildSelectedDestinationsForMedia(listOf(request.addedDestinations));
+      const { status, data } = await post('rtmp/sync-destinations', token, {
+        streamId,
+        streamID: streamId,
+        veroStreamId: streamId,
+        selectedDestinations,
+        newSelectedDestinations,
+        addedDestinations: newSelectedDestinations,
+        removedDestinationIds: listOf(request.removedDestinationIds).map(String),
+        previousDestinationIds: listOf(request.previousDestinationIds).map(String),
+        ...titleAndOrientation(request),
+      });
+      return { ok: true as const, status, raw: data, selectedDestinations, newSelectedDestinations };
+    },
+
+    getActiveVero: async (request: ActiveVeroRequest): Promise<ActiveVero> => {
+      const token = requiredToken(request);
+      const params = { userId: textOf(request.userId).trim(), clientType: 'desktop', platform: 'desktop' };
+      try {
+        return readActiveVero(await clients.mediaAxios('rtmp/active-live', { token, params }));
+      } catch (failure) {
+        if (![404, 405].includes(statusOf(failure))) throw failure;
+        const message = normalizeAxiosError(failure, 'No active live stream was found.');
+        return { ok: true, isVero: false, streamId: '', message };
+      }
+    },
+
+    endOwnedStream: async (request: Signed & NamedStream) => {
+      const token = requiredToken(request);
+      const streamId = streamIdOf(request);
+      if (!streamId) throw new Error('streamId is required.');
+      const { status, data } = await post('rtmp/end-stream', token, { streamId }, OWNED_STREAM_END_TIMEOUT_MS);
+      const record = recordIn(data);
+      return {
+        ok: true as const,
+        status,
+        streamId: String(record.streamId || streamId),
+        ended: Boolean(record.ended),
+        alreadyEnded: Boolean(record.alreadyEnded),
+        raw: data,
+      };
+    },
+  };
+};
+export type SessionManager = ReturnType<typeof createSessionManager>;

@@ -1,0 +1,54 @@
+/** What the media API is asked, from what a page has given. A missing piece is refused before anything is sent. */
+
+import type { BroadcastSetup, NamedStream, OwnerIngestRequest, Signed } from '../../bridge/stream';
+import { firstText, isRecord, textOf } from '../api/reading';
+import { buildSelectedDestinationsForMedia } from '../platforms/mediaDestinations';
+
+const LONGEST_TITLE = 100;
+
+export const listOf = <Item>(given: readonly Item[] | undefined): readonly Item[] =>
+  Array.isArray(given) ? given : [];
+
+export const requiredToken = ({ userToken, token }: Signed): string => {
+  const found = firstText(userToken, token);
+  if (!found) throw new Error('User token is missing. Please log in again.');
+  return found;
+};
+
+export const streamIdOf = ({ streamId, veroStreamId, mediaSessionId }: NamedStream): string =>
+  firstText(streamId, veroStreamId, mediaSessionId).trim();
+
+const resolveLandscapeFromQualityOrCanvas = ({ quality }: BroadcastSetup): boolean => {
+  const [width = Number.NaN, height = Number.NaN] = textOf(quality?.resolution).split('x').map(Number);
+  return !(width < height);
+};
+
+export const titleAndOrientation = (setup: BroadcastSetup) => ({
+  title: textOf(setup.streamTitle ?? setup.title).slice(0, LONGEST_TITLE),
+  isLandscape: setup.isLandscape ?? resolveLandscapeFromQualityOrCanvas(setup),
+});
+
+export const ownerIngestBody = (request: OwnerIngestRequest) => {
+  const enabled = listOf(request.destinations).filter((destination) => destination?.enabled !== false);
+  if (enabled.length === 0) throw new Error('Please select at least one destination to start streaming.');
+  const selectedDestinations = buildSelectedDestinationsForMedia(enabled);
+  if (selectedDestinations.length === 0) throw new Error('No valid selected destinations were found.');
+
+  const { quality } = request;
+  const source = firstText(request.sourceType, request.ownerSourceType, request.screenShare && 'screen');
+  return {
+    selectedDestinations,
+    ...titleAndOrientation(request),
+    sourceType: source.toLowerCase() === 'screen' ? 'screen' : 'camera',
+    studioSystem: request.studioSystem === 'varbinar' ? 'varbinar' : 'varnelo',
+    ...(isRecord(quality) && {
+      quality: {
+        resolution: quality.resolution,
+        fps: quality.fps,
+        videoBitrate: quality.videoBitrate,
+        audioBitrate: quality.audioBitrate,
+        audioEnabled: quality.audioEnabled !== false,
+      },
+    }),
+  };
+};

@@ -1,0 +1,43 @@
+import type { StartRefusalCode } from '../../bridge/stream';
+
+type Start = { streamId?: string };
+type PowerSave = { start: () => void; stop: () => void };
+
+/**
+ * One broadcast at a time, whichever page asks, and the computer stays awake for it. The lock belongs to one start: the
+ * late answer of an older start, or the late end of an older broadcast, leaves it alone.
+ */
+export const createStartLock = (powerSave: PowerSave) => {
+  let holder: Start | undefined;
+
+  const releaseLock = () => {
+    holder = undefined;
+    powerSave.stop();
+  };
+
+  return {
+    acquireStart: () => {
+      if (holder) {
+        const code: StartRefusalCode = holder.streamId ? 'STREAM_ALREADY_ACTIVE' : 'STREAM_START_IN_PROGRESS';
+        return { ok: false as const, code };
+      }
+      const start: Start = {};
+      holder = start;
+      return {
+        ok: true as const,
+        markActive: (streamId: string) => {
+          start.streamId = streamId;
+          if (holder === start) powerSave.start();
+        },
+        release: () => {
+          if (holder === start) releaseLock();
+        },
+      };
+    },
+    releaseLock,
+    releaseFor: (streamId: string) => {
+      if (holder?.streamId === streamId) releaseLock();
+    },
+  };
+};
+export type StartLock = ReturnType<typeof createStartLock>;

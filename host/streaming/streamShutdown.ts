@@ -1,0 +1,65 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { normalizeAxiosError } from '../api/failures';
+import type { ProductionLog } from '../logging/productionLog';
+import type { SessionManager } from './sessionManager';
+import type { StartLock } from './startLock';
+
+const SIGN_OUT_WITHIN_MS = 3000;
+
+type Given = {
+  sessionManager: Pick<SessionManager, 'endOwnedStream'>;
+  lock: Pick<StartLock, 'releaseLock'>;
+  /** Of whoever is signed in now: the token that began a long broadcast has run out. */
+  currentToken: () => string;
+  log: Pick<ProductionLog, 'info' | 'warn'>;
+};
+
+/** Knows which broadcasts this host has opened at the service, and ends them when no page is left to do so. */
+export const createStreamShutdown = ({ sessionManager, lock, currentToken, log }: Given) => {
+  const opening = new Set<Promise<unknown>>();
+  const open = new Set<string>();
+  let quitPromise: Promise<void> | undefined;
+
+  const end = async (streamId: string, token: string) => {
+    open.delete(streamId);
+    try {
+      await sessionManager.endOwnedStream({ token, streamId });
+      log.info('shutdown', `[shutdown] broadcast ${streamId} ended at the service.`);
+    } catch (failure) {
+      log.warn('shutdown', `[shutdown] broadcast ${streamId} could not be ended: ${normalizeAxiosError(failure)}`);
+    }
+  };
+  const endOpen = (token: string) => Promise.all([...open].map((streamId) => end(streamId, token)));
+  const endAll = async (token: string) => {
+    // What is open does not wait for a start that the service may never answer.
+    await Promise.all([endOpen(token), Promise.allSettled(opening).then(() => endOpen(token))]);
+  };
+
+  return {
+    /** Remembers the broadcast that this request opens. */
+    keep: <Session extends { streamId: string }>(request: Promise<Session>): Promise<Session> => {
+      const kept = request
+        .then((session) => {
+          open.add(session.streamId);
+          return session;
+        })
+        .finally(() => opening.delete(kept));
+      opening.add(kept);
+      return kept;
+    },
+    forget: (streamId: string) => open.delete(streamId),
+    /** The page would take the end of its broadcast for a failure, and start another. */
+    isQuitting: () => quitPromise !== undefined,
+    shutdownForQuit: () => {
+      quitPromise ??= endAll(currentToken());
+      return quitPromise;
+    },
+    shutdownForSignOut: (token: string) => Promise.race([endAll(token), sleep(SIGN_OUT_WITHIN_MS, 0, { ref: false })]),
+    /** The broadcast stays open: the service waits a little for a page that comes back and goes live again. */
+    handleRendererGone: (reason: string) => {
+      log.warn('shutdown', `[shutdown] render-process-gone (${reason || 'unknown'}); releasing lock.`);
+      lock.releaseLock();
+    },
+  };
+};
+export type StreamShutdown = ReturnType<typeof createStreamShutdown>;

@@ -1,0 +1,189 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { mainWindowBridge } from '../../bridge/mainWindow';
+import type { Page } from '../../shell/index';
+import { createBridgeHandlers } from '../ipc/bridgeHandlers';
+import { type Reply, startUserServer, type UserServer } from '../testing/userServer';
+import { createStreaming } from './streaming';
+
+const KEY = 'hall-key-7f3a9';
+const HALL = {
+  id: 'hall',
+  name: 'Hall',
+  type: 'rtmp',
+  platform: 'rtmp',
+  rtmpUrl: 'rtmp://a.example/x',
+  streamKey: KEY,
+};
+const START = { destinations: [HALL] };
+const INGEST = { whipUrl: '/webrtc/whip/1', authorization: { token: 'publish' } };
+const [OPEN, END] = ['POST webrtc/owner-ingest', 'POST rtmp/end-stream'];
+
+let server: UserServer;
+beforeEach(async () => {
+  let opened = 0;
+  server = await startUserServer({
+    [OPEN]: () => ({ body: { streamId: `s${++opened}`, ingest: INGEST } }),
+    [END]: () => ({ body: { ended: true } }),
+  });
+});
+afterEach(() => server.stop());
+
+const setUp = () => {
+  const bridge = createBridgeHandlers(mainWindowBridge);
+  const host = { log: '', isAwake: false, token: 'own' };
+  const write = (_category: string, line: string) => {
+    host.log += `${line}\n`;
+    return true;
+  };
+  const keepAwake = (isAwake: boolean) => () => Object.assign(host, { isAwake });
+  const streaming = createStreaming({
+    bridge,
+    clients: server.clients(),
+    appVersion: '3.0.0',
+    tokenFromPayload: (payload) => (payload as { token?: string }).token ?? host.token,
+    powerSave: { start: keepAwake(true), stop: keepAwake(false) },
+    log: { info: write, warn: write, error: write },
+  });
+  const ask = async (channel: string, request?: object) => bridge.call(`stream:${channel}`, request, {} as Page);
+  return { ...streaming, host, ask, start: (request: object = START) => ask('create-webrtc-owner-ingest', request) };
+};
+
+/** The next call of this kind is answered when the test says so. */
+const holdBack = async (call: string, send: () => Promise<unknown>) => {
+  const usual = server.answers[call];
+  let answer = (_reply: Reply) => {};
+  let result: Promise<unknown> = Promise.resolve();
+  await new Promise<void>((arrived) => {
+    server.answers[call] = () =>
+      new Promise((resolve) => {
+        answer = resolve;
+        if (usual) server.answers[call] = usual;
+        arrived();
+      });
+    result = send();
+  });
+  return (reply: Reply) => {
+    answer(reply);
+    return result;
+  };
+};
+
+test('the service is asked with the enabled destinations, a title that fits, and the orientation', async () => {
+  const { start, host } = setUp();
+  const quality = { resolution: '1080x1920', fps: 30, videoBitrate: 5000, audioBitrate: 128 };
+  const session = await start({
+    destinations: [HALL, { ...HALL, id: 'off', enabled: false }],
+    title: 'x'.repeat(150),
+    studioSystem: 'Varbinar',
+    screenShare: true,
+    quality: { ...quality, encoder: 'libx264' },
+  });
+  expect(session).toMatchObject({ ok: true, streamId: 's1', ingest: INGEST, transport: 'webrtc' });
+  const [asked] = server.asked(OPEN);
+  expect(asked?.headers.authorization).toBe('Bearer own');
+  expect(asked?.body).toMatchObject({
+    selectedDestinations: [{ destinationId: 'hall', streamKey: KEY }],
+    title: 'x'.repeat(100),
+    isLandscape: false,
+    studioSystem: 'varnelo',
+    sourceType: 'screen',
+    broadcastSource: 'studio_desktop',
+  });
+  expect(asked?.body.quality).toEqual({ ...quality, audioEnabled: true });
+  expect(host.log).toContain('Hall');
+  expect(host.log).not.toContain(KEY);
+});
+
+test.each<[string, Reply, object]>([
+  [
+    'with its code and title',
+    { status: 409, body: { code: 'ELSEWHERE', title: 'Live', message: 'End it.' } },
+    { code: 'ELSEWHERE', status: 409, title: 'Live', message: 'End it.' },
+  ],
+  [
+    'without the key that it repeats',
+    { status: 400, body: { message: `${KEY} is wrong`, sent: [{ key: KEY }] } },
+    { message: '*** is wrong' },
+  ],
+  [
+    'when the ingest lets nobody in',
+    { body: { streamId: 's', ingest: { whipUrl: '/webrtc/whip/1' } } },
+    { message: "Your WebRTC live stream couldn't be started. Please try again" },
+  ],
+  ['when no answer comes', 'swallowed', { message: expect.stringContaining('cannot be reached') }],
+])('a refused start is told %s, and the next one may begin', async (_name, reply, refusal) => {
+  const { start, host } = setUp();
+  const answer = await holdBack(OPEN, start);
+  expect(await answer(reply)).toEqual({ ok: false, ...refusal });
+  expect(host.log).not.toContain(KEY);
+  expect(await start()).toMatchObject({ ok: true });
+});
+
+test.each([
+  ['create-webrtc-owner-ingest', { destinations: [{ ...HALL, enabled: false }] }, 'Please select at least one'],
+  ['create-webrtc-owner-ingest', { destinations: [null] }, 'No valid selected destinations were found.'],
+  ['get-active-live', {}, 'User token is missing. Please log in again.'],
+  ['update-destinations', { token: 't' }, 'Vero stream id is missing.'],
+  ['end-owned', { token: 't', streamId: ' ' }, 'streamId is required.'],
+])('%s with %j is refused here', async (channel, request, message) => {
+  expect(await setUp().ask(channel, request)).toMatchObject({ ok: false, message: expect.stringContaining(message) });
+});
+
+test.each<[Reply, object]>([
+  [{ body: { data: { state: 'Running', _id: 7 } } }, { ok: true, isVero: true, streamId: '7' }],
+  [{ body: { vero: true, streamId: 's', selectedDestinations: [{}] } }, { isVero: true, destinations: [{}] }],
+  [{ body: { status: 'VERO' } }, { ok: true, isVero: false }],
+  [{ status: 404 }, { ok: true, isVero: false, streamId: '' }],
+  [{ status: 500 }, { ok: false, isVero: false }],
+])('the active broadcast of %j', async (reply, expected) => {
+  server.answers['GET rtmp/active-live?userId=&clientType=desktop&platform=desktop'] = () => reply;
+  expect(await setUp().ask('get-active-live', { token: 't' })).toMatchObject(expected);
+});
+
+test('one broadcast at a time, until it has really ended', async () => {
+  const { start, ask, host } = setUp();
+  const first = start();
+  expect(await start()).toMatchObject({ ok: false, code: 'STREAM_START_IN_PROGRESS' });
+  await first;
+  const end = () => ask('end-owned', { token: 't', streamId: 's1' });
+  expect(await (await holdBack(END, end))({ status: 500 })).toMatchObject({ ok: false });
+  expect(await start()).toMatchObject({ ok: false, code: 'STREAM_ALREADY_ACTIVE' });
+  expect(host.isAwake).toBe(true);
+  expect(await end()).toMatchObject({ ok: true, streamId: 's1', ended: true, alreadyEnded: false });
+  expect(host.isAwake).toBe(false);
+  expect(await start()).toMatchObject({ ok: true });
+});
+
+test('late answers about older broadcasts take nothing from the running one', async () => {
+  const { start, ask, host, handleRendererGone } = setUp();
+  await start();
+  const answerEnd = await holdBack(END, () => ask('end-owned', { token: 't', streamId: 's1' }));
+  await ask('stop');
+  const answerStart = await holdBack(OPEN, start);
+  handleRendererGone('crashed');
+  await start();
+  await answerEnd({ body: {} });
+  await answerStart({ status: 500 });
+  expect(host.isAwake).toBe(true);
+  expect(await start()).toMatchObject({ code: 'STREAM_ALREADY_ACTIVE' });
+});
+
+test('a quit ends what is open and what is opening, once, and lets nothing new begin', async () => {
+  const { start, ask, host, shutdownForQuit } = setUp();
+  await start();
+  await ask('end-owned', { token: 't', streamId: 's1' });
+  await start();
+  await ask('stop');
+  const answerStart = await holdBack(OPEN, start);
+  host.token = 'renewed';
+  const quits = [shutdownForQuit(), shutdownForQuit()];
+  await answerStart({ body: { streamId: 'late', ingest: INGEST } });
+  await Promise.all(quits);
+  expect(server.asked(END).map(({ body, headers }) => `${body.streamId} ${headers.authorization}`)).toEqual([
+    's1 Bearer t',
+    's2 Bearer renewed',
+    'late Bearer renewed',
+  ]);
+  await ask('stop');
+  expect(await start()).toMatchObject({ ok: false });
+});
