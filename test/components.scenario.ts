@@ -170,7 +170,7 @@ test('a fader is moved by hand, keys and numbers, and renders nothing on the way
   expect(await gain.innerText()).toBe('0.0 dB');
 });
 
-test('the levels of 20 channels leave the page thread free', async () => {
+test('the levels of 20 channels and 500 log lines a second leave the page thread free', async () => {
   await open('live-mixer');
   const devtools = await page.context().newCDPSession(page);
   // Time on the processor: other programs run on this computer too.

@@ -1,5 +1,6 @@
 import { Headphones } from 'lucide-react';
-import { Profiler, useState } from 'react';
+import { Profiler, useEffect, useState } from 'react';
+import { createEventLog } from '../studio/runtime';
 import { type NoticeModal, NoticeModalHost } from '../studio/workspace/cards';
 import { AskDialog, Button, Dialog, Icon, Key, MenuButton, MixerStrip, TextField } from '../ui';
 
@@ -30,9 +31,25 @@ const Channel = ({ strip }: { strip: number }) => {
   );
 };
 
+/** Five hundred lines a second, as from a broadcast in trouble. */
+const BusyLog = () => {
+  useEffect(() => {
+    const log = createEventLog({ show: nothing, isLive: () => true });
+    const timer = setInterval(() => {
+      for (let line = 0; line < 10; line += 1) log.addLog(`[sample] line=${line}`);
+    }, 20);
+    return () => {
+      clearInterval(timer);
+      log.dispose();
+    };
+  }, []);
+  return null;
+};
+
 /** Twenty channels at work. Its root counts the renders, for those who measure. */
 export const BusyMixer = () => (
   <main className="busy-mixer">
+    <BusyLog />
     <section className="panel" aria-label="Audio">
       <Profiler
         id="mixer"

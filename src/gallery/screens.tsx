@@ -5,6 +5,7 @@ import * as destinations from './destinationSamples';
 import * as dialogs from './dialogSamples';
 import * as live from './liveSamples';
 import * as panels from './panelSamples';
+import * as workspace from './workspaceSamples';
 
 /**
  * Every screen, panel and dialog with sample data, by the name of its picture.
@@ -14,6 +15,8 @@ export const screens: Record<string, ComponentType> = {
   components: ComponentSheet,
 
   'screen-before': () => <Ambient />,
+  'screen-studio': workspace.Studio,
+  'dialog-workspace': workspace.WorkspaceManager,
 
   'dialog-add-source': dialogs.AddSource,
   'dialog-add-camera': dialogs.AddCamera,

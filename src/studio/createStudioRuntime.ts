@@ -1,8 +1,9 @@
 import type { VarNeloBridge } from '../../bridge/mainWindow';
+import { reportStudioTabVero } from '../config/singleStudioTab';
 import { readStudioCapabilities } from '../config/studioCapabilities';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
-import { createStore, patch } from '../store';
+import { createStore, patch, watch } from '../store';
 import { createCapture, createLayerCaptures } from './capture';
 import { createDestinations } from './destinations';
 import { createFeeds } from './feeds';
@@ -110,6 +111,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     storage,
     page: window,
   });
+  const stopTellingTabs = watch(store, (state) => state.isVero || state.isStartingVero, reportStudioTabVero);
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
 
   if (workspace.unreadable) {
@@ -156,6 +158,8 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     /** In the reverse order of their making. */
     dispose: () => {
       stopHostLog?.();
+      stopTellingTabs();
+      reportStudioTabVero(false);
       workspaceLayout.dispose();
       destinations.dispose();
       sourceDialogs.dispose();

@@ -2,20 +2,22 @@ import { layoutStackRects } from '../layout/layoutGeometry';
 import type { DockNode } from '../layout/layoutModel';
 import { isRequiredPanel, type PanelId } from '../layout/panels';
 import type { DockPanels } from './dockPanels';
+import { pruneLayoutTree } from './drawnTree';
 
 type Props = {
   tree: DockNode;
-  /** Whose titles are written into the map; without them it is only shapes. */
-  panels?: DockPanels;
+  /** The map shows what the dock would show of the tree. */
+  panels: DockPanels;
+  hasLabels?: boolean;
   highlight?: PanelId;
 };
 
 const percent = (fraction: number): string => `${fraction * 100}%`;
 
 /** A small picture of a layout. It says nothing that is not written beside it. */
-export const WorkspaceMiniMap = ({ tree, panels, highlight }: Props) => (
+export const WorkspaceMiniMap = ({ tree, panels, hasLabels = false, highlight }: Props) => (
   <div className="minimap" aria-hidden="true">
-    {layoutStackRects(tree).map(({ stack, x, y, width, height }) => (
+    {layoutStackRects(pruneLayoutTree(tree, (id) => id in panels) ?? tree).map(({ stack, x, y, width, height }) => (
       <div
         key={stack.id}
         className="minimap__stack"
@@ -23,7 +25,7 @@ export const WorkspaceMiniMap = ({ tree, panels, highlight }: Props) => (
         data-stage={stack.panels.some(isRequiredPanel) || undefined}
         style={{ left: percent(x), top: percent(y), width: percent(width), height: percent(height) }}
       >
-        {panels && <span>{stack.panels.flatMap((id) => panels[id]?.title ?? []).join(' · ')}</span>}
+        {hasLabels && <span>{stack.panels.map((id) => panels[id]?.title).join(' · ')}</span>}
       </div>
     ))}
   </div>

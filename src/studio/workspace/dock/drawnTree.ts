@@ -25,7 +25,7 @@ export type DrawnSplit = {
 export type DrawnNode = DrawnStack | DrawnSplit;
 
 /** The layout without the panels that cannot be drawn, and without the splits that this leaves empty. */
-const pruneLayoutTree = (node: DockNode, hasPanel: (panelId: PanelId) => boolean): DockNode | undefined => {
+export const pruneLayoutTree = (node: DockNode, hasPanel: (panelId: PanelId) => boolean): DockNode | undefined => {
   if (node.type === 'stack') {
     const panels = node.panels.filter(hasPanel);
     const [first] = panels;

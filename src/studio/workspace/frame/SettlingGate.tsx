@@ -6,22 +6,27 @@ import { createStageWatch } from './stageSettling';
 const CHECK_EVERY_MS = 100;
 
 /** A camera or a screen that was saved with the workspace and has not come back yet. */
-const isWaitingForDevices = ({ cameraSources, screenShares }: StudioState): boolean =>
-  cameraSources.some((camera) => camera.enabled !== false && camera.deviceId && camera.unresolved) ||
-  screenShares.some((share) => share.visible !== false && 'unresolved' in share && share.unresolved === true);
+const isWaitingForDevices = (
+  { cameraSources, screenShares }: StudioState,
+  streamOf: (cameraId: string) => MediaStream | null,
+): boolean =>
+  cameraSources.some(
+    ({ id, enabled, deviceId }) =>
+      enabled !== false && deviceId && streamOf(id)?.getVideoTracks()[0]?.readyState !== 'live',
+  ) || screenShares.some((share) => share.visible !== false && 'unresolved' in share && share.unresolved === true);
 
 const useStageSettled = (isReady: boolean): boolean => {
-  const { store } = useStudioRuntime();
+  const { store, actions } = useStudioRuntime();
   const [isSettled, setSettled] = useState(false);
   useEffect(() => {
     if (!isReady || isSettled) return;
     const check = createStageWatch(performance.now());
     const timer = setInterval(() => {
       const state = store.getState();
-      if (check(performance.now(), state, isWaitingForDevices(state))) setSettled(true);
+      if (check(performance.now(), state, isWaitingForDevices(state, actions.getCameraStream))) setSettled(true);
     }, CHECK_EVERY_MS);
     return () => clearInterval(timer);
-  }, [store, isReady, isSettled]);
+  }, [store, actions, isReady, isSettled]);
   return isSettled;
 };
 

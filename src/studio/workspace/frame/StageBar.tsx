@@ -1,5 +1,5 @@
 import { Chip, type Tally } from '../../../ui';
-import { type StudioState, useStudio } from '../../runtime';
+import { type StudioState, useStore, useStudio, useStudioRuntime } from '../../runtime';
 
 export type Bus = 'preview' | 'program';
 
@@ -32,8 +32,10 @@ const formatOf = (bus: Bus, state: StudioState): string => {
 
 /** Which scene a monitor shows, and in which size. */
 export const StageLegend = ({ bus }: { bus: Bus }) => {
-  const sceneId = useStudio((state) => (bus === 'preview' ? state.activeScene : ''));
-  const name = useStudio(({ scenes }) => scenes.find(({ id }) => id === sceneId)?.name);
+  const takenId = useStore(useStudioRuntime().program.onAir, ({ sceneId }) => sceneId);
+  const name = useStudio(
+    ({ scenes, activeScene }) => scenes.find(({ id }) => id === (bus === 'preview' ? activeScene : takenId))?.name,
+  );
   return (
     <>
       <span className="bus__name grow cut">{name}</span>

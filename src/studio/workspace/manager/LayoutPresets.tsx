@@ -2,6 +2,7 @@ import { Trash2 } from 'lucide-react';
 import { type FormEvent, type KeyboardEvent, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { Button, IconButton, TextField } from '../../../ui';
+import type { DockPanels } from '../dock/dockPanels';
 import { WorkspaceMiniMap } from '../dock/WorkspaceMiniMap';
 import { useWorkspaceLayout, useWorkspaceLayoutState } from '../frame/useWorkspaceLayout';
 import { presetCatalog } from '../layout/presets';
@@ -56,7 +57,7 @@ const SaveLayout = () => {
   );
 };
 
-export const LayoutPresets = () => {
+export const LayoutPresets = ({ panels }: { panels: DockPanels }) => {
   const { applyPreset, deleteUserPreset, canSaveLayouts } = useWorkspaceLayout();
   const userPresets = useWorkspaceLayoutState((state) => state.userPresets);
   const activePresetId = useWorkspaceLayoutState((state) => state.activePresetId);
@@ -75,7 +76,7 @@ export const LayoutPresets = () => {
               aria-pressed={preset.id === activePresetId}
               onClick={() => applyPreset(preset)}
             >
-              <WorkspaceMiniMap tree={preset.tree} />
+              <WorkspaceMiniMap tree={preset.tree} panels={panels} />
               <span className="manager__preset">
                 <span className="cut">{preset.name}</span>
                 <span className="note">{description}</span>

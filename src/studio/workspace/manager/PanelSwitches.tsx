@@ -71,6 +71,10 @@ export const PanelSwitches = ({ panels, onPointAt }: Props) => {
           );
         })}
       </ul>
+      <p className="note">
+        Only how the Studio looks changes here - scenes, sources, audio and a live broadcast carry on exactly as they
+        are.
+      </p>
     </section>
   );
 };

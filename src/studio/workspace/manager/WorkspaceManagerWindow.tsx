@@ -64,13 +64,13 @@ export const WorkspaceManagerWindow = ({ panels, returnFocusRef }: Props) => {
             </span>
           </div>
           <div className="manager__now">
-            <WorkspaceMiniMap tree={layout.tree} panels={panels} highlight={pointedAt} />
+            <WorkspaceMiniMap tree={layout.tree} panels={panels} hasLabels highlight={pointedAt} />
             <p className="note">
               <strong>Move a panel:</strong> drag its tab onto another panel. Drop on an edge to put it beside, above or
               below; drop in the middle to add it as a tab.
             </p>
           </div>
-          <LayoutPresets />
+          <LayoutPresets panels={panels} />
         </section>
       </div>
       <footer className="dialog__foot">

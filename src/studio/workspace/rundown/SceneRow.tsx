@@ -2,7 +2,7 @@ import { Copy, EllipsisVertical, Pencil, Trash2 } from 'lucide-react';
 import { type ComponentProps, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { Chip, IconButton, Row, RowGrip, RowKeys, useMenu } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
+import { useStore, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
 import { useDeselectWhile, useStudioUi } from '../frame/workspaceUi';
 import { SceneNameField } from './SceneNameField';
 import { counted, countSources } from './sceneList';
@@ -21,7 +21,7 @@ export const SceneRow = ({ id, position, ...moving }: Props) => {
   const sourceCount = useStudio((state) =>
     countSources(state.activeScene === id ? state : (state.scenes.find((scene) => scene.id === id)?.composition ?? {})),
   );
-  const isSingle = useStudio((state) => state.studioScreenMode === 'single');
+  const isTaken = useStore(useStudioRuntime().program.onAir, ({ sceneId }) => sceneId === id);
   const isVero = useStudio((state) => state.isVero);
   const [isRenaming, setRenaming] = useState(false);
   const row = useRef<HTMLLIElement>(null);
@@ -47,9 +47,10 @@ export const SceneRow = ({ id, position, ...moving }: Props) => {
       </li>
     );
 
-  // With two screens the active scene is what comes next, not what goes out.
-  const airTally = isVero ? 'air' : undefined;
-  const tally = isSingle ? airTally : 'next';
+  // With two screens the active scene is only what comes next: Vero shows the one that was taken.
+  const takenTally = isVero ? 'air' : undefined;
+  const waitingTally = isActive ? 'next' : undefined;
+  const tally = isTaken ? takenTally : waitingTally;
   return (
     <>
       <Row
@@ -62,12 +63,12 @@ export const SceneRow = ({ id, position, ...moving }: Props) => {
         name={name}
         more={counted(sourceCount, 'source')}
         isSelected={isActive}
-        tally={isActive ? tally : undefined}
+        tally={tally}
         onSelect={() => setActiveScene(id)}
       >
-        {isActive && (
+        {(isTaken || isActive) && (
           <Chip tally={tally} isLit={tally === 'air'}>
-            {isSingle ? 'Vero' : 'Preview'}
+            {isTaken ? 'Vero' : 'Preview'}
           </Chip>
         )}
         <RowKeys>

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import { emptyComposition } from '../../composition';
+import type { StudioRuntime } from '../../createStudioRuntime';
+import { createDefaultStudioState, createNotices, createStore, type StudioState } from '../../runtime';
+import { createStudioCommands, sceneAfterStep } from './commands';
+import { type Confirmation, questionOf } from './questions';
+import { createWorkspaceUi } from './workspaceUi';
+
+const empty = createDefaultStudioState(null);
+const box = { x: 0, y: 0, w: 16, h: 9 };
+const cameras = (...ids: string[]) => ids.map((id) => ({ ...box, id, name: `Camera ${id}`, deviceId: id }));
+const scenes = (...ids: string[]) =>
+  ids.map((id) => ({ id, name: id, composition: emptyComposition(empty), createdAt: 0, updatedAt: 0 }));
+
+test.each([
+  { activeScene: 'b', step: 1, reached: 'c' },
+  { activeScene: 'c', step: 1, reached: 'c' },
+  { activeScene: 'a', step: -1, reached: 'a' },
+  { activeScene: 'gone', step: 1, reached: 'b' },
+] as const)('a step of $step from scene $activeScene reaches $reached', ({ activeScene, step, reached }) => {
+  expect(sceneAfterStep({ scenes: scenes('a', 'b', 'c'), activeScene }, step)).toBe(reached);
+});
+
+test.each([
+  { present: ['a'], selected: 'image:logo', toggled: ['a'], notice: undefined },
+  { present: ['a', 'b'], selected: 'camera:b', toggled: ['b'], notice: undefined },
+  { present: ['a', 'b'], selected: 'image:a', toggled: [], notice: 'Select the camera to show or hide first.' },
+  { present: [], selected: null, toggled: [], notice: undefined },
+])('the camera key with cameras $present and $selected selected', ({ present, selected, ...expected }) => {
+  const store = createStore<StudioState>({ ...empty, cameraSources: cameras(...present) });
+  const toggled: string[] = [];
+  const actions = { ...createNotices(store), toggleCamera: (id: string) => toggled.push(id) };
+  const ui = createWorkspaceUi();
+  ui.setSelectedElement(selected);
+  createStudioCommands({ store, actions } as unknown as StudioRuntime, ui)['toggle-camera']?.();
+  expect({ toggled, notice: store.getState().noticeModal?.text }).toEqual(expected);
+});
+
+test.each<[Confirmation, Partial<StudioState>, RegExp]>([
+  [{ about: 'source', selectionKey: 'camera:a' }, { cameraSources: cameras('a') }, /^“Camera a”.*Undo cannot/],
+  [
+    { about: 'source', selectionKey: 'image:a' },
+    { cameraSources: cameras('a'), imageLayers: [{ ...box, id: 'a', name: '', url: '' }] },
+    /^“Image”.*Undo brings/,
+  ],
+  [{ about: 'scene', sceneId: 'gone' }, { scenes: scenes('a') }, /“Untitled”/],
+  [{ about: 'all-scenes' }, { scenes: scenes('a') }, /^The scene in/],
+  [{ about: 'all-scenes' }, { scenes: scenes('a', 'b', 'c') }, /^All 3 scenes in/],
+  [{ about: 'end-vero' }, { isVero: true, isRecordingLocal: true }, /finalizes the current local recording\.$/],
+  [{ about: 'end-vero' }, { isVero: true, veroSource: 'remote' }, /phone broadcast keeps running/],
+])('the question about %j tells what is lost', (confirmation, state, text) => {
+  expect(questionOf(confirmation, { ...empty, ...state })?.text).toMatch(text);
+});
+
+test.each([
+  { steps: 2, selected: 'text:a' },
+  { steps: 3, selected: null },
+])('after a drag of $steps steps the selection is $selected', ({ steps, selected }) => {
+  const ui = createWorkspaceUi();
+  ui.setSelectedElement('text:a');
+  for (let step = 0; step < steps; step += 1) ui.setCenterGuides({ left: false });
+  ui.setCenterGuides({ v: false, h: false });
+  expect(ui.store.getState().selectedElement).toBe(selected);
+});

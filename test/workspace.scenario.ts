@@ -1,0 +1,150 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { signIn, startSignedIn } from './harness/signedIn';
+import { type Computer, eventually, type Studio, test } from './harness/studio';
+
+const LAYOUTS = 'users/studio-workspace-layout';
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const panel = (page: Page, title: string) => page.locator(`.dock section[aria-label="${title}"]`);
+const chooseInAccountMenu = async (page: Page, name: string) => {
+  await button(page, 'Account menu').click();
+  await page.getByRole('menuitem', { name }).click();
+};
+
+/** Where every panel stands. */
+const picture = (page: Page) =>
+  page.locator('[data-workspace-stack-id]').evaluateAll((stacks) =>
+    stacks.map((stack) => {
+      const { x, y, width, height } = stack.getBoundingClientRect();
+      return `${stack.ariaLabel} ${[x, y, width, height].map(Math.round)}`;
+    }),
+  );
+
+const drag = async (page: Page, from: string, onto: string, across: number) => {
+  await page.locator(from).first().hover();
+  await page.mouse.down();
+  const { x = 0, y = 0, width = 0, height = 0 } = (await panel(page, onto).boundingBox()) ?? {};
+  await page.mouse.move(x + width / 2, y + height / 2, { steps: 5 });
+  await page.mouse.move(x + width * across, y + height / 2, { steps: 15 });
+  await page.mouse.up();
+};
+
+const restart = async (computer: Computer, { studio, page }: { studio: Studio; page: Page }, env: object) => {
+  await chooseInAccountMenu(page, 'Exit Studio');
+  // The window goes with this press.
+  await button(page, 'Exit Studio')
+    .click()
+    .catch(() => {});
+  expect(await studio.ended).toBe(0);
+  const again = await computer.start({ env: { ...env } }).page();
+  await button(again, 'Account menu').waitFor();
+  await again.locator('.cover').waitFor({ state: 'detached' });
+  return again;
+};
+
+test('panels stand after a restart as they were arranged, and for another account as they were made', async ({
+  computer,
+}) => {
+  await computer.startKeyring();
+  const started = await startSignedIn(computer);
+  const { page, service } = started;
+  const saved = async () => (await service.requests(LAYOUTS)).filter(({ method }) => method === 'PUT');
+  const initial = await picture(page);
+  const atStart = (await saved()).length;
+
+  await drag(page, '[data-workspace-tab="chat"]', 'Audio', 0.9);
+  await expect.poll(saved, { timeout: 10_000 }).toHaveLength(atStart + 1);
+  await drag(page, '[aria-label="Resize workspace columns"]', 'Audio', 0.2);
+  await expect.poll(saved, { timeout: 10_000 }).toHaveLength(atStart + 2);
+  const arranged = await picture(page);
+  expect(arranged).not.toEqual(initial);
+  const kept = await page.evaluate(
+    () => Object.entries(localStorage).find(([key]) => key.endsWith('workspace-layout-v2'))?.[1],
+  );
+  expect((await saved()).at(-1)?.body).toEqual({ layout: JSON.parse(kept ?? '') });
+
+  const again = await restart(computer, started, service.studioEnvironment);
+  await expect.poll(() => picture(again)).toEqual(arranged);
+  expect(await saved()).toHaveLength(atStart + 2);
+
+  await chooseInAccountMenu(again, 'Sign out');
+  await button(again, 'Yes').click();
+  await signIn(again, await service.createAccount());
+  await expect.poll(() => picture(again)).toEqual(initial);
+});
+
+test('a layout saved while the service is down outlives the older copy there', async ({ computer }) => {
+  await computer.startKeyring();
+  const started = await startSignedIn(computer);
+  const { page, service } = started;
+  const sent = async () => JSON.stringify((await service.requests(LAYOUTS)).map(({ body }) => body));
+  await chooseInAccountMenu(page, 'Workspace & panels');
+  await page.getByRole('switch', { name: 'Hide Chat' }).click();
+  await eventually(sent, (bodies) => bodies.includes('Custom workspace'));
+
+  await service.refuse({ path: LAYOUTS, times: 1000 }, { status: 503 });
+  await page.getByRole('switch', { name: 'Show Audience' }).click();
+  await button(page, 'Save this layout').click();
+  await page.keyboard.type('Interview\n');
+  await page.keyboard.press('Escape');
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Account menu');
+  const again = await restart(computer, started, service.studioEnvironment);
+  expect(await sent()).not.toContain('Interview');
+
+  await service.clearFaults();
+  await chooseInAccountMenu(again, 'Refresh profile');
+  await eventually(sent, (bodies) => bodies.includes('Interview'));
+  await chooseInAccountMenu(again, 'Workspace & panels');
+  await again.getByRole('button', { name: /^Interview/, pressed: true }).waitFor();
+  await panel(again, 'Audience').waitFor();
+  await again.getByRole('switch', { name: 'Show Chat' }).click();
+  await again.getByRole('tab', { name: 'Chat' }).waitFor();
+});
+
+test('scenes are made, named, ordered and deleted, and shortcuts rest while a field or a question has the keys', async ({
+  computer,
+}) => {
+  const { page } = await startSignedIn(computer);
+  const rundown = page.getByRole('list', { name: 'Rundown' });
+  const names = () => rundown.locator('.row__name').allInnerTexts();
+  const active = () => button(page, 'Select production scene').innerText();
+  const manage = async (scene: string, entry: string) => {
+    await button(page, `Manage ${scene}`).click();
+    await page.getByRole('menuitem', { name: entry }).click();
+  };
+
+  await button(page, 'Add scene').first().click();
+  await manage('Scene', 'Rename');
+  await page.keyboard.press('Control+Alt+PageUp');
+  expect(await active()).toBe('Scene');
+  await page.getByLabel('Scene name').fill(' MAIN ');
+  await page.keyboard.press('Enter');
+  await page.getByRole('alertdialog', { name: 'Scene name already used' }).waitFor();
+  await button(page, 'Got it').click();
+  await page.keyboard.type(' Talk \n');
+  await manage('Talk', 'Duplicate');
+  expect(await names()).toEqual(['Main', 'Talk', 'Talk Copy']);
+
+  await rundown.getByText('Main').dragTo(rundown.getByText('Talk Copy'));
+  await expect.poll(names).toEqual(['Talk', 'Talk Copy', 'Main']);
+  await button(page, 'Manage Main').press('Alt+ArrowUp');
+  expect(await names()).toEqual(['Talk', 'Main', 'Talk Copy']);
+  await page.keyboard.press('Control+Alt+PageUp');
+  expect(await active()).toBe('Main');
+
+  await manage('Main', 'Delete');
+  await page.keyboard.press('Control+Alt+PageUp');
+  await page.keyboard.press('Escape');
+  expect(await active()).toBe('Main');
+  await manage('Main', 'Delete');
+  await button(page, 'Delete scene').click();
+  expect(await names()).toEqual(['Talk', 'Talk Copy']);
+
+  await page.keyboard.press('Control+Shift+2');
+  await rundown.waitFor({ state: 'detached' });
+  await page.keyboard.press('Control+Shift+2');
+  await button(page, 'Delete all scenes').click();
+  await button(page, 'Delete all').click();
+  await page.getByText('No scenes').waitFor();
+});
