@@ -10,6 +10,7 @@ import {
   chooseFile,
   createSecrets,
   createShell,
+  listDeviceUsers,
   newSecret,
   openInDefaultBrowser,
   registerLinkScheme,
@@ -254,6 +255,10 @@ registerStudioDisplays({
   isOwner: (page) => page === mainWindow.current()?.page,
   push: mainWindow.push,
 });
+// One channel answers for microphones and cameras.
+bridge.answer('devices', 'cameraUsers', async (kind) => ({
+  users: await listDeviceUsers(kind === 'webcam' ? 'camera' : 'microphone'),
+}));
 bridge.answer('studioConfig', 'setAccount', (accountId) => {
   accountSettings.setAccount(accountId);
   return true as const;

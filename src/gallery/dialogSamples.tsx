@@ -44,7 +44,6 @@ import {
   Menu,
   Notice,
   NoticeStack,
-  PickList,
   Select,
   Setting,
   SettingsNav,
@@ -86,41 +85,6 @@ export const AddSource = () => (
     ))}
   </Dialog>
 );
-
-export const AddCamera = () => {
-  const [camera, setCamera] = useState('table');
-  return (
-    <Dialog
-      title="Add camera"
-      note="Choose a physical or virtual camera and verify the preview."
-      onClose={nothing}
-      style={{ width: 560 }}
-      picture={<div className="look" role="img" aria-label="Live picture of the camera Table, left" />}
-      bodyClassName="cameras"
-      foot={
-        <>
-          <Button onClick={nothing}>Cancel</Button>
-          <Button kind="main">Add camera</Button>
-        </>
-      }
-    >
-      <div className="cameras__head">
-        <h3>Cameras</h3>
-        <Button kind="quiet">Physical and virtual cameras</Button>
-      </div>
-      <PickList
-        label="Cameras"
-        picked={camera}
-        onPick={setCamera}
-        picks={[
-          { id: 'table', icon: Video, name: 'Table, left', more: 'Physical camera · 1 in use' },
-          { id: 'stage', icon: Video, name: 'Stage wide', more: 'Physical camera' },
-          { id: 'phone', icon: Video, name: 'Phone of Ines', more: 'Virtual camera' },
-        ]}
-      />
-    </Dialog>
-  );
-};
 
 export const EndVero = () => (
   <AskDialog

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import { Ambient } from '../ui';
 import { ComponentSheet } from './ComponentSheet';
+import * as cameras from './cameraSamples';
 import * as destinations from './destinationSamples';
 import * as dialogs from './dialogSamples';
 import * as live from './liveSamples';
@@ -19,7 +20,8 @@ export const screens: Record<string, ComponentType> = {
   'dialog-workspace': workspace.WorkspaceManager,
 
   'dialog-add-source': dialogs.AddSource,
-  'dialog-add-camera': dialogs.AddCamera,
+  'dialog-add-camera': cameras.AddCamera,
+  'dialog-camera-refused': cameras.CameraRefused,
   'dialog-end-vero': dialogs.EndVero,
   'dialog-delete-scene': dialogs.DeleteScene,
   'dialog-notice': dialogs.SavedNotice,

@@ -25,7 +25,7 @@ export const createCapture = (given: Given) => {
   const { store, bridge, page, captures, onAir } = given;
   const { mediaDevices } = page.navigator;
   const relink = createRelink(given);
-  const devices = createDevices({ ...given, mediaDevices });
+  const devices = createDevices({ ...given, navigator: page.navigator });
   const recovery = createDeviceRecovery({ ...given, host: bridge.devices });
   const cameras = createCameras({ ...given, mediaDevices, hostLog: bridge.logs, devices, recovery, relink });
 

@@ -1,5 +1,5 @@
 import type { CameraSource } from '../../composition';
-import type { StudioNotice } from '../../runtime';
+import type { DeviceEntry, StudioNotice } from '../../runtime';
 import { isDeviceRefusedError } from '../devices/busyNotice';
 
 export const CAMERA_REFUSED_ADVICE =
@@ -18,6 +18,8 @@ export const cameraUnavailableNotice = (error: unknown): StudioNotice => {
   };
 };
 
+export const CAMERAS_REFUSED_NOTICE = cameraUnavailableNotice(new DOMException('Permission denied', 'NotAllowedError'));
+
 export const cameraDisconnectedNotice = (cameras: readonly CameraSource[]): StudioNotice => {
   const names = cameras.map(({ name, deviceLabel }) => (deviceLabel ? `${name} (${deviceLabel})` : name));
   return {
@@ -27,13 +29,18 @@ export const cameraDisconnectedNotice = (cameras: readonly CameraSource[]): Stud
 };
 
 /** Why a layer has no picture. `dropped`: its track has just ended, and the camera is being opened again. */
-export type CameraTrouble = 'dropped' | 'missing' | 'busy' | 'failed';
+export type CameraTrouble = 'dropped' | 'missing' | 'refused' | 'busy' | 'failed';
+
+/** Why a camera is not among these. A system that refuses its cameras lists one, without an id. */
+export const absenceFrom = (cameras: readonly DeviceEntry[]): CameraTrouble =>
+  cameras.some(({ deviceId }) => !deviceId) ? 'refused' : 'missing';
 
 export const troubleText = (trouble: CameraTrouble, { deviceLabel }: CameraSource): string => {
   const camera = deviceLabel ? `“${deviceLabel}”` : 'This camera';
   return {
     dropped: `${camera} has stopped and is being opened again.`,
     missing: `${camera} is not connected. Its picture returns when it is plugged in.`,
+    refused: `${camera} is refused by the system. ${CAMERA_REFUSED_ADVICE}`,
     busy: `${camera} is being used by another program. Its picture returns when it is free.`,
     failed: `${camera} could not be opened. Reconnect it to restore its live video.`,
   }[trouble];

@@ -38,7 +38,13 @@ export const createCameras = (given: Given) => {
   });
   const slots = createCameraSlots(given);
   const restore = createCameraRestore({ ...given, slots, cameraDevices });
-  const lost = createLostCameras({ ...given, slots, cameraDevices, waitForBusy: restore.waitForBusy });
+  const lost = createLostCameras({
+    ...given,
+    slots,
+    cameraDevices,
+    refreshDevices: devices.refreshDevices,
+    waitForBusy: restore.waitForBusy,
+  });
 
   const findCamera = (id: string | undefined) => store.getState().cameraSources.find((camera) => camera.id === id);
 

@@ -5,7 +5,13 @@ import type { DeviceRecovery } from '../devices/deviceRecovery';
 import type { LayerCaptures } from '../layerCaptures';
 import type { CameraCapture, CameraDevices } from './cameraDevices';
 import type { CameraSlots } from './cameraSlots';
-import { cameraDisconnectedNotice, failureMessage } from './cameraTexts';
+import {
+  absenceFrom,
+  CAMERAS_REFUSED_NOTICE,
+  type CameraTrouble,
+  cameraDisconnectedNotice,
+  failureMessage,
+} from './cameraTexts';
 
 type Given = {
   store: Store<StudioState>;
@@ -14,6 +20,7 @@ type Given = {
   slots: CameraSlots;
   cameraDevices: CameraDevices;
   recovery: Pick<DeviceRecovery, 'recoverDroppedDevice'>;
+  refreshDevices: () => Promise<void>;
   /** From here on the slots wait like those of any busy camera. */
   waitForBusy: (slotIds: readonly string[], deviceId: string) => void;
   notices: Notices;
@@ -28,16 +35,13 @@ export const createLostCameras = (given: Given) => {
 
   const stillDropped = (ids: readonly string[]) => ids.filter((id) => slots.troubleOf(id) === 'dropped');
 
-  /** The end of the track and the new list of devices both tell of it; whichever comes first reports. */
-  const reportDisconnected = (ids: readonly string[]) => {
-    const slotIds = stillDropped(ids);
-    if (slotIds.length === 0) return;
-    slots.vacate(slotIds, 'missing');
+  const reportGone = (slotIds: readonly string[], trouble: CameraTrouble) => {
+    slots.vacate(slotIds, trouble);
     addLog('[devices] active camera disconnected - stopping the camera source.');
     hostLog?.event?.('warn', 'device', 'active camera disconnected - camera source stopped');
-    const missing = slots.all().filter(({ id }) => slots.troubleOf(id) === 'missing');
-    notices.showNoticeModal(cameraDisconnectedNotice(missing));
-    told = { notice: store.getState().noticeModal, slotIds: missing.map(({ id }) => id) };
+    const gone = slots.all().filter(({ id }) => slots.troubleOf(id) === trouble);
+    notices.showNoticeModal(trouble === 'refused' ? CAMERAS_REFUSED_NOTICE : cameraDisconnectedNotice(gone));
+    told = { notice: store.getState().noticeModal, slotIds: gone.map(({ id }) => id) };
   };
 
   const suspend = (capture: CameraCapture): string[] => {
@@ -65,17 +69,20 @@ export const createLostCameras = (given: Given) => {
       await recovery.recoverDroppedDevice('camera', deviceId, {
         reopen: () => resume(ids, deviceId),
         stillWanted: () => stillDropped(ids).length > 0,
-        gone: () => reportDisconnected(ids),
+        gone: given.refreshDevices,
       });
       // Layers that have dropped once more since belong to that newer recovery.
       if (lastDropped.get(deviceId) !== capture) return;
       lastDropped.delete(deviceId);
       if (stillDropped(ids).length > 0) given.waitForBusy(stillDropped(ids), deviceId);
     },
+    /** After every scan. */
     noticeUnplugged: (cameras: readonly DeviceEntry[]) => {
       const unplugged = cameraDevices.openCameras().filter(({ camera }) => !isListed(cameras, camera.deviceId));
       for (const capture of unplugged) suspend(capture);
-      reportDisconnected(slots.empty().flatMap(({ id, deviceId }) => (isListed(cameras, deviceId) ? [] : id)));
+      const unlisted = slots.empty().filter(({ deviceId }) => !isListed(cameras, deviceId));
+      const gone = stillDropped(unlisted.map(({ id }) => id));
+      if (gone.length > 0) reportGone(gone, absenceFrom(cameras));
     },
     /** What the notice asks for has happened. */
     closeOutdatedNotice: () => {

@@ -24,17 +24,18 @@ const preferredDevices = () => ({
   speaker: loadSelectedSpeakerId(),
 });
 
-type Given = { store: Store<StudioState>; mediaDevices: MediaDevices; addLog: (line: string) => void };
+type Given = { store: Store<StudioState>; navigator: Navigator; addLog: (line: string) => void };
 
 /** Keeps the lists of cameras, microphones and outputs in the state, and which of them are chosen. */
-export const createDevices = ({ store, mediaDevices, addLog }: Given) => {
+export const createDevices = ({ store, navigator: { mediaDevices, permissions }, addLog }: Given) => {
+  const ending = new AbortController();
+  const { signal } = ending;
   const listeners = new Set<(lists: DeviceLists) => void>();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let isDisposed = false;
 
   const refreshDevices = async (): Promise<void> => {
     const lists = await mediaDevices.enumerateDevices().then(listMediaDevices, () => undefined);
-    if (isDisposed) return;
+    if (signal.aborted) return;
     if (!lists) return addLog('[devices] failed to scan media devices');
     patch(store, scannedFields(store.getState(), lists, preferredDevices()));
     for (const listener of [...listeners]) listener(lists);
@@ -57,7 +58,13 @@ export const createDevices = ({ store, mediaDevices, addLog }: Given) => {
     patch(store, { deviceSetupOpen: false });
   };
 
-  mediaDevices.addEventListener('devicechange', refreshLater);
+  mediaDevices.addEventListener('devicechange', refreshLater, { signal });
+  // Devices that are allowed again are listed again, but no change of devices says so.
+  for (const name of ['camera', 'microphone'] as const)
+    permissions.query({ name }).then(
+      (permission) => permission.addEventListener('change', refreshLater, { signal }),
+      () => {},
+    );
   void refreshDevices();
 
   return {
@@ -77,9 +84,8 @@ export const createDevices = ({ store, mediaDevices, addLog }: Given) => {
       completeFirstRunSetup,
     },
     dispose: () => {
-      isDisposed = true;
+      ending.abort();
       clearTimeout(timer);
-      mediaDevices.removeEventListener('devicechange', refreshLater);
     },
   };
 };

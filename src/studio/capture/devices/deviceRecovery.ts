@@ -11,7 +11,7 @@ type DroppedDevice = {
   reopen: () => Promise<boolean>;
   stillWanted: () => boolean;
   /** It is no longer attached. */
-  gone?: () => void;
+  gone?: () => unknown;
 };
 
 const reopenWithBackoff = async ({ reopen, stillWanted }: DroppedDevice): Promise<boolean> => {
@@ -88,7 +88,7 @@ export const createDeviceRecovery = ({ store, page, host, notices, addLog }: Giv
       // The track of a device that is pulled may end before the system takes it off its list.
       if (await deviceStillConnected(kind, deviceId)) return reportBusy(kind, deviceId, device.reopen);
     }
-    if (!isDisposed) device.gone?.();
+    if (!isDisposed) await device.gone?.();
   };
 
   return {

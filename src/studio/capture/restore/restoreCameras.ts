@@ -2,7 +2,7 @@ import type { CameraSource } from '../../composition';
 import type { DeviceEntry, Notices, Store, StudioState } from '../../runtime';
 import type { CameraDevices } from '../cameras/cameraDevices';
 import type { CameraSlots } from '../cameras/cameraSlots';
-import { type CameraTrouble, cameraUnavailableNotice, failureMessage } from '../cameras/cameraTexts';
+import { absenceFrom, type CameraTrouble, cameraUnavailableNotice, failureMessage } from '../cameras/cameraTexts';
 import { isDeviceBusyError } from '../devices/busyNotice';
 import type { DeviceRecovery } from '../devices/deviceRecovery';
 import { BUSY_POLL_MS } from '../devices/pollUntilDeviceFree';
@@ -72,13 +72,14 @@ export const createCameraRestore = ({ store, slots, cameraDevices, recovery, not
       .empty()
       .filter((slot) => (slot.deviceId || slot.deviceLabel) && !opening.has(slot.id) && isDue(slot.id));
     const matches = due.flatMap((slot) => matchOf(slot, cameras) ?? []);
+    const absence = absenceFrom(cameras);
     const unknown = due.filter(
-      ({ id }) => !matches.some(({ slotId }) => slotId === id) && slots.troubleOf(id) !== 'missing',
+      ({ id }) => !matches.some(({ slotId }) => slotId === id) && slots.troubleOf(id) !== absence,
     );
     if (unknown.length > 0) {
       slots.vacate(
         unknown.map(({ id }) => id),
-        'missing',
+        absence,
       );
       const saved = quotedNames(unknown.map(({ deviceLabel }) => deviceLabel));
       const attached = quotedNames(cameras.map(({ label }) => label));

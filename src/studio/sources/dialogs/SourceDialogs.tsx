@@ -1,4 +1,5 @@
 import { useStore } from '../../../store';
+import { CameraPickerDialog } from '../../capture';
 import { useStudioActions, useStudioRuntime } from '../../runtime';
 import { ImageLibrary } from '../images/ImageLibrary';
 import { TextEditor } from '../text/TextEditor';
@@ -16,6 +17,8 @@ export const SourceDialogs = () => {
   switch (open?.kind) {
     case 'add':
       return <AddSourceMenu onClose={closeSourceDialog} />;
+    case 'camera':
+      return <CameraPickerDialog onClose={closeSourceDialog} />;
     case 'image':
       return <ImageLibrary />;
     case 'text':

@@ -1,0 +1,57 @@
+import { execFile } from 'node:child_process';
+import { readdir, readFile, readlink } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { promisify } from 'node:util';
+import { ownProcesses } from './processes';
+
+const ANSWER_WITHIN_MS = 3000;
+const CAMERA_FILE = /^\/dev\/video\d+$/;
+
+export type DeviceUser = { name: string; processId: number };
+
+/** The Studio itself is no other program, and one program is named once however often it has the device open. */
+export const namesOfOthers = (users: readonly DeviceUser[], own: readonly number[]): string[] => [
+  ...new Set(users.filter(({ name, processId }) => name && !own.includes(processId)).map(({ name }) => name)),
+];
+
+/** Who records, from the sound server's lists. A recorder of an output's monitor holds no microphone. */
+export const parseRecorders = (sourceOutputs: string, shortSources: string): DeviceUser[] => {
+  const monitors = [...shortSources.matchAll(/^(\d+)\t\S+\.monitor\t/gm)].map(([, index]) => index);
+  return sourceOutputs.split(/^Source Output #/m).flatMap((entry) => {
+    const property = (name: string) => new RegExp(`^\\s*${name} = "(.*)"$`, 'm').exec(entry)?.[1];
+    const name = property('application.name') ?? property('application.process.binary');
+    if (!name || monitors.includes(/^\s*Source: (\d+)$/m.exec(entry)?.[1])) return [];
+    return { name, processId: Number(property('application.process.id')) };
+  });
+};
+
+const soundServerList = async (...what: string[]): Promise<string> => {
+  // Its lists are translated.
+  const options = { timeout: ANSWER_WITHIN_MS, env: { ...process.env, LC_ALL: 'C.UTF-8' } };
+  return (await promisify(execFile)('pactl', ['list', ...what], options)).stdout;
+};
+
+const recorders = async (): Promise<DeviceUser[]> =>
+  parseRecorders(...(await Promise.all([soundServerList('source-outputs'), soundServerList('short', 'sources')])));
+
+/** The processes that have such a file open. Those of other users cannot be looked into. */
+export const holdersOf = async (file: RegExp): Promise<DeviceUser[]> => {
+  const holderIn = async (id: string): Promise<DeviceUser[]> => {
+    const descriptors = await readdir(`/proc/${id}/fd`);
+    const files = await Promise.all(descriptors.map((fd) => readlink(`/proc/${id}/fd/${fd}`).catch(() => '')));
+    if (!files.some((name) => file.test(name))) return [];
+    const name = await readlink(`/proc/${id}/exe`).then(basename, () => readFile(`/proc/${id}/comm`, 'utf8'));
+    return [{ name: name.trim(), processId: Number(id) }];
+  };
+  const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name));
+  return (await Promise.all(ids.map((id) => holderIn(id).catch(() => [])))).flat();
+};
+
+/** The other programs that hold a device of this kind now. Empty where the system cannot tell. */
+export const listDeviceUsers = async (kind: 'camera' | 'microphone'): Promise<string[]> => {
+  try {
+    return namesOfOthers(await (kind === 'camera' ? holdersOf(CAMERA_FILE) : recorders()), ownProcesses());
+  } catch {
+    return [];
+  }
+};

@@ -1,0 +1,231 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { restoreCameraSources } from '../../composition';
+import { createDefaultStudioState } from '../../runtime';
+import { captureWith } from '../testCapture';
+import { cameraConstraints } from './cameraDevices';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const pass = (ms = 100) => vi.advanceTimersByTimeAsync(ms);
+const table = (fields = {}) => ({ deviceId: 'table', label: 'Table', failsWith: '', ...fields });
+const stage = (fields = {}) => ({ deviceId: 'stage', label: 'Stage', failsWith: '', ...fields });
+const BOX = { x: 100, y: 50, w: 320, h: 180, crop: { x: 0.1, y: 0.1, w: 0.5, h: 0.5 } };
+const saved = (...devices: { deviceId: string; label: string }[]) => ({
+  cameraSources: restoreCameraSources(
+    devices.map(({ deviceId, label }) => ({ ...BOX, id: `slot-${deviceId}`, deviceId, deviceLabel: label })),
+  ),
+});
+const started = async (...given: Parameters<typeof captureWith>) => {
+  const studio = captureWith(...given);
+  await pass();
+  return studio;
+};
+
+test.each([
+  [{ resolution: '1920x1080', orientation: 'landscape', fps: 60 }, [1920, 1080, 60]],
+  [{ resolution: '1920x1080', orientation: 'portrait', fps: 120 }, [1080, 1920, 60]],
+  [{ resolution: '720x1280', orientation: 'landscape', fps: Number.NaN }, [1280, 720, 30]],
+  [{ resolution: '', orientation: 'landscape', fps: 0 }, [1280, 720, 1]],
+] as const)('an output of %j asks a camera for %j', (quality, expected) => {
+  const { width, height, frameRate } = cameraConstraints({ ...createDefaultStudioState(null).quality, ...quality });
+  expect([width, height, frameRate]).toEqual(expected.map((value) => ({ ideal: value, max: value })));
+});
+
+describe('adding', () => {
+  test('layers of one camera share its capture, however they asked for it, until the last has gone', async () => {
+    const { actions, layers, openIds } = await started([table({ hasOneSize: true })]);
+    void actions.addCamera('');
+    void actions.addCamera('table');
+    await pass();
+    expect(layers().map(({ deviceId }) => deviceId)).toEqual(['table', 'table']);
+    for (const { id } of layers()) {
+      expect(openIds()).toEqual(['table']);
+      actions.removeCamera(id);
+      await pass();
+    }
+    expect(openIds()).toEqual([]);
+  });
+
+  test('a camera runs on while Vero or a waiting scene has it', async () => {
+    const { actions, store, layers, openIds, take } = await started([table(), stage()]);
+    actions.createScene('Talk');
+    const talk = store.getState().activeScene;
+    void actions.addCamera('table');
+    await pass();
+    actions.createScene('Wide');
+    void actions.addCamera('stage');
+    await pass();
+    take();
+    actions.saveActiveScene();
+    actions.removeCamera(layers()[0]?.id ?? '');
+    await pass();
+    expect(openIds()).toEqual(['table', 'stage']);
+    take();
+    await pass();
+    expect(openIds()).toEqual(['table']);
+    actions.deleteScene(talk);
+    await pass();
+    expect(openIds()).toEqual([]);
+  });
+
+  test.each([
+    ['NotAllowedError', /Allow VarNelo to use the camera/],
+    ['NotFoundError', /It may have been disconnected/],
+  ])('%s adds nothing and says what to do', async (failsWith, advice) => {
+    const { actions, layers, notice } = await started([table({ failsWith })]);
+    void actions.addCamera('table');
+    await pass();
+    expect(layers()).toEqual([]);
+    expect(notice()).toMatchObject({ title: 'Camera unavailable', text: expect.stringMatching(advice) });
+  });
+
+  test.each([
+    ['is added once free', 0, 1],
+    ['is added by "Try again" also after the waiting has ended', 200_000, 1],
+    ['is left alone once the notice is closed', 0, 0],
+  ])('a busy camera %s', async (_what, busyForMs, added) => {
+    const camera = table({ failsWith: 'NotReadableError' });
+    const { actions, page, layers, notice, openIds } = await started([camera]);
+    void actions.addCamera('table');
+    await pass(3000 + busyForMs);
+    expect(notice()?.text).toMatch(/^Your camera is being used by Video Call\./);
+    if (added === 0) actions.closeNoticeModal();
+    camera.failsWith = '';
+    if (busyForMs > 0) page.dispatchEvent(new CustomEvent('varnelo:device-retry', { detail: { device: 'camera' } }));
+    await pass(3000);
+    expect([layers().length, openIds().length, notice()]).toEqual([added, added, null]);
+  });
+
+  test('a camera that answers after the Studio has ended is closed', async () => {
+    const { actions, dispose, openIds } = await started([table(), stage()], saved(table()));
+    void actions.addCamera('stage');
+    dispose();
+    await pass();
+    expect(openIds()).toEqual([]);
+  });
+});
+
+describe('a saved camera', () => {
+  test('comes back in its place, by its id or by its label', async () => {
+    const { layers, fedWith } = await started([table(), stage({ deviceId: 'other socket' })], saved(table(), stage()));
+    expect(layers()).toMatchObject([
+      { ...BOX, id: 'slot-table', enabled: true, unresolved: undefined, error: undefined },
+      { ...BOX, id: 'slot-stage', enabled: true, deviceId: 'other socket' },
+    ]);
+    expect(fedWith('slot-stage')).toBe('other socket');
+  });
+
+  test('that is busy is not reported as back, and fills its slot once free, also without the notice', async () => {
+    const cameras = [table({ failsWith: 'NotReadableError' }), stage({ failsWith: 'NotReadableError' })];
+    const { actions, layers, logged, notice } = await started(cameras, saved(table(), stage()));
+    expect(notice()?.title).toBe('Camera is busy');
+    actions.closeNoticeModal();
+    await pass(10_000);
+    expect(notice()).toBeNull();
+    expect(layers()[0]).toMatchObject({
+      ...BOX,
+      unresolved: true,
+      error: expect.stringMatching(/“Table” is being used/),
+    });
+    expect(logged.join()).not.toContain('reopened a saved camera');
+    for (const camera of cameras) camera.failsWith = '';
+    await pass(3000);
+    expect(layers().map(({ enabled }) => enabled)).toEqual([true, true]);
+  });
+
+  test('that is removed while it opens leaves no device open', async () => {
+    const { actions, openIds } = captureWith([table()], saved(table()));
+    await pass(5);
+    actions.removeCamera('slot-table');
+    await pass();
+    expect(openIds()).toEqual([]);
+  });
+
+  test.each([
+    ['takes the camera that the operator picks, after that was busy', false, 'slot-table'],
+    ['that is removed meanwhile leaves the picked camera as a new source', true, expect.stringMatching(/^camera-/)],
+  ])('%s', async (_what, isRemoved, id) => {
+    const camera = stage({ failsWith: 'NotReadableError' });
+    const { actions, page, layers, logged } = await started([camera], saved(table()));
+    const resolved = vi.fn();
+    page.addEventListener('varnelo:relink-resolved', resolved);
+    actions.beginRelink({ kind: 'camera', slotId: 'slot-table' });
+    void actions.addCamera('stage');
+    await pass();
+    expect(resolved).not.toHaveBeenCalled();
+    if (isRemoved) actions.removeCamera('slot-table');
+    camera.failsWith = '';
+    await pass(3000);
+    expect(layers()).toMatchObject([{ id, deviceId: 'stage', enabled: true }]);
+    expect(resolved).toHaveBeenCalledOnce();
+    expect(logged.some((line) => line.startsWith('[projects] relinked'))).toBe(!isRemoved);
+  });
+});
+
+describe('a camera that is lost', () => {
+  type Studio = ReturnType<typeof captureWith>;
+  test.each<[string, (studio: Studio) => unknown]>([
+    ['its track ends as it leaves the list', ({ pull }) => pull('table')],
+    ['it only leaves the list', ({ unlist }) => unlist('table')],
+    [
+      'its track ends before it leaves the list',
+      ({ endTracks, unlist }) => {
+        endTracks('table');
+        setTimeout(unlist, 50, 'table');
+      },
+    ],
+  ])('keeps its place and returns by itself when %s', async (_how, lose) => {
+    const studio = await started([table(), stage()], saved(table()));
+    const { layers, logged, notice, fedWith, openIds, plug } = studio;
+    lose(studio);
+    await pass(20_000);
+    expect(layers()).toMatchObject([
+      { ...BOX, unresolved: true, error: expect.stringMatching(/“Table” is not connected/) },
+    ]);
+    expect(notice()).toMatchObject({ title: 'Camera Disconnected', text: expect.stringContaining('Camera 1 (Table)') });
+    expect(logged.filter((line) => line.includes('active camera disconnected'))).toHaveLength(1);
+    expect(openIds()).toEqual([]);
+    plug(table());
+    await pass(500);
+    expect(layers()).toMatchObject([{ ...BOX, enabled: true }]);
+    expect([fedWith('slot-table'), notice()]).toEqual(['table', null]);
+  });
+
+  test('returns on Vero although it has left the Preview', async () => {
+    const { actions, take, pull, plug, fedWith } = await started([table()], saved(table()));
+    take();
+    actions.removeCamera('slot-table');
+    pull('table');
+    await pass(1000);
+    plug(table());
+    await pass(500);
+    expect(fedWith('slot-table')).toBe('table');
+  });
+
+  test('is not replaced by its twin, but found in another socket', async () => {
+    const { pull, plug, fedWith } = await started([table(), table({ deviceId: 'twin' })], saved(table()));
+    pull('table');
+    await pass(1000);
+    expect(fedWith('slot-table')).toBeUndefined();
+    plug(table({ deviceId: 'other socket' }));
+    await pass(500);
+    expect(fedWith('slot-table')).toBe('other socket');
+  });
+
+  test.each([
+    [3000, undefined],
+    [12_000, 'Camera is busy'],
+  ])('while attached is opened again for all its layers after %i ms; the notice meanwhile: %s', async (ms, title) => {
+    const camera = table();
+    const { actions, endTracks, layers, notice, openIds } = await started([camera], saved(table()));
+    await actions.addCamera('table');
+    camera.failsWith = 'NotReadableError';
+    endTracks('table');
+    await pass(ms);
+    expect(notice()?.title).toBe(title);
+    camera.failsWith = '';
+    await pass(6000);
+    expect([layers().map(({ enabled }) => enabled), openIds(), notice()]).toEqual([[true, true], ['table'], null]);
+  });
+});

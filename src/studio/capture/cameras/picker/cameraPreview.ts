@@ -1,0 +1,41 @@
+import { isDeviceRefusedError } from '../../devices/busyNotice';
+import { CAMERA_REFUSED_ADVICE } from '../cameraTexts';
+
+export type PreviewFailure = { title: string; advice?: string };
+export type PreviewOutcome = { stream?: MediaStream; failure?: PreviewFailure };
+
+const failureOf = (error: unknown): PreviewFailure => ({
+  title: 'Camera preview is unavailable.',
+  advice: isDeviceRefusedError(error)
+    ? CAMERA_REFUSED_ADVICE
+    : 'Start the virtual camera or close any other app using this camera, then try again.',
+});
+
+/**
+ * Opens a camera only to look at it, and gives the way to close it. Closing waits for a camera that is still opening:
+ * whoever opened it meanwhile would get it in the small size of the preview.
+ */
+export const openCameraPreview = (
+  mediaDevices: MediaDevices | undefined,
+  deviceId: string,
+  show: (outcome: PreviewOutcome) => void,
+): (() => Promise<void>) => {
+  let isClosed = false;
+  // A system that refuses its cameras lists one without an id. Asking for it brings the refusal.
+  const opening: Promise<PreviewOutcome> =
+    mediaDevices?.getUserMedia({ video: deviceId ? { deviceId: { exact: deviceId } } : true, audio: false }).then(
+      (stream) => ({ stream }),
+      (error) => ({ failure: failureOf(error) }),
+    ) ?? Promise.resolve({ failure: { title: 'Camera preview is unavailable on this host.' } });
+
+  void opening.then((outcome) => {
+    if (isClosed) return;
+    show(outcome);
+    outcome.stream?.getVideoTracks()[0]?.addEventListener('ended', () => show({ failure: failureOf(undefined) }));
+  });
+
+  return async () => {
+    isClosed = true;
+    for (const track of (await opening).stream?.getTracks() ?? []) track.stop();
+  };
+};

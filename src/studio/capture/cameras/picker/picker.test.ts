@@ -1,0 +1,32 @@
+import { expect, test, vi } from 'vitest';
+import { openCameraPreview } from './cameraPreview';
+import { cameraRows, selectedRow } from './cameraRows';
+
+const CAMERAS = [
+  { deviceId: 'soft', label: 'My V-Cam' },
+  { deviceId: 'table', label: 'Table' },
+  { deviceId: 'stage', label: 'Stage' },
+];
+
+test('a row tells its kind and how many layers have it', () => {
+  const rows = cameraRows(CAMERAS, [{ deviceId: 'table' }, { deviceId: 'table' }], false);
+  expect(rows.map(({ detail }) => detail)).toEqual(['Virtual camera', 'Physical camera · 2 in use', 'Physical camera']);
+});
+
+test.each([
+  [CAMERAS, false, 'stage', 'soft', 'stage'],
+  [CAMERAS, false, null, 'soft', 'soft'],
+  [CAMERAS, false, 'gone', '', 'table'],
+  [CAMERAS, true, 'soft', 'soft', 'table'],
+  [CAMERAS.slice(0, 1), false, null, '', 'soft'],
+  [CAMERAS.slice(0, 1), true, 'soft', '', undefined],
+])('the selection, case %#', (cameras, isPhysicalOnly, picked, preferred, expected) => {
+  expect(selectedRow(cameraRows(cameras, [], isPhysicalOnly), picked, preferred)?.deviceId).toBe(expected);
+});
+
+test('a preview that answers after it was closed is stopped, and never shown', async () => {
+  const [stop, show] = [vi.fn(), vi.fn()];
+  const mediaDevices = { getUserMedia: async () => ({ getTracks: () => [{ stop }] }) } as unknown as MediaDevices;
+  await openCameraPreview(mediaDevices, 'table', show)();
+  expect([stop.mock.calls.length, show.mock.calls.length]).toEqual([1, 0]);
+});

@@ -1,0 +1,96 @@
+import type { Page } from 'playwright-core';
+import { chooseSourceKind } from './sources';
+import type { StartOptions } from './studio';
+
+/** A computer with this many cameras, each with a moving picture. `cameraLabel` gives their names. */
+export const fakeCameras = (count = 1): Required<Pick<StartOptions, 'browserSwitches'>> => ({
+  browserSwitches: [`--use-fake-device-for-media-stream=device-count=${count},fps=30`],
+});
+export const cameraLabel = (index: number): string => `fake_device_${index}`;
+
+export const cameraPicker = (page: Page) => page.getByRole('dialog', { name: 'Add camera' });
+
+/** In the open picker. */
+export const pickCamera = async (page: Page, index = 0): Promise<void> => {
+  const picker = cameraPicker(page);
+  await picker.getByRole('option', { name: cameraLabel(index) }).click();
+  await picker.getByRole('button', { name: 'Add camera' }).click();
+  await picker.waitFor({ state: 'detached' });
+};
+
+export const addCamera = async (page: Page, index = 0): Promise<void> => {
+  await chooseSourceKind(page, 'Camera');
+  await pickCamera(page, index);
+};
+
+type Condition = 'pulled' | 'occupied' | 'working';
+type CameraControl = { set: (label: string, condition: Condition) => void; openLabels: () => string[] };
+type Controlled = typeof window & { cameraControl: CameraControl };
+
+/** Runs in the page. The browser's fake cameras never fail, so their failures are played at its door. */
+const installControl = () => {
+  const devices = navigator.mediaDevices;
+  const [open, list] = [devices.getUserMedia.bind(devices), devices.enumerateDevices.bind(devices)];
+  const conditions = new Map<string, Condition>();
+  let tracks: MediaStreamTrack[] = [];
+  const running = () => {
+    tracks = tracks.filter(({ readyState }) => readyState === 'live');
+    return tracks;
+  };
+
+  devices.enumerateDevices = async () => (await list()).filter(({ label }) => conditions.get(label) !== 'pulled');
+  devices.getUserMedia = async (wanted) => {
+    const stream = await open(wanted);
+    const [track] = stream.getVideoTracks();
+    const condition = track && (conditions.get(track.label) ?? 'working');
+    if (!track || !condition) return stream;
+    if (condition === 'working') {
+      tracks = [...running(), track];
+      return stream;
+    }
+    track.stop();
+    throw condition === 'pulled'
+      ? new DOMException('Requested device not found', 'NotFoundError')
+      : new DOMException('Could not start video source', 'NotReadableError');
+  };
+
+  (window as Controlled).cameraControl = {
+    openLabels: () => running().map(({ label }) => label),
+    set: (label, condition) => {
+      const isListChanged = (conditions.get(label) === 'pulled') !== (condition === 'pulled');
+      conditions.set(label, condition);
+      for (const track of running().filter((other) => other.label === label && condition !== 'working')) {
+        track.stop();
+        track.dispatchEvent(new Event('ended'));
+      }
+      if (isListChanged) devices.dispatchEvent(new Event('devicechange'));
+    },
+  };
+};
+
+/** The hands at the cables. It knows the cameras that the page opens from now on. */
+export const controlCameras = async (page: Page) => {
+  await page.evaluate(installControl);
+  const browser = await page.context().browser()?.newBrowserCDPSession();
+  const set = (condition: Condition) => (index: number) =>
+    page.evaluate((given) => (window as Controlled).cameraControl.set(given.label, given.condition), {
+      label: cameraLabel(index),
+      condition,
+    });
+  const permit = (setting: 'granted' | 'denied') => async () => {
+    const { origin } = new URL(page.url());
+    await browser?.send('Browser.setPermission', { origin, permission: { name: 'camera' }, setting });
+  };
+  return {
+    pull: set('pulled'),
+    plug: set('working'),
+    /** Another program takes it. */
+    occupy: set('occupied'),
+    free: set('working'),
+    /** The browser itself refuses all cameras. */
+    refuse: permit('denied'),
+    allow: permit('granted'),
+    /** One label for each track that runs. */
+    open: async () => (await page.evaluate(() => (window as Controlled).cameraControl.openLabels())).sort(),
+  };
+};
