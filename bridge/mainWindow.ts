@@ -26,6 +26,7 @@ import {
   shapedMessage,
 } from './declaration';
 import type { DeviceUsers } from './devices';
+import type * as desktop from './desktop';
 import type * as images from './images';
 import type { NetworkHealthAnswer, RtmpProbeResult } from './network';
 import type {
@@ -103,12 +104,16 @@ export const mainWindowBridge = {
       setLaunchAtStartup: shapedCall(shapes.enabledAsGiven),
       openPrivacySettings: shapedCall(shapes.kindAsGiven),
       readBundledAsset: shapedCall<[url: string], { url: string }, Uint8Array>(shapes.addressText),
-      setExcludedFromCapture: shapedCall(shapes.excludedSources),
+      setExcludedFromCapture: shapedCall<
+        Parameters<typeof shapes.excludedSources>,
+        ReturnType<typeof shapes.excludedSources>,
+        desktop.CaptureExclusion
+      >(shapes.excludedSources),
       rendererReady: acknowledged<undefined>(),
       heartbeat: acknowledged<undefined>(),
       onCloseRequest: event<undefined>('app:request-close'),
       onProgramMonitorClosed: event<undefined>('program-monitor:closed'),
-      onMirroredScreens: event<unknown>(),
+      onMirroredScreens: event<desktop.MirroredScreens>(),
     },
   },
   windows: {
@@ -222,11 +227,21 @@ export const mainWindowBridge = {
   desktop: {
     domain: 'desktop',
     members: {
-      getSources: openCall('desktop:sources'),
-      listSourceNames: openCall('desktop:source-names'),
-      prepareCaptureSource: shapedCall(shapes.preparedSource, 'screen-capture:prepare-source'),
-      getBootstrapSnapshot: shapedCall(shapes.snapshotSource, 'screen-capture:bootstrap-snapshot'),
-      resetCaptureContext: shapedCall(shapes.resetReason, 'screen-capture:reset'),
+      getSources: call<undefined, desktop.PickerSource[]>('desktop:sources'),
+      listSourceNames: call<undefined, desktop.DesktopSourceName[]>('desktop:source-names'),
+      prepareCaptureSource: shapedCall<[desktop.CaptureRequest], desktop.CaptureRequest, desktop.PreparedCapture>(
+        shapes.preparedSource,
+        'screen-capture:prepare-source',
+      ),
+      requestDisplayMedia: call<{ audioRequested: boolean }, desktop.DisplayMedia>('screen-capture:display-media'),
+      getBootstrapSnapshot: shapedCall<[desktop.StillRequest], desktop.StillRequest, desktop.DesktopStill>(
+        shapes.snapshotSource,
+        'screen-capture:bootstrap-snapshot',
+      ),
+      resetCaptureContext: shapedCall<[reason: string], { reason: string }, desktop.CaptureReset>(
+        shapes.resetReason,
+        'screen-capture:reset',
+      ),
     },
   },
   admission: {

@@ -24,6 +24,7 @@ import { registerStudioAssetHandlers } from './assets/registerStudioAssetHandler
 import { createAccountSession } from './auth/accountSession';
 import { registerAuthHandlers } from './auth/authHandlers';
 import type { MainWindowConfiguration } from './bridgeScripts/configuration';
+import { registerScreenCapture } from './capture/screenCapture';
 import { PACKAGED_ENVIRONMENT } from './config/packagedEnvironment';
 import {
   buildDevelopmentProtocolArgs,
@@ -146,7 +147,7 @@ const registerLinks = () =>
   ]);
 const linkIn = (given: readonly string[]) => given.find((text) => text.startsWith(`${OAUTH_PROTOCOL_SCHEME}://`));
 
-const { windows, displays } = await shell.start();
+const { windows, displays, desktop } = await shell.start();
 
 const bridge = createBridgeHandlers(mainWindowBridge);
 const localMediaPath = `/media/${newSecret()}/`;
@@ -259,6 +260,7 @@ registerStudioDisplays({
 bridge.answer('devices', 'cameraUsers', async (kind) => ({
   users: await listDeviceUsers(kind === 'webcam' ? 'camera' : 'microphone'),
 }));
+Object.assign(releases, registerScreenCapture({ bridge, desktop, displays, mainWindow, origin: ORIGIN, log: prodLog }));
 bridge.answer('studioConfig', 'setAccount', (accountId) => {
   accountSettings.setAccount(accountId);
   return true as const;

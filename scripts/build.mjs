@@ -36,6 +36,7 @@ const programs = () =>
       rolldownOptions: {
         input: {
           'host/main': 'host/main.ts',
+          'host/captureHelper': 'shell/desktop/helper.ts',
           'host/secretService': 'shell/secretService.ts',
           'service/main': 'service/main.ts',
         },

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { type Application, createApplication } from './application';
 import { type BrowserSwitches, createBrowser, killGroup } from './chromium/browser';
+import { createDesktop, type Desktop } from './desktop/desktop';
 import { createInstanceLock, type InstanceLock } from './instanceLock';
 import { createPageServer, newSecret, type PageServer } from './pageServer';
 import { createWindows, type StudioWindows } from './windows';
@@ -11,6 +12,7 @@ import { watchNativeWindows } from './x11/nativeWindows';
 export type { Application, QuitQuestion } from './application';
 export { findProgram, startChild } from './children';
 export { listDeviceUsers } from './deviceUsers';
+export type { Desktop, DesktopQuestion, DesktopSource } from './desktop/desktop';
 export { chooseFile, type FileChoice } from './fileDialog';
 export { systemFolders } from './folders';
 export { openInDefaultBrowser, registerLinkScheme } from './links';
@@ -29,7 +31,7 @@ export type Shell = {
   instanceLock: InstanceLock;
   pages: PageServer;
   /** Connects to the display and opens the server; windows can be opened from then on. */
-  start: () => Promise<{ windows: StudioWindows; displays: Displays }>;
+  start: () => Promise<{ windows: StudioWindows; displays: Displays; desktop: Desktop }>;
 };
 
 type Given = BrowserSwitches & {
@@ -70,7 +72,7 @@ export const createShell = ({ hosts, ...given }: Given): Shell => {
       const [displays, nativeWindows] = await Promise.all([watchDisplays(connection), watchNativeWindows(connection)]);
       browser = createBrowser({ ...given, serverPort: pages.port, nativeWindows });
       windows = createWindows({ browser, server: pages, displays });
-      return { windows, displays };
+      return { windows, displays, desktop: createDesktop(connection, displays) };
     },
   };
 };

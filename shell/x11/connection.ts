@@ -6,7 +6,7 @@ export type XConnection = {
   client: XClient;
   root: number;
   atom: (name: string) => Promise<number>;
-  property: (window: number, name: string) => Promise<Property>;
+  property: (window: number, name: string, longestWords?: number) => Promise<Property>;
   extension: <Extension>(name: string) => Promise<Extension>;
   /** Asks the window manager for something, in its own words. */
   tellWindowManager: (window: number, message: string, values: number[]) => Promise<void>;
@@ -51,9 +51,9 @@ export const connectToDisplay = async (): Promise<XConnection> => {
     client,
     root,
     atom,
-    property: async (window, name) => {
+    property: async (window, name, longestWords = LONGEST_PROPERTY) => {
       const wanted = await atom(name);
-      return answerOf((answer) => client.GetProperty(0, window, wanted, ANY_TYPE, 0, LONGEST_PROPERTY, answer));
+      return answerOf((answer) => client.GetProperty(0, window, wanted, ANY_TYPE, 0, longestWords, answer));
     },
     extension: (name) => answerOf((answer) => client.require(name, answer)),
     tellWindowManager: async (window, message, values) => {

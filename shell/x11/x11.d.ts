@@ -12,6 +12,9 @@ declare module 'x11' {
     overrideRedirect: boolean | number;
   };
   export type Property = { type: number; format: number; data: Buffer };
+  export type Geometry = { width: number; height: number; borderWidth: number };
+  export type PointerPlace = { child: number; rootX: number; rootY: number; childX: number; childY: number };
+  type Part = [x: number, y: number, width: number, height: number];
 
   export type XClient = {
     atoms: Record<string, number>;
@@ -39,6 +42,14 @@ declare module 'x11' {
       length: number,
       answer: Answer<Property>,
     ) => void;
+    GetGeometry: (drawable: number, answer: Answer<Geometry>) => void;
+    GetWindowAttributes: (window: number, answer: Answer<{ mapState: number }>) => void;
+    QueryTree: (window: number, answer: Answer<{ parent: number }>) => void;
+    QueryPointer: (window: number, answer: Answer<PointerPlace>) => void;
+    GetImage: (
+      ...given: [format: number, drawable: number, ...Part, planes: number, Answer<{ depth: number; data: Buffer }>]
+    ) => void;
+    FreePixmap: (pixmap: number) => void;
     SendEvent: (window: number, propagate: boolean, mask: number, event: Buffer) => void;
     require: <Extension>(name: string, answer: Answer<Extension>) => void;
     terminate: () => void;
@@ -66,6 +77,37 @@ declare module 'x11' {
   };
   export type Resources = {
     QueryClientIds: (asked: { client: number; mask: number }[], answer: Answer<{ value: number[] }[]>) => void;
+  };
+  export type Composite = {
+    RedirectWindow: (window: number, update: number) => void;
+    NameWindowPixmap: (window: number, pixmap: number) => void;
+  };
+  export type Damage = {
+    Create: (damage: number, drawable: number, reportLevel: number) => void;
+    Subtract: (damage: number, repaired: number, taken: number) => void;
+  };
+  export type CursorImage = Record<'width' | 'height' | 'xhot' | 'yhot' | 'cursorSerial', number> & {
+    cursorImage: Buffer;
+  };
+  export type Fixes = {
+    CreateRegion: (region: number, rectangles: []) => void;
+    FetchRegion: (
+      region: number,
+      answer: Answer<{ rectangles: { x: number; y: number; width: number; height: number }[] }>,
+    ) => void;
+    GetCursorImage: (answer: Answer<CursorImage>) => void;
+  };
+  export type SharedSegment = {
+    size: number;
+    buffer: Buffer;
+    getImage: (
+      ...given: [drawable: number, ...Part, planes: number, format: number, offset: number, Answer<{ depth: number }>]
+    ) => void;
+    detach: () => void;
+  };
+  export type SharedMemory = {
+    usable: (answer: Answer<boolean>) => void;
+    createSegment: (bytes: number, answer: Answer<SharedSegment>) => void;
   };
 
   const x11: {

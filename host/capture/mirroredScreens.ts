@@ -1,0 +1,82 @@
+import { isScreenId, type MirroredScreens } from '../../bridge/desktop';
+import type { Display, Rectangle } from '../../shell/index';
+import type { CaptureLog } from './lookups';
+
+/** The strip by which a maximized window reaches over its display's edges does not put it on the neighbour. */
+const MIN_SHARE_OF_WINDOW = 0.1;
+const MOST_SHARED_SCREENS = 16;
+
+export const overlapArea = (one: Rectangle, other: Rectangle): number =>
+  Math.max(0, Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x)) *
+  Math.max(0, Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y));
+
+type PlacedDisplay = Pick<Display, 'id' | 'bounds'>;
+
+export const displaysUnder = (window: Rectangle, displays: readonly PlacedDisplay[]): string[] => {
+  const area = Math.max(1, window.width * window.height);
+  return displays.filter(({ bounds }) => overlapArea(window, bounds) / area >= MIN_SHARE_OF_WINDOW).map(({ id }) => id);
+};
+
+/** A share whose display is not known counts as mirrored: better a tile than an endless mirror. */
+export const mirroredSources = (
+  sharedSourceIds: readonly string[],
+  sourceDisplayIds: ReadonlyMap<string, string>,
+  studioDisplayIds: readonly string[],
+): string[] =>
+  sharedSourceIds.filter((id) => {
+    const displayId = sourceDisplayIds.get(id);
+    return isScreenId(id) && (!displayId || studioDisplayIds.includes(displayId));
+  });
+
+export const normalizeSharedSourceIds = (input: unknown): string[] => {
+  const ids = Array.isArray(input) ? input.map(String).filter((id) => /^screen:[\w:-]{1,64}$/.test(id)) : [];
+  return [...new Set(ids)].slice(0, MOST_SHARED_SCREENS);
+};
+
+type Given = {
+  /** None without a main window. */
+  studioBounds: () => Rectangle | undefined;
+  displays: () => readonly PlacedDisplay[];
+  sourceDisplayIds: ReadonlyMap<string, string>;
+  send: (mirrored: MirroredScreens) => void;
+  log: CaptureLog;
+};
+
+/** Tells the page which of the displays that it shares show the Studio itself, and where. */
+export const createMirroredScreens = ({ studioBounds, displays, sourceDisplayIds, send, log }: Given) => {
+  let shared: string[] = [];
+  let last: { key: string; list: string } | undefined;
+
+  const publish = () => {
+    const content = studioBounds();
+    if (!content) return;
+    const studioDisplays = displaysUnder(content, displays());
+    const sourceIds = mirroredSources(shared, sourceDisplayIds, studioDisplays);
+    const placed = sourceIds.flatMap((sourceId) => {
+      const display = displays().find(({ id }) => id === sourceDisplayIds.get(sourceId));
+      return display ? [[sourceId, display.bounds] as const] : [];
+    });
+    const mirrored = { sourceIds, geometry: { content, displays: Object.fromEntries(placed) } };
+    const [key, list] = [JSON.stringify(mirrored), sourceIds.join(',')];
+    if (key === last?.key) return;
+    if (list !== last?.list) {
+      const places = shared.map((id) => `${id}=display ${sourceDisplayIds.get(id) || '?'}`).join(' ');
+      log.info(
+        `shares showing the Studio itself: ${list || 'none'} (shown once in the Studio, its own picture of them ` +
+          `blanked - not hidden from capture) - the Studio is on display ${studioDisplays.join('+') || '?'}; ` +
+          `shared ${places || 'none'}`,
+      );
+    }
+    last = { key, list };
+    send(mirrored);
+  };
+
+  return {
+    publish,
+    /** The next publishing sends its message, also when nothing has changed: the page may be a new one. */
+    setShared: (sourceIds: unknown) => {
+      shared = normalizeSharedSourceIds(sourceIds);
+      last = undefined;
+    },
+  };
+};

@@ -1,0 +1,87 @@
+import type { mainWindowBridge } from '../../bridge/mainWindow';
+import type { Desktop, Displays, Page } from '../../shell/index';
+import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { ProductionLog } from '../logging/productionLog';
+import type { MainWindow } from '../windows/mainWindow';
+import { createCaptureGrantStore } from './captureGrants';
+import { createDesktopSources } from './desktopSources';
+import { createDisplayMediaHandler } from './displayMedia';
+import type { CaptureLog } from './lookups';
+import { createMirroredScreens } from './mirroredScreens';
+
+const CATEGORY = 'screen-share';
+const NOT_THE_STUDIO = { ok: false, reason: 'only the Studio window may capture' } as const;
+
+type Given = {
+  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer' | 'eventChannel'>;
+  desktop: Desktop;
+  displays: Displays;
+  mainWindow: Pick<MainWindow, 'current' | 'isPage' | 'push' | 'onBoundsChanged'>;
+  origin: string;
+  log: Pick<ProductionLog, 'info' | 'warn'>;
+};
+
+/** The host's side of sharing screens and windows. It gives what must be let go at quit. */
+export const registerScreenCapture = ({ bridge, desktop, displays, mainWindow, origin, ...given }: Given) => {
+  const log: CaptureLog = {
+    info: (line) => given.log.info(CATEGORY, line),
+    warn: (line) => given.log.warn(CATEGORY, line),
+  };
+  const grants = createCaptureGrantStore();
+  const sources = createDesktopSources({ desktop, grants, log });
+  const displayMedia = createDisplayMediaHandler({ desktop, grants, origin, log });
+  const mirrored = createMirroredScreens({
+    studioBounds: () => mainWindow.current()?.bounds(),
+    displays: displays.list,
+    sourceDisplayIds: sources.screenSourceDisplayIds,
+    send: (screens) => mainWindow.push(bridge.eventChannel('app', 'onMirroredScreens'), screens),
+    log,
+  });
+  mainWindow.onBoundsChanged(mirrored.publish);
+  displays.onChanged(mirrored.publish);
+
+  const forStudio =
+    <Request, Answer, Refusal>(handle: (request: Request) => Answer, refusal: Refusal) =>
+    (request: Request, sender: Page) =>
+      mainWindow.isPage(sender) ? handle(request) : refusal;
+
+  /** The page has given up on a capture: nothing of that attempt may stand in the way of the next. */
+  const reset = ({ reason }: { reason: string }) => {
+    const [looking, listing] = [displayMedia.lookup.inFlight(), sources.enumeration.inFlight()];
+    const grant = grants.describe();
+    log.warn(
+      `[capture-reset] reason="${reason}" displayMediaInFlight=${looking} desktopSourcesInFlight=${listing} ` +
+        `clearedGrant=${grant ? `${grant.requestId}/${grant.sourceId}` : 'none'}`,
+    );
+    grants.clear();
+    displayMedia.lookup.reset();
+    sources.enumeration.reset();
+    return { ok: true, wasInFlight: looking || listing || grant !== undefined } as const;
+  };
+
+  bridge.answer('desktop', 'getSources', forStudio(sources.getSources, []));
+  bridge.answer('desktop', 'listSourceNames', forStudio(sources.listSourceNames, []));
+  bridge.answer('desktop', 'prepareCaptureSource', forStudio(sources.prepare, NOT_THE_STUDIO));
+  bridge.answer('desktop', 'requestDisplayMedia', forStudio(displayMedia.request, NOT_THE_STUDIO));
+  bridge.answer('desktop', 'getBootstrapSnapshot', forStudio(sources.takeStill, NOT_THE_STUDIO));
+  bridge.answer('desktop', 'resetCaptureContext', forStudio(reset, NOT_THE_STUDIO));
+  bridge.answer('app', 'setExcludedFromCapture', ({ sourceIds }, sender) => {
+    if (mainWindow.isPage(sender)) {
+      mirrored.setShared(sourceIds);
+      // After the answer, which would undo it: the page must not wait for the window's next move to stop mirroring.
+      setImmediate(mirrored.publish);
+    }
+    // X11 cannot keep a window out of the picture of its display.
+    return { ok: false, excluded: false, mirrored: [] };
+  });
+  bridge.answer('devices', 'list', () => ({
+    ok: true as const,
+    source: 'renderer',
+    note: 'Cameras, microphones and speakers are enumerated by the page.',
+    cameras: [],
+    microphones: [],
+    speakers: [],
+  }));
+
+  return { captureGrant: grants.clear, nativeCapture: desktop.endCaptures };
+};

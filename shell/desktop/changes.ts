@@ -1,0 +1,71 @@
+import type { CursorImage, Damage, Fixes } from 'x11';
+import { answerOf, type XConnection } from '../x11/connection';
+import type { Rectangle } from '../x11/displays';
+import { type Band, bandsOf } from './bands';
+import type { Size } from './jobs';
+import { createPixelReader } from './pixels';
+import { drawPointer, isSamePointer, type Pointer } from './pointer';
+import type { Surface } from './surface';
+
+/** What is new since the last look. The pixels of a band must be used before those of the next are read. */
+export type Change = Size & { bands: Band[]; read: (band: Band) => Promise<Uint8Array> };
+
+const ONLY_THAT_IT_CHANGED = 3;
+const ALL_OF_IT = 0;
+
+/** Follows a surface. The function that it gives answers none once the source is gone. */
+export const watchChanges = async (connection: XConnection, surface: Surface) => {
+  const { client, extension } = connection;
+  const fixes = await extension<Fixes>('fixes');
+  const [damage, readPixels] = await Promise.all([extension<Damage>('damage'), createPixelReader(connection)]);
+  const [collected, taken] = [client.AllocID(), client.AllocID()];
+  fixes.CreateRegion(taken, []);
+  damage.Create(collected, surface.watched().drawable, ONLY_THAT_IT_CHANGED);
+
+  /** What the receiver holds. Without a place it needs the whole picture. */
+  let sent: Size & { place?: string; pointer?: Pointer | undefined } = { width: 0, height: 0 };
+
+  const takeDamage = async () => {
+    damage.Subtract(collected, ALL_OF_IT, taken);
+    const { rectangles } = await answerOf<{ rectangles: Rectangle[] }>((answer) => fixes.FetchRegion(taken, answer));
+    return rectangles.map(({ y, height }) => ({ y: y - surface.watched().y, height }));
+  };
+
+  const findPointer = async (): Promise<Pointer | undefined> => {
+    const [tip, image] = await Promise.all([surface.pointedAt(), answerOf<CursorImage>(fixes.GetCursorImage)]);
+    if (!tip) return undefined;
+    const { width, height, xhot, yhot, cursorSerial, cursorImage } = image;
+    return { x: tip.x - xhot, y: tip.y - yhot, width, height, shape: cursorSerial, pixels: cursorImage };
+  };
+
+  return async (): Promise<Change | undefined> => {
+    const [changed, view, pointer] = await Promise.all([
+      takeDamage(),
+      surface.view(),
+      findPointer().catch(() => undefined),
+    ]);
+    if (!view) return undefined;
+    const { width, height, pixels } = view;
+    if (!pixels) {
+      // A minimised window keeps its last picture.
+      sent = { width: sent.width || width, height: sent.height || height };
+      return { ...sent, bands: [], read: async () => new Uint8Array() };
+    }
+
+    const place = `${width}x${height}+${pixels.x}+${pixels.y}`;
+    if (place !== sent.place) changed.push({ y: 0, height });
+    if (!isSamePointer(pointer, sent.pointer)) changed.push(...[pointer, sent.pointer].flatMap((one) => one ?? []));
+    sent = { width, height, place, pointer };
+
+    const read = async (band: Band) => {
+      const part = { x: pixels.x, y: pixels.y + band.top, width, height: band.rows };
+      const rows = await readPixels(pixels.drawable, part).catch((error: unknown) => {
+        sent = { width, height };
+        throw error;
+      });
+      if (pointer) drawPointer(pointer, rows, width, band);
+      return rows;
+    };
+    return { width, height, bands: bandsOf(changed, height), read };
+  };
+};
