@@ -25,8 +25,8 @@ import {
   shapedCall,
   shapedMessage,
 } from './declaration';
-import type { DeviceUsers } from './devices';
 import type * as desktop from './desktop';
+import type { DeviceUsers } from './devices';
 import type * as images from './images';
 import type { NetworkHealthAnswer, RtmpProbeResult } from './network';
 import type {

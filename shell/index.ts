@@ -11,8 +11,8 @@ import { watchNativeWindows } from './x11/nativeWindows';
 
 export type { Application, QuitQuestion } from './application';
 export { findProgram, startChild } from './children';
-export { listDeviceUsers } from './deviceUsers';
 export type { Desktop, DesktopQuestion, DesktopSource } from './desktop/desktop';
+export { listDeviceUsers } from './deviceUsers';
 export { chooseFile, type FileChoice } from './fileDialog';
 export { systemFolders } from './folders';
 export { openInDefaultBrowser, registerLinkScheme } from './links';

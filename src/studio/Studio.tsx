@@ -4,6 +4,7 @@ import type { GivenSession } from '../features/auth/session/operatorSession';
 import { getSessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import type { StudioSession } from '../features/auth/session/studioSession';
 import { PanelErrorBoundary } from '../ui';
+import { ScreenPickerHost } from './capture';
 import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
 import { BroadcastHub } from './destinations';
 import { StudioRuntimeProvider, useStudio, useStudioActions } from './runtime';
@@ -57,6 +58,7 @@ const Workspace = ({ onLogout }: { onLogout: () => void }): ReactNode => (
       <StudioShell onLogout={onLogout} />
     </PanelErrorBoundary>
     <SourceDialogs />
+    <ScreenPickerHost />
     <BroadcastHub />
     <Notices />
     <ExitStudioDialog />

@@ -8,6 +8,7 @@ import { createDeviceRecovery } from './devices/deviceRecovery';
 import { heldLayerIds, type OnAir } from './heldLayers';
 import type { LayerCaptures } from './layerCaptures';
 import { createRelink } from './relink';
+import { createScreens } from './screens/createScreens';
 
 type Given = {
   store: Store<StudioState>;
@@ -28,6 +29,7 @@ export const createCapture = (given: Given) => {
   const devices = createDevices({ ...given, navigator: page.navigator });
   const recovery = createDeviceRecovery({ ...given, host: bridge.devices });
   const cameras = createCameras({ ...given, mediaDevices, hostLog: bridge.logs, devices, recovery, relink });
+  const screens = createScreens({ ...given, relink });
 
   let isDue = false;
   const followLayers = () => {
@@ -35,6 +37,7 @@ export const createCapture = (given: Given) => {
     isDue = false;
     captures.keepOnly(heldLayerIds(store.getState(), onAir.getState()));
     cameras.followLayers();
+    screens.followLayers();
   };
   // An operation may take several steps, as a layer and then its capture. Only its result counts.
   const followSoon = () => {
@@ -53,12 +56,14 @@ export const createCapture = (given: Given) => {
     actions: {
       ...devices.actions,
       ...cameras.actions,
+      ...screens.actions,
       beginRelink: relink.beginRelink,
       cancelRelink: relink.cancelRelink,
     },
     dispose: () => {
       isDue = false;
       for (const end of endings) end();
+      screens.dispose();
       cameras.dispose();
       recovery.dispose();
       devices.dispose();

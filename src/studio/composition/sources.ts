@@ -30,8 +30,11 @@ export type SourceFilter = {
   settings: Record<string, number | string | boolean>;
 };
 
+/** For a game only windows are offered. */
+export type CaptureKind = 'screenShare' | 'gameCapture';
+
 export type ScreenSource = CanvasSource & {
-  captureKind?: 'screenShare' | 'gameCapture';
+  captureKind?: CaptureKind;
   /** The screen or window as the desktop lists it now. Absent while nothing is captured. */
   desktopSourceId?: string;
   desktopSourceName?: string;

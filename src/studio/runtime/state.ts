@@ -1,4 +1,5 @@
-import type { AspectLayouts, Composition } from '../composition';
+import type { PickerSource } from '../../../bridge/desktop';
+import type { AspectLayouts, CaptureKind, Composition } from '../composition';
 import type { ChannelMap } from '../sound';
 import type {
   ChatItem,
@@ -123,8 +124,8 @@ type Dialogs = {
   sourceMenuOpen: string | null;
   addSourceMenuOpen: boolean;
   screenPickerOpen: boolean;
-  screenSources: unknown[];
-  pendingCaptureKind: string | null;
+  screenSources: PickerSource[];
+  pendingCaptureKind: CaptureKind | null;
   screenShareMode: string;
   screenShareSound: boolean;
   noticeModal: StudioNotice | null;

@@ -1,3 +1,4 @@
+export { nextNumberedName } from './cameraSources';
 export {
   type CanvasPreviews,
   createCanvasPreviews,

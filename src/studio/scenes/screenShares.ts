@@ -61,7 +61,29 @@ const withShare = (state: StudioState, { picture, ...share }: NewShare): StudioS
     awaitingCaptureShape: !picture,
     ...share,
   };
-  return { ...state, screenShares: [...present, added] };
+  const on = (key: string) => ({ [key]: { locked: false, ...state.sources[key], enabled: true, visible: true } });
+  return {
+    ...state,
+    screenShares: [...present, added],
+    sources: { ...state.sources, ...on('screenShare'), ...(added.captureKind === 'gameCapture' && on('gameCapture')) },
+    ...(isFirst && { continuousBackgroundSourceId: added.id }),
+  };
+};
+
+const withoutShare = (state: StudioState, id: string): StudioState => {
+  const left = withoutLayer(state, 'screenShares', id);
+  if (left === state) return state;
+  const screenShare = {
+    locked: false,
+    visible: true,
+    ...left.sources.screenShare,
+    enabled: left.screenShares.length > 0,
+  };
+  return {
+    ...left,
+    sources: { ...left.sources, screenShare },
+    ...(left.continuousBackgroundSourceId === id && { continuousBackgroundSourceId: null }),
+  };
 };
 
 type Given = {
@@ -74,7 +96,7 @@ type Given = {
 export const createScreenShares = ({ store, addLog, captures, sceneChanged }: Given) => ({
   /** The layer of a capture that has started. */
   addScreenShareSource: (share: NewShare) => store.update((state) => withShare(state, share)),
-  removeScreenShareSource: (id: string) => store.update((state) => withoutLayer(state, 'screenShares', id)),
+  removeScreenShareSource: (id: string) => store.update((state) => withoutShare(state, id)),
   renameScreenShareSource: (id: string, wanted: string) => {
     const name = wanted.trim();
     if (!name) return;

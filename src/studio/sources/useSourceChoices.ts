@@ -7,6 +7,10 @@ export const useSourceChoices = (): SourceChoice[] => {
   const actions = useStudioActions();
   return listSourceChoices({
     camera: () => actions.openSourceDialog('camera'),
+    screen: () => {
+      actions.closeSourceDialog();
+      void actions.openScreenSourcePicker('screenShare');
+    },
     'audio-source': () => actions.openSourceDialog('audio-source'),
     image: readStudioCapabilities().imageImport ? () => actions.openSourceDialog('image') : undefined,
     text: actions.addAndEditText,

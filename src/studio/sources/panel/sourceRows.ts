@@ -1,5 +1,6 @@
 import { Image, Monitor, Type, Video } from 'lucide-react';
 import type { IconDrawing } from '../../../ui';
+import { isScreenSourceConnected } from '../../capture';
 import {
   type CameraSource,
   type CanvasSource,
@@ -85,13 +86,13 @@ const screenRow = (share: ScreenSource, actions: StudioActions): SourceRowModel 
     duplicate: () => actions.duplicateScreenShareSource(id),
     remove: () => actions.removeScreenShareSource(id),
   };
-  if (!share.unresolved && (share.desktopSourceId || isLive(actions.getScreenShareStream(id)))) {
+  if (isScreenSourceConnected(share, actions.getScreenShareStream(id))) {
     const detail = share.hasAudio ? 'Screen · audio included' : 'Screen';
     return { ...row, detail, toggle: () => actions.toggleScreenShareVisibility(id) };
   }
   const reconnect = () => {
     actions.beginRelink({ kind: 'screen', slotId: id });
-    actions.openAddSource();
+    void actions.openScreenSourcePicker(share.captureKind);
   };
   return { ...row, ...disconnected('Screen', share.error, reconnect) };
 };

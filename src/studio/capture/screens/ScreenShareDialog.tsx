@@ -1,0 +1,154 @@
+import './screens.css';
+import { AppWindow, Monitor, MonitorOff } from 'lucide-react';
+import { useEffect, useId, useState } from 'react';
+import type { PickerSource } from '../../../../bridge/desktop';
+import { Button, Checkbox, EmptyState, Icon, Segments } from '../../../ui';
+import { useStudio, useStudioActions } from '../../runtime';
+import { SourceDialogShell } from '../../sources';
+
+const USUAL_LAYOUT = 'focusContent';
+const LAYOUTS = [
+  { value: USUAL_LAYOUT, label: 'Full' },
+  { value: 'presenterCorner', label: 'Picture in picture' },
+  { value: 'splitStage', label: 'Side by side' },
+  { value: 'backdropScene', label: 'Presenter' },
+];
+const STARTING_MS = 2500;
+
+type TileProps = {
+  source: PickerSource;
+  isChosen: boolean;
+  isDisabled: boolean;
+  onChoose: () => void;
+  onStart: () => void;
+};
+
+const SourceTile = ({ source: { name, type, thumbnail }, isChosen, isDisabled, onChoose, onStart }: TileProps) => (
+  <button
+    type="button"
+    className="tile screen-tile"
+    aria-pressed={isChosen}
+    disabled={isDisabled}
+    onClick={onChoose}
+    onDoubleClick={onStart}
+  >
+    <span className="screen-tile__picture">
+      {thumbnail ? (
+        <img src={thumbnail} alt="" draggable={false} />
+      ) : (
+        <Icon of={type === 'screen' ? Monitor : AppWindow} size="xl" />
+      )}
+    </span>
+    <span className="row__name" dir="auto" title={name}>
+      {name}
+    </span>
+    <span className="row__more">{type === 'screen' ? 'Full display' : 'Application window'}</span>
+  </button>
+);
+
+type ScreenShareDialogProps = {
+  sources: readonly PickerSource[];
+  layout: string;
+  hasSound: boolean;
+  isStarting: boolean;
+  onOptions: (options: { mode?: string; sound?: boolean }) => void;
+  onStart: (sourceId: string) => void;
+  onClose: () => void;
+};
+
+export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
+  const { sources, hasSound, isStarting, onOptions, onStart, onClose } = props;
+  const sourcesTitle = useId();
+  const [chosenId, setChosenId] = useState<string>();
+  const chosen = sources.find(({ id }) => id === chosenId) ?? sources[0];
+  const layout = LAYOUTS.some(({ value }) => value === props.layout) ? props.layout : USUAL_LAYOUT;
+  const start = (sourceId: string) => {
+    onOptions({ mode: layout });
+    onStart(sourceId);
+  };
+
+  return (
+    <SourceDialogShell
+      title="Share your screen"
+      description="Select a source, layout and whether to include system audio."
+      isWide
+      bodyClassName="screen-picker"
+      onClose={onClose}
+      foot={
+        <>
+          <Checkbox
+            label="Share system audio when available"
+            isChecked={hasSound}
+            isDisabled={isStarting}
+            onChange={(sound) => onOptions({ sound })}
+          />
+          <span className="grow" />
+          <Button kind="main" disabled={isStarting || !chosen} onClick={() => chosen && start(chosen.id)}>
+            {isStarting ? 'Starting…' : 'Start sharing'}
+          </Button>
+        </>
+      }
+    >
+      <span id={sourcesTitle}>Source</span>
+      {chosen ? (
+        <fieldset className="screen-picker__sources scroll" aria-labelledby={sourcesTitle}>
+          {sources.map((source) => (
+            <SourceTile
+              key={source.id}
+              source={source}
+              isChosen={source === chosen}
+              isDisabled={isStarting}
+              onChoose={() => setChosenId(source.id)}
+              onStart={() => start(source.id)}
+            />
+          ))}
+        </fieldset>
+      ) : (
+        <EmptyState
+          icon={MonitorOff}
+          title="No shareable sources found"
+          text="Open the display or application window, then try again."
+        />
+      )}
+      <span className="screen-picker__layout">Layout</span>
+      <Segments
+        label="Layout"
+        options={LAYOUTS.map((option) => ({ ...option, isDisabled: isStarting }))}
+        value={layout}
+        onChange={(mode) => onOptions({ mode })}
+      />
+    </SourceDialogShell>
+  );
+};
+
+/** Always in place; it draws the dialog while the screens and windows are offered. */
+export const ScreenPickerHost = () => {
+  const isOpen = useStudio((state) => state.screenPickerOpen);
+  const sources = useStudio((state) => state.screenSources);
+  const kind = useStudio((state) => state.pendingCaptureKind) ?? 'screenShare';
+  const layout = useStudio((state) => state.screenShareMode);
+  const hasSound = useStudio((state) => state.screenShareSound);
+  const { closeScreenPicker, selectScreenSource, updateScreenShareOptions } = useStudioActions();
+  const [isStarting, setIsStarting] = useState(false);
+  useEffect(() => {
+    if (!isStarting) return;
+    const timer = setTimeout(setIsStarting, STARTING_MS, false);
+    return () => clearTimeout(timer);
+  }, [isStarting]);
+
+  if (!isOpen) return null;
+  return (
+    <ScreenShareDialog
+      sources={kind === 'gameCapture' ? sources.filter(({ type }) => type === 'window') : sources}
+      layout={layout}
+      hasSound={hasSound}
+      isStarting={isStarting}
+      onOptions={updateScreenShareOptions}
+      onStart={(sourceId) => {
+        setIsStarting(true);
+        void selectScreenSource(sourceId, kind);
+      }}
+      onClose={closeScreenPicker}
+    />
+  );
+};

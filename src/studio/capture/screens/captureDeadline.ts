@@ -1,0 +1,48 @@
+export const CAPTURE_DEADLINE_MS = 15_000;
+export const CAPTURE_TIMEOUT = 'Timeout starting video source';
+
+const CANCELLED = /permission denied by user|permission dismissed|cancell?ed by the user|no source selected/i;
+
+/** A capture that starts after its deadline is stopped, and handed to nobody. */
+export const withCaptureDeadline = <Started extends { stop: () => void }>(
+  capture: Promise<Started>,
+  ms: number,
+  onLate: (outcome: 'resolved-stopped' | 'rejected') => void,
+): Promise<Started> =>
+  new Promise((resolve, reject) => {
+    let isLate = false;
+    const timer = setTimeout(() => {
+      isLate = true;
+      reject(new Error(CAPTURE_TIMEOUT));
+    }, ms);
+    const stopLate = (started: Started) => {
+      started.stop();
+      onLate('resolved-stopped');
+    };
+    capture
+      .finally(() => clearTimeout(timer))
+      .then(
+        (started) => (isLate ? stopLate(started) : resolve(started)),
+        (error) => (isLate ? onLate('rejected') : reject(error)),
+      );
+  });
+
+export const isUserCancelledCapture = (error: unknown): boolean =>
+  error instanceof Error && (['NotAllowedError', 'AbortError'].includes(error.name) || CANCELLED.test(error.message));
+
+/** One start at a time. Who took it gets the way to free it, so a start that ends late cannot free a newer one's. */
+export const createCaptureLock = () => {
+  let holder: object | undefined;
+  return {
+    isBusy: () => holder !== undefined,
+    request: (): (() => void) | undefined => {
+      if (holder) return undefined;
+      const own = {};
+      holder = own;
+      return () => {
+        if (holder === own) holder = undefined;
+      };
+    },
+  };
+};
+export type CaptureLock = ReturnType<typeof createCaptureLock>;

@@ -1,0 +1,56 @@
+export type CaptureStage =
+  | 'add-button-clicked'
+  | 'renderer-request-started'
+  | `picker-${'enumeration-started' | 'opened' | 'cancelled'}`
+  | `source-${'selected' | 'prepare-started' | 'prepare-completed'}`
+  | `video-capture-${'called' | 'resolved' | 'rejected'}`
+  | 'tracks-returned'
+  | 'stream-registered'
+  | 'completed'
+  | 'invalidated'
+  | 'disposed';
+
+/** One attempt to share something. Each stage is logged as it is passed. */
+export type CaptureRequest = {
+  id: string;
+  generation: number;
+  stage: (stage: CaptureStage, detail?: string) => void;
+  currentStage: () => CaptureStage | undefined;
+  isOpen: () => boolean;
+  /** It has asked for a picture and heard nothing yet, whether or not anybody still waits for it. */
+  isUnresolved: () => boolean;
+};
+
+const TERMINAL: readonly CaptureStage[] = ['completed', 'invalidated', 'disposed'];
+const OUTCOMES: readonly CaptureStage[] = ['video-capture-resolved', 'video-capture-rejected'];
+
+/** Numbers the attempts, so that the log of a capture that hangs names the call at which it waits. */
+export const createCaptureJournal = (addLog: (line: string) => void) => {
+  const requests: CaptureRequest[] = [];
+
+  return {
+    begin: (first: CaptureStage, detail?: string): CaptureRequest => {
+      const generation = requests.length + 1;
+      const id = `cap-${generation}`;
+      const stages: CaptureStage[] = [];
+      const request: CaptureRequest = {
+        id,
+        generation,
+        stage: (stage, said) => {
+          stages.push(stage);
+          addLog(`[capture-req ${id} gen=${generation}] stage=${stage}${said ? ` ${said}` : ''}`);
+        },
+        currentStage: () => stages.at(-1),
+        isOpen: () => !stages.some((stage) => TERMINAL.includes(stage)),
+        isUnresolved: () =>
+          stages.lastIndexOf('video-capture-called') > stages.findLastIndex((stage) => OUTCOMES.includes(stage)),
+      };
+      requests.push(request);
+      request.stage(first, detail);
+      return request;
+    },
+    openRequestIds: () => requests.filter((request) => request.isOpen()).map(({ id }) => id),
+    unresolvedCaptureAttempts: () => requests.filter((request) => request.isUnresolved()).length,
+  };
+};
+export type CaptureJournal = ReturnType<typeof createCaptureJournal>;

@@ -1,0 +1,82 @@
+import type { DesktopSourceName } from '../../../../bridge/desktop';
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import { watch } from '../../../store';
+import type { Notices, Store, StudioState } from '../../runtime';
+import type { CanvasActions } from '../../scenes';
+import type { OnAir } from '../heldLayers';
+import type { LayerCaptures } from '../layerCaptures';
+import type { Relink } from '../relink';
+import { createCaptureLock } from './captureDeadline';
+import { createCaptureJournal } from './captureJournal';
+import { askBrowserForDisplay, collectDesktopCapture } from './displayCapture';
+import { followMirroredScreens } from './mirroredScreens';
+import { createPickerSession } from './pickerSession';
+import { createRunningShares } from './runningShares';
+import { createScreenPicker } from './screenPicker';
+import { createShareStart, type DisplayOpeners } from './shareStart';
+
+type Given = {
+  store: Store<StudioState>;
+  bridge: Pick<VarNeloBridge, 'app' | 'desktop'>;
+  captures: LayerCaptures;
+  layers: Pick<CanvasActions, 'addScreenShareSource' | 'removeScreenShareSource'>;
+  onAir: OnAir;
+  relink: Relink;
+  notices: Notices;
+  addLog: (line: string) => void;
+  openers?: DisplayOpeners;
+};
+
+const OPENERS: DisplayOpeners = {
+  collect: collectDesktopCapture,
+  askBrowser: (withSound) => askBrowserForDisplay(navigator.mediaDevices, withSound),
+};
+
+/** Shared screens and windows. */
+export const createScreens = ({ bridge, openers = OPENERS, ...given }: Given) => {
+  const { store, layers, addLog } = given;
+  const { desktop } = bridge;
+  const session = createPickerSession(store);
+  const lock = createCaptureLock();
+  const parts = { ...given, desktop, openers, session, lock, journal: createCaptureJournal(addLog) };
+
+  // As they were last listed. A share keeps the name of its source, to find it again at the next start.
+  const names = new Map<string, string>();
+  const remember = (sources: readonly DesktopSourceName[]) => {
+    if (sources.length > 0) names.clear();
+    for (const { id, name } of sources) names.set(id, name);
+  };
+  const shares = createRunningShares(parts);
+  const startScreenShare = createShareStart({ ...parts, shares, nameOf: (id) => names.get(id) });
+  const picker = createScreenPicker({ ...parts, startScreenShare });
+  const endings = [watch(store, (state) => state.screenSources, remember), followMirroredScreens(store, bridge.app)];
+
+  return {
+    startScreenShare,
+    followLayers: shares.followLayers,
+    /** A start runs, or the operator is about to choose. */
+    isStarting: () => lock.isBusy() || store.getState().screenPickerOpen,
+    /** Empty when the desktop cannot be asked right now. */
+    listDesktopSources: async (): Promise<DesktopSourceName[]> => {
+      const sources = (await desktop?.listSourceNames?.().catch(() => undefined)) ?? [];
+      remember(sources);
+      return sources;
+    },
+    actions: {
+      ...picker.actions,
+      startScreenShare,
+      stopScreenShare: () => {
+        for (const { id } of store.getState().screenShares) layers.removeScreenShareSource(id);
+        addLog('[screen] all screen shares stopped');
+      },
+    },
+    dispose: () => {
+      // A capture that is still starting is stopped when it arrives.
+      session.advance();
+      for (const end of endings) end();
+      picker.dispose();
+      shares.dispose();
+    },
+  };
+};
+export type Screens = ReturnType<typeof createScreens>;

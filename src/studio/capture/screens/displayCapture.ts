@@ -1,0 +1,83 @@
+import type { Size } from '../../composition';
+import type { DesktopJob, DesktopNews } from './desktopWorker';
+
+/** The running picture of a screen or window. */
+export type DisplayCapture = {
+  stream: MediaStream;
+  /** Absent when the capture does not say how large it is. */
+  picture: Size | undefined;
+  /** With 0 it rests until it is given a rate again. */
+  setFrameRate: (fps: number) => Promise<unknown>;
+  /** Settles when it ends by itself: with the reason of a failure, or with nothing when its source is gone. */
+  ended: Promise<string | undefined>;
+  stop: () => void;
+};
+
+/** Collects what the capture helper offers at this address. It has started when the first picture is there. */
+export const collectDesktopCapture = (address: string): Promise<DisplayCapture> =>
+  new Promise((started, failed) => {
+    const track = new MediaStreamTrackGenerator({ kind: 'video' });
+    const worker = new Worker(new URL('./desktopWorker.ts', import.meta.url), { type: 'module', name: 'screen' });
+    let tellEnded: (failure: string | undefined) => void = () => {};
+    let lastRate: Promise<unknown> = Promise.resolve();
+
+    // The helper ends when nobody reads from it.
+    const stop = () => {
+      worker.terminate();
+      track.stop();
+    };
+    const end = (failure: string | undefined) => {
+      stop();
+      failed(new Error(failure ?? 'The source closed before its first picture.'));
+      tellEnded(failure);
+    };
+    const capture = {
+      stream: new MediaStream([track]),
+      setFrameRate: (fps: number) => {
+        // One after the other, or a "rest" could overtake the "go on" that followed it.
+        const send = () => fetch(`${address}/${fps}`, { method: 'POST' });
+        lastRate = lastRate.then(send, send);
+        return lastRate;
+      },
+      ended: new Promise<string | undefined>((resolve) => {
+        tellEnded = resolve;
+      }),
+      stop,
+    };
+
+    worker.onmessage = ({ data }: MessageEvent<DesktopNews>) =>
+      data.kind === 'started' ? started({ ...capture, picture: data.picture }) : end(data.failure);
+    worker.onerror = ({ message }) => end(message || 'The capture could not be read.');
+    worker.postMessage({ address, frames: track.writable } satisfies DesktopJob, [track.writable]);
+  });
+
+const UNTOUCHED_SOUND = {
+  channelCount: { ideal: 2 },
+  sampleRate: { ideal: 48_000 },
+  echoCancellation: false,
+  noiseSuppression: false,
+  autoGainControl: false,
+  restrictOwnAudio: true,
+  suppressLocalAudioPlayback: false,
+};
+
+/** Without a host the browser asks the operator what to share. */
+export const askBrowserForDisplay = async (mediaDevices: MediaDevices, withSound: boolean): Promise<DisplayCapture> => {
+  const surfaces = { selfBrowserSurface: 'exclude', systemAudio: 'include', windowAudio: 'system' };
+  const stream = await mediaDevices.getDisplayMedia({ video: true, audio: withSound && UNTOUCHED_SOUND, ...surfaces });
+  const [track] = stream.getVideoTracks();
+  const { width, height } = track?.getSettings() ?? {};
+  return {
+    stream,
+    picture: width && height ? { width, height } : undefined,
+    setFrameRate: async (fps) => {
+      const { min = 1, max = fps } = track?.getCapabilities().frameRate ?? {};
+      const rate = Math.max(1, min, Math.min(max, fps));
+      await track?.applyConstraints({ frameRate: { ideal: rate, max: rate } });
+    },
+    ended: new Promise((resolve) => track?.addEventListener('ended', () => resolve(undefined))),
+    stop: () => {
+      for (const each of stream.getTracks()) each.stop();
+    },
+  };
+};

@@ -1,0 +1,185 @@
+import { watch } from '../../../store';
+import { clamp, mediaOwnerIdOf, type ScreenSource } from '../../composition';
+import type { Store, StudioState } from '../../runtime';
+import { type CanvasActions, nextNumberedName } from '../../scenes';
+import type { OnAir } from '../heldLayers';
+import type { Capture, LayerCaptures } from '../layerCaptures';
+import type { Relink, RelinkTarget } from '../relink';
+import type { CaptureLock } from './captureDeadline';
+import type { CaptureJournal } from './captureJournal';
+import type { DisplayCapture } from './displayCapture';
+import { adoptIntoSourceSlot, type ScreenIdentity, sharesOfProduction, vacateSlots } from './screenSlots';
+import { messageOf } from './screenTexts';
+import { zeroStateLines } from './zeroState';
+
+export type RunningShare = Capture & { display: DisplayCapture; identity: ScreenIdentity; fps?: number };
+
+type Given = {
+  store: Store<StudioState>;
+  captures: LayerCaptures;
+  layers: Pick<CanvasActions, 'addScreenShareSource' | 'removeScreenShareSource'>;
+  onAir: OnAir;
+  relink: Pick<Relink, 'reportRelinked'>;
+  journal: CaptureJournal;
+  lock: CaptureLock;
+  addLog: (line: string) => void;
+};
+
+const frameRateOf = ({ quality }: StudioState): number => clamp(quality.fps || 30, 1, 60);
+
+const newShareId = (): string => {
+  const digits = Math.floor(Math.random() * 0x1000000).toString(16);
+  return `screen-${Date.now().toString(36)}-${digits.padStart(6, '0')}`;
+};
+
+/** The captures that run, and the layers that they stand behind. */
+export const createRunningShares = ({ store, captures, layers, onAir, relink, journal, lock, addLog }: Given) => {
+  const running = new Set<RunningShare>();
+  /** Removed from Preview while Vero still shows them. Picking the same source again brings them back. */
+  const retained = new Map<string, ScreenSource>();
+  const endedIds = new Set<string>();
+  let known = store.getState().screenShares;
+
+  const sharesOnAir = () => {
+    const { composition, outgoing } = onAir.getState();
+    return [composition, ...outgoing].flatMap(({ screenShares }) => screenShares);
+  };
+  const shows = (capture: RunningShare) => (share: ScreenSource) =>
+    captures.captureOf(mediaOwnerIdOf(share)) === capture;
+
+  /** A capture that nobody shows rests. */
+  const applyFrameRates = () => {
+    const state = store.getState();
+    const shown = [...state.screenShares, ...sharesOnAir()].filter(({ visible }) => visible !== false);
+    for (const capture of running) {
+      const fps = shown.some(shows(capture)) ? frameRateOf(state) : 0;
+      if (fps === capture.fps) continue;
+      capture.fps = fps;
+      capture.display.setFrameRate(fps).then(
+        () => fps > 0 && addLog(`[screen] applied preferred capture settings via applyConstraints (targetFps=${fps})`),
+        (error) =>
+          addLog(
+            `[screen] applyConstraints not applied (${messageOf(error, 'unsupported')}) - continuing with the captured track`,
+          ),
+      );
+    }
+  };
+
+  /** Vero cannot keep a picture that no longer exists. Only a source that is gone takes its layers along. */
+  const captureEnded = (capture: RunningShare, failure: string | undefined) => {
+    if (!running.has(capture)) return;
+    const layerIds = captures.layersOf(capture);
+    if (failure)
+      addLog(`[screen] the capture of ${layerIds.join(', ')} failed and waits to be reconnected: ${failure}`);
+    else
+      for (const { id } of store.getState().screenShares.filter(shows(capture))) {
+        endedIds.add(id);
+        layers.removeScreenShareSource(id);
+      }
+    for (const id of layerIds) captures.detach(id);
+    store.update((state) => vacateSlots(state, layerIds));
+  };
+
+  const register = (display: DisplayCapture, identity: ScreenIdentity): RunningShare => {
+    const capture: RunningShare = {
+      display,
+      identity,
+      stream: display.stream,
+      stop: () => {
+        running.delete(capture);
+        display.stop();
+        const source = identity.desktopSourceId ?? 'getDisplayMedia';
+        addLog(`[screen-teardown] complete sourceId=${source} remainingRuntimes=${running.size}`);
+      },
+    };
+    for (const track of display.stream.getVideoTracks()) track.contentHint = 'motion';
+    running.add(capture);
+    void display.ended.then((failure) => captureEnded(capture, failure));
+    return capture;
+  };
+
+  const fillSlot = (slot: ScreenSource, capture: RunningShare, identity: ScreenIdentity, name?: string) => {
+    const ownerId = mediaOwnerIdOf(slot);
+    const shares = sharesOfProduction(store.getState()).filter((share) => mediaOwnerIdOf(share) === ownerId);
+    for (const id of [ownerId, ...shares.map((share) => share.id)]) captures.attach(id, capture);
+    store.update((state) => adoptIntoSourceSlot(state, slot, identity, name));
+  };
+
+  /** Gives a capture its layer: the slot that waits for it, or a new one. */
+  const place = (capture: RunningShare, captureKind: ScreenIdentity['captureKind'], target?: RelinkTarget): string => {
+    const state = store.getState();
+    const identity = { ...capture.identity, captureKind };
+    const slot = sharesOfProduction(state).find(({ id }) => id === target?.slotId);
+    const id = slot?.id ?? newShareId();
+    if (slot) {
+      const others = state.screenShares.filter((share) => share !== slot);
+      fillSlot(slot, capture, identity, target?.replace ? nextNumberedName('Screen Share', others) : undefined);
+    } else {
+      const hasAudio = capture.stream.getAudioTracks().length > 0;
+      const sound = { hasAudio, ...(hasAudio && { audioChannel: 'System Audio' }) };
+      captures.attach(id, capture);
+      layers.addScreenShareSource({ id, ...identity, ...sound, picture: capture.display.picture });
+    }
+    if (target) relink.reportRelinked(target, { isSlotGone: !slot });
+    return id;
+  };
+
+  /** Without a second capture, when Vero or another scene shows this source already. */
+  const shareRunning = (sourceId: string, captureKind: ScreenIdentity['captureKind'], target?: RelinkTarget) => {
+    const capture = [...running].find(({ identity }) => identity.desktopSourceId === sourceId);
+    if (!capture) return false;
+    const removed = target ? undefined : [...retained.values()].find(shows(capture));
+    if (removed) layers.addScreenShareSource({ ...removed, picture: capture.display.picture });
+    const id = removed?.id ?? place(capture, captureKind, target);
+    addLog(
+      `[screen-readopted] sourceId=${sourceId} id=${id} - the existing capture was re-adopted into Preview, no second capture`,
+    );
+    return true;
+  };
+
+  const checkZeroState = (reason: string) => {
+    const { screenShares, studioScreenMode } = store.getState();
+    const census = {
+      screenShareStreams: running.size,
+      pendingRemovals: retained.size,
+      stateScreenShares: screenShares.length,
+      programSnapshotShares: studioScreenMode === 'studio' ? onAir.getState().composition.screenShares.length : 0,
+      unresolvedCapturePromises: journal.unresolvedCaptureAttempts(),
+      openCaptureRequests: journal.openRequestIds().length,
+      captureLockBusy: lock.isBusy(),
+    };
+    for (const line of zeroStateLines(reason, census, journal)) addLog(line);
+  };
+
+  const noteRemoval = (share: ScreenSource) => {
+    const name = share.name || share.id;
+    const how = endedIds.delete(share.id) ? ' (capture ended)' : '';
+    if (captures.captureOf(share.id) && sharesOnAir().some(({ id }) => id === share.id)) {
+      retained.set(share.id, share);
+      addLog(`[screen] ${name} removed from Preview - stays in Vero until TAKE`);
+      checkZeroState('remove-screen-share-deferred');
+      return;
+    }
+    addLog(`[screen] removed ${name}${how} - teardown complete; next capture ready.`);
+    checkZeroState('remove-screen-share');
+  };
+
+  /** After the captures that no layer holds have been released. */
+  const followLayers = () => {
+    const state = store.getState();
+    const kept = new Set(sharesOfProduction(state).map(({ id }) => id));
+    for (const id of [...retained.keys()]) {
+      if (!kept.has(id) && sharesOnAir().some((share) => share.id === id) && captures.captureOf(id)) continue;
+      retained.delete(id);
+      if (!kept.has(id))
+        checkZeroState(`deferred-teardown-${state.studioScreenMode === 'single' ? 'single-mode' : 'take'}`);
+    }
+    for (const share of known) if (!kept.has(share.id)) noteRemoval(share);
+    endedIds.clear();
+    known = state.screenShares;
+    applyFrameRates();
+  };
+
+  return { register, place, shareRunning, followLayers, dispose: watch(store, frameRateOf, applyFrameRates) };
+};
+export type RunningShares = ReturnType<typeof createRunningShares>;

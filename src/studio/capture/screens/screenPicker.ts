@@ -1,0 +1,120 @@
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import { patch } from '../../../store';
+import type { CaptureKind } from '../../composition';
+import type { Notices, Store, StudioState } from '../../runtime';
+import type { Relink } from '../relink';
+import type { CaptureLock } from './captureDeadline';
+import type { CaptureJournal } from './captureJournal';
+import type { PickerSession } from './pickerSession';
+import { messageOf, SCREEN_NOTICES } from './screenTexts';
+import type { StartScreenShare } from './shareStart';
+
+/** Time enough for the share to start and for every way to its sound to be tried. */
+const SOUND_EXPECTED_AFTER_MS = 7000;
+
+const isSharedInSilence = ({ screenShares, channels }: StudioState): boolean => {
+  const shared = screenShares.filter(({ unresolved }) => !unresolved);
+  const isHeard = ['System Audio', 'Computer Sound'].some((name) => channels[name]?.connected);
+  return shared.length > 0 && !isHeard && !shared.some(({ hasAudio }) => hasAudio);
+};
+
+type Given = {
+  store: Store<StudioState>;
+  desktop: VarNeloBridge['desktop'];
+  session: PickerSession;
+  journal: CaptureJournal;
+  lock: CaptureLock;
+  relink: Pick<Relink, 'cancelRelink'>;
+  startScreenShare: StartScreenShare;
+  notices: Notices;
+  addLog: (line: string) => void;
+};
+
+/** What the operator does before a share starts. */
+export const createScreenPicker = (given: Given) => {
+  const { store, desktop, session, journal, lock, relink, startScreenShare, notices, addLog } = given;
+  let soundCheck: ReturnType<typeof setTimeout> | undefined;
+
+  const openScreenSourcePicker = async (kind: CaptureKind = 'screenShare'): Promise<void> => {
+    if (lock.isBusy()) {
+      addLog('[screen] a screen capture is already in progress; ignoring the duplicate request.');
+      notices.showNoticeModal(SCREEN_NOTICES.alreadyStarting);
+      // Otherwise the next new share would land in the slot that was meant now.
+      relink.cancelRelink();
+      return;
+    }
+    const older = session.takeRequest();
+    older?.stage('invalidated', 'superseded by a new Add Screen request');
+    older?.stage('disposed');
+    const request = journal.begin('add-button-clicked', `kind=${kind}`);
+    request.stage('renderer-request-started');
+    session.advance();
+    if (!desktop?.getSources) {
+      session.hold(request);
+      return startScreenShare(null, kind);
+    }
+
+    const isCurrent = session.mark();
+    const release = lock.request();
+    try {
+      request.stage('picker-enumeration-started', 'ipc=desktop:sources');
+      const first = await desktop.getSources();
+      // The host answers nothing while it lists for somebody else.
+      const screenSources = first.length > 0 ? first : await desktop.getSources();
+      if (!isCurrent()) {
+        request.stage('invalidated', 'superseded by a newer open/close');
+        request.stage('disposed');
+        return;
+      }
+      session.hold(request);
+      patch(store, { screenSources, screenPickerOpen: true, pendingCaptureKind: kind });
+      request.stage('picker-opened', `sources=${screenSources.length}`);
+      addLog(`[screen] choose ${kind === 'gameCapture' ? 'a window/game' : 'a screen or window'} to share.`);
+    } catch (error) {
+      request.stage('picker-cancelled', messageOf(error, 'enumeration failed'));
+      request.stage('disposed');
+      addLog(`[screen] ${messageOf(error, 'failed to open source picker')}`);
+      relink.cancelRelink();
+      session.hidePicker();
+      notices.showNoticeModal(SCREEN_NOTICES.notListed);
+    } finally {
+      release?.();
+    }
+  };
+
+  const expectSound = () => {
+    clearTimeout(soundCheck);
+    soundCheck = setTimeout(() => {
+      const state = store.getState();
+      // Not in the place of a notice that says why the share did not start.
+      if (state.screenShareSound && !state.noticeModal && isSharedInSilence(state))
+        notices.showNoticeModal(SCREEN_NOTICES.noSound);
+    }, SOUND_EXPECTED_AFTER_MS);
+  };
+
+  return {
+    actions: {
+      openScreenSourcePicker,
+      closeScreenPicker: () => {
+        session.advance();
+        relink.cancelRelink();
+        const request = session.takeRequest();
+        request?.stage('picker-cancelled', 'picker closed without a selection');
+        request?.stage('disposed');
+        session.hidePicker();
+      },
+      /** The first choice closes the picker; a second one of the same opening counts for nothing. */
+      selectScreenSource: async (sourceId: string, kind: CaptureKind = 'screenShare') => {
+        const { screenPickerOpen, screenShareSound } = store.getState();
+        if (!screenPickerOpen) return;
+        if (screenShareSound) expectSound();
+        await startScreenShare(sourceId, kind);
+      },
+      updateScreenShareOptions: ({ mode, sound }: { mode?: string; sound?: boolean }) => {
+        const { screenShareMode, screenShareSound } = store.getState();
+        patch(store, { screenShareMode: mode ?? screenShareMode, screenShareSound: sound ?? screenShareSound });
+      },
+    },
+    dispose: () => clearTimeout(soundCheck),
+  };
+};

@@ -1,0 +1,64 @@
+import { mediaOwnerIdOf, type ScreenSource } from '../../composition';
+import type { StudioState } from '../../runtime';
+
+/** What a layer takes from its capture. Its place, crop, name and order are its own. */
+export type ScreenIdentity = Pick<ScreenSource, 'captureKind' | 'desktopSourceId' | 'desktopSourceName'>;
+
+export const isScreenSourceConnected = (share: ScreenSource | undefined, stream: MediaStream | null): boolean => {
+  if (!share || share.unresolved) return false;
+  const isLive = stream?.getVideoTracks().some(({ readyState }) => readyState !== 'ended');
+  return isLive || Boolean(share.desktopSourceId?.trim());
+};
+
+/** The shares on the canvas and in the other scenes. The active scene's own record may be out of date. */
+export const sharesOfProduction = ({ screenShares, scenes, activeScene }: StudioState): ScreenSource[] => [
+  ...screenShares,
+  ...scenes.flatMap(({ id, composition }) => (id === activeScene ? [] : composition.screenShares)),
+];
+
+/** A duplicate, and the same layer in a copied scene, show one capture: they get it and lose it together. */
+const changeShares = (
+  state: StudioState,
+  ownerIds: readonly string[],
+  change: (share: ScreenSource) => ScreenSource,
+): StudioState => {
+  const isMeant = (share: ScreenSource) => ownerIds.includes(mediaOwnerIdOf(share));
+  const changed = <Canvas extends { screenShares: ScreenSource[] }>(canvas: Canvas): Canvas => ({
+    ...canvas,
+    screenShares: canvas.screenShares.map((share) => (isMeant(share) ? change(share) : share)),
+  });
+  const scenes = state.scenes.map((scene) =>
+    scene.composition.screenShares.some(isMeant) ? { ...scene, composition: changed(scene.composition) } : scene,
+  );
+  return { ...changed(state), scenes };
+};
+
+/**
+ * The slot keeps its id, and with it its place in every order and layout; Vero, which may show it already, gets the
+ * picture without a TAKE. `name` is given when another screen replaces the slot's, whose crop would not suit it.
+ */
+export const adoptIntoSourceSlot = (
+  state: StudioState,
+  slot: ScreenSource,
+  identity: ScreenIdentity,
+  name?: string,
+): StudioState =>
+  changeShares(state, [mediaOwnerIdOf(slot)], (share) => ({
+    ...share,
+    ...identity,
+    ...(name !== undefined && { crop: undefined, name: share.id === slot.id ? name : share.name }),
+    desktopSourceIdHint: undefined,
+    unresolved: undefined,
+    error: undefined,
+  }));
+
+/** As after a restart: they keep their places and wait to be matched to a screen or window. */
+export const vacateSlots = (state: StudioState, ownerIds: readonly string[]): StudioState =>
+  changeShares(state, ownerIds, (share) => ({
+    ...share,
+    desktopSourceIdHint: share.desktopSourceId ?? share.desktopSourceIdHint,
+    desktopSourceId: undefined,
+    hasAudio: false,
+    audioChannel: undefined,
+    unresolved: true,
+  }));

@@ -1,0 +1,30 @@
+import type { StudioNotice } from '../../runtime';
+
+const COULD_NOT_START = 'Screen sharing could not start';
+
+export const SCREEN_NOTICES = {
+  alreadyStarting: {
+    title: 'Screen sharing is already starting',
+    text: 'Wait for the current screen request to finish, then try again.',
+  },
+  notListed: {
+    title: 'Screens could not be loaded',
+    text: 'Studio could not load the available screens and windows. Close any system sharing prompt, then try again.',
+  },
+  alreadyShared: { title: 'Screen already shared', text: 'This screen is already shared. Use the existing source.' },
+  noPicture: {
+    title: COULD_NOT_START,
+    text: 'The selected source did not provide a picture. Reopen the picker and choose another screen or window.',
+  },
+  unavailable: {
+    title: COULD_NOT_START,
+    text: 'The selected screen or window is no longer available. Reopen the picker and select it again.',
+  },
+  noSound: {
+    title: 'Computer audio is unavailable',
+    text: 'The screen is being shared without computer audio. Choose a loopback audio input in the Audio Mixer or share a source that provides audio.',
+  },
+} satisfies Record<string, StudioNotice>;
+
+export const messageOf = (error: unknown, otherwise: string): string =>
+  (error instanceof Error && error.message) || otherwise;

@@ -1,0 +1,185 @@
+import { sourceTypeOf } from '../../../../bridge/desktop';
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import type { CaptureKind } from '../../composition';
+import type { Notices, Store, StudioState } from '../../runtime';
+import type { Relink, RelinkTarget } from '../relink';
+import {
+  CAPTURE_DEADLINE_MS,
+  CAPTURE_TIMEOUT,
+  type CaptureLock,
+  isUserCancelledCapture,
+  withCaptureDeadline,
+} from './captureDeadline';
+import type { CaptureJournal, CaptureRequest } from './captureJournal';
+import type { DisplayCapture } from './displayCapture';
+import type { PickerSession } from './pickerSession';
+import type { RunningShares } from './runningShares';
+import { messageOf, SCREEN_NOTICES } from './screenTexts';
+
+export type DisplayOpeners = {
+  collect: (address: string) => Promise<DisplayCapture>;
+  askBrowser: (withSound: boolean) => Promise<DisplayCapture>;
+};
+
+type Given = {
+  store: Store<StudioState>;
+  desktop: VarNeloBridge['desktop'];
+  openers: DisplayOpeners;
+  shares: RunningShares;
+  session: PickerSession;
+  journal: CaptureJournal;
+  lock: CaptureLock;
+  relink: Pick<Relink, 'takePendingRelink'>;
+  nameOf: (sourceId: string) => string | undefined;
+  notices: Notices;
+  addLog: (line: string) => void;
+};
+
+/** From the operator's choice to a share on the canvas. How it went shows in the state and in the log. */
+export const createShareStart = (given: Given) => {
+  const { store, desktop, openers, shares, session, journal, lock, relink, nameOf, notices, addLog } = given;
+
+  const resetHost = async (reason: string) => {
+    const answer = await desktop?.resetCaptureContext?.(reason).catch(() => undefined);
+    return answer?.ok === true && answer.wasInFlight;
+  };
+
+  const invalidateTimedOutCapture = async (request: CaptureRequest, stage: string) => {
+    request.stage('invalidated', `TIMEOUT waiting at stage=${stage}`);
+    if (await resetHost(`renderer capture timeout at ${stage}`))
+      addLog(
+        '[capture-reset] main process had a display-media/desktopCapturer request in flight - it was the retained resource; context now fresh.',
+      );
+  };
+
+  const underDeadline = async (request: CaptureRequest, stage: string, capture: Promise<DisplayCapture>) => {
+    try {
+      const display = await withCaptureDeadline(capture, CAPTURE_DEADLINE_MS, (outcome) => {
+        const settled = outcome === 'rejected' ? 'video-capture-rejected' : 'video-capture-resolved';
+        request.stage(settled, `LATE settle after timeout: ${outcome} (discarded)`);
+        request.stage('disposed', 'nothing retained');
+      });
+      request.stage('video-capture-resolved', `videoTracks=${display.stream.getVideoTracks().length}`);
+      return display;
+    } catch (error) {
+      if (messageOf(error, '') === CAPTURE_TIMEOUT) void invalidateTimedOutCapture(request, stage);
+      throw error;
+    }
+  };
+
+  const collectGranted = async () => {
+    const answer = await desktop?.requestDisplayMedia?.({ audioRequested: false });
+    if (!answer?.ok) throw new Error(answer?.reason ?? 'requestDisplayMedia unavailable');
+    return openers.collect(answer.address);
+  };
+
+  const captureSource = async (request: CaptureRequest, sourceId: string) => {
+    request.stage('source-prepare-started', `ipc=screen-capture:prepare-source sourceId=${sourceId}`);
+    const { id: requestId, generation } = request;
+    const grant = (await desktop?.prepareCaptureSource?.({ sourceId, requestId, generation })) ?? {
+      ok: false,
+      reason: 'prepareCaptureSource unavailable',
+    };
+    request.stage('source-prepare-completed', grant.ok ? 'grant prepared' : `FAILED: ${grant.reason}`);
+    if (!grant.ok) throw new Error(`selected source unavailable: ${grant.reason}`);
+    const path = `display-media-${sourceTypeOf(sourceId)}`;
+    request.stage('video-capture-called', `getDisplayMedia prepared-grant video-only path=${path}`);
+    return underDeadline(request, 'video-capture (getDisplayMedia prepared-grant)', collectGranted());
+  };
+
+  const captureThroughBrowser = (request: CaptureRequest) => {
+    request.stage('video-capture-called', 'getDisplayMedia (web-picker fallback)');
+    const capture = openers.askBrowser(store.getState().screenShareSound);
+    return underDeadline(request, 'video-capture (getDisplayMedia)', capture);
+  };
+
+  const reportFailure = (request: CaptureRequest, error: unknown) => {
+    const stage = request.currentStage();
+    addLog(`[screen] ${messageOf(error, 'screen share cancelled')} (request ${request.id} failed at stage=${stage})`);
+    if (request.isOpen()) {
+      request.stage('video-capture-rejected', messageOf(error, 'capture failed'));
+      request.stage('disposed', 'capture failed; nothing retained');
+    }
+    void resetHost(`capture rejected at ${stage} before grant consumed`);
+    if (isUserCancelledCapture(error)) addLog('[screen] picker closed without a selection.');
+    else notices.showNoticeModal(SCREEN_NOTICES.unavailable);
+  };
+
+  const capture = async (request: CaptureRequest, sourceId: string | null, kind: CaptureKind, slot?: RelinkTarget) => {
+    const isCurrent = session.mark();
+    const type = sourceId ? sourceTypeOf(sourceId) : 'display-media';
+    request.stage('source-selected', `sourceId=${sourceId ?? 'getDisplayMedia'} type=${type} kind=${kind}`);
+    const display = await (sourceId ? captureSource(request, sourceId) : captureThroughBrowser(request));
+    const [video, audio] = [display.stream.getVideoTracks().length, display.stream.getAudioTracks().length];
+    if (video === 0) {
+      display.stop();
+      request.stage('tracks-returned', 'no video track - stream stopped');
+      request.stage('disposed', 'no video track');
+      addLog('[screen] the selected source produced no video track.');
+      notices.showNoticeModal(SCREEN_NOTICES.noPicture);
+      return;
+    }
+    request.stage('tracks-returned', `video=${video} audio=${audio}`);
+    if (!isCurrent()) {
+      display.stop();
+      request.stage('invalidated', 'superseded by a newer picker action; stale capture stopped');
+      request.stage('disposed');
+      addLog('[screen] selection superseded by a newer picker action; discarded a stale capture.');
+      return;
+    }
+    const identity = sourceId ? { desktopSourceId: sourceId, desktopSourceName: nameOf(sourceId) } : {};
+    const id = shares.place(shares.register(display, identity), kind, slot);
+    request.stage('stream-registered', `shareId=${id}`);
+    request.stage('completed');
+    request.stage('disposed', 'request fully disposed; runtime owns the stream');
+    const name = store.getState().screenShares.find((share) => share.id === id)?.name ?? id;
+    const path = sourceId ? `helper-${type}` : 'getDisplayMedia';
+    addLog(
+      `[screen] ${name} started ${audio > 0 ? 'with audio' : 'video-only'}. capturePath=${path} audioTrackCount=${audio}`,
+    );
+  };
+
+  /** True when the source needs no capture of its own. */
+  const isCapturedAlready = (sourceId: string, kind: CaptureKind, slot?: RelinkTarget): boolean => {
+    const shared = store.getState().screenShares.find((share) => share.desktopSourceId === sourceId);
+    if (!shared) return shares.shareRunning(sourceId, kind, slot);
+    addLog(`[screen-duplicate-blocked] sourceId=${sourceId} existing=${shared.id} scope=preview`);
+    notices.showNoticeModal(SCREEN_NOTICES.alreadyShared);
+    void resetHost('duplicate source blocked before capture');
+    return true;
+  };
+
+  return async (sourceId: string | null, kind: CaptureKind = 'screenShare'): Promise<void> => {
+    session.hidePicker();
+    const slot = relink.takePendingRelink('screen');
+    const begun = session.takeRequest();
+    const release = lock.request();
+    if (!release) {
+      begun?.stage('disposed', 'another capture is starting');
+      addLog('[screen] a screen capture is already in progress; ignoring the duplicate selection.');
+      notices.showNoticeModal(SCREEN_NOTICES.alreadyStarting);
+      return;
+    }
+    if (sourceId && isCapturedAlready(sourceId, kind, slot)) {
+      begun?.stage('disposed', 'the source is captured already');
+      release();
+      return;
+    }
+    const deadline = setTimeout(() => {
+      release();
+      addLog(
+        '[screen] capture start exceeded the deadline - releasing the capture lock so the next attempt is not blocked.',
+      );
+    }, CAPTURE_DEADLINE_MS);
+    const request = begun ?? journal.begin('renderer-request-started', 'direct start (no picker flow)');
+    try {
+      await capture(request, sourceId, kind, slot);
+    } catch (error) {
+      reportFailure(request, error);
+    } finally {
+      clearTimeout(deadline);
+      release();
+    }
+  };
+};
+export type StartScreenShare = ReturnType<typeof createShareStart>;

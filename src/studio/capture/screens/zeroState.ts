@@ -1,0 +1,37 @@
+import type { CaptureJournal } from './captureJournal';
+
+/** Everything that a screen share holds. When the last one has gone, all of it is 0. */
+export type ScreenCensus = Record<
+  | 'screenShareStreams'
+  | 'pendingRemovals'
+  | 'stateScreenShares'
+  | 'programSnapshotShares'
+  | 'unresolvedCapturePromises'
+  | 'openCaptureRequests',
+  number
+> & { captureLockBusy: boolean };
+
+export const checkScreenZeroState = ({ captureLockBusy, ...counts }: ScreenCensus) => {
+  const pairs = Object.entries(counts);
+  return {
+    clean: !captureLockBusy && pairs.every(([, count]) => count === 0),
+    summary: `${pairs.map((pair) => pair.join('=')).join(' ')} captureLock=${captureLockBusy ? 'busy' : 'idle'}`,
+  };
+};
+
+/** What the log says after a removal. Whoever reads it sees whether the next capture starts from nothing. */
+export const zeroStateLines = (reason: string, census: ScreenCensus, journal: CaptureJournal): string[] => {
+  const head = `[screen-zero-state] reason=${reason}`;
+  const { screenShareStreams, pendingRemovals, unresolvedCapturePromises, openCaptureRequests } = census;
+  if (screenShareStreams > 0)
+    return [`${head} deferred capturesRemaining=${screenShareStreams} pendingRemovals=${pendingRemovals} clean=false`];
+  const { clean, summary } = checkScreenZeroState(census);
+  const retained =
+    `[screen-zero-state] retained capture requests: open=[${journal.openRequestIds()}] ` +
+    `unresolvedPromises=${unresolvedCapturePromises} - stage detail above names the awaited call; ` +
+    'the main-process context has been reset so these cannot block the next request.';
+  return [
+    `${head} ${summary} clean=${clean}`,
+    ...(unresolvedCapturePromises + openCaptureRequests > 0 ? [retained] : []),
+  ];
+};

@@ -1,0 +1,62 @@
+import { spawn } from 'node:child_process';
+import type { Locator, Page } from 'playwright-core';
+import { chooseSourceKind } from './sources';
+import { type Computer, eventually } from './studio';
+
+export type OtherWindow = { id: string; close: () => void };
+
+/** The window of another program, which shows what FFmpeg makes of `picture`. Without one it is a running clock. */
+export const openWindow = async (
+  computer: Computer,
+  title = 'Clock',
+  picture = 'testsrc=size=640x360:rate=30',
+): Promise<OtherWindow> => {
+  const player = spawn('ffplay', ['-loglevel', 'error', '-an', '-window_title', title, '-f', 'lavfi', picture], {
+    // The computer's home makes it one of its processes, which end with it.
+    env: {
+      ...process.env,
+      HOME: computer.home,
+      DISPLAY: computer.display.name,
+      SDL_RENDER_DRIVER: 'software',
+      SDL_FRAMEBUFFER_ACCELERATION: '0',
+    },
+    stdio: 'ignore',
+  });
+  await eventually(() => computer.windows().some((window) => window.title === title));
+  const id = computer.display.run('xdotool', 'search', '--name', `^${title}$`).trim();
+  return { id, close: () => player.kill('SIGKILL') };
+};
+
+export const openScreenPicker = async (page: Page): Promise<Locator> => {
+  await chooseSourceKind(page, 'Screen share');
+  return page.getByRole('dialog', { name: 'Share your screen' });
+};
+
+/** On a computer without sound a share that wants some brings up a notice, so none is asked for unless said. */
+export const pickSource = async (page: Page, name: string, { withSound = false } = {}): Promise<void> => {
+  const picker = await openScreenPicker(page);
+  await picker.getByLabel('Share system audio when available').setChecked(withSound);
+  await picker
+    .getByRole('button')
+    .filter({ has: page.getByText(name, { exact: true }) })
+    .click();
+  await picker.getByRole('button', { name: 'Start sharing' }).click();
+};
+
+/** Until its layer is on the canvas. */
+export const shareWindow = async (page: Page, title: string, options?: { withSound?: boolean }): Promise<void> => {
+  const layers = page.locator('[data-layer^="screen:"]');
+  const before = await layers.count();
+  await pickSource(page, title, options);
+  await layers.nth(before).waitFor({ state: 'attached' });
+};
+
+export const shareScreen = (page: Page, options?: { withSound?: boolean }): Promise<void> =>
+  shareWindow(page, 'Entire screen', options);
+
+/** One process for each screen or window that is being captured. */
+export const captureHelpers = (computer: Computer): number[] =>
+  computer
+    .processes()
+    .filter(({ command }) => command.includes('captureHelper'))
+    .map(({ id }) => id);
