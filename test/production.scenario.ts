@@ -28,7 +28,7 @@ test('the scene that was left is there after a restart, and what cannot be read 
   await replaceWorkspace(page, JSON.stringify({ scenes, activeScene: 'Intro' }));
   await signIn(page, account);
   await sceneMenu(page, 'Intro').click();
-  await page.getByRole('menuitemcheckbox', { name: 'Talk' }).click();
+  await page.getByRole('menuitemradio', { name: 'Talk' }).click();
   studio.host.kill('SIGTERM');
   await studio.ended;
 

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { signIn, startSignedIn } from './harness/signedIn';
+import { addText } from './harness/sources';
 import { type Computer, eventually, type Studio, test } from './harness/studio';
 
 const LAYOUTS = 'users/studio-workspace-layout';
@@ -147,4 +148,22 @@ test('scenes are made, named, ordered and deleted, and shortcuts rest while a fi
   await button(page, 'Delete all scenes').click();
   await button(page, 'Delete all').click();
   await page.getByText('No scenes').waitFor();
+});
+
+test('Delete asks before a source goes, and undo brings it back', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  await addText(page, 'Tomas Reyne');
+  const text = page.locator('[data-layer^="text:"]');
+  await text.click();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Delete');
+  expect(await page.getByRole('alertdialog').count()).toBe(0);
+
+  await text.click();
+  await page.keyboard.press('Delete');
+  await page.getByText('“Text 1” will be removed from the canvas. Undo brings it back.').waitFor();
+  await button(page, 'Remove').click();
+  await text.waitFor({ state: 'detached' });
+  await page.keyboard.press('Control+Z');
+  await text.waitFor();
 });

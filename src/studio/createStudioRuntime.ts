@@ -96,11 +96,11 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     addLog,
     onAuthInvalid,
     onSessionUpdate,
-    refreshPlatforms: (token) =>
-      Promise.race([
-        destinations.refreshPlatformAccounts(token, { refreshCredentials: true }),
-        new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false)),
-      ]),
+    refreshPlatforms: (token) => {
+      const refreshed = destinations.refreshPlatformAccounts(token, { refreshCredentials: true });
+      if (store.getState().startupPhase === 'ready') return refreshed;
+      return Promise.race([refreshed, new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false))]);
+    },
     refreshObs: async () => true,
   });
   const workspaceLayout = createWorkspaceLayout({

@@ -27,8 +27,10 @@ export type MenuEntry =
       shortcut?: string;
       /** A word at the end of the row, as "New". */
       hint?: string;
-      /** For an entry that is one of several choices, or is switched on. */
+      /** For an entry that is switched on or off. */
       isChecked?: boolean;
+      /** Checking it unchecks its neighbours. */
+      isOneOfSeveral?: boolean;
       isDanger?: boolean;
       isDisabled?: boolean;
     };
@@ -57,8 +59,10 @@ const place = (menu: HTMLElement, at: Place) => {
   menu.style.top = `${Math.max(EDGE, Math.min(top, window.innerHeight - height - EDGE))}px`;
 };
 
-const roleOf = (isChecked: boolean | undefined) =>
-  isChecked === undefined ? { role: 'menuitem' } : { role: 'menuitemcheckbox', 'aria-checked': isChecked };
+const roleOf = ({ isChecked, isOneOfSeveral }: Exclude<MenuEntry, 'line'>) =>
+  isChecked === undefined
+    ? { role: 'menuitem' }
+    : { role: isOneOfSeveral ? 'menuitemradio' : 'menuitemcheckbox', 'aria-checked': isChecked };
 
 /** A letter leads to the next entry that begins with it. */
 const findByLetter = (event: KeyboardEvent<HTMLElement>) => {
@@ -128,10 +132,11 @@ export const Menu = ({ label, entries, head, at, opener, onClose }: MenuProps) =
           <hr key={index} className="menu__line" />
         ) : (
           <button
-            key={entry.label}
+            // biome-ignore lint/suspicious/noArrayIndexKey: two entries may read alike, as two copies of a scene.
+            key={index}
             type="button"
             className={classes('menu__item', entry.isDanger && 'menu__item--danger')}
-            {...roleOf(entry.isChecked)}
+            {...roleOf(entry)}
             tabIndex={-1}
             disabled={entry.isDisabled}
             onClick={() => {

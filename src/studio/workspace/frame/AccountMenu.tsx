@@ -53,6 +53,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
         type="button"
         className="btn btn--quiet account"
         aria-label="Account menu"
+        aria-description={name}
         {...buttonProps}
       >
         <span className="face">

@@ -11,9 +11,12 @@ export const SceneMenu = () => {
   const entries: MenuEntry[] = scenes.map(({ id, name }) => ({
     label: name,
     isChecked: id === activeScene,
+    isOneOfSeveral: true,
     onSelect: () => setActiveScene(id),
   }));
-  const { buttonProps, menu } = useMenu('Production scenes', entries);
+  const shown = scenes.find(({ id }) => id === activeScene)?.name ?? 'Main';
+  const head = scenes.length === 0 && <p className="note">No scenes</p>;
+  const { buttonProps, menu } = useMenu('Production scenes', entries, head);
   useDeselectWhile(Boolean(menu));
   return (
     <>
@@ -21,9 +24,10 @@ export const SceneMenu = () => {
         type="button"
         className="btn btn--quiet scene-button"
         aria-label="Select production scene"
+        aria-description={shown}
         {...buttonProps}
       >
-        <span className="cut">{scenes.find(({ id }) => id === activeScene)?.name ?? 'Main'}</span>
+        <span className="cut">{shown}</span>
         <Icon of={ChevronDown} />
       </button>
       {menu}

@@ -1,7 +1,7 @@
 import './frame.css';
 import { type RefObject, useEffect, useRef } from 'react';
 import { Button, classes } from '../../../ui';
-import { useStudio, useStudioRuntime } from '../../runtime';
+import { type StudioState, useStudio, useStudioRuntime } from '../../runtime';
 import { WorkspaceDock } from '../dock/WorkspaceDock';
 import { createStudioHotkeys } from '../hotkeys/studioHotkeys';
 import { WorkspaceManagerWindow } from '../manager/WorkspaceManagerWindow';
@@ -35,6 +35,13 @@ const Dock = ({ accountButton }: { accountButton: RefObject<HTMLElement | null> 
   );
 };
 
+const coreStateOf = (state: StudioState): 'vero' | 'empty' | 'ready' => {
+  if (state.isVero) return 'vero';
+  const { screenShares, cameraSources, remoteSources, imageLayers, destinations } = state;
+  const made = [screenShares, cameraSources, remoteSources, imageLayers, destinations];
+  return made.some(({ length }) => length > 0) ? 'ready' : 'empty';
+};
+
 const useStudioHotkeys = () => {
   const runtime = useStudioRuntime();
   const ui = useStudioUi();
@@ -47,7 +54,7 @@ export const StudioShell = ({ onLogout }: { onLogout: () => void }) => {
   const accountButton = useRef<HTMLButtonElement>(null);
   useStudioHotkeys();
   return (
-    <div className={classes('app', isVero && 'app--live')}>
+    <div className={classes('app', isVero && 'app--live')} data-studio-core-state={useStudio(coreStateOf)}>
       <TopBar onLogout={onLogout} accountButton={accountButton} />
       <Dock accountButton={accountButton} />
       <Confirmations />

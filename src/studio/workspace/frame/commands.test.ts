@@ -52,6 +52,11 @@ test.each<[Confirmation, Partial<StudioState>, RegExp]>([
   expect(questionOf(confirmation, { ...empty, ...state })?.text).toMatch(text);
 });
 
+test.each<Confirmation>([{ about: 'end-vero' }, { about: 'source', selectionKey: 'camera:a' }])(
+  'nothing is asked about $about once it has gone',
+  (confirmation) => expect(questionOf(confirmation, empty)).toBeUndefined(),
+);
+
 test.each([
   { steps: 2, selected: 'text:a' },
   { steps: 3, selected: null },

@@ -52,10 +52,11 @@ export const deletableSourceOf = (state: StudioState, selectionKey: string): Del
   return undefined;
 };
 
-/** Asked anew from the state while it is open: there is no question about a source that has gone meanwhile. */
+/** Asked anew from the state while it is open: there is no question about a source or a broadcast that has gone meanwhile. */
 export const questionOf = (confirmation: Confirmation, state: StudioState): Question | undefined => {
   switch (confirmation.about) {
     case 'end-vero':
+      if (!state.isVero && !state.isStartingVero) return undefined;
       return endVeroConfirmation(state.veroSource, state.isRecordingLocal);
     case 'source': {
       const source = deletableSourceOf(state, confirmation.selectionKey);
