@@ -46,7 +46,7 @@ const Notices = () => {
       notice={notice}
       closeNoticeModal={closeNoticeModal}
       showNoticeModal={showNoticeModal}
-      reveal={{ snapshot: undefined, recording: undefined }}
+      reveal={{ snapshot: window.varnelo?.snapshot?.reveal, recording: window.varnelo?.recording?.reveal }}
     />
   );
 };

@@ -3,6 +3,10 @@ import { DrawingTools } from '../../editor';
 import { AccountMenu, type AccountMenuProps } from './AccountMenu';
 import { AirStatus } from './AirStatus';
 import { SceneMenu } from './SceneMenu';
+import { useWorkspaceLayoutState } from './useWorkspaceLayout';
+
+/** They rest while the operator arranges panels. */
+const DirectorTools = () => !useWorkspaceLayoutState((state) => state.managerOpen) && <DrawingTools />;
 
 export const TopBar = (account: AccountMenuProps) => (
   <header className="bar">
@@ -12,7 +16,7 @@ export const TopBar = (account: AccountMenuProps) => (
     </div>
     <div className="bar__part bar__end">
       <span className="grow" />
-      <DrawingTools />
+      <DirectorTools />
     </div>
     <div className="bar__part bar__air">
       <AirStatus />
