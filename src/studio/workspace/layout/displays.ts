@@ -1,3 +1,4 @@
+import { fnv1aHash } from '../../../fnv1aHash';
 import { clamp, finiteOr, isRecord, recordOf, wholeOr } from './reading';
 
 export type Rectangle = { x: number; y: number; width: number; height: number };
@@ -25,12 +26,7 @@ export type DisplaySummary = {
 
 const COMMON_DISPLAY: Rectangle = { x: 0, y: 0, width: 1440, height: 900 };
 
-/** FNV-1a over the code units of a text, as eight hexadecimal digits. */
-export const fnv1aHex = (text: string): string => {
-  let hash = 2166136261;
-  for (let index = 0; index < text.length; index += 1) hash = Math.imul(hash ^ text.charCodeAt(index), 16777619);
-  return (hash >>> 0).toString(16).padStart(8, '0');
-};
+export const fnv1aHex = (text: string): string => fnv1aHash(text).toString(16).padStart(8, '0');
 
 export const normalizeRect = (value: unknown, otherwise: Rectangle): Rectangle => {
   const given = recordOf(value);

@@ -1,0 +1,6 @@
+/** FNV-1a over the code units of a text, unsigned: the same on every computer, and no secret. */
+export const fnv1aHash = (text: string): number => {
+  let hash = 2166136261;
+  for (let index = 0; index < text.length; index += 1) hash = Math.imul(hash ^ text.charCodeAt(index), 16777619);
+  return hash >>> 0;
+};

@@ -1,0 +1,49 @@
+import type { Box, RemoteSource } from '../composition';
+import { isHeardOnlyAttendee } from './attendees';
+import { type GuestRelay, isContributor, isRtmpInput } from './relay';
+
+const LAYER_PREFIX = 'remote:';
+/** A picture that still comes this long after the camera was turned off is not going to stop. */
+const PICTURE_STOPS_WITHIN_MS = 4000;
+
+/** The share of the frame's width and height with which a new tile starts. */
+export const REMOTE_TILE_FRACTION = 0.48;
+/** Kept free of new tiles at each side of the frame. */
+export const REMOTE_TILE_MARGIN = 34;
+
+/** How tiles look; a webinar's stage switches these on. `nameOnly`: a camera that is off shows a framed name. */
+export const remoteTileMode = { nameOnly: false, showNames: false };
+
+export const remoteLayerId = (relayId: string): string => `${LAYER_PREFIX}${relayId}`;
+export const relayIdOfRemoteLayer = (layerId: string): string =>
+  layerId.startsWith(LAYER_PREFIX) ? layerId.slice(LAYER_PREFIX.length) : layerId;
+
+export const isRemoteLayerEnabled = (relay: GuestRelay): boolean =>
+  isHeardOnlyAttendee(relay) || (relay.stage !== 'hidden' && (isContributor(relay) || relay.enabled !== false));
+
+export const remoteLayerNeedsMedia = (
+  { enabled, visible, keepMedia }: Pick<RemoteSource, 'enabled' | 'visible'> & { keepMedia?: boolean },
+  relay: GuestRelay,
+): boolean => Boolean((isRtmpInput(relay) && relay.activated) || (enabled && (visible || keepMedia)));
+
+export const isRemoteCameraOff = (relay: GuestRelay): boolean => {
+  if (relay.remoteVideoMuted) return true;
+  const saysOff = relay.contributorVideoMuted === true;
+  if (!remoteTileMode.nameOnly || relay.videoFlowing === undefined) return saysOff;
+  if (!relay.videoFlowing) return true;
+  // Where no picture comes while the camera is off, a picture is newer than the flag.
+  return saysOff && !relay.webClient && !relay.pausesPictureWhenOff;
+};
+
+/** Learns from each guest whether turning the camera off stops the picture. Undefined while that is not known. */
+export const isRemotePicturePaused = (previous: GuestRelay | undefined, isMuted: boolean, now: number) => {
+  if (!previous) return undefined;
+  const { videoFlowing, videoFlowingAt = now, pausesPictureWhenOff } = previous;
+  if (!isMuted || videoFlowing === undefined) return pausesPictureWhenOff;
+  if (!videoFlowing) return true;
+  return now - videoFlowingAt >= PICTURE_STOPS_WITHIN_MS ? false : pausesPictureWhenOff;
+};
+
+export const overlapArea = (a: Box, b: Box): number =>
+  Math.max(0, Math.min(a.x + a.w, b.x + b.w) - Math.max(a.x, b.x)) *
+  Math.max(0, Math.min(a.y + a.h, b.y + b.h) - Math.max(a.y, b.y));
