@@ -112,3 +112,10 @@ test('a new orientation carries the canvas along; what was taken before keeps it
   expect(cloneComposition(next).orientation).toBe('portrait');
   expect(onAir.orientation).toBe('landscape');
 });
+
+test('a picture on its side at the edge of the frame comes back there, although its upright box hangs out', () => {
+  const picture = { id: 'image', name: 'Image', url: 'a.png', x: -100, y: 170, w: 400, h: 200, rotation: 90 };
+  const portrait = turnComposition({ ...blank, imageLayers: [picture] }, emptyAspectLayouts(), 'portrait');
+  const back = turnComposition(portrait.composition, portrait.aspectLayouts, 'landscape');
+  expect(back.composition.imageLayers).toMatchObject([picture]);
+});

@@ -1,5 +1,7 @@
 import { type Box, denormalizeBox, designFrameFor, type Orientation } from './frame';
 import { clamp } from './numbers';
+import { isRotatedBoxInFrame } from './rotation';
+import type { SourceBox } from './sources';
 
 /** Shares of the frame do not give a box back to the last bit, and it must come back as it was. */
 const withoutRoundingError = ({ x, y, w, h }: Box): Box => {
@@ -41,18 +43,23 @@ export const remapLayerBox = (box: Box, from: Orientation, to: Orientation): Box
   clampLayerBox(carry(box, from, to, 0.0001), to);
 
 /** A remembered box has no least size: the logo, lower than the least for a new box, would come back taller. */
-export const recallBox = (box: Box, to: Orientation): Box => clampLayerBox(denormalizeBox(box, to), to);
+export const recallBox = (box: Box, to: Orientation, rotation = 0): Box => {
+  const recalled = denormalizeBox(box, to);
+  // A turned layer may lie in the frame although its upright box does not.
+  const isInFrame = rotation !== 0 && isRotatedBoxInFrame(recalled, rotation, designFrameFor(to));
+  return isInFrame ? withoutRoundingError(recalled) : clampLayerBox(recalled, to);
+};
 
 /** Boxes in fractions of the design frame, by layer. */
 export type BoxMap = Record<string, Box>;
 
 /** Puts a layer where it was the last time, or else carries it over. */
-export const turnLayer = <Layer extends Box & { id: string }>(
+export const turnLayer = <Layer extends SourceBox & { id: string }>(
   layer: Layer,
   saved: BoxMap | undefined,
   from: Orientation,
   to: Orientation,
 ): Layer => {
   const remembered = saved?.[layer.id];
-  return { ...layer, ...(remembered ? recallBox(remembered, to) : remapLayerBox(layer, from, to)) };
+  return { ...layer, ...(remembered ? recallBox(remembered, to, layer.rotation) : remapLayerBox(layer, from, to)) };
 };

@@ -82,3 +82,14 @@ test('a layer that stays does not fade, and one that moved does', () => {
   const cropped = { ...incoming, cameraSources: [{ ...camera, crop: { x: 0, y: 0, w: 0.5, h: 1 } }] };
   expect(continuousBackgroundId(outgoing, cropped)).toBeUndefined();
 });
+
+test('hiding a layer does not change how the others lie on each other', () => {
+  const screenShares = [
+    { id: 'hidden', name: 'Hidden', visible: false, ...at },
+    { id: 'slides', name: 'Slides', visible: true, ...at },
+  ];
+  expect(idsOf({ screenShares, cameraSources: [camera], layerOrder: ['camera', 'hidden'] })).toEqual([
+    'camera',
+    'slides',
+  ]);
+});

@@ -7,6 +7,7 @@ import {
   type Layered,
   mediaOwnerIdOf,
   type Orientation,
+  orderedLayerIds,
   orientationOf,
   type SourceBox,
   sameCrop,
@@ -124,7 +125,9 @@ export const buildProgramLayers = (composition: Layered): ProgramLayer[] => {
     ...overlayLayers(composition),
     ...strokesLayer(composition),
   ];
-  return applyLayerOrder(layers, composition.layerOrder ?? []);
+  // Hidden layers hold places in the order too. Without them, the others could stack otherwise than on Preview.
+  const asOnPreview = applyOrder(layers, orderedLayerIds(composition));
+  return applyLayerOrder(asOnPreview, composition.layerOrder ?? []);
 };
 
 export const buildProgramScene = (composition: Layered): ProgramScene => ({

@@ -6,7 +6,7 @@ import type { SelectionKey } from '../../scenes';
 import { scaledBox, usePane } from '../pane';
 import type { SelectionTarget } from '../selectionTarget';
 import { useBoxDrag } from '../useBoxDrag';
-import { cursorOf, HANDLES, handleInsets, isUprightRotation, rotateHandleSide } from './placement';
+import { cursorOf, HANDLES, handleInsets, isUprightRotation, sideWithRoom } from './placement';
 import { croppedBox, type Edge, formatRotationDegrees, resizedBox, snappedRotation } from './transforms';
 
 type HandlesProps = {
@@ -86,7 +86,7 @@ export const RotateHandle = ({ layerKey, target, box }: Omit<HandlesProps, 'sour
   };
 
   // The handle does not change sides under the hand.
-  const side = rotateHandleSide(scaledBox(box, scale), isRotating ? (target.box.rotation ?? 0) : rotation, place);
+  const side = sideWithRoom(scaledBox(box, scale), isRotating ? (target.box.rotation ?? 0) : rotation, place);
   const degrees = formatRotationDegrees(rotation);
   return (
     <div className="selection__rotate" data-side={side} data-rotating={isRotating || undefined}>

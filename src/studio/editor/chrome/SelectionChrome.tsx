@@ -10,7 +10,7 @@ import { measureSourceSize, type SelectionTarget, selectionTargetOf } from '../s
 import type { ShownLayer } from '../shownLayers';
 import { RotateHandle, SizeHandles } from './Handles';
 import { ClippedEdges, Distances } from './Marks';
-import { bringBackPlace, isUprightRotation, offFrameEdge } from './placement';
+import { bringBackPlace, isUprightRotation, offFrameEdge, sideWithRoom } from './placement';
 import { type Framed, fillChangesNothing, isCropped, isFillingFrame, withCropReset } from './transforms';
 import { useNudge } from './useNudge';
 
@@ -87,6 +87,7 @@ export const SelectionChrome = ({ layer }: { layer: ShownLayer }) => {
   return (
     <div
       className="selection-chrome"
+      data-room={sideWithRoom(bounds, 0, place)}
       style={aroundBounds as CSSProperties}
       onPointerDown={(press) => press.stopPropagation()}
     >

@@ -1,8 +1,9 @@
 import { type Box, centreOf, clamp, fromBoxAxes, type ResizeHandle, type Size } from '../../composition';
+import { scaledBox } from '../pane';
 
 /** Where the marks and controls of the selection stand. Unless a name says otherwise, in pixels of the pane. */
 
-export type Side = 'left' | 'right' | 'top' | 'bottom';
+type Side = 'left' | 'right' | 'top' | 'bottom';
 
 const ROTATE_HANDLE_ROOM_PX = 48;
 const BRING_BACK_INSET = 14;
@@ -11,7 +12,19 @@ const BRING_BACK_ROOM = 48;
 export const isUprightRotation = (degrees: number): boolean =>
   Math.abs(degrees - Math.round(degrees / 360) * 360) <= 0.01;
 
-export type DistanceMarker = { side: Side; text: string; line: Box; label: { x: number; y: number } };
+/** The canvas cuts off what leaves it, so the rotate handle and the caption go where they are seen. */
+export const sideWithRoom = (box: Box, rotation: number, { width, height }: Size): 'above' | 'below' | 'inside' => {
+  const centre = centreOf(box);
+  const hasRoom = (direction: number) => {
+    const reach = fromBoxAxes(0, direction * (box.h / 2 + ROTATE_HANDLE_ROOM_PX), rotation);
+    const [x, y] = [centre.x + reach.x, centre.y + reach.y];
+    return x >= 0 && x <= width && y >= 0 && y <= height;
+  };
+  if (hasRoom(-1)) return 'above';
+  return hasRoom(1) ? 'below' : 'inside';
+};
+
+type DistanceMarker = { side: Side; text: string; line: Box; label: { x: number; y: number } };
 
 /** From each edge of a box, in design units, to that of the frame. An edge that lies on the frame's has none. */
 export const distanceMarkers = (box: Box, frame: Size, scale: number): DistanceMarker[] => {
@@ -24,6 +37,9 @@ export const distanceMarkers = (box: Box, frame: Size, scale: number): DistanceM
   const width = frame.width * scale;
   const height = frame.height * scale;
   const centre = centreOf(box);
+  // There the label steps aside for the rotate handle, and away from the caption.
+  const room = sideWithRoom(scaledBox(box, scale), 0, { width, height });
+  const besideHandle = { above: 'top', below: 'bottom', inside: undefined }[room];
   return gaps.flatMap(([side, gap]) => {
     if (Math.round(gap) === 0) return [];
     const text = `${Math.round(gap)} px`;
@@ -33,8 +49,12 @@ export const distanceMarkers = (box: Box, frame: Size, scale: number): DistanceM
         ? { x: side === 'left' ? 0 : width - length, y: centre.y * scale, w: length, h: 0 }
         : { x: centre.x * scale, y: side === 'top' ? 0 : height - length, w: 0, h: length };
     const halfLabel = (text.length * 6 + 6) / 2;
-    const middle = centreOf(line);
-    const label = { x: clamp(middle.x, halfLabel, width - halfLabel), y: clamp(middle.y, 8, height - 8) };
+    let { x, y } = centreOf(line);
+    if (side === besideHandle) {
+      x += halfLabel + 14;
+      y += side === 'top' ? -10 : 10;
+    }
+    const label = { x: clamp(x, halfLabel, width - halfLabel), y: clamp(y, 8, height - 8) };
     return { side, text, line, label };
   });
 };
@@ -52,20 +72,6 @@ export const bringBackPlace = (box: Box, edge: Side, { width, height }: Size) =>
   return edge === 'left' || edge === 'right'
     ? { [edge]: BRING_BACK_INSET, top: clamp(y, BRING_BACK_ROOM, height - BRING_BACK_ROOM) }
     : { [edge]: BRING_BACK_INSET, left: clamp(x, BRING_BACK_ROOM, width - BRING_BACK_ROOM) };
-};
-
-export type RotateHandleSide = 'above' | 'below' | 'inside';
-
-/** The canvas cuts off what leaves it, so the handle goes where it can be taken. */
-export const rotateHandleSide = (box: Box, rotation: number, { width, height }: Size): RotateHandleSide => {
-  const centre = centreOf(box);
-  const hasRoom = (direction: number) => {
-    const reach = fromBoxAxes(0, direction * (box.h / 2 + ROTATE_HANDLE_ROOM_PX), rotation);
-    const [x, y] = [centre.x + reach.x, centre.y + reach.y];
-    return x >= 0 && x <= width && y >= 0 && y <= height;
-  };
-  if (hasRoom(-1)) return 'above';
-  return hasRoom(1) ? 'below' : 'inside';
 };
 
 /** Clockwise from the top. */

@@ -18,7 +18,7 @@ const HANDLE_OF_NEW_PICTURE_MS = 3000;
 const HANDLE_AFTER_MOVE_MS = 2000;
 
 /** Shows for a moment that a picture can be moved, also one that is mostly transparent. Its press is the layer's. */
-const MoveHandle = ({ layerKey }: { layerKey: SelectionKey }) => {
+const MoveHandle = ({ layerKey, rotation = 0 }: { layerKey: SelectionKey; rotation?: number }) => {
   const isSelected = useStudioUiState((state) => state.selectedElement === layerKey);
   const isMoving = useSourceTransformActive(layerKey);
   const [isShown, setShown] = useState(true);
@@ -33,7 +33,14 @@ const MoveHandle = ({ layerKey }: { layerKey: SelectionKey }) => {
   }, [isMoving]);
   if (!isSelected || !isShown) return null;
   return (
-    <Button className="layer__move" size="s" icon={Move} aria-label="Move image layer" tabIndex={-1}>
+    <Button
+      className="layer__move"
+      size="s"
+      icon={Move}
+      aria-label="Move image layer"
+      tabIndex={-1}
+      style={{ rotate: `${-rotation}deg` }}
+    >
       Move
     </Button>
   );
@@ -75,7 +82,7 @@ export const ImageLayer = ({ layer }: { layer: ShownLayer<'image'> }) => {
           onError={() => setLoaded({ url })}
         />
       )}
-      {canEditSource(source) && <MoveHandle key={url} layerKey={key} />}
+      {canEditSource(source) && <MoveHandle key={url} layerKey={key} rotation={source.rotation} />}
     </LayerBox>
   );
 };

@@ -5,8 +5,10 @@ type LayerNoticeProps = { icon: IconDrawing; title: string; text?: string; isAle
 /** Stands in the place of a picture. Only the operator sees it. */
 export const LayerNotice = ({ icon, title, text, isAlert = false, label }: LayerNoticeProps) => (
   <div className="layer__notice" role="status" aria-label={label} data-tally={isAlert ? 'alert' : undefined}>
-    <Icon of={icon} size="l" />
-    <p className="cut">{title}</p>
+    <p className="layer__title">
+      <Icon of={icon} />
+      <span className="cut">{title}</span>
+    </p>
     {text && <p className="note">{text}</p>}
   </div>
 );

@@ -19,6 +19,8 @@ const WAITING = {
   web: { icon: Globe, text: undefined },
 };
 
+const SCREEN_IS_LOST = 'Reconnect this screen or window in the Sources panel.';
+
 const sized = (width = 0, height = 0): Size | undefined => (width > 0 && height > 0 ? { width, height } : undefined);
 
 /** What the record of a source says about its picture holds, whatever size the frames come in. */
@@ -31,7 +33,8 @@ const announcedSize = ({ kind, source }: Moving): Size | undefined => {
 /** A source without a picture keeps its place, and says who it is and what is wrong. */
 const NoPicture = ({ layer: { kind, source } }: { layer: Moving }) => {
   const { icon, text } = WAITING[kind];
-  const fault = source.error && friendlyConnectionError(source.error);
+  const isLost = kind === 'screen' && source.unresolved;
+  const fault = friendlyConnectionError(source.error) || (isLost ? SCREEN_IS_LOST : undefined);
   return <LayerNotice icon={icon} title={source.name} text={fault || text} isAlert={Boolean(fault)} />;
 };
 

@@ -14,7 +14,7 @@ const HEIGHT_SLACK = 2;
 export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
   const source = useDraggedSource(layer);
   const { id, name, w, h, content, style } = source;
-  const { updateTextSourceBox } = useStudioActions();
+  const { previewTextSourceBox, updateTextSourceBox } = useStudioActions();
   const isTransforming = useSourceTransformActive(layer.key);
   const [measured, setMeasured] = useState<{ by: unknown; height: number }>();
 
@@ -32,7 +32,9 @@ export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
   const fitHeight = useEffectEvent((height: number) => {
     // The first line of a turned text stays where it is.
     const { box } = rotateCropAroundBox(source, { box: { x: source.x, y: source.y, w, h: height } }, source.rotation);
-    updateTextSourceBox(id, box);
+    // While a slider of the text's dialog is held, the style is a preview, and so is the height that follows from it.
+    if (source === layer.source) updateTextSourceBox(id, box);
+    else previewTextSourceBox(id, box);
   });
   useEffect(() => {
     if (!isTransforming && Math.abs(needed - h) > HEIGHT_SLACK) fitHeight(needed);

@@ -1,0 +1,156 @@
+import { execFileSync } from 'node:child_process';
+import type { Locator, Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { drag, layerOf, middleOf, openProduction, type Point, placeOf, pull, savedProduction } from './harness/canvas';
+import { startSignedIn } from './harness/signedIn';
+import { type Computer, test } from './harness/studio';
+
+type Layer = { x: number; y: number; w: number; h: number; rotation?: number; style?: { fontSize: number } };
+type Production = { imageLayers: Layer[]; textSources: Layer[]; cameraSources: Layer[]; drawingStrokes: unknown[] };
+
+const ffmpeg = (given: string, input?: Buffer) =>
+  execFileSync('ffmpeg', ['-v', 'error', ...given.split(' '), '-'], { input, maxBuffer: 2 ** 26 });
+
+const bars = ffmpeg('-f lavfi -i smptebars=size=640x360 -frames:v 1 -c:v png -f image2pipe');
+const url = `data:image/png;base64,${bars.toString('base64')}`;
+const picture = { id: 'bars', name: 'Bars', url, x: 300, y: 150, w: 320, h: 180 };
+const title = { id: 'title', name: 'Title', content: 'Welcome', style: { fontSize: 40 }, x: 60, y: 400, w: 300, h: 48 };
+
+const editing = async (computer: Computer, production: object) => {
+  const signedIn = await startSignedIn(computer);
+  await openProduction(signedIn, production);
+  const { page } = signedIn;
+  const frame = await placeOf(page.locator('.canvas__frame'));
+  const scale = frame.width / 960;
+  return {
+    page,
+    frame,
+    /** A way in design units, for the pointer. */
+    by: (x: number, y: number): Point => ({ x: x * scale, y: y * scale }),
+    saved: () => expect.poll(() => savedProduction<Production>(page), { timeout: 10_000 }),
+  };
+};
+
+const handle = (page: Page, name: string): Locator => page.getByRole('button', { name, exact: true });
+const about = (value: number) => expect.closeTo(value, -0.7);
+
+/** Red, green and blue of the pixels in a square around a point of the page. */
+const pixelsAround = async (page: Page, { x, y }: Point, side: number): Promise<Buffer> => {
+  const clip = { x: Math.round(x - side / 2), y: Math.round(y - side / 2), width: side, height: side };
+  return ffmpeg('-i - -f rawvideo -pix_fmt rgb24', await page.screenshot({ clip }));
+};
+const meanDifference = (a: Buffer, b: Buffer) =>
+  a.reduce((sum, value, at) => sum + Math.abs(value - (b[at] ?? 0)), 0) / a.length;
+
+test('an operator moves sources, thinks better of it, and finds one that has left the frame', async ({ computer }) => {
+  const camera = { id: 'stage', name: 'Stage', deviceId: 'pulled', locked: true, x: 640, y: 20, w: 300, h: 170 };
+  const { page, by, saved } = await editing(computer, {
+    imageLayers: [picture],
+    textSources: [title],
+    cameraSources: [camera],
+  });
+  const bars = layerOf(page, 'image:bars');
+  const start = await placeOf(bars);
+
+  await pull(bars, by(25, -146));
+  await page.locator('[data-guide="v"]').waitFor();
+  await page.locator('[data-guide="top"]').waitFor();
+  await page.mouse.up();
+  await saved().toMatchObject({ imageLayers: [{ x: 320, y: 0 }] });
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => placeOf(bars)).toEqual(start);
+
+  await pull(bars, by(-100, 60));
+  await expect.poll(() => placeOf(bars)).not.toEqual(start);
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  await expect.poll(() => placeOf(bars)).toEqual(start);
+
+  await bars.click();
+  await page.keyboard.press('ArrowLeft');
+  await page.keyboard.press('Shift+ArrowDown');
+  await saved().toMatchObject({ imageLayers: [{ x: 299, y: 160 }] });
+
+  const stage = layerOf(page, 'camera:stage');
+  await stage.getByText('Stage').waitFor();
+  await drag(stage, by(-100, 100));
+  await page.keyboard.press('ArrowLeft');
+  await page.getByRole('group', { name: 'Selected source transform controls' }).waitFor();
+  expect(await handle(page, 'Resize se').count()).toBe(0);
+
+  await drag(layerOf(page, 'text:title'), by(950, 0));
+  await handle(page, 'Bring back').click();
+  await saved().toMatchObject({ textSources: [{ x: 660, y: 400 }], cameraSources: [{ x: 640, y: 20 }] });
+
+  await drag(handle(page, 'Resize nw'), by(-300, -48));
+  await saved().toMatchObject({ textSources: [{ x: about(360), h: about(96), style: { fontSize: about(80) } }] });
+});
+
+test('a turned picture stops at the frame, and stands still while it is cropped', async ({ computer }) => {
+  const { page, frame, by, saved } = await editing(computer, { imageLayers: [{ ...picture, y: 140, w: 256, h: 144 }] });
+  const bars = layerOf(page, 'image:bars');
+  const select = () => bars.click();
+
+  await select();
+  const rotate = page.getByRole('button', { name: 'Rotate' });
+  const [centre, grip] = [await middleOf(bars), await middleOf(rotate)];
+  const reach = centre.y - grip.y;
+  // Two degrees short of where it clicks in.
+  await drag(rotate, { x: reach * Math.sin(0.75), y: reach * (1 - Math.cos(0.75)) });
+  await saved().toMatchObject({ imageLayers: [{ rotation: 45 }] });
+
+  const opposite = await middleOf(handle(page, 'Resize nw'));
+  await drag(handle(page, 'Resize se'), by(100, 400));
+  await select();
+  const grown = await placeOf(bars);
+  expect(grown.y + grown.height).toBeCloseTo(frame.y + frame.height, 0);
+  expect(await middleOf(handle(page, 'Resize nw'))).toEqual({
+    x: expect.closeTo(opposite.x, 0),
+    y: expect.closeTo(opposite.y, 0),
+  });
+
+  const middle = await middleOf(bars);
+  await page.keyboard.press('Escape');
+  const before = await pixelsAround(page, middle, 40);
+  await select();
+  await drag(handle(page, 'Crop w'), by(60, 60));
+  await saved().toMatchObject({ imageLayers: [{ crop: { x: expect.closeTo(0.2, 1) } }] });
+  // A picture that has moved by two pixels differs by more than 10.
+  expect(meanDifference(before, await pixelsAround(page, middle, 40))).toBeLessThan(5);
+
+  await select();
+  await handle(page, 'Reset crop').click();
+  await rotate.dblclick();
+  await expect.poll(() => placeOf(bars).then(({ width, height }) => width / height)).toBeCloseTo(16 / 9, 1);
+});
+
+test('an operator draws over a picture, and the eraser leaves the picture whole', async ({ computer }) => {
+  const { page, by, saved } = await editing(computer, { imageLayers: [{ ...picture, x: 160, y: 90, w: 640, h: 360 }] });
+  const surface = page.locator('.drawing canvas');
+  const middle = await middleOf(surface);
+  const look = async () => {
+    await page.mouse.move(0, 0);
+    return pixelsAround(page, middle, 4);
+  };
+  const untouched = await look();
+
+  await handle(page, 'Draw').click();
+  await page.getByLabel('Drawing line and eraser width').fill('32');
+  await surface.click();
+  expect(await handle(page, 'Erase all').isDisabled()).toBe(true);
+  await drag(surface, by(200, 0));
+  expect([...(await look()).subarray(0, 3)]).toEqual([0xb9, 0x80, 0xff]);
+
+  await handle(page, 'Erase').click();
+  await drag(surface, by(0, 100));
+  expect(await look()).toEqual(untouched);
+  await saved().toMatchObject({
+    drawingStrokes: [{ tool: 'draw', brush: 'pen', size: 32 }, { tool: 'erase' }],
+    imageLayers: [{ x: 160, y: 90 }],
+  });
+
+  await page.getByRole('radio', { name: 'Marker' }).click();
+  expect(await handle(page, 'Erase').getAttribute('aria-pressed')).toBe('false');
+  await handle(page, 'Erase all').click();
+  await saved().toMatchObject({ drawingStrokes: [] });
+});
