@@ -12,6 +12,13 @@ export type Change = Size & { bands: Band[]; read: (band: Band) => Promise<Uint8
 
 const ONLY_THAT_IT_CHANGED = 3;
 const ALL_OF_IT = 0;
+const OPAQUE = 0xff << 24;
+
+/** Programs leave what they like in the unused byte of a pixel, and the browser takes it for its transparency. */
+const makeOpaque = ({ buffer, byteOffset, length }: Uint8Array) => {
+  const words = new Int32Array(buffer, byteOffset, length / 4);
+  for (let at = 0; at < words.length; at++) words[at] = (words[at] ?? 0) | OPAQUE;
+};
 
 /** Follows a surface. The function that it gives answers none once the source is gone. */
 export const watchChanges = async (connection: XConnection, surface: Surface) => {
@@ -63,6 +70,7 @@ export const watchChanges = async (connection: XConnection, surface: Surface) =>
         sent = { width, height };
         throw error;
       });
+      makeOpaque(rows);
       if (pointer) drawPointer(pointer, rows, width, band);
       return rows;
     };

@@ -22,7 +22,7 @@ export const createPixelReader = async ({ client, extension }: XConnection): Pro
         client.GetImage(WHOLE_PIXELS, drawable, x, y, width, height, ALL_PLANES, answer),
       );
       checkDepth(depth);
-      return data;
+      return new Uint8Array(data);
     };
 
   let kept: SharedSegment | undefined;

@@ -110,7 +110,9 @@ export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
           text="Open the display or application window, then try again."
         />
       )}
-      <span className="screen-picker__layout">Layout</span>
+      <span className="screen-picker__layout">
+        Layout <span className="note">Kept as a preference. You arrange the share on the canvas.</span>
+      </span>
       <Segments
         label="Layout"
         options={LAYOUTS.map((option) => ({ ...option, isDisabled: isStarting }))}
