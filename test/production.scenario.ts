@@ -1,6 +1,9 @@
+import { readFileSync, statSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { answerFileDialogs } from './harness/fileDialogs';
 import { signIn, startSignedIn } from './harness/signedIn';
+import { addPicture, addText, chooseForSource, paintPicture, sourceNames, sourceRow } from './harness/sources';
 import { test } from './harness/studio';
 
 const signOut = async (page: Page) => {
@@ -40,4 +43,74 @@ test('the scene that was left is there after a restart, and what cannot be read 
   await again.getByText('Your last production could not be opened').waitFor();
   await sceneMenu(again, 'Main').waitFor();
   expect(await again.evaluate(() => Object.values(localStorage))).toContain('{"scenes": [');
+});
+
+/** Names, order and places of the layers, and whether the pictures among them can be seen. */
+const canvasOf = async (page: Page) => ({
+  names: await sourceNames(page),
+  layers: await page.locator('.broadcast-canvas').evaluate((canvas) => {
+    const frame = canvas.getBoundingClientRect();
+    return [...canvas.querySelectorAll('[data-layer]')].map((layer) => {
+      const { x, y, width, height } = layer.getBoundingClientRect();
+      const box = [x - frame.x, y - frame.y, width, height].map((length) => Math.round((length / frame.width) * 200));
+      return { box, pictureWidth: layer.querySelector('img')?.naturalWidth };
+    });
+  }),
+});
+const openScene = (page: Page, index: number) =>
+  page.getByRole('list', { name: 'Rundown' }).locator('.row__text').nth(index).click();
+
+test('ten scenes come back after a restart, each with its layers, and a large picture with them', async ({
+  computer,
+}) => {
+  await computer.startKeyring();
+  const dialogs = answerFileDialogs(computer);
+  const { studio, page, service } = await startSignedIn(computer, { env: dialogs.env });
+  // Noise does not shrink: more than all the room that the page has for its records.
+  const large = paintPicture(computer, 'large.png', 'color=gray:s=1920x1080,format=rgb24,noise=alls=100');
+  expect(statSync(large).size).toBeGreaterThan(4_000_000);
+  await addPicture(page, dialogs, large);
+  await chooseForSource(page, 'large.png', 'Duplicate');
+  const pictureWidths = async () => (await canvasOf(page)).layers.map(({ pictureWidth }) => pictureWidth);
+  await expect.poll(pictureWidths, { timeout: 10_000 }).toEqual([1920, 1920]);
+  const canvases = [];
+  for (let scene = 0; scene < 10; scene += 1) {
+    if (scene > 0) await page.getByRole('button', { name: 'Add scene' }).first().click();
+    await addText(page, `Words of scene ${scene}`, `Title ${scene}`);
+    if (scene % 3 === 1) await chooseForSource(page, `Title ${scene}`, 'Duplicate');
+    if (scene % 3 === 1) await chooseForSource(page, `Title ${scene}`, 'Bring to front');
+    canvases.push(await canvasOf(page));
+  }
+  studio.host.kill('SIGTERM');
+  await studio.ended;
+
+  const again = await computer.start({ env: service.studioEnvironment }).page();
+  await sceneMenu(again, 'Scene 9').waitFor();
+  for (const [scene, canvas] of canvases.entries()) {
+    await openScene(again, scene);
+    await expect.poll(() => canvasOf(again), { timeout: 10_000 }).toEqual(canvas);
+  }
+}, 180_000);
+
+test('pictures that are embedded beyond the room are given up with a warning, and the rest is kept', async ({
+  computer,
+}) => {
+  const { page, account } = await startSignedIn(computer);
+  await signOut(page);
+  const file = paintPicture(computer, 'noise.png', 'color=gray:s=1360x765,format=rgb24,noise=alls=100');
+  const url = `data:image/png;base64,${readFileSync(file, 'base64')}`;
+  expect(url.length).toBeGreaterThan(4_000_000);
+  await replaceWorkspace(
+    page,
+    JSON.stringify({ imageLayers: [{ id: 'noise', name: 'Noise', url, x: 0, y: 0, w: 320, h: 180 }] }),
+  );
+  await signIn(page, account);
+  // Any change saves; the picture makes one itself when it is fitted to its box.
+  const warning = page.getByRole('alertdialog', { name: 'Some pictures are too large to be kept' });
+  await warning.getByRole('button', { name: 'Got it' }).click();
+  await addText(page, 'Words', 'Title');
+  await signOut(page);
+  await signIn(page, account);
+  await sourceRow(page, 'Noise').getByText('file missing').waitFor();
+  expect(await sourceNames(page)).toEqual(['Title', 'Noise']);
 });

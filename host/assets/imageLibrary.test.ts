@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -51,6 +51,11 @@ test('12 MB is the largest picture', async () => {
   const largest = 12 * 1024 * 1024;
   await libraryIn().add(fileWith('large.png', largest));
   await expect(libraryIn().add(fileWith('larger.png', largest + 1))).rejects.toThrow('under 12MB');
+});
+
+test('a file of another kind is not copied', async () => {
+  await expect(libraryIn().add(fileWith('notes.txt', 10))).rejects.toThrow('Use a PNG');
+  expect(existsSync(join(folder, 'Assets'))).toBe(false);
 });
 
 test('nothing outside the library is read or deleted', async () => {

@@ -53,6 +53,8 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
 
   return {
     add: async (picked: string): Promise<ChosenImage> => {
+      // A name can be typed past the dialog's filter. Such a copy could be neither listed nor deleted.
+      if (!isImage(picked)) throw new Error('Use a PNG, JPEG, WEBP or GIF image.');
       if ((await stat(picked)).size > LARGEST_BYTES)
         throw new Error('Image is too large. Please choose a file under 12MB.');
       const bytes = await readFile(picked);

@@ -8,12 +8,12 @@ import {
   normalizeCameraBox,
   type Orientation,
   orientationOf,
-  restoreImageLayers,
   type SourceBox,
   type UnknownRecord,
 } from '../composition';
 import type { StudioState } from '../runtime';
 import {
+  restoreImages,
   restoreMediaSources,
   restoreRemoteSources,
   restoreScreenShares,
@@ -33,10 +33,7 @@ export const restoreCanvas = (saved: UnknownRecord, orientation: Orientation) =>
   orientation,
   cameraBox: normalizeCameraBox(saved.cameraBox),
   imageBox: { x: 128, y: 93, w: 277, h: 156, rotation: 0, ...recordOf(saved.imageBox) } as SourceBox,
-  imageLayers: restoreImageLayers(listOf(saved.imageLayers).filter(isRecord)).map((layer) => ({
-    ...layer,
-    rotation: layer.rotation ?? 0,
-  })),
+  imageLayers: restoreImages(saved.imageLayers),
   overlayBoxes: { ...defaultOverlayBoxes(orientation), ...recordOf(saved.overlayBoxes) } as Boxes,
   sourceAssetNames: recordOf(saved.sourceAssetNames) as Record<string, string>,
   drawingStrokes: restoreStrokes(saved.drawingStrokes),

@@ -4,6 +4,7 @@ import {
   clampMediaPosition,
   type DrawingStroke,
   finiteOr,
+  type ImageLayer,
   imageLayersForSave,
   isRecord,
   listOf,
@@ -13,6 +14,7 @@ import {
   normalizeTextContent,
   normalizeTextStyle,
   type RemoteSource,
+  restoreImageLayers,
   type ScreenSource,
   TEXT_NAME_MAX_CHARS,
   type TextSource,
@@ -117,6 +119,19 @@ export const restoreTextSources = (saved: unknown): TextSource[] =>
     h: Math.max(16, finiteOr(text.h, 120)),
     rotation: finiteOr(text.rotation, 0),
     enabled: true,
+  }));
+
+/** Without a size a picture is measured again; without an address it keeps its place and shows as missing. */
+export const restoreImages = (saved: unknown): ImageLayer[] =>
+  restoreImageLayers(listed<ImageLayer>(saved)).map((image) => ({
+    ...image,
+    name: isText(image.name) ? image.name : '',
+    url: isText(image.url) ? image.url : '',
+    x: finiteOr(image.x, 0),
+    y: finiteOr(image.y, 0),
+    w: finiteOr(image.w, 0),
+    h: finiteOr(image.h, 0),
+    rotation: finiteOr(image.rotation, 0),
   }));
 
 /** A tenth of a pixel is enough, and a long drawing then takes half the space. */

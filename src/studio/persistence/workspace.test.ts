@@ -173,6 +173,7 @@ test('broken members cost themselves only', () => {
     const saved = { ...Object.fromEntries(fields.map((field) => [field, value])), scenes, streamTitle: 'Kept' };
     const { state, unreadable } = open(storageWith({ [key]: JSON.stringify(saved) }));
     expect([state.streamTitle, state.scenes[0]?.id, unreadable]).toEqual(['Kept', 'a', undefined]);
+    for (const { id, url, w } of state.imageLayers) expect([id, url, w]).toEqual(['x', '', 0]);
     for (const canvas of [state, ...state.scenes.map(({ composition }) => composition)])
       expect(() => turnComposition(cloneComposition(canvas), emptyAspectLayouts(), 'portrait')).not.toThrow();
   }
@@ -231,15 +232,18 @@ test('an unfinished set-up is never saved over, so that it returns', () => {
   expect(saved()).toBeUndefined();
 });
 
-test('the operator hears once that pictures are lost', () => {
+test('the operator hears once that pictures are lost, and again when nothing is saved any more', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const layer = { id: 'i', name: 'Large', ...box, url: `data:${'A'.repeat(4_000_000)}` };
-  const { title, saved, notices } = savingOf(production({ imageLayers: [layer] }));
+  const { title, saved, notices } = savingOf(production({ imageLayers: [layer] }), storageWith({}, 50_000));
   title('One');
   vi.advanceTimersByTime(900);
   title('Two');
   vi.advanceTimersByTime(900);
   expect([saved(), notices]).toEqual(['Two', ['Some pictures are too large to be kept']]);
+  title('A'.repeat(50_000));
+  vi.advanceTimersByTime(900);
+  expect(notices.slice(1)).toEqual(['The production cannot be saved']);
 });
 
 test('a preset arranges the production, and touches neither who is signed in nor what is on air', () => {

@@ -45,21 +45,27 @@ const NOT_SAVED: StudioNotice = {
   text: 'There is no room for it on this computer. What you change now is lost when the Studio closes.',
 };
 
+const lossOf = ({ ok, strippedAssets }: StoredLayout): StudioNotice | undefined => {
+  if (!ok) return NOT_SAVED;
+  return strippedAssets > 0 ? PICTURES_DROPPED : undefined;
+};
+
 /** Keeps the production between two starts, without anybody asking for it. */
 export const createWorkspaceSaving = ({ store, page, storage, addLog, notices }: Given) => {
   let cancel: (() => void) | undefined;
 
-  /** The operator is told once: every later change saves again. */
-  let isTold = false;
+  /** Every change saves again: the operator hears of a loss when it begins, or becomes another. */
+  let told: StudioNotice | undefined;
 
-  const tell = ({ ok, note, error }: StoredLayout) => {
-    if (ok && !note) return;
-    const problem = `[persistence] ${note ?? `the workspace could not be saved: ${error}`}`;
-    reportLayoutSaveWarning(problem);
-    if (isTold) return;
-    isTold = true;
+  const tell = (saved: StoredLayout) => {
+    const problem = `[persistence] ${saved.note ?? `the workspace could not be saved: ${saved.error}`}`;
+    if (!saved.ok || saved.note) reportLayoutSaveWarning(problem);
+    const loss = lossOf(saved);
+    if (loss === told) return;
+    told = loss;
+    if (!loss) return;
     addLog(problem);
-    notices.showNoticeModal(ok ? PICTURES_DROPPED : NOT_SAVED);
+    notices.showNoticeModal(loss);
   };
   const saveNow = () => {
     cancel?.();
