@@ -1,12 +1,7 @@
 import {
   AudioLines,
-  AudioWaveform,
-  Cable,
   Download,
-  FileHeadphone,
-  Film,
   FolderOpen,
-  Globe,
   Image,
   Info,
   Keyboard,
@@ -25,10 +20,7 @@ import {
   ShieldCheck,
   Sparkles,
   Stamp,
-  Type,
   UserRound,
-  UserRoundPlus,
-  Video,
   VolumeX,
 } from 'lucide-react';
 import { useId, useState } from 'react';
@@ -37,10 +29,8 @@ import {
   AppModal,
   AskDialog,
   Button,
-  Dialog,
   DialogFrame,
   DialogHead,
-  type IconDrawing,
   Menu,
   Notice,
   NoticeStack,
@@ -51,40 +41,9 @@ import {
   Slider,
   Switch,
   TextField,
-  Tile,
 } from '../ui';
 
 const nothing = () => {};
-
-const KINDS: readonly [name: string, icon: IconDrawing][] = [
-  ['Camera', Video],
-  ['Screen share', Monitor],
-  ['Video', Film],
-  ['Audio file', FileHeadphone],
-  ['Audio source', Mic],
-  ['DAW Audio', AudioWaveform],
-  ['Image', Image],
-  ['Text', Type],
-  ['Web overlay', Globe],
-  ['Contributor invite', UserRoundPlus],
-  ['RTMP input', Cable],
-];
-
-export const AddSource = () => (
-  <Dialog
-    title="Add a source"
-    note="Choose an input to add to your production."
-    onClose={nothing}
-    style={{ width: 560 }}
-    bodyClassName="kinds"
-  >
-    {KINDS.map(([name, icon], index) => (
-      <Tile key={name} icon={icon} number={index + 1} isChosen={index === 0}>
-        {name}
-      </Tile>
-    ))}
-  </Dialog>
-);
 
 export const EndVero = () => (
   <AskDialog

@@ -6,6 +6,7 @@ import * as destinations from './destinationSamples';
 import * as dialogs from './dialogSamples';
 import * as live from './liveSamples';
 import * as panels from './panelSamples';
+import * as sources from './sourceSamples';
 import * as workspace from './workspaceSamples';
 
 /**
@@ -19,9 +20,11 @@ export const screens: Record<string, ComponentType> = {
   'screen-studio': workspace.Studio,
   'dialog-workspace': workspace.WorkspaceManager,
 
-  'dialog-add-source': dialogs.AddSource,
   'dialog-add-camera': cameras.AddCamera,
   'dialog-camera-refused': cameras.CameraRefused,
+  'dialog-add-source': sources.AddSource,
+  'dialog-text': sources.EditText,
+  'dialog-image-library': sources.ImageLibrary,
   'dialog-end-vero': dialogs.EndVero,
   'dialog-delete-scene': dialogs.DeleteScene,
   'dialog-notice': dialogs.SavedNotice,
@@ -34,6 +37,7 @@ export const screens: Record<string, ComponentType> = {
   'panels-empty': panels.EmptyPanels,
   'panels-wrong': panels.PanelsInTrouble,
   'panels-cards': panels.Cards,
+  'panel-sources': sources.SourcePanels,
   'panel-stage': panels.Stages,
 
   'panel-destinations': destinations.DestinationPanels,

@@ -1,5 +1,6 @@
 import { ImageOff, Images, Trash2, Upload } from 'lucide-react';
 import { useState } from 'react';
+import { loadableAddress } from '../../../config/localMedia';
 import { Button, EmptyState, Icon, IconButton, Tabs, TextField } from '../../../ui';
 import { SourceDialogShell } from '../dialogs/SourceDialogShell';
 import { filterImageItems, IMAGE_TABS, type ImageItem, type ImageTab } from './libraryItems';
@@ -20,7 +21,14 @@ const Thumbnail = ({ picture }: { picture: string }) => {
   return (
     <span className="image-item__picture">
       {picture && !isBroken ? (
-        <img src={picture} alt="" loading="lazy" decoding="async" draggable={false} onError={() => setBroken(true)} />
+        <img
+          src={loadableAddress(picture)}
+          alt=""
+          loading="lazy"
+          decoding="async"
+          draggable={false}
+          onError={() => setBroken(true)}
+        />
       ) : (
         <Icon of={ImageOff} size="l" />
       )}

@@ -20,7 +20,17 @@ type Given = {
   dialog: Store<OpenSourceDialog>;
   assets: Assets;
   layers: ImageOperations;
+  canDecode?: (picture: string) => Promise<boolean>;
   notices: Pick<Notices, 'showNoticeModal'>;
+};
+
+const decodes = (picture: string): Promise<boolean> => {
+  const image = new Image();
+  image.src = picture;
+  return image.decode().then(
+    () => true,
+    () => false,
+  );
 };
 
 /** What cannot be read is left out. */
@@ -35,7 +45,7 @@ const readSavedImages = async (assets: Assets): Promise<SavedImage[]> => {
 };
 
 /** The pictures that are saved on this computer, and the ways between them and the canvas. */
-export const createImageLibrary = ({ store, dialog, assets, layers, notices }: Given) => {
+export const createImageLibrary = ({ store, dialog, assets, layers, notices, canDecode = decodes }: Given) => {
   const library = createStore({ saved: [] as SavedImage[], isLoading: false });
   const isOpen = () => dialog.getState()?.kind === 'image';
   const close = () => {
@@ -54,11 +64,19 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices }: G
 
   const importImageLayer = async () => {
     const chosen = await assets?.chooseImage?.();
-    if (chosen?.ok) {
-      layers.addImageLayer(chosen.base64, chosen.fileName || 'Image', { assetPath: chosen.filePath });
-      close();
-    } else if (chosen?.message && !chosen.canceled)
-      notices.showNoticeModal({ title: 'Image could not be added', text: chosen.message });
+    const refuse = (text: string) => notices.showNoticeModal({ title: 'Image could not be added', text });
+    if (!chosen?.ok) {
+      if (chosen?.message && !chosen.canceled) refuse(chosen.message);
+      return;
+    }
+    const { base64, fileName, filePath } = chosen;
+    // The host goes by the file's name. What is no picture would become a layer that nobody can see.
+    if (!(await canDecode(base64))) {
+      await assets?.deleteImage?.({ filePath });
+      return refuse('This file could not be read as an image.');
+    }
+    layers.addImageLayer(base64, fileName || 'Image', { assetPath: filePath });
+    close();
   };
 
   const bringForward = ({ id, enabled, visible }: ImageLayer) => {

@@ -1,4 +1,3 @@
-import { loadableAddress } from '../../../config/localMedia';
 import type { ImageLayer } from '../../composition';
 import type { StudioState } from '../../runtime';
 
@@ -38,7 +37,7 @@ export const listImageItems = (layers: readonly ImageLayer[], saved: readonly Sa
       name: layer.name || 'Untitled image',
       detail: layer.visible === false || layer.enabled === false ? 'Hidden on stage' : 'On stage',
       group: 'On stage',
-      picture: loadableAddress(layer.url),
+      picture: layer.url,
       filePath: fileOf(layer, saved),
       layerId: layer.id,
     }),

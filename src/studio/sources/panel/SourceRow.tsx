@@ -28,16 +28,7 @@ type SourceRowProps = Omit<ComponentProps<typeof Row>, 'name'> & {
   onDelete: () => void;
 };
 
-export const SourceRow = ({
-  row,
-  tally,
-  isAtFront,
-  isAtBack,
-  onMoveToEdge,
-  onDelete,
-  className,
-  ...rest
-}: SourceRowProps) => {
+export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, className, ...rest }: SourceRowProps) => {
   const { setSourceLocked, showNoticeModal } = useStudioActions();
   const [isRenaming, setRenaming] = useState(false);
   const element = useRef<HTMLLIElement>(null);
@@ -89,7 +80,6 @@ export const SourceRow = ({
       name={name}
       more={row.detail}
       hint={row.problem ?? 'Ctrl+click to select several'}
-      tally={row.problem || reconnect ? 'alert' : tally}
       isOff={!isVisible && !reconnect}
     >
       <RowKeys>

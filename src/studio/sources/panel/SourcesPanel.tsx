@@ -6,6 +6,7 @@ import { useStudio, useStudioActions } from '../../runtime';
 import { isLayerAtEdge, moveLayerToEdge, reorderForStorage } from '../../scenes';
 import { type Removable, removalQuestion, removeSources } from './removal';
 import { useRowSelection } from './rowSelection';
+import { tallyOfRow, useBuses } from './rowTally';
 import { SourceRow } from './SourceRow';
 import { listSourceRows } from './sourceRows';
 import { useRowDrag } from './useRowDrag';
@@ -32,6 +33,7 @@ const useSourceRows = () =>
 export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
   const { setLayerOrder, openAddSource, showNoticeModal } = useStudioActions();
   const rows = useSourceRows();
+  const buses = useBuses();
   const [toDelete, setToDelete] = useState<readonly Removable[]>();
 
   const ids = rows.map(({ id }) => id);
@@ -76,6 +78,7 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
                 row={row}
                 {...drag.handlersFor(row.id)}
                 className={row.id === drag.dragged ? 'is-dragging' : undefined}
+                tally={tallyOfRow(row, buses)}
                 isSelected={row.selectionKey === selected || several.includes(row)}
                 isAtFront={isLayerAtEdge(ids, row.id, 'front')}
                 isAtBack={isLayerAtEdge(ids, row.id, 'back')}

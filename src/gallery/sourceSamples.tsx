@@ -1,0 +1,104 @@
+import { useMemo, useState } from 'react';
+import { createStore } from '../store';
+import { defaultTextStyle, type TextSource } from '../studio/composition';
+import type { StudioRuntime } from '../studio/createStudioRuntime';
+import { createDefaultStudioState, StudioRuntimeProvider, type StudioState } from '../studio/runtime';
+import { AddSourceDialog } from '../studio/sources/dialogs/AddSourceDialog';
+import { ImageLibraryDialog } from '../studio/sources/images/ImageLibraryDialog';
+import { listImageItems } from '../studio/sources/images/libraryItems';
+import { SourcesPanel } from '../studio/sources/panel/SourcesPanel';
+import { listSourceChoices } from '../studio/sources/sourceChoices';
+import { TextSourceDialog } from '../studio/sources/text/TextSourceDialog';
+import { Panel } from '../ui';
+
+const nothing = () => {};
+const box = { x: 0, y: 0, w: 320, h: 180 };
+const pictureIn = (colour: string) =>
+  `data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 9"><circle cx="8" cy="4.5" r="3" fill="${colour}"/></svg>`;
+
+const guestName: TextSource = {
+  ...box,
+  id: 'name',
+  name: 'Guest name',
+  content: 'Tomas Reyne',
+  style: defaultTextStyle(),
+};
+const logo = { ...box, id: 'logo', name: 'Harbour Nights', url: pictureIn('teal'), locked: true };
+const lost = { ...box, id: 'poster', name: 'Poster', url: '', visible: false };
+
+const production: Partial<StudioState> = {
+  isVero: true,
+  textSources: [guestName],
+  imageLayers: [lost, logo],
+  cameraSources: [{ ...box, id: 'table', name: 'Table', deviceId: 'table', enabled: false }],
+  screenShares: [{ ...box, id: 'list', name: 'Set list', desktopSourceId: 'screen:0', hasAudio: true, visible: false }],
+  channels: {
+    stage: { type: 'manual-external', label: 'Stage mix', gain: 75, muted: false },
+    computer: { type: 'system-audio', gain: 75, muted: true },
+  },
+};
+
+const SamplePanel = ({ fields }: { fields: Partial<StudioState> }) => {
+  const [selected, setSelected] = useState('text:name');
+  const runtime = useMemo(() => {
+    const state = { ...createDefaultStudioState(null), ...fields };
+    const onAir = createStore({ composition: { ...state, textSources: [] } });
+    const actions = { getCameraStream: () => null, getScreenShareStream: () => null };
+    return { store: createStore(state), program: { onAir }, actions } as unknown as StudioRuntime;
+  }, [fields]);
+  return (
+    <StudioRuntimeProvider runtime={runtime}>
+      <Panel label="Sources" style={{ height: 340 }}>
+        <SourcesPanel selected={selected} onSelect={setSelected} />
+      </Panel>
+    </StudioRuntimeProvider>
+  );
+};
+
+export const SourcePanels = () => (
+  <main className="panels">
+    <SamplePanel fields={production} />
+    <SamplePanel fields={{}} />
+  </main>
+);
+
+export const AddSource = () => (
+  <AddSourceDialog
+    choices={listSourceChoices({
+      camera: nothing,
+      screen: nothing,
+      'audio-source': nothing,
+      image: nothing,
+      text: nothing,
+    })}
+    onClose={nothing}
+  />
+);
+
+export const EditText = () => (
+  <TextSourceDialog
+    source={guestName}
+    hasChanges
+    onChange={nothing}
+    onStyle={nothing}
+    onSlide={nothing}
+    onDone={nothing}
+    onDismiss={nothing}
+  />
+);
+
+const saved = [
+  { name: 'Harbour-Nights.png', filePath: 'nights', bytes: 48_200, picture: logo.url },
+  { name: 'The-piano-on-the-stage-at-night.jpg', filePath: 'piano', bytes: 2_400_000, picture: pictureIn('peru') },
+];
+
+export const ImageLibrary = () => (
+  <ImageLibraryDialog
+    items={listImageItems([logo, lost], saved)}
+    isLoading={false}
+    onImport={async () => {}}
+    onPick={nothing}
+    onDelete={nothing}
+    onClose={nothing}
+  />
+);

@@ -1,0 +1,114 @@
+import { expect, test, vi } from 'vitest';
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import { createStore } from '../../../store';
+import { orderedLayerIds } from '../../composition';
+import { createNotices } from '../../runtime';
+import type { OpenSourceDialog } from '../openDialog';
+import { canvasWith } from '../testCanvas';
+import { createImageLibrary } from './imageLibrary';
+import { formatImageBytes, type ImageItem, listImageItems, scenesNeedingFile } from './libraryItems';
+
+type Assets = NonNullable<VarNeloBridge['assets']>;
+
+const libraryWith = (assets: Assets = {}) => {
+  const { store, actions: layers } = canvasWith();
+  const dialog = createStore<OpenSourceDialog>(null);
+  const canDecode = async (picture: string) => picture !== 'data:broken';
+  const { library, actions } = createImageLibrary({
+    store,
+    dialog,
+    assets,
+    layers,
+    canDecode,
+    notices: createNotices(store),
+  });
+  dialog.update(() => ({ kind: 'image' }));
+  const items = () => listImageItems(store.getState().imageLayers, library.getState().saved);
+  return { ...layers, ...actions, store, dialog, library, items };
+};
+const chosen = (base64: string) => ({
+  ok: true as const,
+  base64,
+  previewUrl: base64,
+  fileName: 'a.png',
+  filePath: '/a',
+});
+const filesOf = (...paths: string[]): Assets => ({
+  listImages: async () => ({
+    ok: true,
+    images: paths.map((filePath) => ({ name: '', filePath, bytes: 1, createdAt: '' })),
+  }),
+  readImage: async ({ filePath }) =>
+    filePath === '/gone' ? { ok: false, message: 'Gone' } : { ok: true, fileName: filePath, base64: 'data:same' },
+});
+
+test.each([
+  [0, 'Saved image'],
+  [Number.NaN, 'Saved image'],
+  [10, '1 KB'],
+  [1536, '2 KB'],
+  [1_572_864, '1.5 MB'],
+])('%d bytes read "%s"', (bytes, text) => expect(formatImageBytes(bytes)).toBe(text));
+
+test.each([
+  { answer: chosen('data:good'), layers: 1, told: undefined, deleted: [] },
+  {
+    answer: { ok: false as const, canceled: true as const, message: 'Closed' },
+    layers: 0,
+    told: undefined,
+    deleted: [],
+  },
+  { answer: { ok: false as const, message: 'Too large' }, layers: 0, told: 'Too large', deleted: [] },
+  { answer: chosen('data:broken'), layers: 0, told: 'This file could not be read as an image.', deleted: ['/a'] },
+])('an import that is answered with $answer', async ({ answer, ...expected }) => {
+  const deleted: string[] = [];
+  const { store, dialog, importImageLayer } = libraryWith({
+    chooseImage: async () => answer,
+    deleteImage: async ({ filePath }) => ({ ok: deleted.push(filePath) > 0 }) as { ok: true },
+  });
+  await importImageLayer();
+  const { imageLayers, noticeModal } = store.getState();
+  expect({ layers: imageLayers.length, told: noticeModal?.text, deleted }).toEqual(expected);
+  expect(dialog.getState() === null).toBe(expected.layers === 1);
+});
+
+test.each([{ enabled: false, visible: false }, { visible: false }, {}])(
+  'a pick shows a layer with %j, in front',
+  (flags) => {
+    const studio = libraryWith();
+    studio.addImageLayer('data:a', 'Picked', flags);
+    studio.addTextSource();
+    studio.pickImage(studio.items()[0] as ImageItem);
+    const state = studio.store.getState();
+    expect(state.imageLayers).toMatchObject([{ enabled: true, visible: true, id: orderedLayerIds(state).at(-1) }]);
+  },
+);
+
+test('what cannot be read is left out, and nothing is held once the dialog has closed', async () => {
+  const { items, dialog, library } = libraryWith(filesOf('/a', '/gone', '/b'));
+  await vi.waitFor(() => expect(items().map(({ name }) => name)).toEqual(['/a', '/b']));
+  dialog.update(() => ({ kind: 'image' }));
+  dialog.update(() => null);
+  await new Promise((settled) => setTimeout(settled));
+  expect(library.getState()).toEqual({ saved: [], isLoading: false });
+});
+
+test('a layer is deleted with its own copy of a file, and the question names who else needs that', async () => {
+  const studio = libraryWith({
+    ...filesOf('/a', '/b'),
+    deleteImage: async ({ filePath }) => ({ ok: false, message: filePath }),
+  });
+  studio.createScene('Intro');
+  studio.addImageLayer('data:same', 'Logo', { assetPath: '/b' });
+  await vi.waitFor(() => expect(studio.items()).toHaveLength(3));
+  const needing = () => studio.items().map((item) => scenesNeedingFile(studio.store.getState(), item));
+  expect(needing()).toEqual([[], [], ['Intro']]);
+  studio.duplicateScene(studio.store.getState().activeScene);
+  expect(needing()).toEqual([['Intro'], [], ['Intro', 'Intro Copy']]);
+
+  await studio.deleteImage(studio.items()[0] as ImageItem);
+  expect(studio.store.getState()).toMatchObject({
+    imageLayers: [],
+    noticeModal: { title: 'Image could not be deleted', text: '/b' },
+  });
+});

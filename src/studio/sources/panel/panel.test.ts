@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest';
+import type { StudioActions } from '../../createStudioRuntime';
+import { canvasWith } from '../testCanvas';
+import { removeSources } from './removal';
+import { toggledInSelection } from './rowSelection';
+import { tallyOfRow } from './rowTally';
+import { listSourceRows } from './sourceRows';
+
+const box = { x: 10.4, y: 20, w: 300, h: 200, rotation: 15 };
+const streamIn = (readyState: string) => ({ getVideoTracks: () => [{ readyState }] }) as unknown as MediaStream;
+const rowsOf = ({ store, actions }: ReturnType<typeof canvasWith>) =>
+  listSourceRows(store.getState(), actions as unknown as StudioActions);
+
+test.each([
+  { enabled: true, stream: streamIn('live'), detail: 'Camera' },
+  { enabled: true, stream: streamIn('ended'), detail: 'Camera · reconnect required' },
+  { enabled: true, stream: null, detail: 'Camera · reconnect required' },
+  { enabled: false, stream: streamIn('live'), detail: 'Camera · reconnect required' },
+])('a camera needs a running track to count as connected: $detail', ({ enabled, stream, detail }) => {
+  const camera = { ...box, id: 'c', name: 'Table', deviceId: 'd', visible: true, enabled };
+  const [row] = rowsOf(canvasWith({ cameraSources: [camera] }, stream));
+  const isConnected = detail === 'Camera';
+  expect([row?.detail, row?.isVisible, row?.toggle === row?.reconnect]).toEqual([detail, isConnected, !isConnected]);
+});
+
+test('a copy of a text lies beside it; a copy of a picture keeps its crop and its file', () => {
+  const crop = { x: 0.1, y: 0, w: 0.5, h: 1 };
+  const canvas = canvasWith();
+  canvas.actions.addImageLayer('data:a', 'Logo', { ...box, crop, assetPath: '/a' });
+  canvas.actions.updateTextSourceBox(canvas.actions.addTextSource({ content: 'Words', style: { italic: true } }), box);
+  for (const row of rowsOf(canvas)) row.duplicate();
+
+  const { imageLayers, textSources } = canvas.store.getState();
+  expect(imageLayers[1]).toMatchObject({ ...box, crop, assetPath: '/a' });
+  expect(textSources[1]).toMatchObject({ ...box, x: 34, y: 44, content: 'Words', style: { italic: true } });
+  expect(rowsOf(canvas).map(({ name }) => name)).toEqual(['Logo copy', 'Text 1 copy', 'Text 1', 'Logo']);
+});
+
+test.each([
+  { onVero: true, isVisible: false, isLive: true, tally: 'air' },
+  { onVero: true, isVisible: true, isLive: false, tally: undefined },
+  { onVero: false, isVisible: true, isLive: true, tally: 'next' },
+  { onVero: false, isVisible: false, isLive: true, tally: undefined },
+])('on Vero: $onVero, on Preview: $isVisible, live: $isLive lights $tally', ({ onVero, isVisible, isLive, tally }) => {
+  const vero = canvasWith({ imageLayers: [{ ...box, id: 'i', name: 'Logo', url: 'a', visible: onVero }] });
+  expect(tallyOfRow({ id: 'i', isVisible }, { vero: vero.store.getState(), isLive })).toBe(tally);
+});
+
+test.each([
+  { current: 'a', several: [], clicked: 'c', after: { current: 'c', several: ['a', 'c'] } },
+  { current: 'c', several: ['a', 'c'], clicked: 'c', after: { current: 'a', several: ['a'] } },
+  { current: 'a', several: ['a'], clicked: 'a', after: { current: 'a', several: [] } },
+  { current: 'overlay', several: ['gone'], clicked: 'b', after: { current: 'b', several: ['b'] } },
+])('Ctrl+click on $clicked with $current and $several selected', ({ clicked, after, ...before }) =>
+  expect(toggledInSelection(before, clicked, ['a', 'b', 'c'])).toEqual(after),
+);
+
+test.each([
+  { names: ['bad'], title: 'Unable to remove source', text: 'Refused' },
+  { names: ['bad', 'good'], title: 'Unable to remove source', text: 'Could not remove bad.' },
+  { names: ['bad', 'good', 'worse'], title: 'Unable to remove some sources', text: 'Could not remove bad, worse.' },
+])('deleting $names goes on after a failure and tells it once', async ({ names, title, text }) => {
+  const tried: string[] = [];
+  const remove = async (name: string) => {
+    tried.push(name);
+    if (name !== 'good') throw new Error('Refused');
+  };
+  const notice = await removeSources(names.map((name) => ({ name, remove: () => remove(name) })));
+  expect([notice, tried]).toEqual([{ title, text, acceptText: 'Close' }, names]);
+});

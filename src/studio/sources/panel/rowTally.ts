@@ -1,0 +1,27 @@
+import { useStore } from '../../../store';
+import type { Tally } from '../../../ui';
+import { useStudio, useStudioRuntime } from '../../runtime';
+import type { ListedLayers, SourceRowModel } from './sourceRows';
+
+type Buses = { vero: ListedLayers; isLive: boolean };
+type TalliedRow = Pick<SourceRowModel, 'id' | 'isVisible' | 'problem' | 'reconnect'>;
+
+const shows = (canvas: ListedLayers, id: string): boolean =>
+  [canvas.cameraSources, canvas.screenShares, canvas.textSources, canvas.imageLayers].some((layers) =>
+    layers.some((layer) => layer.id === id && layer.visible !== false),
+  );
+
+/** Red while the audience sees it, even when Preview hides it already; violet when the next TAKE brings it. */
+export const tallyOfRow = (
+  { id, isVisible, problem, reconnect }: TalliedRow,
+  { vero, isLive }: Buses,
+): Tally | undefined => {
+  if (problem || reconnect) return 'alert';
+  if (shows(vero, id)) return isLive ? 'air' : undefined;
+  return isVisible ? 'next' : undefined;
+};
+
+export const useBuses = (): Buses => ({
+  vero: useStore(useStudioRuntime().program.onAir, ({ composition }) => composition),
+  isLive: useStudio((state) => state.isVero),
+});

@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest';
+import { createStore } from '../../../store';
+import type { OpenSourceDialog } from '../openDialog';
+import { canvasWith } from '../testCanvas';
+import { colorInputValue } from './colorInputValue';
+import { FALLBACK_FONT_FAMILIES, fontRowsInView, readFontFamilies, searchFontFamilies } from './fontFamilies';
+import { createTextEditing } from './textEditing';
+
+const editing = () => {
+  const { store, actions: texts } = canvasWith();
+  const dialog = createStore<OpenSourceDialog>(null);
+  const { actions } = createTextEditing({ store, dialog, texts });
+  const shown = () => {
+    const open = dialog.getState();
+    if (open?.kind !== 'text') return 'closed';
+    return open.isAskingToDiscard ? 'asking' : 'open';
+  };
+  return { ...texts, ...actions, shown, all: () => store.getState().textSources };
+};
+
+test.each([
+  { isNew: true, change: {}, shown: 'closed', left: 0 },
+  { isNew: true, change: { name: 'Named only', content: '  ' }, shown: 'closed', left: 0 },
+  { isNew: true, change: { content: 'Words' }, shown: 'asking', left: 1 },
+  { isNew: true, change: { style: { italic: true } }, shown: 'asking', left: 1 },
+  { isNew: false, change: {}, shown: 'closed', left: 1 },
+  { isNew: false, change: { name: 'Other' }, shown: 'asking', left: 1 },
+])('dismissed after $change, new: $isNew, the dialog is $shown', ({ isNew, change, shown, left }) => {
+  const studio = editing();
+  if (isNew) studio.addAndEditText();
+  else studio.editTextSource(studio.addTextSource());
+  studio.updateTextSource(studio.all()[0]?.id ?? '', change);
+  studio.dismissTextEdit();
+  expect([studio.shown(), studio.all().length]).toEqual([shown, left]);
+});
+
+test('discarding gives back what the dialog found, also when it was asked for twice', () => {
+  const studio = editing();
+  const id = studio.addTextSource({ content: 'Before', style: { color: '#ff0000' } });
+  const before = studio.all();
+  studio.editTextSource(id);
+  studio.updateTextSource(id, { name: 'Other', content: '', style: { color: '#00ff00', fontSize: 9 } });
+  studio.editTextSource(id);
+  studio.discardTextEdit();
+  expect(studio.all()).toEqual(before);
+});
+
+test('the dialog goes with its scene, and does not come back with it', () => {
+  const studio = editing();
+  studio.createScene('First');
+  studio.addAndEditText();
+  studio.createScene('Second');
+  expect(studio.shown()).toBe('closed');
+});
+
+test('the fonts of the computer are listed once each, with those of the Studio', async () => {
+  const fonts = [' Zilla ', 'Zilla', '', 'cantarell'].map((family) => ({ family }));
+  const listed = await readFontFamilies({ queryLocalFonts: async () => fonts });
+  expect(listed).toEqual(['Arial', 'cantarell', 'Heebo', 'Inter', 'Zilla']);
+});
+
+test.each([{}, { queryLocalFonts: async () => [] }, { queryLocalFonts: () => Promise.reject(new Error('Refused')) }])(
+  'a computer that does not tell its fonts gets the usual ones',
+  async (page) => expect(await readFontFamilies(page)).toEqual(FALLBACK_FONT_FAMILIES),
+);
+
+test.each([
+  [' AR ', ['Arial', 'Caro']],
+  ['', ['Caro', 'Arial', 'Georgia']],
+  ['zz', []],
+])('the search for "%s" finds %j', (query, found) =>
+  expect(searchFontFamilies(['Caro', 'Arial', 'Georgia'], query)).toEqual(found),
+);
+
+test.each([
+  [0, 5000, { first: 0, end: 13 }],
+  [2710, 5000, { first: 96, end: 114 }],
+  [0, 3, { first: 0, end: 3 }],
+])('scrolled by %i, a list of %i fonts draws %j', (top, count, rows) =>
+  expect(fontRowsInView(top, count)).toEqual(rows),
+);
+
+test.each([
+  [' #A1b2c3 ', '#A1b2c3'],
+  ['#f0a', '#ff00aa'],
+  ['#11223344', '#ffffff'],
+  ['rgb(1, 2, 3)', '#ffffff'],
+])('a colour input shows %s as %s', (colour, shown) => expect(colorInputValue(colour, '#ffffff')).toBe(shown));
