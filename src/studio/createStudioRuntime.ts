@@ -57,7 +57,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const feeds = createFeeds({ store, addLog });
   const previews = createCanvasPreviews(window);
   const masterLevel = () => store.getState().audioLevels.Master ?? 0;
-  const program = createProgram({ store, feeds, previews, page: window, masterLevel, addLog });
+  const program = createProgram({ store, bridge, feeds, previews, page: window, masterLevel, notices, addLog });
   const captures = createLayerCaptures(feeds);
   const canvas = createCanvas({ store, previews, addLog, captures });
   const capture = createCapture({

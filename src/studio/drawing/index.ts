@@ -1,5 +1,5 @@
 export { drawPictureWithBackdrop } from './backdrop';
-export type { DrawingContext } from './context';
+export { type DrawingContext, keepingState } from './context';
 export { loadShippedFonts, SHIPPED_FONT_FAMILIES } from './fonts';
 export {
   drawNameLabel,
@@ -48,4 +48,4 @@ export {
 export { resolveTextDirection } from './textDirection';
 export { drawTextSource, measureTextSource, type TextToDraw } from './textDrawing';
 export { textBoxHeight } from './textLayout';
-export { continuousBackgroundId, diffTransitionLayers, type TransitionLayers } from './transition';
+export { continuousBackground } from './transition';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type Composition, defaultTextStyle, type MediaSource, type SourceFilter } from '../composition';
-import { buildProgramLayers, continuousBackgroundId, diffTransitionLayers } from '.';
+import { buildProgramLayers, continuousBackground } from '.';
 
 const at = { x: 10, y: 20, w: 30, h: 40 };
 const on = { enabled: true, visible: true, locked: false };
@@ -66,21 +66,13 @@ test.each<Pick<SourceFilter, 'kind' | 'enabled' | 'settings'> & { transparent: b
   expect(buildProgramLayers({ cameraSources: [{ ...camera, filters }] })[0]).toMatchObject({ transparent });
 });
 
-test('a layer that stays does not fade, and one that moved does', () => {
-  const outgoing = { cameraSources: [camera], textSources: [text], imageLayers: [image] };
-  const incoming = {
-    cameraSources: [camera],
-    textSources: [{ ...text, content: 'Bye' }],
-    imageLayers: [{ ...image, x: 11 }],
-    continuousBackgroundSourceId: 'camera',
-  };
-  const { background, stable, ...fading } = diffTransitionLayers(outgoing, incoming, 1.4);
-  expect(background?.id).toBe('camera');
-  expect(stable).toMatchObject([{ id: 'text', content: 'Bye' }]);
-  expect(fading.outgoing).toMatchObject({ alpha: 0, layers: [{ id: 'image', box: { x: 10 } }] });
-  expect(fading.incoming).toMatchObject({ alpha: 1, layers: [{ id: 'image', box: { x: 11 } }] });
-  const cropped = { ...incoming, cameraSources: [{ ...camera, crop: { x: 0, y: 0, w: 0.5, h: 1 } }] };
-  expect(continuousBackgroundId(outgoing, cropped)).toBeUndefined();
+test.each([
+  { change: {}, background: 'camera' },
+  { change: { x: camera.x + 1 }, background: undefined },
+  { change: { crop: { x: 0, y: 0, w: 0.5, h: 1 } }, background: undefined },
+])('the bottom layer goes on through a fade only where it stood: $change', ({ change, background }) => {
+  const incoming = { cameraSources: [{ ...camera, ...change }], continuousBackgroundSourceId: 'camera' };
+  expect(continuousBackground({ cameraSources: [camera], textSources: [text] }, incoming)?.id).toBe(background);
 });
 
 test('hiding a layer does not change how the others lie on each other', () => {

@@ -24,7 +24,7 @@ export const startIntake = ({ track, onFrame, onError }: Given) => {
 
   return {
     setRate: (fps: number) => tell({ kind: 'rate', fps }),
-    /** For a compositor: it sends its wants into the port, and gets deliveries. */
+    /** For a compositor: it sends its orders into the port, and gets deliveries. */
     connect: () => {
       const id = ++lastId;
       const { port1, port2 } = new MessageChannel();

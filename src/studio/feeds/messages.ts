@@ -19,14 +19,17 @@ export type FrameReport = { size: Size; sequence: number; timestampUs: number; a
 
 export type FromIntake = ({ kind: 'frame' } & FrameReport) | { kind: 'pixels'; id: number; pixels?: ImageData };
 
-/** A layer in an output. A compositor sends all that it wants of a source whenever that changes. */
+/** A layer in an output. */
 export type Want = { key: string; layer: VideoLayer; stage: Stage };
+/** All that a compositor wants of a source, sent whenever it changes. A delivery names the edition that it answers. */
+export type Order = { edition: number; wants: Want[] };
 
 /**
  * One frame, scaled for every want. `bitmap` counts in `bitmaps`, since layers of one size share theirs. A want is
  * answered with null when nothing shows: the layer is off the stage, or the source has no frame yet.
  */
 export type Delivery = {
+  edition: number;
   sequence: number;
   bitmaps: ImageBitmap[];
   placed: Record<string, { placement: PicturePlacement; bitmap: number } | null>;

@@ -1,7 +1,7 @@
 import { cropInPixels, fitCroppedSource, type Size } from '../composition';
 import { ensureSize, opaqueContext, openOpaqueCanvas, placePicture, wholeOf } from '../drawing';
 import type { HeldPicture } from './heldPicture';
-import type { Delivery, SurfaceShape, Want } from './messages';
+import type { Delivery, Order, SurfaceShape } from './messages';
 
 /** Somebody who shows a source. An intake serves the compositors before the page's surfaces. */
 export type Viewer = {
@@ -45,21 +45,21 @@ export const createSurfaceViewer = (canvas: OffscreenCanvas) => {
 /** `onWantsMore`: something is wanted that the last delivery does not hold. */
 export const createCompositorViewer = (port: MessagePort, onWantsMore: () => void): Viewer => {
   const scaled = openOpaqueCanvas({ width: 1, height: 1 });
-  let wants: Want[] = [];
+  let order: Order = { edition: 0, wants: [] };
 
-  port.onmessage = ({ data }: MessageEvent<Want[]>) => {
-    const known = new Set(wants.map(({ key }) => key));
-    wants = data;
-    if (wants.some(({ key }) => !known.has(key))) onWantsMore();
+  port.onmessage = ({ data }: MessageEvent<Order>) => {
+    const known = new Set(order.wants.map(({ key }) => key));
+    order = data;
+    if (order.wants.some(({ key }) => !known.has(key))) onWantsMore();
   };
 
   return {
-    isLooking: () => wants.length > 0,
+    isLooking: () => order.wants.length > 0,
     show: (picture, sequence) => {
       const source = picture.size();
-      const delivery: Delivery = { sequence, bitmaps: [], placed: {} };
+      const delivery: Delivery = { edition: order.edition, sequence, bitmaps: [], placed: {} };
       const scalings: string[] = [];
-      for (const { key, layer, stage } of wants) {
+      for (const { key, layer, stage } of order.wants) {
         const placement = source && placePicture(layer, stage, source);
         delivery.placed[key] = null;
         if (!placement) continue;

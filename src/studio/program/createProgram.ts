@@ -1,32 +1,62 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { Store } from '../../store';
 import type { Feeds } from '../feeds';
-import type { StudioState } from '../runtime';
+import type { Notices, StudioState } from '../runtime';
 import type { CanvasPreviews } from '../scenes';
 import { startAutomaticTakes } from './automaticTakes';
+import { previewContent, programContent } from './busContent';
+import { createProgramMonitor } from './monitor';
+import { type BroadcastRenderer, createBus, type ProgramRenderer } from './picture/bus';
+import type { ViewShape } from './picture/messages';
+import { createMetricsSampler } from './rendererMetrics';
 import { createTakes } from './takes';
 import { createTakeTrace } from './takeTrace';
 
 type Given = {
   store: Store<StudioState>;
+  bridge: VarNeloBridge;
   feeds: Feeds;
   previews: CanvasPreviews;
   page: Window;
   masterLevel: () => number;
+  notices: Notices;
   addLog: (line: string) => void;
 };
 
 /** What is on air, and the picture of it. */
-export const createProgram = ({ store, feeds, previews, page, masterLevel, addLog }: Given) => {
+export const createProgram = ({ store, bridge, feeds, previews, page, masterLevel, notices, addLog }: Given) => {
   const takeTrace = createTakeTrace({ feeds, masterLevel, addLog });
   const takes = createTakes({ store, trace: takeTrace.trace, addLog });
   const stopAutomaticTakes = startAutomaticTakes({ store, previews, page, take: takes.takeSilently });
+  const edit = { store, previews: previews.store };
+  const buses = {
+    program: createBus({
+      ...programContent({ ...edit, onAir: takes.onAir }),
+      sources: feeds.sources,
+      onReport: (report) =>
+        report.kind === 'settled' ? takes.settle(report.take) : bridge.logs?.event?.('info', 'transition', report.line),
+      addLog,
+    }),
+    preview: createBus({ ...previewContent(edit), sources: feeds.sources, onReport: () => {}, addLog }),
+  };
+  const sampleMetrics = createMetricsSampler({ store, addLog });
+  const monitor = createProgramMonitor({ store, host: bridge.app, bus: buses.program, notices });
 
   return {
     onAir: takes.onAir,
     /** Preview becomes Program at once, and without a word in the log. */
     seedProgram: takes.seedProgram,
-    actions: takes.actions,
+    createProgramRenderer: ({ bus = 'program', ...shape }: ViewShape & { bus?: keyof typeof buses }): ProgramRenderer =>
+      buses[bus].openTrack(shape),
+    createBroadcastRenderer: (shape: ViewShape): BroadcastRenderer =>
+      buses.program.openTrack(shape, { onMetrics: sampleMetrics }),
+    captureStill: buses.program.captureStill,
+    attachProgramPaneCanvas: buses.program.showIn,
+    actions: { ...takes.actions, setProgramMonitorOpen: monitor.setProgramMonitorOpen },
     dispose: () => {
+      monitor.dispose();
+      buses.preview.dispose();
+      buses.program.dispose();
       stopAutomaticTakes();
       takes.dispose();
       takeTrace.dispose();

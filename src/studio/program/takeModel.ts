@@ -18,9 +18,6 @@ export type OnAir = {
 
 export type Taken = Pick<OnAir, 'composition' | 'sceneId'>;
 
-/** A fade that is interrupted again and again mixes at most this many scenes with the incoming one. */
-export const MOST_OUTGOING = 3;
-
 export const clampFadeMs = (ms: number): number => {
   const rounded = Math.round(ms);
   return Number.isFinite(rounded) && rounded > 0 ? Math.min(30_000, Math.max(100, rounded)) : 400;

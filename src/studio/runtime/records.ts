@@ -44,6 +44,10 @@ export type StreamMetrics = {
   time: string;
   frame?: number;
   drop?: number;
+  programRenderFps?: number;
+  programDrawMs?: number;
+  programSourceCount?: number;
+  programCanvas?: string;
   updatedAt?: number;
 };
 

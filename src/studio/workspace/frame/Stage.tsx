@@ -1,5 +1,6 @@
 import { hasNoCanvasSources } from '../../composition';
 import { PreviewCanvas } from '../../editor';
+import { ProgramPane } from '../../program';
 import { useStudio, useStudioActions } from '../../runtime';
 import { StageFrame } from '../cards';
 import { type Bus, useBusTally } from './StageBar';
@@ -15,7 +16,7 @@ export const Stage = ({ bus }: { bus: Bus }) => {
       hasSources={hasSources}
       onAddSource={useStudioActions().openAddSource}
       previewContent={<PreviewCanvas />}
-      programContent={null}
+      programContent={<ProgramPane />}
     />
   );
 };

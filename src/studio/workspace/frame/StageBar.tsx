@@ -1,4 +1,5 @@
 import { Chip, type Tally } from '../../../ui';
+import { MonitorButton, OrientationControl, VeroModeControl } from '../../program';
 import { type StudioState, useStore, useStudio, useStudioRuntime } from '../../runtime';
 
 export type Bus = 'preview' | 'program';
@@ -30,7 +31,7 @@ const formatOf = (bus: Bus, state: StudioState): string => {
   return showsVero(bus, state) ? `${size} · ${fps} fps` : size;
 };
 
-/** Which scene a monitor shows, and in which size. */
+/** Which scene a monitor shows, in which size, and the controls that belong to it. */
 export const StageLegend = ({ bus }: { bus: Bus }) => {
   const takenId = useStore(useStudioRuntime().program.onAir, ({ sceneId }) => sceneId);
   const name = useStudio(
@@ -40,6 +41,8 @@ export const StageLegend = ({ bus }: { bus: Bus }) => {
     <>
       <span className="bus__name grow cut">{name}</span>
       <span className="legend stage__format">{useStudio((state) => formatOf(bus, state))}</span>
+      {bus === 'preview' ? <OrientationControl /> : <VeroModeControl />}
+      {useStudio((state) => showsVero(bus, state)) && <MonitorButton />}
     </>
   );
 };

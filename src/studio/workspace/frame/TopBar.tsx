@@ -1,5 +1,6 @@
 import { Wordmark } from '../../../look/Wordmark';
 import { DrawingTools } from '../../editor';
+import { ScreenModeControl, TransitionControls } from '../../program';
 import { AccountMenu, type AccountMenuProps } from './AccountMenu';
 import { AirStatus } from './AirStatus';
 import { SceneMenu } from './SceneMenu';
@@ -13,8 +14,11 @@ export const TopBar = (account: AccountMenuProps) => (
     <div className="bar__part bar__start">
       <Wordmark />
       <SceneMenu />
+      <span className="grow" />
+      <TransitionControls />
     </div>
     <div className="bar__part bar__end">
+      <ScreenModeControl />
       <span className="grow" />
       <DirectorTools />
     </div>

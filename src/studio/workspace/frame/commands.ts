@@ -70,6 +70,7 @@ export const createStudioCommands = (runtime: StudioRuntime, ui: WorkspaceUi): H
     'toggle-audio-panel': () => workspaceLayout.togglePanel('audio'),
     'toggle-chat-panel': () => workspaceLayout.togglePanel('chat'),
     'toggle-destinations-panel': () => workspaceLayout.togglePanel('destinations'),
+    'popout-program': () => actions.setProgramMonitorOpen(true),
     'popout-preview': refuseWindow,
     'open-settings': () => refuse('This version of the Studio has no page for keyboard shortcuts.'),
   };

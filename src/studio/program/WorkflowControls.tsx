@@ -1,0 +1,151 @@
+import './program.css';
+import { SquareArrowOutUpRight } from 'lucide-react';
+import { useEffect } from 'react';
+import { readStudioCapabilities } from '../../config/studioCapabilities';
+import { Button, IconButton, NumberField, Segments, Slider, Switch } from '../../ui';
+import { isContributing, type StudioState, useStudio, useStudioActions } from '../runtime';
+
+const TRANSITIONS = [
+  { value: 'cut', label: 'Cut' },
+  { value: 'fade', label: 'Fade' },
+] as const;
+
+const SCREEN_MODES = [
+  { value: 'single', label: '1 Screen', hint: 'Use one editable Vero canvas; every change is published automatically' },
+  { value: 'studio', label: '2 Screens', hint: 'Show Preview and Vero together; use TAKE to update Vero' },
+] as const;
+
+const LONGEST_SLID_MS = 10_000;
+
+const takesByHand = (state: StudioState): boolean => state.studioScreenMode === 'studio' && !isContributing(state);
+
+const FadeDuration = ({ isCut }: { isCut: boolean }) => {
+  const ms = useStudio((state) => Math.round(state.fadeSeconds * 1000));
+  const { setFadeSeconds } = useStudioActions();
+  const setMs = (next: number) => setFadeSeconds(next / 1000);
+  return (
+    <>
+      <Slider
+        label="Duration"
+        className="transition__slider"
+        value={Math.min(ms, LONGEST_SLID_MS)}
+        min={100}
+        max={LONGEST_SLID_MS}
+        step={50}
+        isDisabled={isCut}
+        format={(value) => `${value} ms`}
+        onSlide={setMs}
+        onChange={setMs}
+      />
+      <span className="transition__length">
+        {isCut ? (
+          <span className="legend">Instant</span>
+        ) : (
+          <NumberField
+            label="Fade duration in milliseconds"
+            hideLabel
+            isQuiet
+            value={ms}
+            min={100}
+            max={30_000}
+            step={10}
+            unit="ms"
+            onChange={setMs}
+          />
+        )}
+      </span>
+    </>
+  );
+};
+
+/** TAKE and Vero Mode use one transition. Every session begins with the fade. */
+export const TransitionControls = () => {
+  const isShown = useStudio(takesByHand);
+  const transition = useStudio((state) => state.veroSyncTransition);
+  const { setVeroSyncTransition, takeProgram } = useStudioActions();
+  useEffect(() => setVeroSyncTransition('fade'), [setVeroSyncTransition]);
+  if (!isShown) return null;
+  return (
+    <div className="transition" role="toolbar" aria-label="Vero transition controls">
+      <Segments label="Transition" options={TRANSITIONS} value={transition} onChange={setVeroSyncTransition} />
+      <FadeDuration isCut={transition === 'cut'} />
+      <Button kind="main" size="l" className="take" onClick={() => takeProgram(transition)}>
+        Take
+      </Button>
+    </div>
+  );
+};
+
+export const ScreenModeControl = () => {
+  const mode = useStudio((state) => state.studioScreenMode);
+  const isHidden = useStudio(isContributing);
+  const { setStudioScreenMode } = useStudioActions();
+  if (isHidden) return null;
+  return (
+    <Segments label="Vero and Studio screen mode" options={SCREEN_MODES} value={mode} onChange={setStudioScreenMode} />
+  );
+};
+
+const orientationLock = (state: StudioState): string | undefined => {
+  if (state.isVero || state.isStartingVero) return 'End the current broadcast before changing its orientation';
+  return state.isRecordingLocal ? 'Stop the recording before changing its orientation' : undefined;
+};
+
+export const OrientationControl = () => {
+  const orientation = useStudio((state) => state.quality.orientation);
+  const lock = useStudio(orientationLock);
+  const { updateQuality } = useStudioActions();
+  const shared = { hint: lock ?? 'Change the canvas and output orientation', isDisabled: !!lock };
+  return (
+    <Segments
+      label="Canvas aspect ratio"
+      className="bus__choice"
+      options={[
+        { value: 'landscape', label: '16:9', ...shared },
+        { value: 'portrait', label: '9:16', ...shared },
+      ]}
+      value={orientation}
+      onChange={(next) => updateQuality({ orientation: next })}
+    />
+  );
+};
+
+export const VeroModeControl = () => {
+  const isShown = useStudio(takesByHand);
+  const isOn = useStudio((state) => state.veroSync);
+  const { setVeroSync } = useStudioActions();
+  if (!isShown) return null;
+  return (
+    <>
+      <span className="legend bus__note">Audio follows Vero</span>
+      {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button inside it. */}
+      <label className="vero-mode legend">
+        <span>
+          Vero Mode <span className="vero-mode__state">{isOn ? 'On' : 'Off'}</span>
+        </span>
+        <Switch
+          label="Vero Mode"
+          data-tip="Mirror Preview to Vero automatically using the selected transition workflow"
+          isOn={isOn}
+          onChange={setVeroSync}
+        />
+      </label>
+    </>
+  );
+};
+
+export const MonitorButton = () => {
+  const isOpen = useStudio((state) => state.programMonitorOpen);
+  const isHidden = useStudio(isContributing);
+  const { setProgramMonitorOpen } = useStudioActions();
+  if (isHidden || !readStudioCapabilities().programMonitorWindow) return null;
+  return (
+    <IconButton
+      icon={SquareArrowOutUpRight}
+      label="Monitor"
+      data-tip={isOpen ? 'Close the Vero monitor window' : 'Open Vero in a separate monitor window'}
+      isOn={isOpen}
+      onClick={() => setProgramMonitorOpen(!isOpen)}
+    />
+  );
+};

@@ -1,0 +1,63 @@
+import { type Store, watchFields } from '../../store';
+import { COMPOSITION_FIELDS } from '../composition';
+import { type ChatItem, continuousBackground } from '../drawing';
+import type { StudioState } from '../runtime';
+import { type CanvasPreviews, withPreviews } from '../scenes';
+import type { BusContent, PipelineGiven } from './picture/pipeline';
+import type { OnAir } from './takeModel';
+
+type Given = { store: Store<StudioState>; previews: CanvasPreviews['store']; onAir: Store<OnAir> };
+type Content = Pick<PipelineGiven, 'content' | 'onContentChange'>;
+
+const FIELDS = [...COMPOSITION_FIELDS, 'quality', 'chatData', 'studioScreenMode'] as const;
+
+const surroundings = ({ quality, chatData }: StudioState) => ({
+  orientation: quality.orientation,
+  chat: chatData as readonly ChatItem[],
+});
+
+const takeOf = ({ composition, outgoing, transition: { number, durationMs } }: OnAir): BusContent['take'] => {
+  const left = outgoing.at(-1);
+  const background = left && durationMs > 0 ? continuousBackground(left, composition) : undefined;
+  return { number, durationMs, background: background && 'box' in background ? background.box : undefined };
+};
+
+const stopAll =
+  (...stops: (() => void)[]) =>
+  () => {
+    for (const stop of stops) stop();
+  };
+
+/** On two screens Preview stands by. On one there is no Preview, and a drag is on air as it happens. */
+export const programContent = ({ store, previews, onAir }: Given): Content => {
+  const isSingle = () => store.getState().studioScreenMode === 'single';
+  return {
+    content: () => {
+      const state = store.getState();
+      const { composition } = onAir.getState();
+      return {
+        ...surroundings(state),
+        take: takeOf(onAir.getState()),
+        ...(isSingle()
+          ? { composition: withPreviews(composition, previews.getState()) }
+          : { composition, standby: state }),
+      };
+    },
+    onContentChange: (changed) =>
+      stopAll(
+        watchFields(store, FIELDS, changed),
+        onAir.subscribe(changed),
+        previews.subscribe(() => isSingle() && changed()),
+      ),
+  };
+};
+
+/** The edit as it stands. It never fades. */
+export const previewContent = ({ store, previews }: Omit<Given, 'onAir'>): Content => ({
+  content: () => ({
+    ...surroundings(store.getState()),
+    take: { number: 0, durationMs: 0 },
+    composition: withPreviews(store.getState(), previews.getState()),
+  }),
+  onContentChange: (changed) => stopAll(watchFields(store, FIELDS, changed), previews.subscribe(changed)),
+});

@@ -1,0 +1,132 @@
+import { drawPicture, ensureSize, type LayerBitmap, openOpaqueCanvas } from '../../drawing';
+import type { Delivery, Want } from '../../feeds';
+import { type DrawLayer, drawMix } from './drawMix';
+import { createFadeCheck } from './fadeCheck';
+import { clockSince, startGrid } from './frameGrid';
+import type { Composed, FromCompositor, PaintedState, RenderScene, ToCompositor } from './messages';
+import { createSourceInput, type SourceInput } from './sourceInput';
+import { createSwitcher } from './switcher';
+
+/** Draws the picture on an even grid. All that it draws arrives in the size in which it stands: it only copies. */
+
+const FPS_BEFORE_A_STATE = 60;
+
+const tell = (message: FromCompositor) => postMessage(message);
+
+const picture = openOpaqueCanvas({ width: 1, height: 1 });
+const scratch = openOpaqueCanvas({ width: 1, height: 1 });
+const switcher = createSwitcher();
+const inputs = new Map<string, { input: SourceInput; port: MessagePort }>();
+const stills = new Map<string, LayerBitmap>();
+const checkFade = createFadeCheck((line) => tell({ kind: 'fade-checked', line }));
+
+let now = clockSince(0);
+let isStale = false;
+let lastDrawn = { drawMs: 0, sourceCount: 0 };
+let settledTake: number | undefined;
+
+const wantsOf = (scenes: readonly RenderScene[], sourceId: string): Want[] => {
+  const wants = scenes.flatMap(({ layers, stage }) =>
+    layers.flatMap(({ key, moving }) => (moving?.sourceId === sourceId ? { key, layer: moving, stage } : [])),
+  );
+  return [...new Map(wants.map((want) => [want.key, want])).values()];
+};
+
+/** Orders what the scenes need, and lets go of what none needs any more. */
+const restock = () => {
+  const wanted = switcher.wanted();
+  for (const [sourceId, { input }] of inputs) input.order(wantsOf(wanted, sourceId));
+  const keys = new Set(
+    [...wanted, ...switcher.waiting()].flatMap(({ layers, placeholder }) => [
+      placeholder,
+      ...layers.map(({ key }) => key),
+    ]),
+  );
+  for (const [key, { bitmap }] of stills) {
+    if (keys.has(key)) continue;
+    bitmap.close();
+    stills.delete(key);
+  }
+};
+
+/** A source without a track has nothing that could be waited for. */
+const isReady = ({ layers }: RenderScene): boolean =>
+  layers.every(({ key, moving }) => !moving || (inputs.get(moving.sourceId)?.input.isReady(key) ?? true));
+
+const drawLayer: DrawLayer = (context, { key, moving }) => {
+  const video = moving && inputs.get(moving.sourceId)?.input.pictureOf(key);
+  const still = stills.get(key);
+  if (video) drawPicture(context, video.placement, video.bitmap);
+  else if (still) context.drawImage(still.bitmap, still.x, still.y);
+  return !!(video || still);
+};
+
+const compose = (atMs: number): Composed | undefined => {
+  const startedAtMs = now();
+  if (switcher.advance(atMs, isReady)) {
+    isStale = true;
+    restock();
+  }
+  const state = switcher.shown();
+  if (!state) return undefined;
+
+  const shares = switcher.mixAt(atMs);
+  const scenes = shares.map(({ scene }) => scene);
+  for (const [sourceId, { input }] of inputs) {
+    const keys = wantsOf(scenes, sourceId).map(({ key }) => key);
+    if (input.advance(startedAtMs, 1000 / state.fps, keys) && keys.length > 0) isStale = true;
+  }
+
+  const tick = { atMs, fps: state.fps, revision: state.revision };
+  if (!isStale && !switcher.isFading()) return { ...tick, ...lastDrawn };
+  isStale = false;
+  ensureSize(picture.canvas, state.size);
+  const sourceCount = drawMix(picture, scratch, shares, drawLayer);
+  if (switcher.isFading()) checkFade(picture, state);
+  const frame = new VideoFrame(picture.canvas, { timestamp: Math.round(atMs * 1000), alpha: 'discard' });
+  lastDrawn = { drawMs: Math.round((now() - startedAtMs) * 100) / 100, sourceCount };
+  return { ...tick, ...lastDrawn, frame };
+};
+
+const reportSettled = () => {
+  const take = switcher.shown()?.take.number;
+  if (take === undefined || take === settledTake || switcher.isFading()) return;
+  settledTake = take;
+  tell({ kind: 'settled', take });
+};
+
+const receiveState = ({ data: { state, bitmaps } }: MessageEvent<PaintedState>) => {
+  for (const [key, bitmap] of bitmaps) {
+    stills.get(key)?.bitmap.close();
+    stills.set(key, bitmap);
+  }
+  switcher.offer(state, now());
+  restock();
+};
+
+const setSource = (sourceId: string, port?: MessagePort) => {
+  inputs.get(sourceId)?.input.clear();
+  inputs.get(sourceId)?.port.close();
+  inputs.delete(sourceId);
+  isStale = true;
+  if (!port) return;
+  const input = createSourceInput({ send: (order) => port.postMessage(order) });
+  port.onmessage = ({ data }: MessageEvent<Delivery>) => input.receive(data, now());
+  inputs.set(sourceId, { input, port });
+  restock();
+};
+
+self.onmessage = ({ data }: MessageEvent<ToCompositor>) => {
+  if (data.kind === 'source') return setSource(data.sourceId, data.port);
+  now = clockSince(data.epoch);
+  data.painter.onmessage = receiveState;
+  startGrid(
+    now,
+    () => switcher.shown()?.fps ?? FPS_BEFORE_A_STATE,
+    (atMs) => {
+      const composed = compose(atMs);
+      if (composed) data.outlet.postMessage(composed, composed.frame ? [composed.frame] : []);
+      reportSettled();
+    },
+  );
+};

@@ -1,0 +1,20 @@
+import { fitBoxToPicture } from '../../composition';
+import { type DrawingContext, drawScaled, wholeOf } from '../../drawing';
+
+const EDGE_COLOUR = 'rgba(185, 128, 255, 0.28)';
+
+/** The picture in a canvas of any size. Between black bars a faint edge shows where it ends. */
+export const drawFitted = (context: DrawingContext, frame: VideoFrame): void => {
+  const picture = { width: frame.displayWidth, height: frame.displayHeight };
+  const whole = wholeOf(context.canvas);
+  const place = fitBoxToPicture(whole, picture);
+  const hasBars = place.x > 0.5 || place.y > 0.5;
+  if (hasBars) {
+    context.fillStyle = '#000000';
+    context.fillRect(0, 0, whole.w, whole.h);
+  }
+  drawScaled(context, frame, wholeOf(picture), hasBars ? place : whole);
+  if (!hasBars) return;
+  context.strokeStyle = EDGE_COLOUR;
+  context.strokeRect(place.x + 0.5, place.y + 0.5, place.w - 1, place.h - 1);
+};

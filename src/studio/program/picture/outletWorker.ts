@@ -1,0 +1,113 @@
+import { openOpaqueCanvas } from '../../drawing';
+import { type BitrateFiller, createBitrateFiller } from './bitrateFiller';
+import { clockSince, slotAt, startGrid } from './frameGrid';
+import type { Composed, FromOutlet, ToOutlet, ViewShape } from './messages';
+import { createTrackSink, createViewerSink, holdPicture, type Picture, type Sink } from './outletViews';
+
+/**
+ * Owns everything that leaves. It keeps the last picture and repeats it while the compositor is silent, so that a
+ * compositor can be replaced without a broadcast or a recording noticing.
+ */
+
+const REPEATS_AFTER_MS = 100;
+const STALLED_AFTER_MS = 400;
+/** A compositor that starts waits for fonts, pictures and sources, perhaps on a busy computer. */
+const STARTS_WITHIN_MS = 5000;
+const COUNTS_EVERY_MS = 1000;
+
+type View = {
+  shape: ViewShape;
+  sink: Sink;
+  filler?: BitrateFiller;
+  fromRevision: number;
+  lastAtMs: number;
+  frames: number;
+  window: { startedAtMs: number; frames: number };
+};
+
+const tell = (message: FromOutlet) => postMessage(message);
+
+const scaling = openOpaqueCanvas({ width: 1, height: 1 });
+const views = new Map<number, View>();
+
+let now = clockSince(0);
+let compositor: MessagePort | undefined;
+let picture: Picture | undefined;
+let last = { fps: 30, revision: 0, drawMs: 0, heardAtMs: 0 };
+/** Counted in this worker's own ticks: a computer that slept or starved has not lost its compositor. */
+let patienceMs = STARTS_WITHIN_MS;
+
+const count = (id: number, view: View, atMs: number, sourceCount: number) => {
+  view.frames += 1;
+  view.window.frames += 1;
+  const elapsedMs = atMs - view.window.startedAtMs;
+  const isFirst = view.frames === 1;
+  if (!isFirst && elapsedMs < COUNTS_EVERY_MS - 1) return;
+  const renderFps = isFirst ? 0 : Math.round((view.window.frames * 1000) / elapsedMs);
+  view.window = { startedAtMs: atMs, frames: 0 };
+  tell({ kind: 'counts', id, counts: { renderFps, drawMs: last.drawMs, sourceCount, frames: view.frames } });
+};
+
+/** Who needs no copy is served first. A view with a lower rate leaves frames out. */
+const emit = (atMs: number) => {
+  const shown = picture;
+  if (!shown) return;
+  const needsCopy = ([, { shape, filler }]: [number, View]) =>
+    Number(!!filler || shape.width !== shown.frame.displayWidth);
+  for (const [id, view] of [...views].sort((a, b) => needsCopy(a) - needsCopy(b))) {
+    const { fps } = view.shape;
+    const slotAtMs = (slotAt(atMs, fps) * 1000) / fps;
+    if (last.revision < view.fromRevision || slotAtMs <= view.lastAtMs) continue;
+    if (!view.sink.send(shown, view.shape, Math.round(slotAtMs * 1000))) continue;
+    view.lastAtMs = slotAtMs;
+    count(id, view, slotAtMs, shown.sourceCount);
+  }
+};
+
+const receive = ({ data: { atMs, fps, revision, frame, drawMs, sourceCount } }: MessageEvent<Composed>) => {
+  if (frame) {
+    picture?.close();
+    picture = holdPicture(frame, sourceCount, scaling);
+  }
+  last = { fps, revision, drawMs, heardAtMs: now() };
+  patienceMs = STALLED_AFTER_MS;
+  // An outlet that has fallen behind catches up with the newest picture, instead of scaling all that it missed.
+  if (last.heardAtMs - atMs < REPEATS_AFTER_MS) emit(atMs);
+  else emit(last.heardAtMs);
+};
+
+const bridgeSilence = (atMs: number) => {
+  if (atMs - last.heardAtMs < REPEATS_AFTER_MS) return;
+  emit(atMs);
+  patienceMs -= 1000 / last.fps;
+  if (patienceMs > 0) return;
+  patienceMs = STARTS_WITHIN_MS;
+  tell({ kind: 'stalled' });
+};
+
+const addView = ({ id, shape, fromRevision, target }: Extract<ToOutlet, { kind: 'add' }>) => {
+  const filler = target.kind === 'track' && target.fillsBitrate ? createBitrateFiller() : undefined;
+  const sink = target.kind === 'track' ? createTrackSink(target.frames, filler) : createViewerSink(target.port);
+  views.set(id, { shape, sink, filler, fromRevision, lastAtMs: -1, frames: 0, window: { startedAtMs: 0, frames: 0 } });
+};
+
+self.onmessage = ({ data }: MessageEvent<ToOutlet>) => {
+  if (data.kind === 'compositor') {
+    now = clockSince(data.epoch);
+    if (!compositor) startGrid(now, () => last.fps, bridgeSilence);
+    compositor?.close();
+    compositor = data.port;
+    compositor.onmessage = receive;
+    patienceMs = STARTS_WITHIN_MS;
+    return;
+  }
+  if (data.kind === 'add') return addView(data);
+  const view = views.get(data.id);
+  if (!view) return;
+  if (data.kind === 'reshape') view.shape = data.shape;
+  else if (data.kind === 'sent') view.filler?.record(data.entry, data.maxKbps);
+  else {
+    view.sink.close();
+    views.delete(data.id);
+  }
+};

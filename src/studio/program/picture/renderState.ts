@@ -1,0 +1,70 @@
+import { type Composition, frameRectInContainer, type Orientation, type Size } from '../../composition';
+import {
+  buildProgramScene,
+  type ChatItem,
+  chatItemsForOverlay,
+  type ProgramLayer,
+  type Stage,
+  type StillLayer,
+  stageFor,
+  type VideoLayer,
+} from '../../drawing';
+import type { RenderScene, SceneLayer, Still, ViewShape } from './messages';
+
+/** The picture is composed once, as large and as often as the most demanding view shows it. */
+export const composedShape = (views: readonly ViewShape[], orientation: Orientation): ViewShape => {
+  const frames = views.map(({ width, height }) => frameRectInContainer(width, height, orientation));
+  return {
+    width: Math.max(2, ...frames.map(({ width }) => Math.round(width))),
+    height: Math.max(2, ...frames.map(({ height }) => Math.round(height))),
+    fps: Math.max(1, ...views.map(({ fps }) => fps)),
+  };
+};
+
+const isMoving = (layer: ProgramLayer): layer is VideoLayer => 'sourceId' in layer;
+
+/** Strokes never change, they only come and go, so their ids tell a drawing from another. */
+const lookOf = ({ id: _id, z: _z, ...layer }: ProgramLayer) =>
+  'strokes' in layer ? layer.strokes.map(({ id }) => id) : layer;
+
+const keyOf = ({ orientation, output }: Stage, ...look: unknown[]): string =>
+  JSON.stringify([orientation, output.width, output.height, ...look]);
+
+type Content = {
+  size: Size;
+  chat: readonly ChatItem[];
+  /** Nothing for a picture that has not loaded. */
+  tokenOf: (url: string) => string | undefined;
+};
+
+/** Describes scenes for the compositor, and collects in `stills` what the painter must draw for them. */
+export const createSceneDescriber = ({ size, chat, tokenOf }: Content) => {
+  const stills = new Map<string, Still>();
+
+  const stillOf = (layer: StillLayer): Pick<Still, 'chat'> & { layer?: StillLayer } => {
+    if (layer.type === 'overlay' && layer.overlayKey === 'chatBox') return { layer, chat: chatItemsForOverlay(chat) };
+    if (layer.type !== 'image') return { layer };
+    const token = tokenOf(layer.url);
+    return token ? { layer: { ...layer, url: token } } : {};
+  };
+
+  const describeLayer = (given: ProgramLayer, stage: Stage): SceneLayer[] => {
+    if (isMoving(given)) return [{ key: keyOf(stage, lookOf(given)), moving: given }];
+    const { layer, chat: items } = stillOf(given);
+    if (!layer) return [];
+    const key = keyOf(stage, lookOf(layer), items);
+    stills.set(key, { stage, layer, chat: items });
+    return [{ key }];
+  };
+
+  return {
+    stills,
+    describe: (composition: Composition): RenderScene => {
+      const { orientation, layers } = buildProgramScene(composition);
+      const stage = stageFor(orientation, size);
+      const placeholder = keyOf(stage, 'placeholder');
+      stills.set(placeholder, { stage });
+      return { stage, layers: layers.flatMap((layer) => describeLayer(layer, stage)), placeholder };
+    },
+  };
+};
