@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { placeOf, pull } from './harness/canvas';
 import { answerFileDialogs } from './harness/fileDialogs';
 import { startSignedIn } from './harness/signedIn';
 import {
@@ -39,8 +40,12 @@ test('a title is typed and styled, and changes that are discarded leave nothing'
 
   await chooseForSource(page, 'Guest name', 'Edit');
   await words.fill('Somebody else');
-  await dialog.getByRole('slider', { name: 'Size' }).press('End');
+  const title = page.locator('[data-layer^="text:"]');
+  const { height } = await placeOf(title);
+  await pull(dialog.getByRole('slider', { name: 'Size' }), { x: 200, y: 0 });
+  await expect.poll(async () => (await placeOf(title)).height).toBeGreaterThan(2 * height);
   await dialog.getByText('Size · 400px').waitFor();
+  await page.mouse.up();
   await dialog.getByRole('button', { name: 'Save' }).waitFor();
   await page.keyboard.press('Escape');
   await press(page, 'Keep editing');
