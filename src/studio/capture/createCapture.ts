@@ -8,6 +8,7 @@ import { createDeviceRecovery } from './devices/deviceRecovery';
 import { heldLayerIds, type OnAir } from './heldLayers';
 import type { LayerCaptures } from './layerCaptures';
 import { createRelink } from './relink';
+import { createScreenRestore } from './restore/restoreScreens';
 import { createScreens } from './screens/createScreens';
 
 type Given = {
@@ -30,6 +31,7 @@ export const createCapture = (given: Given) => {
   const recovery = createDeviceRecovery({ ...given, host: bridge.devices });
   const cameras = createCameras({ ...given, mediaDevices, hostLog: bridge.logs, devices, recovery, relink });
   const screens = createScreens({ ...given, relink });
+  const screenRestore = createScreenRestore({ ...given, screens, relink });
 
   let isDue = false;
   const followLayers = () => {
@@ -38,6 +40,7 @@ export const createCapture = (given: Given) => {
     captures.keepOnly(heldLayerIds(store.getState(), onAir.getState()));
     cameras.followLayers();
     screens.followLayers();
+    void screenRestore.restoreSavedScreens();
   };
   // An operation may take several steps, as a layer and then its capture. Only its result counts.
   const followSoon = () => {
@@ -63,6 +66,7 @@ export const createCapture = (given: Given) => {
     dispose: () => {
       isDue = false;
       for (const end of endings) end();
+      screenRestore.dispose();
       screens.dispose();
       cameras.dispose();
       recovery.dispose();

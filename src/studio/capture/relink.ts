@@ -21,6 +21,14 @@ export const createRelink = ({ page, addLog }: Given) => {
       pending = undefined;
       return target;
     },
+    /** For a start that takes its target at once. The slot for which the operator is choosing meanwhile stays theirs. */
+    startInto: (target: RelinkTarget, start: () => Promise<void>): Promise<void> => {
+      const chosen = pending;
+      pending = target;
+      const started = start();
+      pending = chosen;
+      return started;
+    },
     /** The slot waits no longer: it has its capture, or it was removed meanwhile. */
     reportRelinked: ({ kind, slotId, replace }: RelinkTarget, { isSlotGone = false } = {}) => {
       if (isSlotGone) addLog(`[projects] "${slotId}" no longer exists - the selected ${kind} is a new source.`);

@@ -1,0 +1,138 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { DesktopSourceName } from '../../../../bridge/desktop';
+import { createStore, patch } from '../../../store';
+import type { ScreenSource } from '../../composition';
+import { createDefaultStudioState } from '../../runtime';
+import { createRelink } from '../relink';
+import { matchCamerasToDevices } from './matchCameras';
+import { matchScreensToSources } from './matchScreens';
+import { createScreenRestore } from './restoreScreens';
+
+test.each([
+  ['by its id, whatever its label', { deviceId: 'b', deviceLabel: 'Stage' }, 'b'],
+  ['by a label that one camera has', { deviceId: 'gone', deviceLabel: ' stage ' }, 'c'],
+  ['not by a label that two have', { deviceId: '', deviceLabel: 'Twin' }, undefined],
+  ['not by the empty id of a refused camera', { deviceId: '' }, undefined],
+])('a saved camera is found %s', (_how, saved, expected) => {
+  const devices = Object.entries({ a: 'Twin', b: 'Twin', c: 'Stage', '': '' });
+  const present = devices.map(([deviceId, label]) => ({ deviceId, label }));
+  expect(matchCamerasToDevices([{ id: 'slot', ...saved }], present)[0]?.deviceId).toBe(expected);
+});
+
+const DESKTOP: DesktopSourceName[] = [
+  { id: 'screen:1', name: 'Slides', type: 'screen' },
+  { id: 'window:1', name: 'Slides', type: 'window' },
+  { id: 'window:2', name: 'Notes', type: 'window' },
+  { id: 'window:3', name: 'Notes', type: 'window' },
+];
+const slot = (id: string, name: string, hint: string, fields: Partial<ScreenSource> = {}): ScreenSource => ({
+  ...{ x: 0, y: 0, w: 960, h: 540, id, name: id, unresolved: true },
+  ...{ desktopSourceName: name, desktopSourceIdHint: hint, ...fields },
+});
+
+test.each<[string, [name: string, hint: string][], string[]]>([
+  ['by its name, among its own kind', [['Slides', 'window:9']], ['window:1']],
+  ['not by a name of both kinds', [['Slides', '']], []],
+  ['among equal names only by its id', [['Notes', 'window:9']], []],
+  [
+    'as the one that is left',
+    [
+      ['Notes', 'window:3'],
+      ['Notes', 'window:9'],
+    ],
+    ['window:3', 'window:2'],
+  ],
+  [
+    'only once',
+    [
+      ['Slides', 'window:1'],
+      ['Slides', 'window:1'],
+    ],
+    ['window:1'],
+  ],
+  [
+    'by its id alone only if it is a display',
+    [
+      ['', 'screen:1'],
+      ['', 'window:1'],
+    ],
+    ['screen:1'],
+  ],
+  ['not in another window that has got its id', [['Mail', 'window:1']], []],
+])('a saved share is found %s', (_how, saved, expected) => {
+  const slots = saved.map(([name, hint], index) => slot(`${index}`, name, hint));
+  expect(matchScreensToSources(slots, DESKTOP).map(({ desktopSourceId }) => desktopSourceId)).toEqual(expected);
+});
+
+describe('saved shares', () => {
+  beforeEach(() => void vi.useFakeTimers());
+  afterEach(() => void vi.useRealTimers());
+
+  const restoring = (screenShares: ScreenSource[], fields = {}) => {
+    const desktop = { isStarting: false, sources: DESKTOP, isFailing: false, ...fields };
+    const store = createStore({ ...createDefaultStudioState(null), screenShares });
+    const shares = () => store.getState().screenShares;
+    const [logged, started]: [string[], unknown[]] = [[], []];
+    const addLog = (line: string) => logged.push(line);
+    const relink = createRelink({ page: new EventTarget(), addLog });
+    const { restoreSavedScreens } = createScreenRestore({
+      store,
+      relink,
+      addLog,
+      layers: {
+        removeScreenShareSource: (gone) => patch(store, { screenShares: shares().filter(({ id }) => id !== gone) }),
+      },
+      screens: {
+        isStarting: () => desktop.isStarting,
+        listDesktopSources: async () => desktop.sources,
+        startScreenShare: async (sourceId) => {
+          const slotId = relink.takePendingRelink('screen')?.slotId;
+          started.push([slotId, sourceId]);
+          const fill = (share: ScreenSource) =>
+            [share.id, share.mediaOwnerId].includes(slotId) ? { ...share, unresolved: undefined } : share;
+          if (!desktop.isFailing) patch(store, { screenShares: shares().map(fill) });
+        },
+      },
+    });
+    void restoreSavedScreens();
+    return { desktop, relink, shares, logged, started };
+  };
+
+  test('are reopened once with their duplicates, removed when gone, and wait when unclear', async () => {
+    const { shares, started, logged, relink } = restoring([
+      slot('notes', 'Notes', 'window:2'),
+      slot('copy', 'Notes', 'window:2', { mediaOwnerId: 'notes' }),
+      slot('mail', 'Mail', 'window:9'),
+      slot('renamed', 'Old title', 'window:1'),
+    ]);
+    const chosenByHand = { kind: 'camera', slotId: 'table' } as const;
+    relink.beginRelink(chosenByHand);
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(started).toEqual([['notes', 'window:2']]);
+    expect(shares().map(({ id, unresolved }) => `${id}${unresolved ? '?' : ''}`)).toEqual([
+      'notes',
+      'copy',
+      'renamed?',
+    ]);
+    expect(logged.filter((line) => line.startsWith('[restore] waiting'))).toHaveLength(1);
+    expect(relink.takePendingRelink('camera')).toBe(chosenByHand);
+  });
+
+  test.each([
+    ['another capture starts', { isStarting: true }],
+    ['the desktop does not answer', { sources: [] }],
+  ])('are kept for later while %s', async (_why, trouble) => {
+    const { desktop, started } = restoring([slot('slides', 'Slides', 'screen:1')], trouble);
+    await vi.advanceTimersByTimeAsync(4000);
+    expect(started).toEqual([]);
+    Object.assign(desktop, { isStarting: false, sources: DESKTOP });
+    await vi.advanceTimersByTimeAsync(1500);
+    expect(started).toEqual([['slides', 'screen:1']]);
+  });
+
+  test('whose capture fails are not reported as back, and not tried again and again', async () => {
+    const { logged } = restoring([slot('slides', 'Slides', 'screen:1')], { isFailing: true });
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(logged).toEqual(['[restore] a saved screen source could not be reopened and waits to be reconnected']);
+  });
+});

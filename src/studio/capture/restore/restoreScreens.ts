@@ -1,0 +1,126 @@
+import type { DesktopSourceName } from '../../../../bridge/desktop';
+import { mediaOwnerIdOf, type ScreenSource } from '../../composition';
+import type { Store, StudioState } from '../../runtime';
+import type { CanvasActions } from '../../scenes';
+import type { Relink } from '../relink';
+import type { Screens } from '../screens/createScreens';
+import { quotedNames } from './logNames';
+import { matchScreensToSources, type ScreenMatch, savedIdentityOf, screensNoLongerOnDesktop } from './matchScreens';
+
+const TRY_AGAIN_MS = 1500;
+
+const whyWaiting = (slot: ScreenSource, sharedIds: readonly string[]): string => {
+  const { name, hint } = savedIdentityOf(slot);
+  if (!name && !hint) return 'saved with no name and no id';
+  return sharedIds.includes(hint) ? 'that source is already shared' : 'no single source with that name';
+};
+
+/** Duplicates of a layer get its capture with it. */
+const oneOfEachOwner = (slots: readonly ScreenSource[]): ScreenSource[] =>
+  slots.filter((slot) => slots.find((other) => mediaOwnerIdOf(other) === mediaOwnerIdOf(slot)) === slot);
+
+type Given = {
+  store: Store<StudioState>;
+  screens: Pick<Screens, 'isStarting' | 'listDesktopSources' | 'startScreenShare'>;
+  layers: Pick<CanvasActions, 'removeScreenShareSource'>;
+  relink: Pick<Relink, 'startInto'>;
+  addLog: (line: string) => void;
+};
+
+/** Finds the screen or window of each saved share on the canvas, once. What stays unclear waits for the operator. */
+export const createScreenRestore = ({ store, screens, layers, relink, addLog }: Given) => {
+  const attempted = new Set<string>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isRunning = false;
+  let hasToldOfLock = false;
+  let isDisposed = false;
+
+  const waitingSlots = () => store.getState().screenShares.filter(({ unresolved }) => unresolved);
+  const dueSlots = () => waitingSlots().filter(({ id }) => !attempted.has(id));
+  const isWaiting = (slotId: string) => waitingSlots().some(({ id }) => id === slotId);
+
+  const mustWaitForLock = (): boolean => {
+    const isLocked = screens.isStarting();
+    if (isLocked && !hasToldOfLock)
+      addLog('[restore] a screen capture is already starting; saved screens wait for it to finish');
+    hasToldOfLock = isLocked;
+    return isLocked;
+  };
+
+  const giveUp = (slots: readonly ScreenSource[], present: readonly DesktopSourceName[], sharedIds: string[]) => {
+    const goneIds = screensNoLongerOnDesktop(slots, present);
+    for (const slot of slots.filter(({ id }) => goneIds.includes(id))) {
+      layers.removeScreenShareSource(slot.id);
+      const name = quotedNames([slot.desktopSourceName || slot.name]);
+      addLog(`[restore] removed a saved screen source that is no longer on the desktop - ${name}`);
+    }
+    const unclear = slots.filter(({ id }) => !goneIds.includes(id));
+    if (unclear.length === 0) return;
+    const saved = quotedNames(unclear.map(({ desktopSourceName }) => desktopSourceName));
+    const available = quotedNames(present.map(({ name }) => name));
+    addLog(
+      `[restore] ${unclear.length} screen source(s) could not be matched and wait to be reconnected - saved ${saved}; available ${available}`,
+    );
+    for (const slot of unclear) {
+      attempted.add(slot.id);
+      const { name, hint } = savedIdentityOf(slot);
+      addLog(`[restore] waiting: ${slot.id} name="${name}" id="${hint}" - ${whyWaiting(slot, sharedIds)}`);
+    }
+  };
+
+  const reopen = async ({ slotId, desktopSourceId, captureKind }: ScreenMatch, layerIds: readonly string[]) => {
+    if (!isWaiting(slotId))
+      return addLog(`[restore] ${slotId} is no longer waiting (the stage changed) - not reopened`);
+    for (const id of layerIds) attempted.add(id);
+    await relink.startInto({ kind: 'screen', slotId }, () => screens.startScreenShare(desktopSourceId, captureKind));
+    const isFilled = store.getState().screenShares.some(({ id, unresolved }) => id === slotId && !unresolved);
+    if (!isFilled) return addLog('[restore] a saved screen source could not be reopened and waits to be reconnected');
+    for (const id of layerIds) attempted.delete(id);
+    addLog('[restore] reopened a saved screen source');
+  };
+
+  const restoreDue = async () => {
+    if (mustWaitForLock()) return;
+    const present = await screens.listDesktopSources();
+    if (isDisposed) return;
+    if (present.length === 0)
+      return addLog('[restore] the desktop could not be enumerated; saved screens will be tried again');
+    const slots = dueSlots();
+    const sharedIds = store.getState().screenShares.flatMap(({ desktopSourceId }) => desktopSourceId ?? []);
+    const matches = matchScreensToSources(oneOfEachOwner(slots), present, sharedIds);
+    const layersOf = ({ slotId }: ScreenMatch) => {
+      const slot = slots.find(({ id }) => id === slotId);
+      return slots.filter((other) => slot && mediaOwnerIdOf(other) === mediaOwnerIdOf(slot)).map(({ id }) => id);
+    };
+    const matchedIds = matches.flatMap(layersOf);
+    giveUp(
+      slots.filter(({ id }) => !matchedIds.includes(id)),
+      present,
+      sharedIds,
+    );
+    for (const match of matches) {
+      if (isDisposed || mustWaitForLock()) return;
+      await reopen(match, layersOf(match));
+    }
+  };
+
+  const restoreSavedScreens = async () => {
+    if (isRunning || isDisposed || dueSlots().length === 0) return;
+    clearTimeout(timer);
+    isRunning = true;
+    try {
+      await restoreDue();
+    } finally {
+      isRunning = false;
+      if (!isDisposed) timer = setTimeout(restoreSavedScreens, TRY_AGAIN_MS);
+    }
+  };
+
+  return {
+    restoreSavedScreens,
+    dispose: () => {
+      isDisposed = true;
+      clearTimeout(timer);
+    },
+  };
+};
