@@ -33,6 +33,8 @@ const sameContent = (first: unknown, second: unknown): boolean => {
 
 const sameEdits = (first: Composition, second: Composition): boolean =>
   COMPOSITION_FIELDS.every((field) => {
+    // Undo leaves these flags alone, and a camera that connects changes them: that would be a step without effect.
+    if (field === 'sources') return true;
     if (first[field] === second[field] || !isLiveList(field)) return sameContent(first[field], second[field]);
     const edits = (composition: Composition) =>
       (composition[field] as Layer[]).map((layer) => ({ id: layer.id, ...editsOf(layer) }));

@@ -128,3 +128,10 @@ test('the last 49 steps are kept, and none from another scene', () => {
   createScene('Other');
   expect(undoCanvas()).toBe(false);
 });
+
+test('a camera that connects is no step', () => {
+  const { setCameraConnection, undoCanvas } = canvas();
+  setCameraConnection('cam', { enabled: true });
+  rest();
+  expect(undoCanvas()).toBe(false);
+});

@@ -1,0 +1,91 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { addCamera, cameraLabel, cameraPicker, controlCameras, fakeCameras, pickCamera } from './harness/cameras';
+import { drag, placeOf } from './harness/canvas';
+import { openWindow, shareWindow } from './harness/screens';
+import { signIn, startSignedIn } from './harness/signedIn';
+import { chooseSourceKind, deleteSource, sourceNames, sourceRow } from './harness/sources';
+import { eventually, test } from './harness/studio';
+
+const cameraLayers = (page: Page) => page.locator('[data-layer^="camera:"]');
+
+const expectMoving = async (picture: Locator) => {
+  for (let change = 0; change < 3; change += 1) {
+    const before = await picture.screenshot();
+    await eventually(async () => !before.equals(await picture.screenshot()));
+  }
+};
+const expectOpen = (cameras: Awaited<ReturnType<typeof controlCameras>>, indexes: number[]) =>
+  expect.poll(cameras.open, { timeout: 15_000 }).toEqual(indexes.map(cameraLabel));
+
+test('two sources share one camera, keep their places while it is pulled, and free it with the last', async ({
+  computer,
+}) => {
+  const { page } = await startSignedIn(computer, fakeCameras(2));
+  const cameras = await controlCameras(page);
+  await addCamera(page, 1);
+  await addCamera(page, 1);
+  await expectOpen(cameras, [1]);
+  await deleteSource(page, 'Camera 1');
+  await expectMoving(cameraLayers(page));
+  const place = await placeOf(cameraLayers(page));
+
+  await cameras.pull(1);
+  const notice = page.getByRole('alertdialog', { name: 'Camera Disconnected' });
+  await notice.getByText(`Camera 2 (${cameraLabel(1)})`).waitFor();
+  await cameraLayers(page).getByText('is not connected').waitFor({ state: 'attached' });
+  await cameras.plug(1);
+  await notice.waitFor({ state: 'detached' });
+  await expectMoving(cameraLayers(page));
+  expect(await placeOf(cameraLayers(page))).toEqual(place);
+
+  await deleteSource(page, 'Camera 2');
+  await expectOpen(cameras, []);
+});
+
+test('cameras and a window are back after a restart, a busy camera once it is free', async ({ computer }) => {
+  const { page, studio, service, account } = await startSignedIn(computer, fakeCameras(2));
+  await addCamera(page, 0);
+  await addCamera(page, 1);
+  await openWindow(computer, 'Clock');
+  await shareWindow(page, 'Clock');
+  await drag(cameraLayers(page).last(), { x: -60, y: 40 });
+  const arrangement = async (shown: Page) => {
+    const places = await Promise.all((await shown.locator('[data-layer]').all()).map(placeOf));
+    return { places, names: await sourceNames(shown) };
+  };
+  const before = await arrangement(page);
+  studio.host.kill('SIGTERM');
+  await studio.ended;
+
+  const again = await computer.start({ ...fakeCameras(2), env: service.studioEnvironment }).page();
+  await again.getByLabel('Email').waitFor();
+  const cameras = await controlCameras(again);
+  await cameras.occupy(1);
+  await signIn(again, account);
+  const notice = again.getByRole('alertdialog', { name: 'Camera is busy' });
+  await notice.getByRole('button', { name: 'Close' }).last().click();
+  await sourceRow(again, 'Camera 2').getByRole('button', { name: 'Reconnect' }).waitFor();
+  await expectOpen(cameras, [0]);
+  await cameras.free(1);
+  await expectOpen(cameras, [0, 1]);
+  await expectMoving(cameraLayers(again).last());
+  await sourceRow(again, 'Screen Share 1').getByText('Screen', { exact: true }).waitFor();
+  expect(await arrangement(again)).toEqual(before);
+});
+
+test('a camera that the system refuses says what to do, and can be added once it is allowed', async ({ computer }) => {
+  const { page } = await startSignedIn(computer, fakeCameras(2));
+  const cameras = await controlCameras(page);
+  await cameras.refuse();
+  await chooseSourceKind(page, 'Camera');
+  const picker = cameraPicker(page);
+  await picker.getByText('Allow VarNelo to use the camera').waitFor();
+  expect(await picker.getByRole('button', { name: 'Add camera' }).isDisabled()).toBe(true);
+  await expectOpen(cameras, []);
+
+  await cameras.allow();
+  await expectMoving(picker.locator('video'));
+  await pickCamera(page, 1);
+  await expectOpen(cameras, [1]);
+});
