@@ -21,6 +21,9 @@ const createProduction = (): StudioRuntime => {
   });
   const { actions, store } = runtime;
   for (const name of SCENES) actions.createScene(name);
+  actions.setActiveScene(store.getState().scenes[0]?.id ?? '');
+  actions.addTextSource({ name: 'Title', content: 'Harbour Nights' });
+  actions.takeProgram('cut');
   actions.setActiveScene(store.getState().scenes[2]?.id ?? '');
   actions.addTextSource({ name: 'Guest name', content: 'Tomas Reyne' });
   return runtime;
