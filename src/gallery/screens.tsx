@@ -6,6 +6,7 @@ import * as destinations from './destinationSamples';
 import * as dialogs from './dialogSamples';
 import * as live from './liveSamples';
 import * as panels from './panelSamples';
+import * as screenShares from './screenShareSamples';
 import * as sources from './sourceSamples';
 import * as workspace from './workspaceSamples';
 
@@ -25,6 +26,8 @@ export const screens: Record<string, ComponentType> = {
   'dialog-add-source': sources.AddSource,
   'dialog-text': sources.EditText,
   'dialog-image-library': sources.ImageLibrary,
+  'dialog-share-screen': screenShares.ShareScreen,
+  'dialog-nothing-to-share': screenShares.NothingToShare,
   'dialog-end-vero': dialogs.EndVero,
   'dialog-delete-scene': dialogs.DeleteScene,
   'dialog-notice': dialogs.SavedNotice,

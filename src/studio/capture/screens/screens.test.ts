@@ -1,0 +1,285 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { PickerSource } from '../../../../bridge/desktop';
+import { createStore } from '../../../store';
+import { cloneComposition, emptyComposition, type ScreenSource } from '../../composition';
+import { createDefaultStudioState, createNotices, type StudioState } from '../../runtime';
+import { createCanvas, createCanvasPreviews } from '../../scenes';
+import { heldLayerIds } from '../heldLayers';
+import { createLayerCaptures } from '../layerCaptures';
+import { createRelink } from '../relink';
+import { createScreens } from './createScreens';
+import type { DisplayCapture } from './displayCapture';
+import { mapMirroredRegions } from './mirroredScreens';
+import { readPictures } from './pictureStream';
+
+const [SCREEN, WINDOW] = ['screen:DP-1', 'window:7:0'];
+const OFFERED: PickerSource[] = [
+  { id: SCREEN, name: 'Entire screen', type: 'screen', thumbnail: '', appIcon: '' },
+  { id: WINDOW, name: 'Clock', type: 'window', thumbnail: '', appIcon: '' },
+];
+const SLOT: ScreenSource = {
+  ...{ id: 'slot', name: 'Slides', x: 10, y: 20, w: 300, h: 200, crop: { x: 0, y: 0, w: 0.5, h: 1 } },
+  ...{ desktopSourceName: 'Old title', desktopSourceIdHint: 'window:1:0', unresolved: true },
+};
+
+const fakeDisplay = () => {
+  const track = { readyState: 'live' } as MediaStreamTrack;
+  let end: (failure?: string) => void = () => {};
+  const ended = new Promise<string | undefined>((resolve) => {
+    end = resolve;
+  });
+  const display = {
+    stream: { getVideoTracks: () => [track], getAudioTracks: () => [] } as unknown as MediaStream,
+    picture: { width: 800, height: 600 },
+    setFrameRate: vi.fn(async (_fps: number) => {}),
+    ended,
+    stop: vi.fn(),
+    end,
+  };
+  return display satisfies DisplayCapture;
+};
+
+const openStudio = (fields: Partial<StudioState> = {}) => {
+  const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...fields });
+  const onAir = createStore({ composition: emptyComposition(store.getState()), outgoing: [] });
+  const page = new EventTarget() as Window;
+  const log: string[] = [];
+  const addLog = (line: string) => void log.push(line);
+  const captures = createLayerCaptures({ setTrack: () => {} });
+  const layers = createCanvas({ store, previews: createCanvasPreviews(page), addLog, captures }).actions;
+  layers.createScene('Main');
+  const relink = createRelink({ page, addLog });
+  const displays: ReturnType<typeof fakeDisplay>[] = [];
+  const host = { answers: Promise.resolve(), present: [SCREEN, WINDOW], relinked: vi.fn() };
+  page.addEventListener('varnelo:relink-resolved', host.relinked);
+  const open = async () => {
+    const display = fakeDisplay();
+    displays.push(display);
+    await host.answers;
+    return display;
+  };
+  const screens = createScreens({
+    ...{ store, captures, layers, onAir, relink, addLog, notices: createNotices(store) },
+    openers: { collect: open, askBrowser: open },
+    bridge: {
+      desktop: {
+        getSources: async () => OFFERED,
+        prepareCaptureSource: async ({ sourceId }) =>
+          host.present.includes(sourceId) ? { ok: true } : { ok: false, reason: 'source not found' },
+        requestDisplayMedia: async () => ({ ok: true, address: 'helper' }),
+      },
+    },
+  });
+  const settle = async () => {
+    await vi.advanceTimersByTimeAsync(0);
+    captures.keepOnly(heldLayerIds(store.getState(), onAir.getState()));
+    screens.followLayers();
+  };
+  return {
+    ...{ ...screens.actions, store, layers, captures, relink, displays, host, log, settle },
+    shares: () => store.getState().screenShares,
+    notice: () => store.getState().noticeModal?.title,
+    pick: async (sourceId: string) => {
+      await screens.actions.openScreenSourcePicker();
+      void screens.actions.selectScreenSource(sourceId);
+      await settle();
+    },
+    take: () => {
+      onAir.update(() => ({ composition: cloneComposition(store.getState()), outgoing: [] }));
+      return settle();
+    },
+    /** Captures wait from now on; the function that it gives lets those through, and later ones at once. */
+    holdCaptures: () => {
+      let letThrough = () => {};
+      host.answers = new Promise((resolve) => {
+        letThrough = resolve;
+      });
+      return letThrough;
+    },
+  };
+};
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test('the first share fills the frame in its own shape; a second choice of one picker, or the same screen, starts nothing', async () => {
+  const studio = openStudio();
+  await studio.pick(SCREEN);
+  await studio.selectScreenSource(WINDOW);
+  expect(studio.notice()).toBeUndefined();
+  await studio.pick(SCREEN);
+  expect(studio.notice()).toBe('Screen already shared');
+  expect(studio.displays).toHaveLength(1);
+  expect(studio.shares()).toMatchObject([
+    { name: 'Screen Share 1', desktopSourceName: 'Entire screen', x: 120, y: 0, w: 720, h: 540 },
+  ]);
+});
+
+test('a capture that never answers is free again after 15 seconds, and stopped when it comes after all', async () => {
+  const studio = openStudio({ screenShareSound: false });
+  const letThrough = studio.holdCaptures();
+  await studio.pick(SCREEN);
+  await vi.advanceTimersByTimeAsync(14_999);
+  await studio.openScreenSourcePicker();
+  expect(studio.notice()).toBe('Screen sharing is already starting');
+  await vi.advanceTimersByTimeAsync(1);
+  expect(studio.notice()).toBe('Screen sharing could not start');
+
+  studio.host.answers = Promise.resolve();
+  await studio.pick(WINDOW);
+  letThrough();
+  await studio.settle();
+  expect(studio.displays.map(({ stop }) => stop.mock.calls.length)).toEqual([1, 0]);
+  expect(studio.shares()).toMatchObject([{ desktopSourceId: WINDOW }]);
+
+  studio.stopScreenShare();
+  await studio.settle();
+  expect(studio.log.at(-1)).toMatch(/^\[screen-zero-state\].* clean=true$/);
+});
+
+test('a capture that arrives after the picker was closed is stopped', async () => {
+  const studio = openStudio();
+  const letThrough = studio.holdCaptures();
+  await studio.pick(SCREEN);
+  studio.closeScreenPicker();
+  letThrough();
+  await studio.settle();
+  expect(studio.shares()).toEqual([]);
+  expect(studio.displays[0]?.stop).toHaveBeenCalledOnce();
+});
+
+test('a share that Vero shows outlives its removal, comes back as it was, and ends with the next TAKE', async () => {
+  const studio = openStudio();
+  await studio.pick(WINDOW);
+  const id = studio.shares()[0]?.id ?? '';
+  await studio.take();
+  studio.layers.updateScreenShareBox(id, { x: 33 });
+  await studio.settle();
+  studio.layers.removeScreenShareSource(id);
+  await studio.settle();
+  await studio.pick(WINDOW);
+  expect(studio.shares()).toMatchObject([{ id, x: 33 }]);
+
+  studio.layers.removeScreenShareSource(id);
+  await studio.settle();
+  const [display, second] = studio.displays;
+  expect([display?.stop.mock.calls, display?.setFrameRate.mock.calls, second]).toEqual([[], [[30]], undefined]);
+  await studio.take();
+  expect(display?.stop).toHaveBeenCalledOnce();
+  expect(studio.log.at(-1)).toMatch(/reason=deferred-teardown-take .* clean=true$/);
+});
+
+test('two scenes share one capture, which rests while neither shows it', async () => {
+  const studio = openStudio();
+  await studio.pick(SCREEN);
+  studio.layers.createScene('Talk');
+  await studio.settle();
+  await studio.pick(SCREEN);
+  studio.layers.updateQuality({ fps: 60 });
+  expect(studio.shares()).toHaveLength(1);
+  expect(studio.displays.map(({ setFrameRate }) => setFrameRate.mock.calls.flat())).toEqual([[30, 0, 30, 60]]);
+});
+
+test.each([
+  ['a window that closes takes its layers along', undefined, []],
+  ['a capture that fails leaves them waiting', 'network error', [WINDOW, WINDOW]],
+])('%s, even on Vero', async (_name, failure, waitingFor) => {
+  const studio = openStudio();
+  await studio.pick(WINDOW);
+  const id = studio.shares()[0]?.id ?? '';
+  studio.layers.duplicateScreenShareSource(id);
+  await studio.take();
+  studio.displays[0]?.end(failure);
+  await studio.settle();
+  expect(studio.shares().map((share) => share.unresolved && share.desktopSourceIdHint)).toEqual(waitingFor);
+  expect(studio.captures.streamOf(id)).toBeNull();
+});
+
+test('a reconnected slot keeps all that was arranged, and so do its duplicate and its copy in another scene', async () => {
+  const studio = openStudio({ screenShares: [SLOT, { ...SLOT, id: 'twin', mediaOwnerId: 'slot', x: 400 }] });
+  const first = studio.store.getState().activeScene;
+  studio.layers.duplicateScene(first);
+  expect(studio.store.getState().activeScene).not.toBe(first);
+  studio.relink.beginRelink({ kind: 'screen', slotId: 'slot' });
+  await studio.pick(WINDOW);
+  studio.layers.setActiveScene(first);
+  const found = { desktopSourceId: WINDOW, desktopSourceName: 'Clock', unresolved: undefined, crop: SLOT.crop };
+  expect(studio.shares()).toMatchObject([
+    { ...found, id: 'slot', name: 'Slides', x: 10, w: 300 },
+    { ...found, id: 'twin', x: 400 },
+  ]);
+  expect(studio.captures.streamOf('twin')).toBe(studio.displays[0]?.stream);
+  expect(studio.host.relinked).toHaveBeenCalledOnce();
+});
+
+test('another screen in a share’s place ends the old capture, and brings no crop along', async () => {
+  const studio = openStudio({ screenShares: [SLOT] });
+  studio.relink.beginRelink({ kind: 'screen', slotId: 'slot' });
+  await studio.pick(WINDOW);
+  studio.relink.beginRelink({ kind: 'screen', slotId: 'slot', replace: true });
+  await studio.pick(SCREEN);
+  expect(studio.shares()).toMatchObject([{ x: 10, name: 'Screen Share 1', crop: undefined, desktopSourceId: SCREEN }]);
+  expect(studio.displays.map(({ stop }) => stop.mock.calls.length)).toEqual([1, 0]);
+});
+
+test('a relink that captures nothing reports nothing, and the next share is a new one', async () => {
+  const studio = openStudio({ screenShares: [SLOT] });
+  studio.host.present = [SCREEN];
+  studio.relink.beginRelink({ kind: 'screen', slotId: 'slot' });
+  await studio.pick(WINDOW);
+  expect(studio.notice()).toBe('Screen sharing could not start');
+  await studio.pick(SCREEN);
+  expect(studio.shares()).toMatchObject([SLOT, { desktopSourceId: SCREEN }]);
+  expect(studio.host.relinked).not.toHaveBeenCalled();
+});
+
+test.each([
+  [true, false, 'Computer audio is unavailable'],
+  [true, true, undefined],
+  [false, false, undefined],
+])('sound wanted: %s, there: %s', async (sound, hasAudio, notice) => {
+  const studio = openStudio();
+  studio.updateScreenShareOptions({ sound });
+  await studio.pick(SCREEN);
+  studio.store.update((state) => ({
+    ...state,
+    screenShares: studio.shares().map((share) => ({ ...share, hasAudio })),
+  }));
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(studio.notice()).toBe(notice);
+});
+
+test('the Studio’s own layers are found in the picture of a second display', () => {
+  const display = { x: 1920, y: 0, width: 1920, height: 1080 };
+  const content = { x: 1820, y: 100, width: 1000, height: 800 };
+  const layers = [20, 300, -900].map((left) => ({ left, top: 10.5, width: 100, height: 50 }));
+  expect(mapMirroredRegions(layers, { display, content }, { innerWidth: 500 }, 960, 540)).toEqual([
+    { x: 0, y: 60, w: 70, h: 51 },
+    { x: 250, y: 60, w: 100, h: 51 },
+  ]);
+});
+
+test('changed rows land in their place however the bytes arrive, and a broken end is no closed window', async () => {
+  const read = async (words: number[]) => {
+    const bytes = new Uint8Array(Uint32Array.from(words).buffer);
+    const start = (controller: ReadableByteStreamController) => {
+      for (let at = 0; at < bytes.length; at += 5) controller.enqueue(bytes.slice(at, at + 5));
+      controller.close();
+    };
+    const pictures: number[][] = [];
+    for await (const { pixels } of readPictures(new ReadableStream({ type: 'bytes', start })))
+      pictures.push([...new Uint32Array(pixels)]);
+    return pictures;
+  };
+  const two = [
+    [2, 2, 0, 2, 1, 2, 3, 4],
+    [2, 2, 0, 0],
+    [2, 2, 1, 1, 8, 9],
+    [2, 2, 0, 0],
+  ].flat();
+  expect(await read([...two, 0, 0, 0, 0])).toEqual([
+    [1, 2, 3, 4],
+    [1, 2, 8, 9],
+  ]);
+  await expect(read(two)).rejects.toThrow('The capture helper has ended.');
+});

@@ -1,0 +1,113 @@
+import { execFileSync } from 'node:child_process';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { captureHelpers, openWindow, pickSource, shareScreen, shareWindow } from './harness/screens';
+import { startSignedIn } from './harness/signedIn';
+import { chooseForSource, deleteSource, sourceNames } from './harness/sources';
+import { eventually, test } from './harness/studio';
+
+/** Red and blue in turn, a second each. */
+const BLINKING = "color=red:size=640x360:rate=4,drawbox=color=blue:thickness=fill:enable='gte(mod(t,2),1)'";
+
+const layers = (page: Page) => page.locator('[data-layer^="screen:"]');
+
+const colourOf = async (page: Page, layer: number): Promise<string> => {
+  const input = await layers(page).nth(layer).screenshot();
+  const middle = ['-gravity', 'center', '-crop', '1x1+0+0', '-depth', '8'];
+  const [red = 0, green = 0, blue = 0] = execFileSync('convert', ['-', ...middle, 'rgb:-'], { input });
+  if (green > 60 || Math.abs(red - blue) < 180) return `${red},${green},${blue}`;
+  return red > blue ? 'red' : 'blue';
+};
+
+const seeItBlink = async (page: Page, layer = 0) => {
+  for (const wanted of ['red', 'blue', 'red'])
+    await eventually(
+      () => colourOf(page, layer),
+      (colour) => colour === wanted,
+      20_000,
+    );
+};
+
+test('a window behind the Studio moves on the canvas, outlives resizing and minimising, and leaves when it closes', async ({
+  computer,
+}) => {
+  const { run } = computer.display;
+  const window = await openWindow(computer, 'Lamp', BLINKING);
+  const { page } = await startSignedIn(computer);
+  await shareWindow(page, 'Lamp');
+  await seeItBlink(page);
+
+  run('xdotool', 'windowsize', '--sync', window.id, '801', '451');
+  await seeItBlink(page);
+  run('xdotool', 'windowminimize', '--sync', window.id);
+  await page.waitForTimeout(1500);
+  expect(await colourOf(page, 0)).toMatch(/red|blue/);
+  run('wmctrl', '-a', 'Lamp');
+  await seeItBlink(page);
+
+  window.close();
+  await layers(page).waitFor({ state: 'detached' });
+  await eventually(() => captureHelpers(computer).length === 0);
+});
+
+test('a display is captured once, and only by the page that the operator chose it for', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  await shareScreen(page);
+  await pickSource(page, 'Entire screen');
+  await page.getByText('Screen already shared').waitFor();
+  await page.getByRole('button', { name: 'Got it' }).click();
+  await eventually(() => captureHelpers(computer).length === 1);
+
+  const [granted, again] = await page.evaluate(async () => {
+    const desktop = window.varnelo?.desktop;
+    const [screen] = (await desktop?.listSourceNames?.()) ?? [];
+    await desktop?.prepareCaptureSource?.({ sourceId: screen?.id ?? '', requestId: 'test', generation: 1 });
+    const ask = () => desktop?.requestDisplayMedia?.({ audioRequested: false });
+    return [await ask(), await ask()];
+  });
+  expect(again).toMatchObject({ ok: false });
+  const address = granted?.ok ? granted.address : '';
+  const collect = (from: string, origin: string) => fetch(from, { headers: { origin } });
+  const studio = new URL(page.url()).origin;
+  expect((await collect(address, 'https://example.com')).status).toBe(403);
+  expect((await collect(`${address}x`, studio)).status).toBe(403);
+  const pictures = await collect(address, studio);
+  expect([pictures.status, (await collect(address, studio)).status]).toEqual([200, 403]);
+  await pictures.body?.cancel();
+
+  await deleteSource(page, 'Screen Share 1');
+  await eventually(() => captureHelpers(computer).length === 0);
+});
+
+test('after a restart a window and its duplicate are back in their places, and so after a helper has died', async ({
+  computer,
+}) => {
+  await computer.startKeyring();
+  await openWindow(computer, 'Lamp', BLINKING);
+  const { studio, page, service } = await startSignedIn(computer);
+  await shareScreen(page);
+  await shareWindow(page, 'Lamp');
+  await chooseForSource(page, 'Screen Share 2', 'Duplicate');
+  const arrangement = async (shown: Page) => ({
+    names: await sourceNames(shown),
+    boxes: await Promise.all((await layers(shown).all()).map((layer) => layer.boundingBox())),
+  });
+  await layers(page).nth(2).waitFor();
+  const before = await arrangement(page);
+  studio.host.kill('SIGTERM');
+  await studio.ended;
+  await eventually(() => captureHelpers(computer).length === 0);
+
+  const again = await computer.start({ env: service.studioEnvironment }).page();
+  await seeItBlink(again, 2);
+  expect(await arrangement(again)).toEqual(before);
+  const helpers = await eventually(
+    () => captureHelpers(computer),
+    ({ length }) => length === 2,
+  );
+
+  for (const id of helpers) process.kill(id, 'SIGKILL');
+  await eventually(() => captureHelpers(computer).filter((id) => !helpers.includes(id)).length === 2);
+  await seeItBlink(again, 2);
+  expect(await arrangement(again)).toEqual(before);
+});
