@@ -35,6 +35,7 @@ import type {
   PlatformAccountsRequest,
   PlatformLogoutRequest,
 } from './platforms';
+import type { OpenedProcessAudio } from './processAudio';
 import * as shapes from './shapes';
 import type * as stream from './stream';
 
@@ -255,8 +256,10 @@ export const mainWindowBridge = {
   processAudio: {
     domain: 'process-audio',
     members: {
-      open: shapedCall(shapes.processAudioSource),
-      close: shapedCall(shapes.processAudioId),
+      open: shapedCall<[id: string, sourceId: string], { id: string; sourceId: string }, OpenedProcessAudio>(
+        shapes.processAudioSource,
+      ),
+      close: shapedCall<[id: string], { id: string }, { ok: boolean }>(shapes.processAudioId),
     },
   },
   dawAudio: {

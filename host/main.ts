@@ -48,6 +48,7 @@ import { createDevelopmentServerHandler } from './pages/developmentServer';
 import { createPageFilesHandler } from './pages/pageFiles';
 import { registerPlatformHandlers } from './platforms/platformHandlers';
 import { createShutdown, type ReleasedDomain } from './shutdown/shutdown';
+import { registerProcessAudio } from './sound/processAudioMain';
 import { createStreaming } from './streaming/streaming';
 import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
@@ -261,6 +262,13 @@ bridge.answer('devices', 'cameraUsers', async (kind) => ({
   users: await listDeviceUsers(kind === 'webcam' ? 'camera' : 'microphone'),
 }));
 Object.assign(releases, registerScreenCapture({ bridge, desktop, displays, mainWindow, origin: ORIGIN, log: prodLog }));
+releases.processAudio = registerProcessAudio({
+  bridge,
+  desktop,
+  browserProcessId: shell.browserProcessId,
+  origin: ORIGIN,
+  log: prodLog,
+});
 bridge.answer('studioConfig', 'setAccount', (accountId) => {
   accountSettings.setAccount(accountId);
   return true as const;

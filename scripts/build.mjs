@@ -37,10 +37,12 @@ const programs = () =>
         input: {
           'host/main': 'host/main.ts',
           'host/captureHelper': 'shell/desktop/helper.ts',
+          'host/processAudioHost': 'host/sound/processAudioHost.ts',
           'host/secretService': 'shell/secretService.ts',
           'service/main': 'service/main.ts',
         },
-        output: { entryFileNames: '[name].js' },
+        // The shell finds its helpers beside itself, also when several programs share it.
+        output: { entryFileNames: '[name].js', chunkFileNames: 'host/[name]-[hash].js' },
       },
     },
   });

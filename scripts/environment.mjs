@@ -11,6 +11,7 @@ process.chdir(appFolder);
 export const TO_RUN = {
   chromium: 'chromium',
   ffmpeg: 'ffmpeg',
+  parec: 'pulseaudio-utils',
   'xdg-open': 'xdg-utils',
   'zenity kdialog yad': 'yad',
 };
@@ -18,6 +19,8 @@ export const FOR_A_VIRTUAL_DISPLAY = { Xvfb: 'xvfb', openbox: 'openbox' };
 export const TO_TEST = {
   ...TO_RUN,
   ...FOR_A_VIRTUAL_DISPLAY,
+  pulseaudio: 'pulseaudio',
+  sox: 'sox',
   wmctrl: 'wmctrl',
   xdotool: 'xdotool',
   import: 'imagemagick',

@@ -1,10 +1,8 @@
-import { execFile } from 'node:child_process';
 import { readdir, readFile, readlink } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { promisify } from 'node:util';
 import { ownProcesses } from './processes';
+import { soundServerList } from './sound/soundServer';
 
-const ANSWER_WITHIN_MS = 3000;
 const CAMERA_FILE = /^\/dev\/video\d+$/;
 
 export type DeviceUser = { name: string; processId: number };
@@ -23,12 +21,6 @@ export const parseRecorders = (sourceOutputs: string, shortSources: string): Dev
     if (!name || monitors.includes(/^\s*Source: (\d+)$/m.exec(entry)?.[1])) return [];
     return { name, processId: Number(property('application.process.id')) };
   });
-};
-
-const soundServerList = async (...what: string[]): Promise<string> => {
-  // Its lists are translated.
-  const options = { timeout: ANSWER_WITHIN_MS, env: { ...process.env, LC_ALL: 'C.UTF-8' } };
-  return (await promisify(execFile)('pactl', ['list', ...what], options)).stdout;
 };
 
 const recorders = async (): Promise<DeviceUser[]> =>

@@ -19,9 +19,10 @@ export { openInDefaultBrowser, registerLinkScheme } from './links';
 export type { PageConfiguration, PageTransport } from './messages';
 export { ABORTED, type LoadFailure, type Page, type PageBridge } from './page';
 export type { PageAnswer, PageHandler, PageRequest, PageServer, RawHandler } from './pageServer';
-export { blockPowerSaving, type PowerSaveBlocker, setOwnPriority } from './processes';
+export { blockPowerSaving, descendsFrom, type PowerSaveBlocker, setOwnPriority } from './processes';
 export { createSecrets, type Secrets } from './secrets';
 export { createSignal, type Listen } from './signal';
+export { hasSoundServer, listenToPrograms } from './sound/soundServer';
 export type { CloseQuestion, StudioWindow, StudioWindows, WindowOptions } from './windows';
 export type { Display, Displays, Rectangle } from './x11/displays';
 export { newSecret };
@@ -30,6 +31,8 @@ export type Shell = {
   application: Application;
   instanceLock: InstanceLock;
   pages: PageServer;
+  /** Whatever a page plays comes from this process or from one that it has started. */
+  browserProcessId: () => number | undefined;
   /** Connects to the display and opens the server; windows can be opened from then on. */
   start: () => Promise<{ windows: StudioWindows; displays: Displays; desktop: Desktop }>;
 };
@@ -67,6 +70,7 @@ export const createShell = ({ hosts, ...given }: Given): Shell => {
     application,
     instanceLock: createInstanceLock(),
     pages,
+    browserProcessId: () => browser?.processId(),
     start: async () => {
       const [connection] = await Promise.all([connectToDisplay(), pages.start()]);
       const [displays, nativeWindows] = await Promise.all([watchDisplays(connection), watchNativeWindows(connection)]);

@@ -3,28 +3,27 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { setPriority } from 'node:os';
 import { findProgram, startChild } from './children';
 
-/** The parent of each running process. */
-const parents = (): Map<number, number> => {
-  const found = new Map<number, number>();
-  for (const entry of readdirSync('/proc').filter((name) => /^\d+$/.test(name))) {
-    try {
-      // The program's name stands in brackets and may itself hold brackets and blanks.
-      const afterName = readFileSync(`/proc/${entry}/stat`, 'utf8').replace(/^.*\) /s, '');
-      found.set(Number(entry), Number(afterName.split(' ')[1]));
-    } catch {
-      // It ended in the meantime.
-    }
+const parentOf = (id: number): number => {
+  try {
+    // The program's name stands in brackets and may itself hold brackets and blanks.
+    const afterName = readFileSync(`/proc/${id}/stat`, 'utf8').replace(/^.*\) /s, '');
+    return Number(afterName.split(' ')[1]);
+  } catch {
+    // It ended in the meantime.
+    return 0;
   }
-  return found;
 };
 
+/** Whether a process is this one, or was started by it, through however many others. */
+export const descendsFrom = (id: number, ancestor: number): boolean =>
+  id === ancestor || (id > 1 && descendsFrom(parentOf(id), ancestor));
+
 /** The host, the browser and everything that they have started. */
-export const ownProcesses = (): number[] => {
-  const all = parents();
-  const isOurs = (id: number | undefined): boolean =>
-    id === process.pid || (id !== undefined && id > 1 && isOurs(all.get(id)));
-  return [...all.keys()].filter(isOurs);
-};
+export const ownProcesses = (): number[] =>
+  readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name))
+    .map(Number)
+    .filter((id) => descendsFrom(id, process.pid));
 
 export const setOwnPriority = (priority: number): void => {
   for (const id of ownProcesses()) {

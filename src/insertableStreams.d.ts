@@ -1,8 +1,8 @@
 /** Chromium's way from a track to its frames and back, which the compiler's own library does not know yet. */
 
-declare class MediaStreamTrackProcessor {
+declare class MediaStreamTrackProcessor<Frame = VideoFrame> {
   constructor(init: { track: MediaStreamTrack; maxBufferSize?: number });
-  readonly readable: ReadableStream<VideoFrame>;
+  readonly readable: ReadableStream<Frame>;
 }
 
 declare class MediaStreamTrackGenerator extends MediaStreamTrack {

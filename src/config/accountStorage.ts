@@ -1,6 +1,11 @@
-/** The account that the page works for. Kept for all accounts, like the other two names here. */
+/** The account that the page works for. Kept for all accounts, like the other names here. */
 export const ACCOUNT_KEY = 'varnelo:lastAccountId';
-const UNSCOPED = new Set([ACCOUNT_KEY, 'varnelo-session', 'varnelo:lastLoginEmail']);
+const UNSCOPED = new Set([
+  ACCOUNT_KEY,
+  'varnelo-session',
+  'varnelo:lastLoginEmail',
+  'varnelo.studio.audio-processing.v1',
+]);
 const isScoped = (key: string): boolean => key.startsWith('varnelo') && !UNSCOPED.has(key);
 
 type Page = {

@@ -19,6 +19,7 @@ import {
   type StudioState,
 } from './runtime';
 import { createCanvas, createCanvasPreviews } from './scenes';
+import { createSound } from './sound';
 import { createSourceDialogs } from './sources';
 import { createWorkspaceLayout, registerEscapeLayer } from './workspace';
 
@@ -56,7 +57,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const settings = createSettingsDialog(store);
   const feeds = createFeeds({ store, addLog });
   const previews = createCanvasPreviews(window);
-  const masterLevel = () => store.getState().audioLevels.Master ?? 0;
+  const masterLevel = (): number => sound.masterLevel();
   const program = createProgram({ store, bridge, feeds, previews, page: window, masterLevel, notices, addLog });
   const captures = createLayerCaptures(feeds);
   const canvas = createCanvas({ store, previews, addLog, captures });
@@ -67,6 +68,17 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     captures,
     layers: canvas.actions,
     onAir: program.onAir,
+    notices,
+    addLog,
+  });
+  const sound = createSound({
+    store,
+    bridge,
+    page: window,
+    onAir: program.onAir,
+    captured: feeds.sources,
+    devices: capture.devices,
+    recovery: capture.recovery,
     notices,
     addLog,
   });
@@ -134,6 +146,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     program,
     previews,
     transforms,
+    sound,
     sourceDialogs,
     onSceneChanged: canvas.onSceneChanged,
     actions: {
@@ -141,6 +154,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       ...settings,
       ...canvas.actions,
       ...capture.actions,
+      ...sound.actions,
       ...program.actions,
       ...sourceDialogs.actions,
       ...createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog }),
@@ -166,6 +180,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       network.dispose();
       saving.dispose();
       leaveEscape();
+      sound.dispose();
       capture.dispose();
       canvas.dispose();
       program.dispose();

@@ -9,6 +9,7 @@ import { test as base } from 'vitest';
 import { type Display, startDisplay } from './display';
 import { type Keyring, NO_KEYRING, startKeyring } from './keyring';
 import { processesOf, type RunningProcess } from './processes';
+import { NO_SOUND_SERVER, type SoundServer, startSoundServer } from './soundServer';
 
 const APP_FOLDER = join(import.meta.dirname, '..', '..');
 const RESULTS = join(APP_FOLDER, 'test-results');
@@ -43,6 +44,8 @@ export type Computer = {
   start: (options?: StartOptions) => Studio;
   /** A computer keeps no secrets until it gets a keyring. */
   startKeyring: () => Promise<Keyring>;
+  /** A computer has no sound until it gets a sound server, which a Studio finds only when it starts after it. */
+  startSound: (options?: { rate?: number }) => Promise<SoundServer>;
   /** Every process that was started here and still runs. */
   processes: () => RunningProcess[];
 };
@@ -86,6 +89,7 @@ export const prepareComputer = async (): Promise<Computer & { end: () => void }>
   const browserFolder = join(profile, 'Browser');
 
   let keyring: Keyring | undefined;
+  let soundServer: SoundServer | undefined;
 
   const processes = () => processesOf(home);
 
@@ -118,6 +122,7 @@ export const prepareComputer = async (): Promise<Computer & { end: () => void }>
         HOME: home,
         DISPLAY: display.name,
         DBUS_SESSION_BUS_ADDRESS: keyring?.address ?? NO_KEYRING,
+        PULSE_SERVER: soundServer?.address ?? NO_SOUND_SERVER,
         VARNELO_ENV: 'local',
         VARNELO_BROWSER_SWITCHES: ['--remote-debugging-port=0', ...browserSwitches].join('\n'),
         ...env,
@@ -143,6 +148,10 @@ export const prepareComputer = async (): Promise<Computer & { end: () => void }>
     startKeyring: async () => {
       keyring = await startKeyring(home);
       return keyring;
+    },
+    startSound: async (options) => {
+      soundServer = await startSoundServer(home, options);
+      return soundServer;
     },
     processes,
     end: () => {

@@ -1,16 +1,18 @@
 import { isRecord, type UnknownRecord } from '../composition';
 import type { StudioState } from '../runtime';
-import { defaultChannels, MICROPHONE_CHANNEL } from '../sound';
+import { defaultChannels, loadChannelsWithDefaults, MICROPHONE_CHANNEL } from '../sound';
 import { recordOf } from './restoreCanvas';
 
 /** Nobody is heard before they ask for it. */
 export const restoreChannels = (saved: unknown): StudioState['channels'] => {
   const known = Object.entries(recordOf(saved)).filter(([, channel]) => isRecord(channel)) as [string, UnknownRecord][];
-  const channels: StudioState['channels'] = { ...defaultChannels };
+  const stored: StudioState['channels'] = {};
   for (const [name, channel] of known) {
-    const usual = defaultChannels[name] ?? { gain: 75, muted: false };
+    // Which law a fader was set by is for the saved record alone to say.
+    const { taper: _taper, ...usual } = defaultChannels[name] ?? { gain: 75, muted: false };
     const gain = typeof channel.gain === 'number' && Number.isFinite(channel.gain) ? channel.gain : usual.gain;
-    channels[name] = { ...usual, ...channel, gain, muted: channel.muted === true };
+    stored[name] = { ...usual, ...channel, gain, muted: channel.muted === true };
   }
+  const channels = loadChannelsWithDefaults(stored);
   return { ...channels, [MICROPHONE_CHANNEL]: { gain: 78, ...channels[MICROPHONE_CHANNEL], muted: true } };
 };

@@ -153,7 +153,7 @@ test.each<{ name: string; before: Partial<StudioState>; after: Partial<StudioSta
 
 test('the microphone starts muted, with its level as it was', () => {
   const { channels } = afterRestart(
-    production({ channels: { Mic: { gain: 50, muted: false }, Master: { gain: 60, muted: false } } }),
+    production({ channels: { Mic: { gain: 50, muted: false }, Master: { gain: 60, muted: false, taper: 2 } } }),
   );
   expect(channels).toMatchObject({ Mic: { gain: 50, muted: true }, Master: { gain: 60, muted: false } });
 });

@@ -1,6 +1,6 @@
 import type { ChannelMap, StudioAudioChannel } from '../sound';
 import { isSilentAttendee, visibleAttendeeIds } from './attendees';
-import { type GuestRelay, hasEnded, isContributor, isRtmpInput } from './relay';
+import { type GuestRelay, hasEnded, isAdmitted, isContributor, isRtmpInput } from './relay';
 
 /** All RTMP inputs share it. */
 const RTMP_CHANNEL = 'OBS Audio';
@@ -24,10 +24,11 @@ export const isRelayAudioActive = (relay: GuestRelay): boolean => {
   return isContributor(relay) && Boolean(relay.contributionId || (relay.slotId && !relay.slotId.startsWith('invite:')));
 };
 
-/** The buses on which guests hear the production without themselves. */
+/** The buses on which guests hear the production without themselves. Whoever still waits at the door has none. */
 export const activeGuestKeys = (relays: readonly GuestRelay[]): string[] =>
   relays
     .filter((relay) => isContributor(relay) && relay.contributionId && !isSilentAttendee(relay) && !hasEnded(relay))
+    .filter(isAdmitted)
     .map(({ contributionId }) => `guest:${contributionId}`);
 
 /** It came with its guest, and goes with them. */

@@ -1,7 +1,7 @@
 /** A guest or an outside encoder, as far as the Studio decides by it. */
 export type GuestRelay = {
   id: string;
-  sourceType?: 'mobile-device' | 'external-rtmp' | 'desktop-rtmp';
+  sourceType?: 'multi-device' | 'mobile-device' | 'external-rtmp' | 'desktop-rtmp';
   name?: string;
   guestName?: string;
   audioChannelName?: string;
@@ -11,6 +11,12 @@ export type GuestRelay = {
   status?: string;
   admissionStatus?: 'pending' | 'approved' | 'declined';
   departed?: boolean;
+  /** The operator's own phone. */
+  ownerDevice?: boolean;
+  contributorUserId?: string;
+  inviteId?: string;
+  inviteUrl?: string;
+  webUrl?: string;
   stage?: string;
   enabled?: boolean;
   /** An RTMP input that is switched on. */
@@ -44,6 +50,8 @@ export const isRtmpInput = ({ sourceType }: GuestRelay): boolean =>
   sourceType === 'external-rtmp' || sourceType === 'desktop-rtmp';
 export const isContributor = ({ sourceType }: GuestRelay): boolean => sourceType === 'mobile-device';
 export const hasEnded = ({ status }: GuestRelay): boolean => status === 'ended' || status === 'error';
+
+export const isAdmitted = ({ admissionStatus = 'approved' }: GuestRelay): boolean => admissionStatus === 'approved';
 
 export const isGuestGone = (relay: GuestRelay): boolean =>
   isContributor(relay) && (relay.admissionStatus === 'declined' || hasEnded(relay) || relay.departed === true);

@@ -1,5 +1,5 @@
 import { defaultOverlayBoxes, emptyAspectLayouts, type SourceFlags } from '../composition';
-import { defaultAudioLevels, defaultChannels } from '../sound';
+import { defaultChannels } from '../sound';
 import * as devices from './devicePreferences';
 import type { ContributorSession, OutputQuality, Relay, StudioUser, WatermarkDraft } from './records';
 import type { StudioState } from './state';
@@ -164,7 +164,7 @@ export const createDefaultStudioState = (user: StudioUser | null): StudioState =
   fadeSeconds: 0.4,
 
   channels: { ...defaultChannels, Mic: { ...defaultChannels.Mic, gain: 78, muted: true } },
-  audioLevels: { ...defaultAudioLevels },
+  outputMonitoring: { phase: 'off', requestedSinkId: null, activeSinkId: null },
   speakingWhileMutedHint: false,
 
   destinations: [],

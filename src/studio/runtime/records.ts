@@ -1,5 +1,7 @@
 /** Records of the state whose domains read and write them. */
 
+import type { GuestRelay } from '../remote';
+
 export type { ConnectedPlatformAccount, DestinationRecord } from '../../../bridge/platforms';
 export type { StudioSession, StudioUser } from '../../features/auth/session/studioSession';
 
@@ -54,7 +56,7 @@ export type StreamMetrics = {
 export type DestinationDraft = { name: string; rtmpUrl: string; streamKey: string; accountId: string };
 export type PlatformError = { message: string; platform?: string };
 
-export type Relay = Record<string, unknown> & { id: string; name: string; status: string; stage: string };
+export type Relay = Record<string, unknown> & GuestRelay & { id: string; name: string; status: string; stage: string };
 
 export type ContributorPhase = 'idle' | 'joining' | 'vero' | 'recovering' | 'disconnecting' | 'error';
 export type ContributorSession = {

@@ -1,6 +1,6 @@
 import type { PickerSource } from '../../../bridge/desktop';
 import type { AspectLayouts, CaptureKind, Composition } from '../composition';
-import type { ChannelMap } from '../sound';
+import type { ChannelMap, MonitoringSnapshot } from '../sound';
 import type {
   ChatItem,
   ConnectedPlatformAccount,
@@ -97,7 +97,7 @@ type Program = {
   fadeSeconds: number;
 };
 
-type Sound = { channels: ChannelMap; audioLevels: Record<string, number>; speakingWhileMutedHint: boolean };
+type Sound = { channels: ChannelMap; outputMonitoring: MonitoringSnapshot; speakingWhileMutedHint: boolean };
 
 type Destinations = {
   destinations: DestinationRecord[];

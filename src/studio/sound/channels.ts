@@ -36,4 +36,76 @@ export const defaultChannels: Readonly<ChannelMap> = {
   Mic: { gain: 78, muted: false, monitoring: true, mono: true },
   Master: { gain: 75, muted: false, monitoring: false, mono: false, taper: 2 },
 };
-export const defaultAudioLevels: Readonly<Record<string, number>> = { Mic: 0, Master: 0 };
+
+export const UNITY_FADER = 75;
+
+export type ChannelType =
+  | 'microphone'
+  | 'audio-interface'
+  | 'system-audio'
+  | 'screen-audio'
+  | 'camera-audio'
+  | 'media-audio'
+  | 'manual-external'
+  | 'daw-audio'
+  | 'guest'
+  | 'master';
+
+/** The Mic's own entry names no type. */
+export const typeOfChannel = (name: string, channel: StudioAudioChannel | undefined): string =>
+  channel?.type ?? (name === MICROPHONE_CHANNEL ? 'microphone' : 'manual-external');
+
+/** What the computer itself plays, and the operator therefore hears without the monitor. */
+export const isDesktopSound = (type: string | undefined): boolean => type === 'system-audio' || type === 'screen-audio';
+
+/** A channel that somebody in the room speaks or plays into. */
+export const isMicLikeChannel = (name: string, { type }: StudioAudioChannel): boolean =>
+  name === MICROPHONE_CHANNEL || type === 'microphone' || type === 'audio-interface' || type === 'manual-external';
+
+export const createMixerChannelRecord = (
+  given: Partial<StudioAudioChannel> & { type: ChannelType },
+  now = Date.now(),
+): StudioAudioChannel => ({
+  gain: UNITY_FADER,
+  muted: false,
+  monitoring: false,
+  mono: false,
+  sourceId: '',
+  connected: false,
+  removable: given.type !== 'master' && given.type !== 'microphone',
+  ownership: given.type === 'guest' || given.type === 'manual-external' ? 'external' : 'mixer',
+  createdAt: now,
+  ...given,
+});
+
+export const guestChannelId = (guestId: string): string => {
+  const plain = guestId
+    .trim()
+    .replace(/\s+/g, '-')
+    .replace(/[^A-Za-z0-9._:-]/g, '');
+  return `guest:${plain || 'unknown'}`;
+};
+
+/** The name itself, else the first of "name 2", "name 3" … that is free. */
+export const freeChannelName = (name: string, isTaken: (name: string) => boolean): string => {
+  let free = name;
+  for (let number = 2; isTaken(free); number += 1) free = `${name} ${number}`;
+  return free;
+};
+
+export const isAudioInputAlreadyAdded = (channels: ChannelMap, deviceId: string, selectedMicrophoneId: string) =>
+  deviceId !== '' &&
+  (deviceId === selectedMicrophoneId || Object.values(channels).some(({ sourceId }) => sourceId === deviceId));
+
+const WEB_PAGE_TITLES = [
+  /^https?:\/\//i,
+  /<\/?title>/i,
+  / [-|] (Google Chrome|Microsoft Edge|Mozilla Firefox)$/i,
+  /^VarNelo(?: Vero)?(?: Studio)?(?:$| ?[-|·:–—])/i,
+];
+
+/** A channel that is named after a web page is no input of anybody's. */
+export const isBrowserTabAudioLabel = (label: string): boolean => {
+  const title = label.trim().match(/^(.*) audio$/i)?.[1];
+  return title !== undefined && WEB_PAGE_TITLES.some((pattern) => pattern.test(title.trim()));
+};

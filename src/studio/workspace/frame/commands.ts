@@ -1,6 +1,7 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import type { StudioRuntime } from '../../createStudioRuntime';
 import type { StudioState } from '../../runtime';
+import { MICROPHONE_CHANNEL } from '../../sound';
 import type { HotkeyHandlers } from '../hotkeys/studioHotkeys';
 import { notAvailable } from './notAvailable';
 import type { WorkspaceUi } from './workspaceUi';
@@ -62,6 +63,8 @@ export const createStudioCommands = (runtime: StudioRuntime, ui: WorkspaceUi): H
     'take-fade': () => take('fade'),
 
     'toggle-camera': toggleCamera,
+    'toggle-microphone': () =>
+      actions.updateChannel(MICROPHONE_CHANNEL, { muted: !store.getState().channels[MICROPHONE_CHANNEL]?.muted }),
     'previous-scene': () => stepScene(-1),
     'next-scene': () => stepScene(1),
 

@@ -1,0 +1,85 @@
+import type { ChildProcess } from 'node:child_process';
+import { join } from 'node:path';
+import type { mainWindowBridge } from '../../bridge/mainWindow';
+import { type OpenedProcessAudio, WHOLE_COMPUTER } from '../../bridge/processAudio';
+import { type Desktop, descendsFrom, hasSoundServer, startChild } from '../../shell/index';
+import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { ProductionLog } from '../logging/productionLog';
+
+const OPEN_TIMEOUT_MS = 6000;
+const STREAM_ID_PATTERN = /^[\w.:-]{1,80}$/;
+const WINDOW_ID_PATTERN = /^window:[1-9]\d{0,19}:\d+$/;
+
+const REFUSALS = {
+  invalid: 'That is no source of sound.',
+  unsupported: 'No sound server (PulseAudio or PipeWire) answers on this computer.',
+  'no-window': 'The window does not say which program it belongs to.',
+  'own-window': "The Studio's own sound is never a source.",
+  timeout: 'The capture of the sound did not start in time.',
+  'host-exited': 'The capture of the sound ended while it was starting.',
+};
+type Reason = keyof typeof REFUSALS;
+const refuse = (reason: Reason): OpenedProcessAudio => ({ ok: false, reason, message: REFUSALS[reason] });
+
+/** The sound of a process and of all that it has started, or of everything else. */
+export type HelperOrder = { origin: string; processId: number; excludes: boolean };
+
+type Given = {
+  bridge: BridgeHandlers<typeof mainWindowBridge>;
+  desktop: Pick<Desktop, 'list'>;
+  browserProcessId: () => number | undefined;
+  origin: string;
+  log: Pick<ProductionLog, 'info'>;
+};
+
+/** Lets a page hear one program, or all but the Studio. The host only starts the helper. Gives the release. */
+export const registerProcessAudio = ({ bridge, desktop, browserProcessId, origin, log }: Given) => {
+  const helpers = new Map<string, ChildProcess>();
+
+  const orderFor = async (sourceId: string): Promise<HelperOrder | Reason> => {
+    // Not the host: a browser that it has opened for a link is the operator's own.
+    const studio = browserProcessId() ?? process.pid;
+    if (sourceId === WHOLE_COMPUTER) return { origin, processId: studio, excludes: true };
+    const windows = await desktop.list({ types: ['window'] });
+    const processId = windows.find(({ id }) => id === sourceId)?.processId;
+    if (!processId) return 'no-window';
+    // The terminal from which the Studio was started counts too: the Studio's sound would come with it.
+    if (descendsFrom(processId, studio) || descendsFrom(studio, processId)) return 'own-window';
+    return { origin, processId, excludes: false };
+  };
+
+  const startHelper = (id: string, order: HelperOrder) =>
+    new Promise<OpenedProcessAudio>((answer) => {
+      const program = [join(import.meta.dirname, 'processAudioHost.js'), JSON.stringify(order)];
+      const helper = startChild(process.execPath, program, { stdio: ['ignore', 'ignore', 'pipe', 'ipc'] });
+      helpers.set(id, helper);
+      const timer = setTimeout(() => {
+        answer(refuse('timeout'));
+        helper.kill();
+      }, OPEN_TIMEOUT_MS);
+      helper.stderr?.on('data', (text) => log.info('process-audio', `[process-audio] ${String(text).trim()}`));
+      helper.once('message', (address: string) => {
+        clearTimeout(timer);
+        answer({ ok: true, address, ...(!order.excludes && { pid: order.processId }) });
+      });
+      helper.once('close', (code) => {
+        clearTimeout(timer);
+        helpers.delete(id);
+        log.info('process-audio', `[process-audio] host exited (code=${code})`);
+        answer(refuse('host-exited'));
+      });
+    });
+
+  bridge.answer('processAudio', 'open', async ({ id, sourceId }) => {
+    const isSource = sourceId === WHOLE_COMPUTER || WINDOW_ID_PATTERN.test(sourceId);
+    if (!isSource || !STREAM_ID_PATTERN.test(id) || helpers.has(id)) return refuse('invalid');
+    if (!(await hasSoundServer())) return refuse('unsupported');
+    const order = await orderFor(sourceId);
+    return typeof order === 'string' ? refuse(order) : startHelper(id, order);
+  });
+  bridge.answer('processAudio', 'close', ({ id }) => ({ ok: helpers.get(id)?.kill() ?? false }));
+
+  return () => {
+    for (const helper of helpers.values()) helper.kill();
+  };
+};

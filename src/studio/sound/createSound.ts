@@ -1,0 +1,168 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { DeviceRecovery, Devices } from '../capture';
+import type { OnAir } from '../program';
+import {
+  loadComputerSoundChoice,
+  type Notices,
+  patch,
+  type Store,
+  type StudioState,
+  saveSelectedMicrophoneId,
+} from '../runtime';
+import { createChannelBook } from './channelBook';
+import {
+  COMPUTER_SOUND_CHANNEL,
+  MASTER_CHANNEL,
+  MICROPHONE_CHANNEL,
+  type StudioAudioChannel,
+  SYSTEM_AUDIO_CHANNEL,
+} from './channels';
+import { installConsoleTools } from './consoleTools';
+import { type BusTap, createMasterMix } from './graph/masterMix';
+import { createSoundInputs } from './graph/soundInputs';
+import { createSilentVeroGuard } from './guard/silentVeroGuard';
+import { createGuestChannels } from './guests/guestChannels';
+import { createComputerSound } from './inputs/computerSound';
+import type { Desk } from './inputs/desk';
+import { createDeviceChannels } from './inputs/deviceChannels';
+import { followAudioProcessing } from './inputs/followAudioProcessing';
+import { createMicrophone } from './inputs/microphone';
+import { createProcessAudioCapture } from './inputs/processAudio';
+import { createRouteGuard } from './inputs/routeGuard';
+import { startAudioDebugMode } from './model/debugMode';
+import { channelGain } from './model/gainLaw';
+import { guestBusId, MASTER_BUS } from './model/routing';
+import { createMonitor } from './monitoring/monitor';
+import { createScreenSound } from './screen/screenSound';
+
+const NEVER_DELETED = [MICROPHONE_CHANNEL, SYSTEM_AUDIO_CHANNEL, MASTER_CHANNEL];
+const GESTURES = ['pointerdown', 'keydown', 'touchend'];
+
+type Watched<State> = Pick<Store<State>, 'getState' | 'subscribe'>;
+type Given = {
+  store: Store<StudioState>;
+  bridge: VarNeloBridge;
+  page: Window;
+  onAir: Watched<OnAir>;
+  /** The sources whose pictures arrive, by their ids. */
+  captured: Watched<Readonly<Record<string, unknown>>>;
+  devices: Pick<Devices, 'refreshDevices' | 'onScanned'>;
+  recovery: Pick<DeviceRecovery, 'reportBusy' | 'recoverDroppedDevice'>;
+  notices: Notices;
+  addLog: (line: string) => void;
+};
+
+/** All sound of a window: the inputs, the one mix, and what the operator hears of it. */
+export const createSound = ({ store, bridge, page, onAir, captured, devices, recovery, notices, addLog }: Given) => {
+  const ending = new AbortController();
+  const { localStorage: storage, navigator } = page;
+  const { mediaDevices } = navigator;
+  const channels = createChannelBook(store);
+  const inputs = createSoundInputs();
+  const desk: Desk = { store, channels, inputs, mediaDevices, storage, notices, addLog, ended: ending.signal };
+  const debugMode = startAudioDebugMode(storage, import.meta.env.DEV, addLog);
+  const mix = createMasterMix({ store, inputs, onAir, debugMode, addLog });
+  const monitor = createMonitor({ store, mix, addLog });
+  const silentGuard = createSilentVeroGuard({ store, mix, inputs, addLog });
+
+  const guard = createRouteGuard(desk);
+  const capture = bridge.processAudio && createProcessAudioCapture(bridge.processAudio, addLog);
+  const { refreshDevices } = devices;
+  const microphone = createMicrophone({ ...desk, guard, recovery, refreshDevices, hostLog: bridge.logs });
+  const deviceChannels = createDeviceChannels({ ...desk, guard });
+  const computerSound = createComputerSound({ ...desk, capture });
+  const reconcile = mix.reconcileBroadcastSources;
+  const screenSound = createScreenSound({ ...desk, guard, capture, onAir, captured, reconcile });
+  const processing = followAudioProcessing({ ...desk, page, mix, microphone });
+
+  const stopFollowingDevices = devices.onScanned(({ microphones }) => {
+    microphone.followDevices(microphones);
+    deviceChannels.followDevices(microphones);
+  });
+  // Only the first scan tells whether the remembered microphone is there.
+  const stopAwaitingScan = devices.onScanned(() => {
+    stopAwaitingScan();
+    void microphone.openAtLaunch(navigator.permissions);
+  });
+  if (capture && loadComputerSoundChoice()) void computerSound.startSystemAudio();
+
+  const unlock = () => {
+    mix.resume();
+    monitor.retryAfterGesture();
+  };
+  for (const gesture of GESTURES) page.addEventListener(gesture, unlock, { capture: true, signal: ending.signal });
+
+  const removeConsoleTools = installConsoleTools({
+    page,
+    store,
+    mix,
+    inputs,
+    screenSound,
+    deviceChannelNames: deviceChannels.names,
+    addLoopbackSource: deviceChannels.actions.addLoopbackSource,
+  });
+
+  const updateChannel = (name: string, fields: Partial<StudioAudioChannel>): void => {
+    channels.update(name, fields);
+    if (name === MICROPHONE_CHANNEL && fields.muted === false && !microphone.isOpen())
+      void microphone.startMicrophone();
+  };
+
+  return {
+    levels: mix.levels,
+    ensureMasterMixGraph: mix.ensureMasterMixGraph,
+    /** A track of the master for one broadcast or recording. */
+    tapMaster: (reason = 'master-tap'): BusTap => {
+      const tap = mix.tapBus(MASTER_BUS, reason);
+      if (!tap) throw new Error('The Master Mix is not ready yet.');
+      return tap;
+    },
+    /** What a guest hears: everybody but themselves. Nothing before they are admitted. */
+    tapGuestBus: (guestId: string): BusTap | null => mix.tapBus(guestBusId(guestId), 'guest-return-feed'),
+    masterLevel: (): number => mix.levels.activity(MASTER_CHANNEL),
+    /** Whether the faders and mutes let anything through. */
+    carriesSound: (): boolean =>
+      channelGain(channels.get(MASTER_CHANNEL)) > 0 &&
+      [...inputs.all().keys()].some((name) => channelGain(channels.get(name)) > 0),
+    actions: {
+      ...monitor.actions,
+      ...deviceChannels.actions,
+      ...computerSound,
+      ...createGuestChannels(desk),
+      ...processing.actions,
+      startMicrophone: microphone.startMicrophone,
+      stopMicrophone: microphone.stopMicrophone,
+      assignScreenShareAudioLoopback: screenSound.assignScreenShareAudioLoopback,
+      setSelectedMicrophoneId: (selectedMicrophoneId: string): void => {
+        saveSelectedMicrophoneId(selectedMicrophoneId);
+        patch(store, { selectedMicrophoneId });
+      },
+      updateChannel,
+      /** Heard at once and kept nowhere: `updateChannel` follows when the hand lets go. */
+      slideFader: mix.slideFader,
+      unmuteAllMicrophones: (): void => {
+        for (const name of channels.mutedVoices()) updateChannel(name, { muted: false });
+      },
+      deleteAudioChannel: (name: string): void => {
+        if (NEVER_DELETED.includes(name) || channels.get(name)?.removable === false) return;
+        if (name === COMPUTER_SOUND_CHANNEL) computerSound.stopSystemAudio();
+        deviceChannels.forget(name);
+        inputs.set(name, null);
+        channels.remove(name);
+      },
+    },
+    dispose: () => {
+      ending.abort();
+      removeConsoleTools();
+      stopAwaitingScan();
+      stopFollowingDevices();
+      screenSound.dispose();
+      silentGuard.dispose();
+      monitor.dispose();
+      mix.dispose();
+      inputs.dispose();
+      channels.dispose();
+    },
+  };
+};
+export type Sound = ReturnType<typeof createSound>;

@@ -1,0 +1,77 @@
+import type { Level } from '../../../ui';
+import { MASTER_CHANNEL } from '../channels';
+import { micInputBoost } from '../model/gainLaw';
+import { createMeterState, gateLevel, type MeterState, stepMeterBallistics } from '../model/meterBallistics';
+import type { MixerEngine } from './mixerEngine';
+import type { Sides } from './nodes';
+
+const MEASURED_EVERY_MS = 40;
+const SILENT: Level = { level: 0, peak: 0 };
+
+type Needle = { state: MeterState; amplitude: number; movedAt: number };
+type ChannelMeter = { needles: [Needle, Needle]; activity: number; peakActivity: number };
+
+const createNeedle = (): Needle => ({ state: createMeterState(), amplitude: 0, movedAt: performance.now() });
+
+const move = (needle: Needle): MeterState => {
+  const now = performance.now();
+  needle.state = stepMeterBallistics(needle.state, needle.amplitude, now - needle.movedAt);
+  needle.movedAt = now;
+  return needle.state;
+};
+
+/**
+ * The levels of all channels, beside the Studio's state. They are measured 25 times a second and move on whenever
+ * somebody reads them, so a meter is as smooth as its display. A channel's level is behind its fader but before its
+ * mute: the operator sees what would be heard.
+ */
+export const createLevels = (faderGainOf: (channel: string) => number) => {
+  let meters = new Map<string, ChannelMeter>();
+
+  const measure = (engine: MixerEngine) => {
+    const measured = new Map<string, ChannelMeter>();
+    const note = (name: string, sides: Sides, gain: number, boost = 1) => {
+      const meter = meters.get(name) ?? { needles: [createNeedle(), createNeedle()], activity: 0, peakActivity: 0 };
+      meter.needles.forEach((needle, side) => {
+        move(needle);
+        needle.amplitude = (sides[side] ?? 0) * gain;
+      });
+      meter.activity = gateLevel(Math.max(...sides) / boost);
+      meter.peakActivity = Math.max(meter.peakActivity, meter.activity);
+      measured.set(name, meter);
+    };
+    for (const [name, { type, input, measure }] of engine.channels)
+      if (input.isProducing()) note(name, measure(), faderGainOf(name), type === 'microphone' ? micInputBoost : 1);
+    note(MASTER_CHANNEL, engine.master.measure(), 1);
+    meters = measured;
+  };
+
+  return {
+    /** Measures a graph until it is told to stop. */
+    follow: (engine: MixerEngine) => {
+      const timer = setInterval(measure, MEASURED_EVERY_MS, engine);
+      return () => {
+        clearInterval(timer);
+        meters = new Map();
+      };
+    },
+    /** Without a side, the louder one. */
+    read: (channel: string, side?: number): Level => {
+      const needles = meters.get(channel)?.needles;
+      if (!needles) return SILENT;
+      if (side !== undefined) return move(needles[side === 0 ? 0 : 1]);
+      const [left, right] = [move(needles[0]), move(needles[1])];
+      return left.level >= right.level ? left : right;
+    },
+    /** What comes in, before the fader: the root mean square, 0 for mere noise. */
+    activity: (channel: string): number => meters.get(channel)?.activity ?? 0,
+    /** The most since this was last asked. */
+    takePeakActivity: (channel: string): number => {
+      const meter = meters.get(channel);
+      const peak = meter?.peakActivity ?? 0;
+      if (meter) meter.peakActivity = 0;
+      return peak;
+    },
+  };
+};
+export type Levels = ReturnType<typeof createLevels>;

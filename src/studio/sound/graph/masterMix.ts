@@ -1,0 +1,158 @@
+import { type Store, watchFields } from '../../../store';
+import type { OnAir } from '../../program';
+import type { StudioState } from '../../runtime';
+import { MASTER_CHANNEL, type StudioAudioChannel, UNITY_FADER } from '../channels';
+import { channelGain, faderToGain } from '../model/gainLaw';
+import { createLevels } from './levels';
+import { createMixerEngine, type MixerEngine } from './mixerEngine';
+import { createMixLog } from './mixLog';
+import { planBroadcastRoutes } from './routes';
+import { createSessionReport, type SessionReport } from './sessionReport';
+import type { SoundInputs } from './soundInputs';
+
+const SAMPLE_RATE = 48_000;
+const AT_UNITY: StudioAudioChannel = { gain: UNITY_FADER, muted: false };
+
+export type BusTap = {
+  track: MediaStreamTrack;
+  /** False while the browser holds the graph back for want of a gesture. */
+  isRunning: () => boolean;
+  dispose: () => void;
+};
+
+type Given = {
+  store: Store<StudioState>;
+  inputs: SoundInputs;
+  onAir: Pick<Store<OnAir>, 'getState' | 'subscribe'>;
+  debugMode: string;
+  addLog: (line: string) => void;
+};
+
+/**
+ * The one graph of a window, kept in step with the state, the inputs and what is on air. It lives for as long as an
+ * input feeds it or somebody holds it, so a broadcast that starts or ends disturbs neither a recording nor the monitor.
+ */
+export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Given) => {
+  /** Faders under a hand. The state learns of them when the hand lets go. */
+  const sliding = new Map<string, { from: number; to: number }>();
+  const holds = new Set<object>();
+  let graph: ReturnType<typeof createGraph> | undefined;
+  let instanceId = 0;
+  let isLimiting = true;
+  let lastReport: SessionReport | undefined;
+
+  const entryOf = (name: string) => store.getState().channels[name] ?? AT_UNITY;
+  const faderOf = (name: string) => sliding.get(name)?.to ?? entryOf(name).gain;
+  const levels = createLevels((name) => faderToGain(faderOf(name)));
+
+  const createGraph = () => {
+    const engine = createMixerEngine(new AudioContext({ sampleRate: SAMPLE_RATE }));
+    engine.master.setLimiter(isLimiting);
+    instanceId += 1;
+    const log = createMixLog(addLog, debugMode);
+    return { engine, log, report: createSessionReport(engine), stopMeasuring: levels.follow(engine) };
+  };
+
+  const releaseGraph = () => {
+    if (!graph) return;
+    lastReport = graph.report();
+    console.info('[VarNelo Vero A/V Session Report]', lastReport);
+    graph.stopMeasuring();
+    graph.engine.cleanup();
+    graph = undefined;
+  };
+
+  const applyChannelGainsToMix = () => {
+    if (!graph) return;
+    const hasSolo = Object.values(store.getState().channels).some(({ soloed }) => soloed);
+    for (const [name, fader] of [...graph.engine.channels, [MASTER_CHANNEL, graph.engine.master] as const]) {
+      const channel = entryOf(name);
+      const isOverruled = hasSolo && !channel.soloed && name !== MASTER_CHANNEL;
+      const target = isOverruled ? 0 : channelGain({ ...channel, gain: faderOf(name) });
+      fader.setGain(target);
+      graph.log.fader(name, { channel, target, actual: fader.actualGain(), level: levels.read(name).level });
+    }
+  };
+
+  const reconcileBroadcastSources = () => {
+    for (const [name, { from }] of sliding) if (entryOf(name).gain !== from) sliding.delete(name);
+    if (holds.size === 0 && inputs.all().size === 0) return releaseGraph();
+    graph ??= createGraph();
+    const { channels, relays } = store.getState();
+    const shown = [onAir.getState().composition, ...onAir.getState().outgoing];
+    const plan = planBroadcastRoutes({ channels, relays, inputs: inputs.all(), shown, debugMode });
+    graph.engine.reconcile(plan.routes, plan.guestBuses);
+    graph.log.routes(plan.routes);
+    applyChannelGainsToMix();
+  };
+
+  const resume = () => {
+    if (graph?.engine.context.state === 'suspended') graph.engine.context.resume().catch(() => {});
+  };
+
+  /** Keeps the graph until it is released. */
+  const ensureMasterMixGraph = (reason: string): { engine: MixerEngine; release: () => void } | null => {
+    if (typeof AudioContext === 'undefined') {
+      addLog('[audio] AudioContext is not available. Stream will continue with silent audio.');
+      return null;
+    }
+    if (graph) addLog(`[audio] Master Mix graph REUSED (single owner) reason=${reason} instance=${instanceId}.`);
+    graph ??= createGraph();
+    const hold = {
+      engine: graph.engine,
+      release: () => {
+        if (holds.delete(hold)) reconcileBroadcastSources();
+      },
+    };
+    holds.add(hold);
+    reconcileBroadcastSources();
+    resume();
+    return hold;
+  };
+
+  const stops = [
+    watchFields(store, ['channels', 'relays'], reconcileBroadcastSources),
+    inputs.subscribe(reconcileBroadcastSources),
+    onAir.subscribe(reconcileBroadcastSources),
+  ];
+
+  return {
+    levels,
+    ensureMasterMixGraph,
+    reconcileBroadcastSources,
+    engine: () => graph?.engine,
+    resume,
+    sessionReport: () => graph?.report() ?? lastReport,
+    /** Nothing for a bus that is not there, as that of a guest who has not been admitted. */
+    tapBus: (busId: string, reason: string): BusTap | null => {
+      const hold = ensureMasterMixGraph(reason);
+      const tap = hold?.engine.tap(busId);
+      if (!hold || !tap) {
+        hold?.release();
+        return null;
+      }
+      return {
+        track: tap.track,
+        isRunning: () => hold.engine.context.state === 'running',
+        dispose: () => {
+          if (holds.has(hold)) tap.end();
+          hold.release();
+        },
+      };
+    },
+    slideFader: (name: string, to: number) => {
+      sliding.set(name, { from: entryOf(name).gain, to });
+      applyChannelGainsToMix();
+    },
+    setMasterLimiter: (isOn: boolean) => {
+      isLimiting = isOn;
+      graph?.engine.master.setLimiter(isOn);
+    },
+    dispose: () => {
+      for (const stop of stops) stop();
+      holds.clear();
+      releaseGraph();
+    },
+  };
+};
+export type MasterMix = ReturnType<typeof createMasterMix>;

@@ -1,0 +1,66 @@
+import { MASTER_CHANNEL, type StudioAudioChannel } from '../channels';
+import { channelGain } from '../model/gainLaw';
+import { MASTER_BUS } from '../model/routing';
+import { MONITOR_BUS } from './mixerEngine';
+import type { BroadcastRoute } from './routes';
+
+const describeRoute = ({ id, type, input, sends }: BroadcastRoute): string[] => {
+  const name = `${id}[${type}#${input.id.slice(0, 8)}]`;
+  if (sends.includes(MASTER_BUS)) return [name];
+  return sends.includes(MONITOR_BUS) ? [`${name}(monitor only)`] : [];
+};
+
+type Fader = { channel: StudioAudioChannel; target: number; actual: number; level: number };
+
+/** What one graph tells the event log: only what has changed. */
+export const createMixLog = (addLog: (line: string) => void, debugMode: string) => {
+  const faders = new Map<string, StudioAudioChannel>();
+  let routing: string | undefined;
+  let screenWaits = false;
+
+  return {
+    routes: (routes: readonly BroadcastRoute[]) => {
+      const waits = routes.some(({ type, isHeldBack }) => type === 'screen-audio' && isHeldBack);
+      if (waits && !screenWaits) {
+        addLog(
+          '[audio:routing] Desktop audio is present in Preview but NOT committed to Vero - the meter shows input; it is not routed to Master until CUT/FADE.',
+        );
+      }
+      screenWaits = waits;
+      const now = routes.flatMap(describeRoute).join(' + ') || 'silence';
+      if (now === routing) return;
+      routing = now;
+      if (debugMode !== 'all') {
+        addLog(
+          `[audio] WARNING development audio debug routing is active: only "${debugMode}" sources are in the broadcast mix.`,
+        );
+      }
+      addLog(`[audio:routing] Master <- ${now}`);
+    },
+
+    fader: (name: string, { channel, target, actual, level }: Fader) => {
+      const before = faders.get(name);
+      if (before?.gain === channel.gain && before.muted === channel.muted) return;
+      faders.set(name, channel);
+      const [gain, meter] = [actual.toFixed(3), level.toFixed(3)];
+      const measured =
+        name === MASTER_CHANNEL
+          ? `actualMasterGainNodeValue=${gain} postMasterMeter=${meter} lastGainWriter=user`
+          : `actualUserGainNodeValue=${gain} actualAutomationGainNodeValue=1.000 effectiveCombinedGain=${gain} postUserChannelMeter=${meter} lastGainWriter=user lastGainWriterReason=${channel.muted ? 'user-mute' : 'user-fader'}`;
+      addLog(
+        `[audio:fader] channel=${name} requestedUiGain=${channel.gain} muted=${channel.muted ? 'on' : 'off'} normalizedUserGain=${target.toFixed(3)} ${measured}`,
+      );
+      if (!before) return;
+      const unchanged = 'amplitude only; A/V timing baseline unchanged';
+      if (before.muted !== channel.muted) {
+        addLog(
+          `[av-sync:event] channel=${name} ${channel.muted ? 'muted' : 'unmuted'} - ${unchanged} (avSyncController=program-converging-live).`,
+        );
+      }
+      if ((channelGain(before) === 0) !== (target === 0))
+        addLog(
+          `[av-sync:event] channel=${name} fader ${target === 0 ? 'reached 0' : 'returned above 0'} - ${unchanged}.`,
+        );
+    },
+  };
+};

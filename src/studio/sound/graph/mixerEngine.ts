@@ -1,0 +1,146 @@
+import { micInputBoost } from '../model/gainLaw';
+import { isGuestBus, MASTER_BUS } from '../model/routing';
+import { createSoundIntake } from '../playout/soundIntake';
+import { type Bus, createBus, createProbe, createSend, glide, type Send, STEREO, SWITCHED_AFTER_MS } from './nodes';
+import type { Socket, SoundInput } from './soundInputs';
+
+export const MONITOR_BUS = 'monitor';
+const FADER_SECONDS = 0.015;
+const MASTER_SECONDS = 0.02;
+
+/** One channel as it should be now. */
+export type EngineRoute = { id: string; type: string; input: SoundInput; mono: boolean; sends: readonly string[] };
+
+/** A fader that is told only of a change: every order stays on the audio thread's list until it has passed. */
+const createFader = (nodes: GainNode[], timeConstant: number) => {
+  let target = 0;
+  return (to: number) => {
+    if (to !== target) for (const node of nodes) glide(node, to, timeConstant);
+    target = to;
+  };
+};
+
+/** input → mono or stereo, and a microphone's boost → meter, and fader → a send for each bus. It starts silent. */
+const createChannel = (socket: Socket, { type, input }: EngineRoute) => {
+  const plugged = input.plugInto(socket);
+  const front = new GainNode(socket.context, { ...STEREO, gain: type === 'microphone' ? micInputBoost : 1 });
+  const fader = new GainNode(socket.context, { gain: 0 });
+  plugged.node.connect(front).connect(fader);
+  const probe = createProbe(front);
+  const sends = new Map<Bus, Send>();
+
+  const sendTo = (buses: readonly Bus[]) => {
+    for (const [bus, send] of sends) {
+      if (buses.includes(bus)) continue;
+      send.end();
+      sends.delete(bus);
+    }
+    for (const bus of buses) if (!sends.has(bus)) sends.set(bus, createSend(fader, bus.input));
+  };
+
+  return {
+    type,
+    input,
+    sendTo,
+    measure: probe.measure,
+    setGain: createFader([fader], FADER_SECONDS),
+    actualGain: () => fader.gain.value,
+    setMono: (isMono: boolean) => {
+      front.channelCount = isMono ? 1 : 2;
+    },
+    end: () => {
+      sendTo([]);
+      probe.end();
+      setTimeout(plugged.unplug, SWITCHED_AFTER_MS);
+    },
+  };
+};
+type Channel = ReturnType<typeof createChannel>;
+
+/** The audio graph. It decides nothing: it is told what should be heard where, and gets there without a click. */
+export const createMixerEngine = (context: AudioContext) => {
+  const socket: Socket = { context, intake: createSoundIntake(context) };
+  const master = createBus(context, 0);
+  const monitor = createBus(context, 0);
+  const masterProbe = createProbe(master.output);
+  const buses = new Map([
+    [MASTER_BUS, master],
+    [MONITOR_BUS, monitor],
+  ]);
+  const channels = new Map<string, Channel>();
+  const counts = { removedChannelCount: 0, duplicateRejectionCount: 0, failedAttachCount: 0 };
+
+  /** A guest's bus has no fader: they hear each source at that source's. */
+  const keepGuestBuses = (wanted: readonly string[]) => {
+    for (const [id, bus] of buses) {
+      if (!isGuestBus(id) || wanted.includes(id)) continue;
+      bus.end();
+      buses.delete(id);
+    }
+    for (const id of wanted) if (!buses.has(id)) buses.set(id, createBus(context, 1));
+  };
+
+  /** A source feeds one channel, or it would be heard twice. What cannot be attached leaves the channel as it is. */
+  const attach = (route: EngineRoute) => {
+    if ([...channels].some(([id, { input }]) => id !== route.id && input.id === route.input.id)) {
+      counts.duplicateRejectionCount += 1;
+      return;
+    }
+    try {
+      const channel = createChannel(socket, route);
+      channels.get(route.id)?.end();
+      channels.set(route.id, channel);
+    } catch {
+      counts.failedAttachCount += 1;
+    }
+  };
+
+  return {
+    ...socket,
+    reconcile: (routes: readonly EngineRoute[], guestBuses: readonly string[]) => {
+      keepGuestBuses(guestBuses);
+      for (const [id, channel] of channels) {
+        if (routes.some((route) => route.id === id)) continue;
+        channel.end();
+        channels.delete(id);
+        counts.removedChannelCount += 1;
+      }
+      for (const route of routes) {
+        if (channels.get(route.id)?.input !== route.input) attach(route);
+        channels.get(route.id)?.setMono(route.mono);
+        channels.get(route.id)?.sendTo(route.sends.flatMap((bus) => buses.get(bus) ?? []));
+      }
+    },
+    channels: channels as ReadonlyMap<string, Pick<Channel, 'type' | 'input' | 'measure' | 'setGain' | 'actualGain'>>,
+    master: {
+      measure: masterProbe.measure,
+      setGain: createFader([master.input, monitor.input], MASTER_SECONDS),
+      actualGain: () => master.input.gain.value,
+      setLimiter: master.setLimiter,
+    },
+    /** A track of its own for each who listens, so that nobody ends another's. Nothing for a bus that is not there. */
+    tap: (busId: string) => {
+      const output = buses.get(busId)?.output;
+      if (!output) return null;
+      const destination = new MediaStreamAudioDestinationNode(context, STEREO);
+      const [track] = destination.stream.getAudioTracks();
+      if (!track) return null;
+      output.connect(destination);
+      return {
+        track,
+        end: () => {
+          output.disconnect(destination);
+          track.stop();
+        },
+      };
+    },
+    diagnostics: () => ({ ...counts, ...socket.intake.counts() }),
+    cleanup: () => {
+      for (const channel of channels.values()) channel.end();
+      channels.clear();
+      socket.intake.dispose();
+      context.close().catch(() => {});
+    },
+  };
+};
+export type MixerEngine = ReturnType<typeof createMixerEngine>;

@@ -1,0 +1,79 @@
+import { dbToGain } from '../model/gainLaw';
+import { floatTimeDomainRms } from '../model/meterBallistics';
+
+export const STEREO = { channelCount: 2, channelCountMode: 'explicit', channelInterpretation: 'speakers' } as const;
+
+/** A gain that jumps is a click. Switching takes a few milliseconds, and is over for certain after the second time. */
+const SWITCH_SECONDS = 0.005;
+export const SWITCHED_AFTER_MS = 150;
+
+export const glide = (node: GainNode, to: number, timeConstant = SWITCH_SECONDS): void => {
+  node.gain.setTargetAtTime(to, node.context.currentTime, timeConstant);
+};
+
+/** A connection that fades in now, and out before it is undone. */
+export const createSend = (from: AudioNode, to: AudioNode) => {
+  const node = new GainNode(from.context, { gain: 0 });
+  from.connect(node).connect(to);
+  glide(node, 1);
+  return {
+    end: () => {
+      glide(node, 0);
+      setTimeout(() => {
+        from.disconnect(node);
+        node.disconnect();
+      }, SWITCHED_AFTER_MS);
+    },
+  };
+};
+export type Send = ReturnType<typeof createSend>;
+
+const LIMITER_ON = { threshold: -1, ratio: 20 };
+const LIMITER_BYPASS = { threshold: 0, ratio: 1 };
+/** The browser's compressor makes everything louder by 0.6 of what it takes from full scale. That is taken back. */
+const makeUpDb = ({ threshold, ratio }: typeof LIMITER_ON) => -0.6 * threshold * (1 - 1 / ratio);
+
+/** A sum behind a fader and a limiter. */
+export const createBus = (context: AudioContext, gain: number) => {
+  const input = new GainNode(context, { ...STEREO, gain });
+  const limiter = new DynamicsCompressorNode(context, { ...LIMITER_ON, knee: 0, attack: 0.003, release: 0.25 });
+  const output = new GainNode(context, { ...STEREO, gain: dbToGain(-makeUpDb(LIMITER_ON)) });
+  // A bus that nothing feeds would fall asleep, and its track would carry nothing instead of silence.
+  const keepAlive = new ConstantSourceNode(context, { offset: 0 });
+  keepAlive.connect(input).connect(limiter).connect(output);
+  keepAlive.start();
+  return {
+    input,
+    output,
+    setLimiter: (isOn: boolean) => {
+      const setting = isOn ? LIMITER_ON : LIMITER_BYPASS;
+      limiter.threshold.value = setting.threshold;
+      limiter.ratio.value = setting.ratio;
+      glide(output, dbToGain(-makeUpDb(setting)));
+    },
+    end: () => keepAlive.stop(),
+  };
+};
+export type Bus = ReturnType<typeof createBus>;
+
+export type Sides = readonly [left: number, right: number];
+
+/** 43 ms: one look after the other misses nothing, and a bass note does not flicker. */
+const samples = new Float32Array(2048);
+
+export const createProbe = (from: AudioNode) => {
+  // A splitter would leave the right side of a mono signal silent.
+  const both = new GainNode(from.context, STEREO);
+  const splitter = new ChannelSplitterNode(from.context, { numberOfOutputs: 2 });
+  from.connect(both).connect(splitter);
+  const side = (output: number) => {
+    const analyser = new AnalyserNode(from.context, { fftSize: samples.length });
+    splitter.connect(analyser, output);
+    return () => {
+      analyser.getFloatTimeDomainData(samples);
+      return floatTimeDomainRms(samples);
+    };
+  };
+  const [left, right] = [side(0), side(1)];
+  return { measure: (): Sides => [left(), right()], end: () => splitter.disconnect() };
+};

@@ -1,0 +1,69 @@
+import type { Composition } from '../../composition';
+import { activeGuestKeys, type GuestRelay, isAdmitted, isContributor, isGuestGone } from '../../remote';
+import { type ChannelMap, typeOfChannel } from '../channels';
+import { relayOfChannel } from '../guests/guestRelays';
+import { passesDebugMode } from '../model/debugMode';
+import { routedChannels } from '../model/routedChannels';
+import { computeAudioRouting, isChannelListening, isGuestBus, MASTER_BUS, type RoutedChannel } from '../model/routing';
+import { type EngineRoute, MONITOR_BUS } from './mixerEngine';
+import type { SoundInput } from './soundInputs';
+
+/** What Vero shows, and during a fade also what it still shows. */
+type Shown = readonly Pick<Composition, 'remoteSources'>[];
+
+export type BroadcastRoute = EngineRoute & {
+  /** Not heard by anybody. It stays in the graph for its meter. */
+  isHeldBack: boolean;
+};
+
+type Given = {
+  channels: ChannelMap;
+  relays: readonly GuestRelay[];
+  inputs: ReadonlyMap<string, SoundInput>;
+  shown: Shown;
+  debugMode: string;
+};
+
+export const isVisible = ({ visible, enabled }: { visible?: boolean; enabled?: boolean }) =>
+  visible !== false && enabled !== false;
+
+/** The operator must hear such a guest even while the audience does not. */
+const isInTheProduction = (relay: GuestRelay | undefined) =>
+  relay !== undefined && isContributor(relay) && isAdmitted(relay) && !isGuestGone(relay);
+
+/** Who is heard where, now. */
+export const planBroadcastRoutes = ({ channels, relays, inputs, shown, debugMode }: Given) => {
+  const mayBeHeard = ({ id, type }: RoutedChannel): boolean => {
+    if (type === 'guest') {
+      const relay = relayOfChannel(relays, id);
+      if (!relay || isInTheProduction(relay)) return true;
+      return shown.some(({ remoteSources }) => remoteSources.some((one) => one.relayId === relay.id && isVisible(one)));
+    }
+    if (inputs.get(id)?.ofShare?.().isOnAir === false) return false;
+    const isTheOperators = ['manual-external', 'audio-interface', 'daw-audio'].includes(type);
+    return isTheOperators || passesDebugMode(debugMode, id);
+  };
+
+  const heard = routedChannels(channels, relays)
+    .filter((channel) => inputs.has(channel.id) && mayBeHeard(channel))
+    .map((channel) => ({ ...channel, audioScope: inputs.get(channel.id)?.ofShare?.().audioScope }));
+  const hostWatchingHere = relays.some((relay) => relay.ownerDevice && relay.status !== 'ended' && !relay.departed);
+  const plan = computeAudioRouting(heard, activeGuestKeys(relays), { hostWatchingHere });
+
+  const routes = [...inputs].map(([id, input]): BroadcastRoute => {
+    const channel = channels[id];
+    const type = typeOfChannel(id, channel);
+    const sends = plan.sends[id];
+    const isAudible = sends && (sends.includes(MASTER_BUS) || isInTheProduction(relayOfChannel(relays, id)));
+    const isMonitored = isAudible && isChannelListening(type, channel?.listen);
+    return {
+      id,
+      type,
+      input,
+      mono: channel?.mono ?? type === 'microphone',
+      sends: [...(sends ?? []), ...(isMonitored ? [MONITOR_BUS] : [])],
+      isHeldBack: !sends,
+    };
+  });
+  return { routes, guestBuses: Object.keys(plan.members).filter(isGuestBus) };
+};

@@ -1,0 +1,26 @@
+import type { MixerEngine } from './mixerEngine';
+
+/**
+ * What a graph has been through, for developers. It holds only what is measured: `audioGaps` counts the times that an
+ * input's samples came too late, `audioCorrections` the times that a backlog was left out.
+ */
+export const createSessionReport = (engine: MixerEngine) => {
+  const startedAt = performance.now();
+  return () => {
+    const { gaps, skips, ...channels } = engine.diagnostics();
+    const failReasons = [
+      ...(gaps > 0 ? [`${gaps} audio gap(s)`] : []),
+      ...(skips > 0 ? [`${skips} audio correction(s)`] : []),
+    ];
+    return {
+      durationMs: Math.round(performance.now() - startedAt),
+      renderedMs: Math.round(engine.context.currentTime * 1000),
+      audioGaps: gaps,
+      audioCorrections: skips,
+      ...channels,
+      pass: failReasons.length === 0,
+      failReasons,
+    };
+  };
+};
+export type SessionReport = ReturnType<ReturnType<typeof createSessionReport>>;

@@ -1,0 +1,55 @@
+const GRACE_MS = 5000;
+const SPEECH_THRESHOLD = 0.018;
+const SPEECH_SUSTAIN_MS = 1200;
+const HINT_COOLDOWN_MS = 10_000;
+
+export type AudioGuardSnapshot = {
+  isVero: boolean;
+  masterMuted: boolean;
+  masterPipelineUp: boolean;
+  /** The graph renders, and somebody takes the master from it. */
+  pcmFlowing: boolean;
+  /** Those that should have sound. */
+  channels: { name: string; muted: boolean; gainZero: boolean; producing: boolean }[];
+  /** The loudest that a voice has been since the last snapshot, of those that a mute keeps from the audience. */
+  micActivityPreMute: number;
+};
+
+export type SilenceWarning = { detail: string; stage: 'master-output' | 'capture' | 'mixer'; source?: string };
+
+/** Silence that the operator has chosen is no problem, and neither is a quiet room. */
+const findProblem = (snapshot: AudioGuardSnapshot): SilenceWarning | null => {
+  const active = snapshot.channels.filter(({ muted, gainZero }) => !muted && !gainZero);
+  if (!snapshot.isVero || snapshot.masterMuted || active.length === 0) return null;
+  if (!snapshot.masterPipelineUp) {
+    const detail = 'The master output pipeline stopped - audio is no longer being sent to the broadcast.';
+    return { stage: 'master-output', detail };
+  }
+  const source = active.find(({ producing }) => !producing)?.name;
+  if (source !== undefined) {
+    const detail = `The "${source}" source stopped producing audio (the track ended, disconnected, or was detached from the mixer).`;
+    return { stage: 'capture', source, detail };
+  }
+  if (snapshot.pcmFlowing) return null;
+  return { stage: 'mixer', detail: 'The expected audio stopped reaching the broadcast pipeline (no PCM is flowing).' };
+};
+
+export const createAudioPresenceMonitor = () => {
+  let problemSince: number | undefined;
+  let speechSince: number | undefined;
+  let isHinting = false;
+  let quietUntil = Number.NEGATIVE_INFINITY;
+
+  return (snapshot: AudioGuardSnapshot, now: number) => {
+    const problem = findProblem(snapshot);
+    problemSince = problem ? (problemSince ?? now) : undefined;
+
+    const speaks = snapshot.isVero && snapshot.micActivityPreMute > SPEECH_THRESHOLD;
+    speechSince = speaks ? (speechSince ?? now) : undefined;
+    if (isHinting && !speaks) quietUntil = now + HINT_COOLDOWN_MS;
+    isHinting =
+      speechSince !== undefined && (isHinting || (now >= quietUntil && now - speechSince >= SPEECH_SUSTAIN_MS));
+
+    return { warning: now - (problemSince ?? now) >= GRACE_MS ? problem : null, speakingWhileMuted: isHinting };
+  };
+};

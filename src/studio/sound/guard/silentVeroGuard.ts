@@ -1,0 +1,72 @@
+import { patch, type Store, type StudioState, watch } from '../../runtime';
+import { isMicLikeChannel, MASTER_CHANNEL } from '../channels';
+import type { MasterMix } from '../graph/masterMix';
+import type { SoundInputs } from '../graph/soundInputs';
+import { type AudioGuardSnapshot, createAudioPresenceMonitor } from './audioPresence';
+
+const EVERY_MS = 1000;
+
+type Given = {
+  store: Store<StudioState>;
+  mix: Pick<MasterMix, 'engine' | 'levels'>;
+  inputs: Pick<SoundInputs, 'get'>;
+  addLog: (line: string) => void;
+};
+
+/** Tells the operator when a broadcast is silent against their will, or they speak into a muted microphone. */
+export const createSilentVeroGuard = ({ store, mix, inputs, addLog }: Given) => {
+  let timer: ReturnType<typeof setInterval> | undefined;
+  let renderedSeconds = -1;
+
+  const snapshotAudioGuardInputs = (): AudioGuardSnapshot => {
+    const { isVero, channels } = store.getState();
+    const masterMuted = channels[MASTER_CHANNEL]?.muted ?? false;
+    const entries = Object.entries(channels).filter(([name]) => name !== MASTER_CHANNEL);
+    const unheardVoices = entries
+      .filter(([name, channel]) => isMicLikeChannel(name, channel))
+      .map(([name, { muted }]) => mix.levels.takePeakActivity(name) * Number(muted || masterMuted));
+    const before = renderedSeconds;
+    renderedSeconds = mix.engine()?.context.currentTime ?? -1;
+    return {
+      isVero,
+      masterMuted,
+      masterPipelineUp: mix.engine() !== undefined,
+      pcmFlowing: renderedSeconds !== before,
+      channels: entries.flatMap(([name, { muted, gain }]) => {
+        const input = inputs.get(name);
+        return input ? [{ name, muted, gainZero: gain === 0, producing: input.isProducing() }] : [];
+      }),
+      micActivityPreMute: Math.max(0, ...unheardVoices),
+    };
+  };
+
+  const start = (isVero: boolean) => {
+    clearInterval(timer);
+    patch(store, { silentVeroWarning: null, speakingWhileMutedHint: false });
+    if (!isVero) return;
+    const evaluate = createAudioPresenceMonitor();
+    const look = () => {
+      const { warning, speakingWhileMuted } = evaluate(snapshotAudioGuardInputs(), performance.now());
+      const { silentVeroWarning: known, speakingWhileMutedHint } = store.getState();
+      if (warning && !known) {
+        const where = `stage=${warning.stage}${warning.source ? ` source=${warning.source}` : ''}`;
+        addLog(`[audio:guard] No audio is reaching the live broadcast - ${warning.detail} (${where})`);
+      }
+      if (known && !warning) addLog('[audio:guard] audio restored to the live broadcast');
+      if (speakingWhileMuted && !speakingWhileMutedHint) addLog("[audio:guard] You're muted (advisory - no recovery)");
+      const silentVeroWarning = known?.detail === warning?.detail ? known : warning;
+      patch(store, { silentVeroWarning, speakingWhileMutedHint: speakingWhileMuted });
+    };
+    // What was said before the broadcast does not count.
+    snapshotAudioGuardInputs();
+    timer = setInterval(look, EVERY_MS);
+  };
+
+  const stopWatching = watch(store, ({ isVero }) => isVero, start);
+  return {
+    dispose: () => {
+      stopWatching();
+      clearInterval(timer);
+    },
+  };
+};

@@ -1,0 +1,29 @@
+import { createMixerChannelRecord, guestChannelId } from '../channels';
+import { trackInput } from '../graph/soundInputs';
+import type { Desk } from '../inputs/desk';
+
+/** A guest's voice as a channel. The track stays its sender's. */
+export const createGuestChannels = ({ channels, inputs, addLog }: Pick<Desk, 'channels' | 'inputs' | 'addLog'>) => {
+  const addGuestChannel = (guestId: string, label = `Guest ${guestId}`): void => {
+    const name = guestChannelId(guestId);
+    if (!channels.get(name)) channels.put(name, createMixerChannelRecord({ type: 'guest', sourceId: guestId, label }));
+  };
+
+  return {
+    addGuestChannel,
+    /** A guest who comes back with another track keeps their fader and their mute. */
+    injectGuestTrack: (guestId: string, stream: MediaStream, label?: string): void => {
+      const [name, [track]] = [guestChannelId(guestId), stream.getAudioTracks()];
+      addGuestChannel(guestId, label);
+      channels.update(name, { connected: track !== undefined });
+      inputs.set(name, track ? trackInput(track) : null);
+      addLog(`[audio] guest audio channel ${name} attached to the mix`);
+    },
+    removeGuestTrack: (guestId: string): void => {
+      const name = guestChannelId(guestId);
+      inputs.set(name, null);
+      channels.remove(name);
+      addLog(`[audio] guest audio channel ${name} removed`);
+    },
+  };
+};

@@ -1,0 +1,213 @@
+import { type DeviceEntry, patch, savePreferredAudioInterfaceId } from '../../runtime';
+import {
+  AUDIO_INTERFACE_CHANNEL,
+  COMPUTER_SOUND_CHANNEL,
+  createMixerChannelRecord,
+  freeChannelName,
+  isAudioInputAlreadyAdded,
+  SYSTEM_AUDIO_CHANNEL,
+} from '../channels';
+import { deviceInput } from '../graph/soundInputs';
+import { isFirstUseOfInput, microphoneConstraints, readAudioProcessingSettings } from './audioProcessing';
+import type { Desk } from './desk';
+import {
+  describeAudioInputError,
+  deviceIdOf,
+  findDevice,
+  formatOf,
+  NO_TRACK,
+  openAudioDevice,
+  readFailure,
+} from './openDevice';
+import type { RouteGuard } from './routeGuard';
+
+const MANUAL_GAIN = 70;
+const INTERFACE_GAIN = 80;
+const FIRST_INTERFACE_GAIN = 67;
+const LOOPBACK_TITLE = 'Audio Interface / Loopback';
+
+type Capture = (deviceId: string) => Promise<MediaStreamTrack>;
+type Binding = { deviceId: string; groupId: string | undefined; capture: Capture; isReconnecting?: boolean };
+
+/** The inputs that the operator adds beside the microphone. One that is unplugged keeps its channel and comes back. */
+export const createDeviceChannels = ({ guard, ...desk }: Desk & { guard: RouteGuard }) => {
+  const { store, channels, inputs, storage, notices, addLog } = desk;
+  const bindings = new Map<string, Binding>();
+  let interfaceGeneration = 0;
+
+  const captureForSpeech: Capture = (deviceId) =>
+    openAudioDevice(desk.mediaDevices, microphoneConstraints(deviceId, readAudioProcessingSettings(storage)));
+
+  /** A device must not take a name that a built-in channel comes to claim later. */
+  const nameFor = (label: string) =>
+    freeChannelName(
+      label,
+      (name) => channels.get(name) !== undefined || name === COMPUTER_SOUND_CHANNEL || name === SYSTEM_AUDIO_CHANNEL,
+    );
+
+  const disconnect = (name: string, why: string) => {
+    channels.update(name, { connected: false });
+    inputs.set(name, null);
+    addLog(`[loopback] "${name}" ${why}`);
+  };
+
+  const bind = (name: string, track: MediaStreamTrack, deviceId: string, capture: Capture) => {
+    if (desk.ended.aborted) return track.stop();
+    const groupId = store.getState().microphones.find((device) => device.deviceId === deviceId)?.groupId;
+    bindings.set(name, { deviceId, groupId, capture });
+    guard.claims.set(name, deviceId);
+    channels.update(name, { sourceId: deviceId || name, connected: true, error: undefined });
+    inputs.set(name, deviceInput(track));
+    track.addEventListener('ended', () => {
+      if (inputs.get(name)?.track === track)
+        disconnect(name, 'device disconnected - channel kept; will reconnect when the device returns.');
+    });
+  };
+
+  const forget = (name: string) => {
+    if (name === AUDIO_INTERFACE_CHANNEL) interfaceGeneration += 1;
+    if (bindings.delete(name)) guard.claims.delete(name);
+  };
+
+  const isInTheMix = (deviceId: string) =>
+    Object.values(store.getState().channels).some(({ sourceId, connected }) => connected && sourceId === deviceId);
+
+  const reconnect = async (name: string, binding: Binding, deviceId: string) => {
+    binding.isReconnecting = true;
+    try {
+      const track = await binding.capture(deviceId);
+      if (bindings.get(name) !== binding || isInTheMix(deviceId)) return track.stop();
+      bind(name, track, deviceId, binding.capture);
+      addLog(`[loopback] "${name}" reconnected.`);
+    } catch (failure) {
+      const error = describeAudioInputError(failure);
+      if (bindings.get(name) === binding) channels.update(name, { connected: false, error });
+      addLog(`[loopback] "${name}" reconnect failed: ${error}`);
+    } finally {
+      binding.isReconnecting = false;
+    }
+  };
+
+  const addManualAudioInput = async (deviceId: string, label = ''): Promise<void> => {
+    const quoted = `"${label || deviceId}"`;
+    const refusesDouble = () => {
+      const state = store.getState();
+      if (!isAudioInputAlreadyAdded(state.channels, deviceId, state.selectedMicrophoneId)) return false;
+      addLog(`[audio] ${quoted} is already in the mix.`);
+      notices.showNoticeModal({
+        title: 'Already added',
+        text: `“${label || 'That input'}” is already a mixer channel. The same audio source can only be added once.`,
+      });
+      return true;
+    };
+    if (refusesDouble()) return;
+    const track = await captureForSpeech(deviceId).catch((error) => {
+      const [text, title] = [describeAudioInputError(error), 'Could not add audio input'];
+      if (text === NO_TRACK) addLog('[audio] the selected input produced no audio track.');
+      else addLog(`[audio] failed to add input ${quoted}: ${text} (${readFailure(error).name || 'error'})`);
+      notices.showNoticeModal({ title, text: text === NO_TRACK ? `${text} Pick a different device.` : text });
+    });
+    if (!track) return;
+    if (refusesDouble()) return track.stop();
+    addLog(
+      `[audio:add] input ${quoted} → trackId=${track.id} label="${track.label}" requestedDeviceId=${deviceId || '(default)'} actualDeviceId=${deviceIdOf(track) || '?'} readyState=${track.readyState}`,
+    );
+    const name = nameFor(label || 'Audio Input');
+    channels.put(name, createMixerChannelRecord({ type: 'manual-external', gain: MANUAL_GAIN, ownership: 'mixer' }));
+    bind(name, track, deviceId, captureForSpeech);
+    const { sides, rate } = formatOf(track);
+    addLog(`[audio] audio input "${name}" added to the mix (${sides}, ${rate} Hz).`);
+  };
+
+  const addLoopbackSource = async (deviceId: string, label = ''): Promise<void> => {
+    const refuse = (text: string) => {
+      addLog(`[loopback] ${text}`);
+      notices.showNoticeModal({ title: LOOPBACK_TITLE, text });
+    };
+    const refusesDouble = () => {
+      if (isInTheMix(deviceId)) addLog('[loopback] that audio interface input is already in the mix.');
+      return isInTheMix(deviceId);
+    };
+    if (guard.isMicrophone(deviceId)) {
+      return refuse(
+        'That device is already your Microphone. Pick a different Audio Interface / Loopback input so the microphone and interface stay independent.',
+      );
+    }
+    if (refusesDouble()) return;
+    const track = await guard.captureLoopbackInput(deviceId).catch((error) => refuse(describeAudioInputError(error)));
+    if (!track) return;
+    if (refusesDouble()) return track.stop();
+    const name = nameFor(label.trim() || AUDIO_INTERFACE_CHANNEL);
+    const isNew = isFirstUseOfInput(storage, `audio-interface:${deviceId || 'default'}`);
+    const gain = isNew ? FIRST_INTERFACE_GAIN : INTERFACE_GAIN;
+    channels.put(name, createMixerChannelRecord({ type: 'audio-interface', gain }));
+    bind(name, track, deviceId, guard.captureLoopbackInput);
+    const { sides, rate } = formatOf(track);
+    addLog(
+      `[loopback] "${name}" added - ${sides}, ${rate} Hz. Local monitoring is off (you already hear it through the interface).`,
+    );
+  };
+
+  const acquireAudioInterface = async (deviceId: string): Promise<void> => {
+    if (guard.isMicrophone(deviceId)) {
+      addLog('[audio-interface] that device is your Microphone - pick a different Audio Interface input.');
+      return patch(store, { audioInterfaceUnavailable: true });
+    }
+    const mine = ++interfaceGeneration;
+    const track = await guard.captureLoopbackInput(deviceId).catch((error) => {
+      const text = describeAudioInputError(error);
+      addLog(`[audio-interface] could not acquire ${deviceId}: ${text}`);
+      patch(store, { audioInterfaceUnavailable: true });
+      notices.showNoticeModal({ title: 'Audio Interface unavailable', text: `${text} Please choose another device.` });
+    });
+    if (!track) return;
+    if (mine !== interfaceGeneration) return track.stop();
+    const known = channels.get(AUDIO_INTERFACE_CHANNEL);
+    const channel = createMixerChannelRecord({ gain: INTERFACE_GAIN, ...known, type: 'audio-interface' });
+    channels.put(AUDIO_INTERFACE_CHANNEL, channel);
+    bind(AUDIO_INTERFACE_CHANNEL, track, deviceId, guard.captureLoopbackInput);
+    patch(store, { audioInterfaceUnavailable: false });
+    const returned = deviceIdOf(track);
+    addLog(
+      `[audio-interface] switched → deviceId=${deviceId} returnedDeviceId=${returned || '?'} trackId=${track.id} match=${returned === deviceId} (attach-before-detach, single channel + route).`,
+    );
+  };
+
+  const isInterfaceOn = () => inputs.get(AUDIO_INTERFACE_CHANNEL) !== undefined;
+
+  return {
+    forget,
+    names: () => [...bindings.keys()],
+    followDevices: (microphones: readonly DeviceEntry[]) => {
+      for (const [name, binding] of bindings) {
+        const channel = channels.get(name);
+        const device = findDevice(microphones, binding);
+        if (!channel) forget(name);
+        else if (!device && channel.connected && binding.deviceId)
+          disconnect(name, 'device removed - channel disconnected.');
+        else if (device && !channel.connected && !channel.error && !binding.isReconnecting)
+          void reconnect(name, binding, device.deviceId);
+      }
+    },
+    actions: {
+      addManualAudioInput,
+      addLoopbackSource,
+      toggleAudioInterface: async (): Promise<void> => {
+        const { selectedAudioInterfaceId } = store.getState();
+        if (!isInterfaceOn()) {
+          if (selectedAudioInterfaceId) return acquireAudioInterface(selectedAudioInterfaceId);
+          return patch(store, { deviceSetupOpen: true });
+        }
+        forget(AUDIO_INTERFACE_CHANNEL);
+        inputs.set(AUDIO_INTERFACE_CHANNEL, null);
+        channels.remove(AUDIO_INTERFACE_CHANNEL);
+        addLog('[audio-interface] turned off.');
+      },
+      setSelectedAudioInterfaceId: (selectedAudioInterfaceId: string): void => {
+        savePreferredAudioInterfaceId(selectedAudioInterfaceId);
+        patch(store, { selectedAudioInterfaceId, audioInterfaceUnavailable: false });
+        if (selectedAudioInterfaceId && isInterfaceOn()) void acquireAudioInterface(selectedAudioInterfaceId);
+      },
+    },
+  };
+};

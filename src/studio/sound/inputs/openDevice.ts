@@ -1,0 +1,48 @@
+export const NO_TRACK = 'The selected input produced no audio track.';
+
+const DENIED = 'Audio permission was denied. Allow microphone/audio access, then add the device again.';
+const GONE =
+  'That audio input is no longer available. Check that the interface is connected and its Loopback is enabled.';
+const BUSY = 'That audio input is already in use by another application. Close the other app, then reconnect.';
+const SENTENCES: Record<string, string> = {
+  NotAllowedError: DENIED,
+  SecurityError: DENIED,
+  NotFoundError: GONE,
+  OverconstrainedError: GONE,
+  NotReadableError: BUSY,
+  AbortError: BUSY,
+};
+
+/** The browser's refusal of a constraint is no `Error`. */
+export const readFailure = (error: unknown): { name: string; message: string } => {
+  const { name = '', message = '' }: Partial<Error> = Object(error);
+  return { name, message };
+};
+
+export const describeAudioInputError = (error: unknown): string => {
+  const { name, message } = readFailure(error);
+  return SENTENCES[name] ?? (message || 'Failed to capture the selected audio input.');
+};
+
+export const deviceIdOf = (track: MediaStreamTrack): string => track.getSettings().deviceId ?? '';
+
+export const formatOf = (track: MediaStreamTrack) => {
+  const { channelCount = 1, sampleRate } = track.getSettings();
+  return { sides: channelCount >= 2 ? 'stereo' : 'mono', rate: sampleRate ? Math.round(sampleRate) : 'device' };
+};
+
+export const openAudioDevice = async (
+  mediaDevices: Pick<MediaDevices, 'getUserMedia'>,
+  audio: MediaTrackConstraints,
+): Promise<MediaStreamTrack> => {
+  const [track] = (await mediaDevices.getUserMedia({ audio, video: false })).getAudioTracks();
+  if (!track) throw new Error(NO_TRACK);
+  return track;
+};
+
+type Listed = { deviceId: string; groupId?: string | undefined };
+
+/** A device may come back under another id; its group then still names it. */
+export const findDevice = <Device extends Listed>(devices: readonly Device[], { deviceId, groupId }: Listed) =>
+  devices.find((device) => device.deviceId === deviceId) ??
+  (groupId ? devices.find((device) => device.groupId === groupId) : undefined);

@@ -1,0 +1,36 @@
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import { WHOLE_COMPUTER } from '../../../../bridge/processAudio';
+import type { SoundInput } from '../graph/soundInputs';
+
+/**
+ * Opens the sound of one window's program, or of the whole computer. Fails with a sentence.
+ * `onEnded`: the capture has ended by itself.
+ */
+export type CaptureProcessAudio = (sourceId: string, onEnded: () => void) => Promise<SoundInput>;
+
+export const createProcessAudioCapture =
+  (host: NonNullable<VarNeloBridge['processAudio']>, addLog: (line: string) => void): CaptureProcessAudio =>
+  async (sourceId, onEnded) => {
+    const id = `share-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8)}`;
+    const description = sourceId === WHOLE_COMPUTER ? 'computer sound (all but the Studio)' : 'window-only sound';
+    const opened = await host.open?.(id, sourceId);
+    if (!opened?.ok) {
+      addLog(`[audio] ${description} not available (${opened?.reason ?? 'refused'})`);
+      throw new Error(opened?.message);
+    }
+    addLog(`[audio] ${description} via the sound server (pid=${opened.pid ?? '?'})`);
+    let isOpen = true;
+    const end = () => {
+      if (isOpen) onEnded();
+      isOpen = false;
+    };
+    return {
+      id,
+      plugInto: ({ intake }) => intake.open({ address: opened.address }, end),
+      isProducing: () => isOpen,
+      stop: () => {
+        isOpen = false;
+        host.close?.(id).catch(() => {});
+      },
+    };
+  };

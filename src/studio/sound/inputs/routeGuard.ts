@@ -1,0 +1,47 @@
+import { MICROPHONE_CHANNEL } from '../channels';
+import { audioInterfaceConstraints } from './audioProcessing';
+import type { Desk } from './desk';
+import { deviceIdOf, openAudioDevice } from './openDevice';
+
+const OTHER_DEVICE =
+  'The selected input could not be captured directly (the system returned a different device). Enable Loopback in the interface control software, then try again.';
+const IS_MICROPHONE =
+  'That input is your active microphone. Pick a different Audio Interface / Loopback input so the microphone and interface stay independent.';
+
+/** One device is either the microphone or another input, never both: it would be heard twice. */
+export const createRouteGuard = ({ store, inputs, mediaDevices, addLog }: Desk) => {
+  const told = new Set<string>();
+  /** The devices that other channels than the microphone have, or wait for. */
+  const claims = new Map<string, string>();
+
+  const prevented = (key: string, what: string) => {
+    if (!told.has(key)) addLog(`[route-guard] ERROR prevented an invalid cross-route: ${what}`);
+    told.add(key);
+  };
+  const isMicrophone = (deviceId: string): boolean => {
+    const track = inputs.get(MICROPHONE_CHANNEL)?.track;
+    return track !== undefined && deviceId === (deviceIdOf(track) || store.getState().selectedMicrophoneId);
+  };
+
+  return {
+    claims,
+    prevented,
+    isMicrophone,
+    isClaimed: (deviceId: string): boolean => deviceId !== '' && [...claims.values()].includes(deviceId),
+    /** The device as it is, without any processing for speech. */
+    captureLoopbackInput: async (deviceId: string): Promise<MediaStreamTrack> => {
+      const track = await openAudioDevice(mediaDevices, audioInterfaceConstraints(deviceId));
+      const actual = deviceIdOf(track);
+      const isAnother = deviceId !== '' && actual !== '' && actual !== deviceId;
+      if (!isAnother && !isMicrophone(actual)) return track;
+      track.stop();
+      if (isAnother) throw new Error(OTHER_DEVICE);
+      prevented(
+        `loopback->mic:${actual}`,
+        'the Loopback capture resolved to the active microphone device, so it was rejected. Pick a different Audio Interface / Loopback input; the microphone is unchanged.',
+      );
+      throw new Error(IS_MICROPHONE);
+    },
+  };
+};
+export type RouteGuard = ReturnType<typeof createRouteGuard>;

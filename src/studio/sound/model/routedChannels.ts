@@ -1,0 +1,13 @@
+import { type GuestRelay, isAdmitted } from '../../remote';
+import { type ChannelMap, MASTER_CHANNEL, typeOfChannel } from '../channels';
+import { busKeyOf, relayOfChannel } from '../guests/guestRelays';
+import type { RoutedChannel } from './routing';
+
+/** The channels that take part in the routing. That of a guest who is not admitted does not: it would open their bus. */
+export const routedChannels = (channels: ChannelMap, relays: readonly GuestRelay[]): RoutedChannel[] =>
+  Object.entries(channels).flatMap(([id, channel]) => {
+    const type = typeOfChannel(id, channel);
+    const relay = type === 'guest' ? relayOfChannel(relays, id) : undefined;
+    if (id === MASTER_CHANNEL || (relay && !isAdmitted(relay))) return [];
+    return [{ id, type, sourceId: relay ? busKeyOf(relay) : channel.sourceId, sends: channel.sends }];
+  });

@@ -1,0 +1,86 @@
+/** Takes in the samples of devices and of other programs and writes them into rings: the page's thread sees none. */
+
+import { PROCESS_AUDIO_RATE, readProcessAudio } from '../../../../bridge/processAudio';
+import type { FromIntake, ToIntake, ToProcessor } from './messages';
+import { createRingMemory, endRing, type Ring, viewRing, writeToRing } from './ring';
+import { buildKaiserSincTable, type SincTable } from './sincTable';
+
+const tables = new Map<number, SincTable>();
+const closers = new Map<number, () => void>();
+
+/** The rings of one input, by the number of their stream. */
+const createStreams = (port: MessagePort, outputRate: number) => {
+  const rings = new Map<number, Ring>();
+  const tell = (message: ToProcessor) => port.postMessage(message);
+  const open = (stream: number, inputRate: number): Ring => {
+    const table = tables.get(inputRate) ?? buildKaiserSincTable(inputRate, outputRate);
+    tables.set(inputRate, table);
+    const memory = createRingMemory();
+    const ring = viewRing(memory);
+    rings.set(stream, ring);
+    tell({ memory, table, inputRate });
+    return ring;
+  };
+  const end = (stream: number) => {
+    const ring = rings.get(stream);
+    if (ring) endRing(ring);
+    rings.delete(stream);
+  };
+  return {
+    write: (stream: number, rate: number, samples: Float32Array) =>
+      writeToRing(rings.get(stream) ?? open(stream, rate), samples),
+    end,
+    endAll: () => {
+      for (const stream of rings.keys()) end(stream);
+      tell('end');
+    },
+  };
+};
+type Streams = ReturnType<typeof createStreams>;
+
+/** One channel is heard on both sides; of more than two, the first two are. */
+const stereoOf = (data: AudioData): Float32Array => {
+  const plane = new Float32Array(data.numberOfFrames);
+  const stereo = new Float32Array(data.numberOfFrames * 2);
+  for (const side of [0, 1]) {
+    data.copyTo(plane, { planeIndex: Math.min(side, data.numberOfChannels - 1), format: 'f32-planar' });
+    for (let frame = 0; frame < plane.length; frame += 1) stereo[frame * 2 + side] = plane[frame] as number;
+  }
+  return stereo;
+};
+
+const readTrack = async (frames: ReadableStream<AudioData>, streams: Streams, closed: AbortSignal) => {
+  const write = (data: AudioData) => {
+    // A device that changes its rate becomes another stream.
+    streams.write(data.sampleRate, data.sampleRate, stereoOf(data));
+    data.close();
+  };
+  await frames.pipeTo(new WritableStream({ write }), { signal: closed }).catch(() => {});
+};
+
+const readSocket = (address: string, streams: Streams, closed: AbortSignal) =>
+  new Promise<unknown>((resolve) => {
+    const socket = new WebSocket(address);
+    socket.binaryType = 'arraybuffer';
+    socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
+      const { stream, samples } = readProcessAudio(data);
+      if (samples.length > 0) streams.write(stream, PROCESS_AUDIO_RATE, samples);
+      else streams.end(stream);
+    };
+    socket.onclose = resolve;
+    closed.addEventListener('abort', () => socket.close());
+  });
+
+addEventListener('message', async ({ data }: MessageEvent<ToIntake>) => {
+  if (data.kind === 'close') return closers.get(data.id)?.();
+  const { id, origin, port, outputRate } = data;
+  const streams = createStreams(port, outputRate);
+  const closing = new AbortController();
+  closers.set(id, () => closing.abort());
+  await ('frames' in origin
+    ? readTrack(origin.frames, streams, closing.signal)
+    : readSocket(origin.address, streams, closing.signal));
+  closers.delete(id);
+  streams.endAll();
+  postMessage({ endedId: id } satisfies FromIntake);
+});

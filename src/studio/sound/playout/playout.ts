@@ -1,0 +1,134 @@
+import { framesWritten, hasEnded, RING_FRAMES, RING_MASK, type Ring } from './ring';
+import { PHASES, type SincTable } from './sincTable';
+
+/** What is kept in hand for samples that come late. It grows when they did, and shrinks back slowly. */
+const LEAST_MARGIN_MS = 30;
+const MOST_MARGIN_MS = 120;
+const MARGIN_SHRINKS_MS_PER_SECOND = 0.1;
+/** Samples that stay away for longer were not late: their program had nothing to play. */
+const PAUSE_MS = 250;
+/** More than this beyond the margin is not caught up with but left out. */
+const BACKLOG_MS = 100;
+
+const TOLERATED_MS = 3;
+const PPM_PER_MS = 200;
+/** Less than two cents of pitch, and ten times what two quartz clocks differ by. */
+const MOST_PPM = 1000;
+
+/** Places in the counts that the playouts of a graph share with the page. */
+export const GAPS = 0;
+export const SKIPS = 1;
+
+/** How much faster to read, in parts per million, when so much more than the margin waits at the least. */
+const correctionFor = (excessMs: number): number =>
+  Math.sign(excessMs) * Math.min(MOST_PPM, Math.max(0, Math.abs(excessMs) - TOLERATED_MS) * PPM_PER_MS);
+
+type Given = { ring: Ring; table: SincTable; inputRate: number; outputRate: number; counts: Int32Array };
+
+/**
+ * Plays what another clock produces. No two clocks agree, so a plain buffer runs dry or over every few minutes, with a
+ * click. This one reads a trace faster or slower instead, so that what waits stays the same for hours. It runs on the
+ * audio thread and allocates nothing.
+ */
+export const createPlayout = ({ ring, table: { halfTaps, weights }, inputRate, outputRate, counts }: Given) => {
+  const { samples } = ring;
+  const taps = 2 * halfTaps;
+  const framesPerMs = inputRate / 1000;
+  let position = 0;
+  let fraction = 0;
+  let isPlaying = false;
+  let marginMs = LEAST_MARGIN_MS;
+  let ppm = 0;
+  /** Samples come in blocks, so only the least that waited within a second says how safe the margin is. */
+  let trough = Number.POSITIVE_INFINITY;
+  let watchedFrames = 0;
+  let mustSkip = false;
+  let dryMs = Number.POSITIVE_INFINITY;
+  let knownWritten = 0;
+  let block = 0;
+
+  const watch = (waiting: number, frames: number) => {
+    trough = Math.min(trough, waiting);
+    watchedFrames += frames;
+    if (watchedFrames < outputRate) return;
+    const excessMs = trough / framesPerMs - marginMs;
+    mustSkip = excessMs > BACKLOG_MS;
+    const wanted = correctionFor(excessMs);
+    ppm = Math.abs(wanted - ppm) < 1 ? wanted : ppm + (wanted - ppm) * 0.3;
+    marginMs = Math.max(LEAST_MARGIN_MS, marginMs - MARGIN_SHRINKS_MS_PER_SECOND);
+    trough = Number.POSITIVE_INFINITY;
+    watchedFrames = 0;
+  };
+
+  const add = (left: Float32Array, right: Float32Array, step: number, fromGain: number, toGain: number) => {
+    const frames = left.length;
+    const isExact = step === 1 && fraction === 0;
+    for (let frame = 0; frame < frames; frame += 1) {
+      let leftSum = 0;
+      let rightSum = 0;
+      if (isExact) {
+        const at = (position & RING_MASK) * 2;
+        leftSum = samples[at] as number;
+        rightSum = samples[at + 1] as number;
+      } else {
+        const phase = Math.floor(fraction * PHASES);
+        const between = fraction * PHASES - phase;
+        const first = position - halfTaps + 1;
+        for (let tap = 0, row = phase * taps; tap < taps; tap += 1, row += 1) {
+          const lower = weights[row] as number;
+          const weight = lower + ((weights[row + taps] as number) - lower) * between;
+          const at = ((first + tap) & RING_MASK) * 2;
+          leftSum += (samples[at] as number) * weight;
+          rightSum += (samples[at + 1] as number) * weight;
+        }
+      }
+      const gain = fromGain + ((toGain - fromGain) * frame) / frames;
+      left[frame] = (left[frame] as number) + leftSum * gain;
+      right[frame] = (right[frame] as number) + rightSum * gain;
+      const ahead = fraction + step;
+      position = (position + Math.floor(ahead)) | 0;
+      fraction = ahead - Math.floor(ahead);
+    }
+  };
+
+  const noteArrival = (written: number) => {
+    const arrived = (written - knownWritten) | 0;
+    knownWritten = written;
+    if (arrived === 0) return;
+    // The smallest arrival is one block; a larger one is several that were held up.
+    block = Math.min(block || arrived, arrived, 25 * framesPerMs);
+    if (dryMs < PAUSE_MS) {
+      Atomics.add(counts, GAPS, 1);
+      marginMs = Math.min(MOST_MARGIN_MS, marginMs * 1.5);
+    }
+    dryMs = Number.POSITIVE_INFINITY;
+  };
+
+  /** Adds one quantum to what the two sides hold. False once nothing more will come. */
+  return (left: Float32Array, right: Float32Array): boolean => {
+    const written = framesWritten(ring);
+    noteArrival(written);
+    const step = (inputRate / outputRate) * (1 + ppm / 1e6);
+    const waiting = (written - position) | 0;
+    const starts = !isPlaying;
+    if (starts) {
+      dryMs += (left.length * 1000) / outputRate;
+      const wanted = Math.round(marginMs * framesPerMs + block);
+      if (waiting < wanted) return !hasEnded(ring);
+      position = (written - wanted) | 0;
+      trough = Number.POSITIVE_INFINITY;
+      watchedFrames = 0;
+      mustSkip = false;
+    } else watch(waiting, left.length);
+
+    // It fades out while a quantum is still left, and fades in when it goes on: a gap, but never a click.
+    const runsDry = !starts && waiting < 2 * left.length * step + taps;
+    const skips = !starts && (mustSkip || waiting > RING_FRAMES - taps);
+    isPlaying = !runsDry && !skips;
+    if (runsDry) dryMs = 0;
+    if (skips) Atomics.add(counts, SKIPS, 1);
+    add(left, right, step, starts ? 0 : 1, isPlaying ? 1 : 0);
+    return true;
+  };
+};
+export type Playout = ReturnType<typeof createPlayout>;

@@ -1,0 +1,34 @@
+import { PLAYOUT_PROCESSOR, type ProcessorOptions, type ToProcessor } from './messages';
+import { createPlayout, type Playout } from './playout';
+import { viewRing } from './ring';
+
+declare const sampleRate: number;
+declare const registerProcessor: (name: string, processor: unknown) => void;
+declare class AudioWorkletProcessor {
+  readonly port: MessagePort;
+}
+
+/** The sum of all streams of one input, each played against its own clock. */
+class PlayoutProcessor extends AudioWorkletProcessor {
+  private readonly playouts: Playout[] = [];
+  private isWanted = true;
+
+  constructor({ processorOptions: { counts } }: { processorOptions: ProcessorOptions }) {
+    super();
+    this.port.onmessage = ({ data }: MessageEvent<ToProcessor>) => {
+      if (data === 'end') this.isWanted = false;
+      else this.playouts.push(createPlayout({ ...data, ring: viewRing(data.memory), outputRate: sampleRate, counts }));
+    };
+  }
+
+  process(_inputs: unknown, outputs: Float32Array[][]): boolean {
+    const left = outputs[0]?.[0];
+    const right = outputs[0]?.[1];
+    for (let index = this.playouts.length - 1; left && right && index >= 0; index -= 1) {
+      if (!this.playouts[index]?.(left, right)) this.playouts.splice(index, 1);
+    }
+    return this.isWanted || this.playouts.length > 0;
+  }
+}
+
+registerProcessor(PLAYOUT_PROCESSOR, PlayoutProcessor);

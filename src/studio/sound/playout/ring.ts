@@ -1,0 +1,37 @@
+/**
+ * Stereo samples on their way from one thread to the audio thread, in shared memory. One side writes, one reads, and
+ * neither ever waits for the other.
+ */
+export type Ring = { counters: Int32Array; samples: Float32Array };
+
+/** 0.68 s at 48 kHz. A power of two, so that a place stays right when a counter runs over after half a day. */
+export const RING_FRAMES = 32_768;
+export const RING_MASK = RING_FRAMES - 1;
+const WRITTEN = 0;
+const ENDED = 1;
+const COUNTER_BYTES = 8;
+
+export const createRingMemory = (): SharedArrayBuffer => new SharedArrayBuffer(COUNTER_BYTES + RING_FRAMES * 2 * 4);
+
+export const viewRing = (memory: SharedArrayBuffer): Ring => ({
+  counters: new Int32Array(memory, 0, 2),
+  samples: new Float32Array(memory, COUNTER_BYTES),
+});
+
+export const framesWritten = ({ counters }: Ring): number => Atomics.load(counters, WRITTEN);
+
+export const writeToRing = (ring: Ring, interleaved: Float32Array): void => {
+  const written = framesWritten(ring);
+  const newest = interleaved.subarray(Math.max(0, interleaved.length - ring.samples.length));
+  const start = (written & RING_MASK) * 2;
+  const untilEnd = ring.samples.length - start;
+  ring.samples.set(newest.subarray(0, untilEnd), start);
+  ring.samples.set(newest.subarray(untilEnd));
+  // Told only now that the samples are in place.
+  Atomics.store(ring.counters, WRITTEN, written + newest.length / 2);
+};
+
+export const endRing = ({ counters }: Ring): void => {
+  Atomics.store(counters, ENDED, 1);
+};
+export const hasEnded = ({ counters }: Ring): boolean => Atomics.load(counters, ENDED) === 1;

@@ -1,0 +1,69 @@
+import { loadScreenShareLoopbackSelection, saveScreenShareLoopbackSelection } from '../../runtime';
+import { SYSTEM_AUDIO_CHANNEL } from '../channels';
+import { deviceInput } from '../graph/soundInputs';
+import type { Desk } from '../inputs/desk';
+import { describeAudioInputError, deviceIdOf, formatOf } from '../inputs/openDevice';
+import type { RouteGuard } from '../inputs/routeGuard';
+import { LOOPBACK } from './screenSoundOwner';
+import type { SoundSwitch } from './soundSwitch';
+
+const IS_MICROPHONE =
+  'That device is currently your Microphone. Pick a different input for Screen Share audio so the mic stays independent.';
+
+type Given = Desk & { guard: RouteGuard; origins: SoundSwitch; hasShares: () => boolean; changed: () => void };
+
+/** An input device that stands for the sound of the shared screens. The choice outlives the shares. */
+export const createAssignedLoopback = ({ guard, origins, hasShares, changed, notices, addLog, ended }: Given) => {
+  let generation = 0;
+  const say = (line: string) => addLog(`[screen-share-audio] ${line}`);
+  const refuse = (text: string) => {
+    say(text);
+    notices.showNoticeModal({ title: SYSTEM_AUDIO_CHANNEL, text });
+  };
+  const deviceInUse = () => guard.claims.get(SYSTEM_AUDIO_CHANNEL);
+
+  const assign = async (deviceId: string, label = ''): Promise<void> => {
+    if (!hasShares())
+      return say('no active Screen Share - add a screen first (or add this input as an Audio Interface).');
+    if (guard.isMicrophone(deviceId)) return refuse(IS_MICROPHONE);
+    if (deviceInUse() === deviceId)
+      return say(`"${label.trim() || 'Loopback'}" is already routed as Screen Share Audio.`);
+    const mine = ++generation;
+    const track = await guard.captureLoopbackInput(deviceId).catch((error) => refuse(describeAudioInputError(error)));
+    if (!track) return;
+    if (mine !== generation || !hasShares() || ended.aborted) return track.stop();
+    origins.add(LOOPBACK, {
+      ...deviceInput(track),
+      stop: () => {
+        track.stop();
+        guard.claims.delete(SYSTEM_AUDIO_CHANNEL);
+      },
+    });
+    guard.claims.set(SYSTEM_AUDIO_CHANNEL, deviceId);
+    track.addEventListener('ended', () => {
+      if (origins.get(LOOPBACK)?.track !== track) return;
+      origins.remove(LOOPBACK);
+      say(
+        `loopback track ended - Screen Share Audio disconnected. cleanupReason=loopback-track-ended trackId=${track.id}`,
+      );
+      changed();
+    });
+    saveScreenShareLoopbackSelection({ deviceId, label: label.trim() || SYSTEM_AUDIO_CHANNEL });
+    changed();
+    const { sides, rate } = formatOf(track);
+    say(
+      `routed Loopback → "Screen Share Audio" [screen-audio]. selectedDeviceId=${deviceId || '(default)'} returnedDeviceId=${deviceIdOf(track) || '?'} trackId=${track.id} settings=${sides}/${rate}Hz hasTrack=true channelType=screen-audio (not Mic).`,
+    );
+  };
+
+  return {
+    assign,
+    deviceInUse,
+    restoreSaved: () => {
+      const saved = loadScreenShareLoopbackSelection();
+      if (!saved || deviceInUse() === saved.deviceId) return;
+      say(`restoring saved Loopback "${saved.label || SYSTEM_AUDIO_CHANNEL}"`);
+      void assign(saved.deviceId, saved.label);
+    },
+  };
+};

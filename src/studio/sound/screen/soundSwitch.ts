@@ -1,0 +1,79 @@
+import { glide, SWITCHED_AFTER_MS } from '../graph/nodes';
+import type { Socket, SoundInput } from '../graph/soundInputs';
+import type { Plugged } from '../playout/soundIntake';
+import type { Owner } from './screenSoundOwner';
+
+/** What is not on air comes in only when the channel has surely left the mix. */
+const OFF_AIR_DELAY_SECONDS = 0.06;
+
+type Origin = { input: SoundInput; way?: { plugged: Plugged; gate: GainNode } | undefined };
+
+/** Several origins behind one channel. All of them run and one is heard, so that a TAKE changes the sound at once. */
+export const createSoundSwitch = () => {
+  const origins = new Map<string, Origin>();
+  let outlet: { socket: Socket; node: GainNode } | undefined;
+  let owner: Owner | undefined;
+
+  const wire = () => {
+    if (!outlet) return;
+    const { socket, node } = outlet;
+    for (const [key, origin] of origins) {
+      if (!origin.way) {
+        origin.way = { plugged: origin.input.plugInto(socket), gate: new GainNode(socket.context, { gain: 0 }) };
+        origin.way.plugged.node.connect(origin.way.gate).connect(node);
+      }
+      const { gate } = origin.way;
+      gate.gain.cancelScheduledValues(socket.context.currentTime + 0.02);
+      if (key !== owner?.origin) glide(gate, 0);
+      else if (owner.isOnAir) glide(gate, 1);
+      else gate.gain.setTargetAtTime(1, socket.context.currentTime + OFF_AIR_DELAY_SECONDS, 0.005);
+    }
+  };
+
+  const remove = (key: string) => {
+    const { input, way } = origins.get(key) ?? {};
+    origins.delete(key);
+    input?.stop();
+    if (!way) return;
+    glide(way.gate, 0);
+    setTimeout(() => {
+      way.plugged.unplug();
+      way.gate.disconnect();
+    }, SWITCHED_AFTER_MS);
+  };
+
+  const input: SoundInput = {
+    id: 'screen-share',
+    plugInto: (socket) => {
+      const node = new GainNode(socket.context);
+      outlet = { socket, node };
+      wire();
+      return { node, unplug: () => node.disconnect() };
+    },
+    isProducing: () => origins.get(owner?.origin ?? '')?.input.isProducing() ?? false,
+    ofShare: () => ({ isOnAir: owner?.isOnAir ?? false, audioScope: owner?.kind === 'bundled' ? 'source' : 'system' }),
+    stop: () => {
+      outlet = undefined;
+      owner = undefined;
+      for (const key of origins.keys()) remove(key);
+    },
+  };
+
+  return {
+    input,
+    keys: () => [...origins.keys()],
+    get: (key: string) => origins.get(key)?.input,
+    add: (key: string, added: SoundInput) => {
+      remove(key);
+      origins.set(key, { input: added });
+      wire();
+    },
+    remove,
+    owner: () => owner,
+    choose: (next: Owner) => {
+      owner = next;
+      wire();
+    },
+  };
+};
+export type SoundSwitch = ReturnType<typeof createSoundSwitch>;

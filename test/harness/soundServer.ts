@@ -1,0 +1,119 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+
+/** No computer of a test may be heard by whoever runs it, nor hear them. */
+export const NO_SOUND_SERVER = 'unix:/nonexistent';
+/** The output that every sound server starts with, and its default. */
+export const SPEAKERS = 'Speakers';
+export const RECORDED_RATE = 48_000;
+
+export type Pluggable = { unplug: () => void; plugIn: () => void };
+export type Player = { processId: number; stop: () => void };
+
+export type SoundServer = {
+  address: string;
+  /** A microphone that hears one tone at half of full scale. The first is the default. */
+  addMicrophone: (name: string, options?: { hertz?: number; rate?: number }) => Pluggable;
+  addOutput: (name: string) => Pluggable;
+  /** Another program plays a tone at a quarter of full scale. */
+  play: (options: { hertz: number; output?: string }) => Player;
+  /** The command of such a program, for one that is to be started by a window's program. */
+  playCommand: (hertz: number) => string;
+  /** What an output plays from now on, as one channel. */
+  record: (output: string, seconds: number) => Promise<Float32Array>;
+  pactl: (...given: string[]) => string;
+};
+
+const nameOf = (label: string) => label.replace(/\W/g, '_');
+const describe = (label: string) => `"device.description='${label}'"`;
+
+/** A sound server without hardware. It and its players have the computer's home, and end with the computer. */
+export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Promise<SoundServer> => {
+  const folder = join(home, 'sound');
+  mkdirSync(folder, { mode: 0o700 });
+  const socket = join(folder, 'socket');
+  const address = `unix:${socket}`;
+  const env = {
+    PATH: process.env.PATH,
+    HOME: home,
+    XDG_RUNTIME_DIR: folder,
+    DBUS_SESSION_BUS_ADDRESS: NO_SOUND_SERVER.replace(':', ':path='),
+    PULSE_SERVER: address,
+  };
+  const companion = (program: string, ...given: string[]): ChildProcess =>
+    spawn('setpriv', ['--pdeathsig', 'KILL', program, ...given], { env, stdio: 'ignore' });
+  const pactl = (...given: string[]) => execFileSync('pactl', given, { env, encoding: 'utf8', stdio: 'pipe' });
+  const answers = () => {
+    try {
+      return pactl('info') !== '';
+    } catch {
+      return false;
+    }
+  };
+
+  const server = companion(
+    'pulseaudio',
+    ...['-n', '--daemonize=no', '--use-pid-file=no', '--exit-idle-time=-1'],
+    `--load=module-native-protocol-unix socket=${socket} auth-anonymous=1`,
+  );
+  while (!answers()) {
+    if (server.exitCode !== null) throw new Error('The sound server did not start.');
+    await sleep(20);
+  }
+
+  const pluggable = (...module: string[]): Pluggable => {
+    let index = '';
+    const plugIn = () => {
+      index = pactl('load-module', ...module).trim();
+    };
+    plugIn();
+    return { plugIn, unplug: () => pactl('unload-module', index) };
+  };
+  // An output that may rewind plays two seconds ahead, and its monitor repeats itself.
+  const addOutput = (name: string) =>
+    pluggable(
+      'module-null-sink',
+      ...[`sink_name=${nameOf(name)}`, `sink_properties=${describe(name)}`],
+      ...['format=float32le', `rate=${rate}`, 'norewinds=1'],
+    );
+  addOutput(SPEAKERS);
+  pactl('set-default-sink', SPEAKERS);
+
+  const playCommand = (hertz: number, output = SPEAKERS) =>
+    `sox -n -r 48000 -c 2 -b 16 -t raw - synth sine ${hertz} vol 0.25 | pacat -s ${address} -d ${nameOf(output)} --rate=48000 --latency-msec=300`;
+
+  let hasMicrophone = false;
+  let recordings = 0;
+  return {
+    address,
+    pactl,
+    addOutput,
+    addMicrophone: (name, { hertz = 440, rate: ownRate = 48_000 } = {}) => {
+      const source = [`source_name=${nameOf(name)}`, `source_properties=${describe(name)}`];
+      const microphone = pluggable('module-sine-source', ...source, `frequency=${hertz}`, `rate=${ownRate}`);
+      if (!hasMicrophone) pactl('set-default-source', nameOf(name));
+      hasMicrophone = true;
+      return microphone;
+    },
+    playCommand,
+    play: ({ hertz, output }) => {
+      const { pid = 0 } = spawn('sh', ['-c', playCommand(hertz, output)], { env, stdio: 'ignore', detached: true });
+      return { processId: pid, stop: () => process.kill(-pid) };
+    },
+    record: async (output, seconds) => {
+      const file = join(folder, `recording-${++recordings}`);
+      const format = `--format=float32le --channels=1 --rate=${RECORDED_RATE} --latency-msec=20`;
+      const bytes = Math.round(seconds * RECORDED_RATE) * 4;
+      const recorder = companion(
+        'sh',
+        '-c',
+        `parec -d ${nameOf(output)}.monitor ${format} | head -c ${bytes} > ${file}`,
+      );
+      await once(recorder, 'exit');
+      return new Float32Array(new Uint8Array(readFileSync(file)).buffer);
+    },
+  };
+};
