@@ -8,7 +8,7 @@ import { ScreenPickerHost } from './capture';
 import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
 import { BroadcastHub } from './destinations';
 import { StudioRuntimeProvider, useStudio, useStudioActions } from './runtime';
-import { SourceDialogs } from './sources';
+import { SilentShareNotice, SourceDialogs } from './sources';
 import { ExitStudioDialog, NoticeModalHost, StudioSettlingGate, StudioShell, StudioUiProvider } from './workspace';
 
 export type StudioProps = {
@@ -58,6 +58,7 @@ const Workspace = ({ onLogout }: { onLogout: () => void }): ReactNode => (
       <StudioShell onLogout={onLogout} />
     </PanelErrorBoundary>
     <SourceDialogs />
+    <SilentShareNotice />
     <ScreenPickerHost />
     <BroadcastHub />
     <Notices />

@@ -88,7 +88,14 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const { saveNow } = saving;
   const network = createNetworkHealth({ store, bridge, page: window });
   const capabilities = readStudioCapabilities();
-  const sourceDialogs = createSourceDialogs({ store, bridge, canvas: canvas.actions, notices });
+  const sourceDialogs = createSourceDialogs({
+    store,
+    bridge,
+    canvas: canvas.actions,
+    notices,
+    levelOf: (channel) => sound.levels.read(channel).level,
+    storage,
+  });
   const destinations = createDestinations({
     store,
     bridge,

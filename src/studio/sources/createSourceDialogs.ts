@@ -2,6 +2,7 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { onStudioRequest } from '../../config/windowEvents';
 import { createStore, type Store } from '../../store';
 import type { Notices, StudioState } from '../runtime';
+import { createSilentShareHint } from './hint/silentShareHint';
 import { createImageLibrary, type ImageOperations } from './images/imageLibrary';
 import type { OpenSourceDialog, SourceDialogKind } from './openDialog';
 import { createTextEditing, type TextOperations } from './text/textEditing';
@@ -11,15 +12,19 @@ type Given = {
   bridge: VarNeloBridge;
   canvas: TextOperations & ImageOperations;
   notices: Notices;
+  levelOf: (channel: string) => number;
+  storage: Storage;
 };
 
 /** Knows which of the dialogs that add and edit sources is open. */
-export const createSourceDialogs = ({ store, bridge, canvas, notices }: Given) => {
+export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, storage }: Given) => {
   const dialog = createStore<OpenSourceDialog>(null);
   const openSourceDialog = (kind: SourceDialogKind) => dialog.update(() => ({ kind }));
   const text = createTextEditing({ store, dialog, texts: canvas });
   const images = createImageLibrary({ store, dialog, assets: bridge.assets, layers: canvas, notices });
+  const silentShare = createSilentShareHint({ store, levelOf, storage });
   const stops = [
+    silentShare.dispose,
     images.dispose,
     text.dispose,
     onStudioRequest('varnelo:edit-text-source', ({ id }) => text.actions.editTextSource(id)),
@@ -28,6 +33,7 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices }: Given) =
 
   return {
     dialog,
+    silentShare,
     imageLibrary: images.library,
     actions: {
       openSourceDialog,

@@ -1,5 +1,6 @@
 export { createSourceDialogs } from './createSourceDialogs';
 export { SourceDialogShell } from './dialogs/SourceDialogShell';
 export { SourceDialogs } from './dialogs/SourceDialogs';
+export { SilentShareNotice } from './hint/SilentShareNotice';
 export { SourcesPanel } from './panel/SourcesPanel';
 export { useSourceChoices } from './useSourceChoices';

@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { AppModal, Button, EmptyState, useMenu } from '../../../ui';
 import { useStudio, useStudioActions } from '../../runtime';
 import { isLayerAtEdge, moveLayerToEdge, reorderForStorage } from '../../scenes';
+import { AudioInputRows, listAudioInputRows } from './AudioInputRows';
 import { type Removable, removalQuestion, removeSources } from './removal';
 import { useRowSelection } from './rowSelection';
 import { tallyOfRow, useBuses } from './rowTally';
@@ -33,6 +34,7 @@ const useSourceRows = () =>
 export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
   const { setLayerOrder, openAddSource, showNoticeModal } = useStudioActions();
   const rows = useSourceRows();
+  const inputs = listAudioInputRows(useStudio((state) => state.channels));
   const buses = useBuses();
   const [toDelete, setToDelete] = useState<readonly Removable[]>();
 
@@ -63,7 +65,7 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
 
   return (
     <>
-      {rows.length === 0 && (
+      {rows.length === 0 && inputs.length === 0 && (
         <EmptyState icon={Layers}>
           <Button onClick={openAddSource}>Add your first source</Button>
         </EmptyState>
@@ -90,6 +92,7 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
             ))}
         </ul>
       )}
+      {inputs.length > 0 && <AudioInputRows rows={inputs} onDelete={(input) => setToDelete([input])} />}
       {severalMenu.menu}
       {toDelete && (
         <AppModal
