@@ -4,6 +4,7 @@ import { ComponentSheet } from './ComponentSheet';
 import * as cameras from './cameraSamples';
 import * as destinations from './destinationSamples';
 import * as dialogs from './dialogSamples';
+import * as editor from './editorSamples';
 import * as live from './liveSamples';
 import * as panels from './panelSamples';
 import * as screenShares from './screenShareSamples';
@@ -19,6 +20,7 @@ export const screens: Record<string, ComponentType> = {
 
   'screen-before': () => <Ambient />,
   'screen-studio': workspace.Studio,
+  'screen-editor': editor.Editing,
   'dialog-workspace': workspace.WorkspaceManager,
 
   'dialog-add-camera': cameras.AddCamera,

@@ -10,7 +10,7 @@ const nothing = () => {};
 const SCENES = ['Opening', 'Interview', 'Harbour film', 'Questions', 'Closing'];
 
 /** The real runtime without a host and without a service, in a production that begins anew each time. */
-const createProduction = (): StudioRuntime => {
+export const createProduction = (): StudioRuntime => {
   localStorage.clear();
   const runtime = createStudioRuntime({
     session: { token: '', user: normalizeVarNeloUser({ _id: 'ines', nickname: 'ines', fullName: 'Ines Moreau' }) },

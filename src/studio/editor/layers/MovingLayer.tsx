@@ -7,6 +7,7 @@ import { selectionTargetOf } from '../selectionTarget';
 import type { ShownLayer } from '../shownLayers';
 import { LayerBox, useDraggedSource } from './LayerBox';
 import { LayerNotice } from './LayerNotice';
+import { MirrorGuard } from './MirrorGuard';
 import { useInitialCropFit, useReportedSize } from './picture';
 
 type Moving = ShownLayer<'screen' | 'camera' | 'remote' | 'media' | 'web'>;
@@ -62,6 +63,7 @@ export const MovingLayer = ({ layer }: { layer: Moving }) => {
   return (
     <LayerBox layer={layer}>
       <SourcePicture sourceId={sourceId} crop={source.crop} fit={share?.fillFrame ? 'cover' : 'contain'} />
+      {share && frameSize && <MirrorGuard share={{ ...share, ...source }} size={frameSize} />}
       {(!frameSize || source.error) && <NoPicture layer={layer} />}
     </LayerBox>
   );

@@ -1,0 +1,70 @@
+import { Monitor } from 'lucide-react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { mapMirroredRegions, mirroredScreensStore, useIsMirroredScreen } from '../../capture';
+import { type Box, intersectBoxes, type ScreenSource, type Size } from '../../composition';
+import { usePane } from '../pane';
+import { LayerNotice } from './LayerNotice';
+import { croppedPictureStyle } from './picture';
+
+const boxOnPage = (element: Element): Box => {
+  const { x, y, width: w, height: h } = element.getBoundingClientRect();
+  return { x, y, w, h };
+};
+
+/** What is seen of every screen layer of the page. */
+const screenLayersOnPage = () =>
+  [...document.querySelectorAll('[data-layer^="screen:"]')].flatMap((layer) => {
+    const seen = intersectBoxes(boxOnPage(layer), boxOnPage(layer.parentElement ?? layer));
+    return seen ? { left: seen.x, top: seen.y, width: seen.w, height: seen.h } : [];
+  });
+
+type MirrorProps = { share: ScreenSource; size: Size };
+
+/** Covers, in the picture of the display, the places where the Studio shows such a picture. */
+const Masks = ({ share, size }: MirrorProps) => {
+  const { scale } = usePane();
+  const [regions, setRegions] = useState<Box[]>([]);
+  const { desktopSourceId } = share;
+  const { width, height } = size;
+
+  // Layers, panels and the window move, and nothing tells of all three.
+  useEffect(() => {
+    let request = 0;
+    const follow = () => {
+      const placement = mirroredScreensStore.placement(desktopSourceId);
+      const found = placement ? mapMirroredRegions(screenLayersOnPage(), placement, window, width, height) : [];
+      setRegions((known) => (JSON.stringify(known) === JSON.stringify(found) ? known : found));
+      request = requestAnimationFrame(follow);
+    };
+    follow();
+    return () => cancelAnimationFrame(request);
+  }, [desktopSourceId, width, height]);
+
+  return (
+    <svg
+      className="layer__picture layer__masks"
+      viewBox={`0 0 ${width} ${height}`}
+      style={croppedPictureStyle(share, size, scale, share.fillFrame ? 'cover' : 'contain')}
+      aria-hidden
+    >
+      <path d={regions.map(({ x, y, w, h }) => `M${x} ${y}h${w}v${h}h${-w}z`).join('')} />
+    </svg>
+  );
+};
+
+/** A display on which the Studio stands would show itself in itself without end. What goes out stays whole. */
+export const MirrorGuard = ({ share, size }: MirrorProps) => {
+  const isMirrored = useIsMirroredScreen(share.desktopSourceId);
+  const { subscribe, placement } = mirroredScreensStore;
+  const isPlaced = useSyncExternalStore(subscribe, () => placement(share.desktopSourceId) !== null);
+  if (!isMirrored) return null;
+  if (isPlaced) return <Masks share={share} size={size} />;
+  return (
+    <LayerNotice
+      icon={Monitor}
+      title="This screen is being shared"
+      text="Not shown here, so the Studio does not mirror itself. The broadcast shows it."
+      label="This screen is shared - not shown here, so the Studio does not mirror itself"
+    />
+  );
+};
