@@ -115,8 +115,7 @@ test('a turned picture stops at the frame, and stands still while it is cropped'
   await select();
   await drag(handle(page, 'Crop w'), by(60, 60));
   await saved().toMatchObject({ imageLayers: [{ crop: { x: expect.closeTo(0.2, 1) } }] });
-  // A picture that has moved by two pixels differs by more than 10.
-  expect(meanDifference(before, await pixelsAround(page, middle, 40))).toBeLessThan(5);
+  expect(meanDifference(before, await pixelsAround(page, middle, 40))).toBeLessThan(3);
 
   await select();
   await handle(page, 'Reset crop').click();
@@ -153,4 +152,33 @@ test('an operator draws over a picture, and the eraser leaves the picture whole'
   expect(await handle(page, 'Erase').getAttribute('aria-pressed')).toBe('false');
   await handle(page, 'Erase all').click();
   await saved().toMatchObject({ drawingStrokes: [] });
+});
+
+test('titles in three scripts go out as they were edited, also after a visit to portrait', async ({ computer }) => {
+  const style = { fontSize: 52, outlineWidth: 3, outlineColor: '#7020c0', shadowBlur: 8, shadowColor: '#00c0ff' };
+  const titles = ['Good evening, Ærøskøbing', 'שלום וברוכים הבאים לשידור', 'مرحبا بكم في البث المباشر'];
+  const textSources = titles.map((content, row) => ({
+    ...{ id: `title-${row}`, name: `Title ${row}`, content, x: 90, y: 30 + row * 170, w: 780, h: 1 },
+    style: { ...style, letterSpacing: row === 0 ? 6 : 0, align: row === 0 ? 'center' : 'right' },
+  }));
+  const { page, frame, saved } = await editing(computer, { textSources });
+  // The boxes have found the heights of their lines.
+  await saved().toMatchObject({ textSources: [{ h: 125 }, { h: 62 }, { h: 62 }] });
+  const landscape = (await savedProduction<Production>(page)).textSources;
+
+  await page.getByRole('radio', { name: '9:16' }).click();
+  await saved().toMatchObject({ textSources: titles.map(() => ({ w: 438.75, style: { fontSize: 29 } })) });
+  await page.getByRole('radio', { name: '16:9' }).click();
+  await saved().toMatchObject({ textSources: landscape });
+
+  await page.getByRole('button', { name: 'Take' }).click();
+  const side = Math.floor(frame.height) - 12;
+  const [preview, vero] = await Promise.all((await page.locator('.stage__frame').all()).map(middleOf));
+  if (!preview || !vero) throw new Error('The Studio shows one monitor only.');
+  const edited = await pixelsAround(page, preview, side);
+  const black = Buffer.alloc(edited.length);
+  expect(meanDifference(edited, black)).toBeGreaterThan(20);
+  await expect
+    .poll(async () => meanDifference(edited, await pixelsAround(page, vero, side)), { timeout: 10_000 })
+    .toBeLessThan(3);
 });

@@ -1,5 +1,5 @@
 export { drawPictureWithBackdrop } from './backdrop';
-export { type DrawingContext, keepingState } from './context';
+export { type DrawingContext, keepingState, openCanvas } from './context';
 export { loadShippedFonts, SHIPPED_FONT_FAMILIES } from './fonts';
 export {
   drawNameLabel,

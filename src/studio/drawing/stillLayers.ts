@@ -3,7 +3,7 @@ import { type DrawingContext, drawOnOwnLayer, keepingState, openCanvas } from '.
 import { type ChatItem, OVERLAY_PAINTERS } from './overlayPainters';
 import { boundsOf, pixelsAround, placePicture } from './picturePlacement';
 import { drawPicture } from './pictures';
-import type { OverlayLayer, ProgramLayer, VideoLayer } from './programLayers';
+import type { OverlayLayer, ProgramLayer, TextLayer, VideoLayer } from './programLayers';
 import { boxOnStage, exactBoxOnStage, type Stage, scaleOfStage } from './stage';
 import { boundsOfStrokes, drawStrokes } from './strokes';
 import { drawTextSource } from './textDrawing';
@@ -30,6 +30,14 @@ const drawOverlay = (context: DrawingContext, layer: OverlayLayer, stage: Stage,
   });
 };
 
+/** An upright text begins on a whole pixel, as in the editor: its letters look the same wherever it stands. */
+const drawText = (context: DrawingContext, layer: TextLayer, stage: Stage): boolean =>
+  keepingState(context, () => {
+    const { x, y } = (layer.rotation === 0 ? boxOnStage : exactBoxOnStage)(layer.box, stage);
+    context.translate(x, y);
+    return drawTextSource(context, { ...layer, box: { ...layer.box, x: 0, y: 0 } }, scaleOfStage(stage));
+  });
+
 /** Draws a layer where it stands in an output. False when there was nothing to draw. */
 export const drawStillLayer = (
   context: DrawingContext,
@@ -46,10 +54,7 @@ export const drawStillLayer = (
       return true;
     }
     case 'text':
-      return keepingState(context, () => {
-        context.translate(stage.frame.x, stage.frame.y);
-        return drawTextSource(context, layer, scaleOfStage(stage));
-      });
+      return drawText(context, layer, stage);
     case 'overlay':
       drawOverlay(context, layer, stage, chat);
       return true;

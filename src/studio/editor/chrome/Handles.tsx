@@ -53,6 +53,8 @@ export const SizeHandles = ({ layerKey, target, box, sourceSize }: HandlesProps)
             data-handle={handle}
             data-crops={crops || undefined}
             aria-label={`${crops ? 'Crop' : 'Resize'} ${handle}`}
+            // No tooltip: it would cover the source.
+            title=""
             style={{ cursor: cursorOf(handle, rotation) }}
             onPointerDown={(press) => take(press, handle)}
           />

@@ -37,7 +37,7 @@ export const distanceMarkers = (box: Box, frame: Size, scale: number): DistanceM
   const width = frame.width * scale;
   const height = frame.height * scale;
   const centre = centreOf(box);
-  // There the label steps aside for the rotate handle, and away from the caption.
+  // There the label of a short distance steps aside for the rotate handle, and away from the caption.
   const room = sideWithRoom(scaledBox(box, scale), 0, { width, height });
   const besideHandle = { above: 'top', below: 'bottom', inside: undefined }[room];
   return gaps.flatMap(([side, gap]) => {
@@ -50,7 +50,7 @@ export const distanceMarkers = (box: Box, frame: Size, scale: number): DistanceM
         : { x: centre.x * scale, y: side === 'top' ? 0 : height - length, w: 0, h: length };
     const halfLabel = (text.length * 6 + 6) / 2;
     let { x, y } = centreOf(line);
-    if (side === besideHandle) {
+    if (side === besideHandle && length / 2 < ROTATE_HANDLE_ROOM_PX + 8) {
       x += halfLabel + 14;
       y += side === 'top' ? -10 : 10;
     }

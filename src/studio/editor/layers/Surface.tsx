@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { type DrawingContext, loadShippedFonts } from '../../drawing';
+import { type DrawingContext, loadShippedFonts, openCanvas } from '../../drawing';
 import { usePane } from '../pane';
 
 /** A canvas does not wait for a font: a text that is drawn or measured before would be so in another one. */
@@ -30,12 +30,11 @@ export const Surface = ({ width, height, label, draw }: SurfaceProps) => {
   const down = Math.max(1, Math.round(height * density));
 
   useLayoutEffect(() => {
-    const context = canvas.current?.getContext('2d');
-    if (!context || !hasFonts) return;
-    // Giving a canvas its size also clears it.
-    context.canvas.width = across;
-    context.canvas.height = down;
-    draw(context, density);
+    if (!hasFonts) return;
+    // A canvas of the page would write with the page's tabular figures, and so wider than the program does.
+    const apart = openCanvas(across, down);
+    draw(apart.context, density);
+    canvas.current?.getContext('bitmaprenderer')?.transferFromImageBitmap(apart.canvas.transferToImageBitmap());
   }, [hasFonts, across, down, density, draw]);
 
   const style = { width: across / pixelRatio, height: down / pixelRatio };
