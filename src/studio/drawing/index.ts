@@ -33,7 +33,15 @@ export {
   type TextLayer,
   type VideoLayer,
 } from './programLayers';
-export { drawScaled, ensureSize, opaqueContext, openOpaqueCanvas, wholeOf } from './scaling';
+export {
+  type CanvasRing,
+  createCanvasRing,
+  createScaler,
+  ensureSize,
+  opaqueContext,
+  openOpaqueCanvas,
+  wholeOf,
+} from './scaling';
 export { boxOnStage, type Stage, scaleOfStage, stageFor } from './stage';
 export { drawStillLayer, type LayerBitmap, rasterizeLayer, type StillContent, type StillLayer } from './stillLayers';
 export {

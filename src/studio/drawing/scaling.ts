@@ -1,4 +1,4 @@
-import type { Box, Size } from '../composition';
+import { type Box, type Crop, cropInPixels, type Size } from '../composition';
 import type { DrawingContext } from './context';
 
 /**
@@ -20,12 +20,63 @@ export const ensureSize = (canvas: OffscreenCanvas, { width, height }: Size): vo
 };
 
 /**
- * Down to half the size every pixel of the source takes part in the cheap filter. Below that it would drop thin lines,
- * and small print on a shared screen would flicker, so the picture is halved first.
+ * Canvases that are drawn on in turn. A frame or `createImageBitmap` shares a canvas's pixels; if it is closed when that
+ * canvas's turn comes again, they are used again, and if not, the browser takes new ones. New memory is what costs:
+ * 20 to 50 ms for a 1080p picture in a virtual machine, against 0.3 ms for copying it.
  */
-export const drawScaled = (context: DrawingContext, image: CanvasImageSource, part: Box, place: Box): void => {
-  context.imageSmoothingQuality = part.w > place.w * 2 || part.h > place.h * 2 ? 'medium' : 'low';
-  context.drawImage(image, part.x, part.y, part.w, part.h, place.x, place.y, place.w, place.h);
+export const createCanvasRing = (length: number) => {
+  const contexts: OffscreenCanvasRenderingContext2D[] = [];
+  let turn = 0;
+  return {
+    next: (size: Size): OffscreenCanvasRenderingContext2D => {
+      turn = (turn + 1) % length;
+      const context = contexts[turn] ?? openOpaqueCanvas(size);
+      contexts[turn] = context;
+      ensureSize(context.canvas, size);
+      return context;
+    },
+    /** At once: a worker that makes little garbage collects it late. */
+    release: () => {
+      for (const context of contexts.splice(0)) if (context) ensureSize(context.canvas, { width: 0, height: 0 });
+    },
+  };
 };
+export type CanvasRing = ReturnType<typeof createCanvasRing>;
 
 export const wholeOf = ({ width, height }: Size): Box => ({ x: 0, y: 0, w: width, h: height });
+
+/**
+ * Draws one picture in any size. Down to half its size every pixel takes part in the cheap filter. Below that the
+ * filter drops thin lines, and small print on a shared screen would flicker, so the picture is halved first: once for
+ * all who draw it, and into canvases that stay, where the browser's better filter takes new memory each time.
+ */
+export const createScaler = () => {
+  const halves: OffscreenCanvasRenderingContext2D[] = [];
+  let steps: (OffscreenCanvas | ImageBitmap)[] = [];
+
+  const halve = (picture: OffscreenCanvas | ImageBitmap): OffscreenCanvas => {
+    const size = { width: Math.ceil(picture.width / 2), height: Math.ceil(picture.height / 2) };
+    const context = halves[steps.length - 1] ?? openOpaqueCanvas(size);
+    halves[steps.length - 1] = context;
+    ensureSize(context.canvas, size);
+    context.drawImage(picture, 0, 0, size.width, size.height);
+    steps.push(context.canvas);
+    return context.canvas;
+  };
+
+  return {
+    load: (picture: OffscreenCanvas | ImageBitmap) => {
+      steps = [picture];
+    },
+    draw: (context: DrawingContext, place: Box, crop?: Crop): void => {
+      let [picture] = steps;
+      if (!picture) return;
+      let part = cropInPixels(crop, picture.width, picture.height);
+      for (let step = 1; part.w > place.w * 2 && part.h > place.h * 2; step += 1) {
+        picture = steps[step] ?? halve(picture);
+        part = cropInPixels(crop, picture.width, picture.height);
+      }
+      context.drawImage(picture, part.x, part.y, part.w, part.h, place.x, place.y, place.w, place.h);
+    },
+  };
+};

@@ -1,5 +1,5 @@
-import { type Crop, cropInPixels, type Size } from '../composition';
-import { type DrawingContext, drawScaled, ensureSize, openOpaqueCanvas, wholeOf } from '../drawing';
+import type { Crop, Size } from '../composition';
+import { createScaler, type DrawingContext, ensureSize, openOpaqueCanvas, wholeOf } from '../drawing';
 
 /** A phone that is held upright sends its frames lying, and says how they must be turned. */
 type TurnedFrame = VideoFrame & { rotation?: number };
@@ -15,8 +15,9 @@ export const sizeOfFrame = ({ displayWidth, displayHeight }: VideoFrame): Size =
 export const createHeldPicture = () => {
   const converted = openOpaqueCanvas(NO_SIZE);
   const upright = openOpaqueCanvas(NO_SIZE);
+  const scaler = createScaler();
   let pixels = new ImageData(1, 1);
-  let held: { canvas: OffscreenCanvas; size: Size } | undefined;
+  let heldSize: Size | undefined;
 
   const turned = (rotation: number): OffscreenCanvas => {
     const { width, height } = converted.canvas;
@@ -30,7 +31,7 @@ export const createHeldPicture = () => {
 
   return {
     /** The size in which the source is meant to be seen. Its pixels may have another one. */
-    size: () => held?.size,
+    size: () => heldSize,
     take: async (frame: TurnedFrame) => {
       const size = sizeOfFrame(frame);
       const { width, height } = frame.visibleRect ?? size;
@@ -38,14 +39,11 @@ export const createHeldPicture = () => {
       await frame.copyTo(pixels.data, { format: 'RGBA' });
       ensureSize(converted.canvas, { width, height });
       converted.putImageData(pixels, 0, 0);
-      held = { canvas: frame.rotation ? turned(frame.rotation) : converted.canvas, size };
+      scaler.load(frame.rotation ? turned(frame.rotation) : converted.canvas);
+      heldSize = size;
     },
     /** Fills a canvas with a part of the picture. */
-    drawInto: (context: DrawingContext, crop?: Crop) => {
-      if (!held) return;
-      const { canvas } = held;
-      drawScaled(context, canvas, cropInPixels(crop, canvas.width, canvas.height), wholeOf(context.canvas));
-    },
+    drawInto: (context: DrawingContext, crop?: Crop) => scaler.draw(context, wholeOf(context.canvas), crop),
   };
 };
 export type HeldPicture = ReturnType<typeof createHeldPicture>;

@@ -1,3 +1,3 @@
 export { createFeeds, type Feeds, type HeldFrame, type SourceFeed } from './createFeeds';
-export type { Delivery, Order, Want } from './messages';
+export type { Delivery, FromReceiver, Order, Want } from './messages';
 export { SourcePicture, useSourceSize } from './SourcePicture';

@@ -77,9 +77,8 @@ const serve = async () => {
       const requests = [...pixelRequests];
       waiting.clear();
       pixelRequests.clear();
-      for (const viewer of served) viewer.show(picture, convertedSequence);
+      for (const viewer of served) await viewer.show(picture, convertedSequence);
       for (const [id, size] of requests) answerPixels(id, size);
-      if (unconverted) showNewest();
     }
   } finally {
     isServing = false;

@@ -23,6 +23,7 @@ export type FromIntake = ({ kind: 'frame' } & FrameReport) | { kind: 'pixels'; i
 export type Want = { key: string; layer: VideoLayer; stage: Stage };
 /** All that a compositor wants of a source, sent whenever it changes. A delivery names the edition that it answers. */
 export type Order = { edition: number; wants: Want[] };
+export type FromReceiver = Order | 'received';
 
 /**
  * One frame, scaled for every want. `bitmap` counts in `bitmaps`, since layers of one size share theirs. A want is

@@ -1,12 +1,20 @@
 import { cropInPixels, fitCroppedSource, type Size } from '../composition';
-import { ensureSize, opaqueContext, openOpaqueCanvas, placePicture, wholeOf } from '../drawing';
+import {
+  type CanvasRing,
+  createCanvasRing,
+  ensureSize,
+  opaqueContext,
+  type PicturePlacement,
+  placePicture,
+  wholeOf,
+} from '../drawing';
 import type { HeldPicture } from './heldPicture';
-import type { Delivery, Order, SurfaceShape } from './messages';
+import type { Delivery, FromReceiver, Order, SurfaceShape } from './messages';
 
 /** Somebody who shows a source. An intake serves the compositors before the page's surfaces. */
 export type Viewer = {
   isLooking: () => boolean;
-  show: (picture: HeldPicture, sequence: number) => void;
+  show: (picture: HeldPicture, sequence: number) => void | Promise<void>;
   close: () => void;
 };
 
@@ -38,43 +46,80 @@ export const createSurfaceViewer = (canvas: OffscreenCanvas) => {
       ensureSize(canvas, surfaceSize(shape, source));
       picture.drawInto(context, shape.crop);
     },
-    close: () => ensureSize(canvas, { width: 0, height: 0 }),
+    close: () => {
+      shape = undefined;
+      ensureSize(canvas, { width: 0, height: 0 });
+    },
   };
 };
 
-/** `onWantsMore`: something is wanted that the last delivery does not hold. */
-export const createCompositorViewer = (port: MessagePort, onWantsMore: () => void): Viewer => {
-  const scaled = openOpaqueCanvas({ width: 1, height: 1 });
-  let order: Order = { edition: 0, wants: [] };
+/** A compositor shows one delivery and lets two wait, while the next is being drawn. */
+const DELIVERIES_IN_USE = 4;
 
-  port.onmessage = ({ data }: MessageEvent<Order>) => {
+/**
+ * One delivery is under way at a time, so nothing piles up before a compositor that is slow or hangs. `onBehind`: it
+ * lacks the newest frame, or a size of it, and can take it now.
+ */
+export const createCompositorViewer = (port: MessagePort, onBehind: () => void): Viewer => {
+  const rings = new Map<string, CanvasRing>();
+  let order: Order = { edition: 0, wants: [] };
+  let isUnderWay = false;
+  let hasMissed = false;
+
+  const keepRingsOf = (scalings: readonly string[]) => {
+    for (const [scaling, ring] of rings) {
+      if (scalings.includes(scaling)) continue;
+      ring.release();
+      rings.delete(scaling);
+    }
+  };
+
+  const scale = (picture: HeldPicture, scaling: string, { picture: { w, h }, crop }: PicturePlacement) => {
+    const ring = rings.get(scaling) ?? createCanvasRing(DELIVERIES_IN_USE);
+    rings.set(scaling, ring);
+    const context = ring.next({ width: w, height: h });
+    picture.drawInto(context, crop);
+    return createImageBitmap(context.canvas);
+  };
+
+  port.onmessage = ({ data }: MessageEvent<FromReceiver>) => {
+    if (data === 'received') {
+      isUnderWay = false;
+      if (hasMissed) onBehind();
+      return;
+    }
     const known = new Set(order.wants.map(({ key }) => key));
     order = data;
-    if (order.wants.some(({ key }) => !known.has(key))) onWantsMore();
+    if (order.wants.length === 0) keepRingsOf([]);
+    if (order.wants.some(({ key }) => !known.has(key))) onBehind();
   };
 
   return {
     isLooking: () => order.wants.length > 0,
-    show: (picture, sequence) => {
+    show: async (picture, sequence) => {
+      hasMissed = isUnderWay;
+      if (hasMissed) return;
+      isUnderWay = true;
+      const { edition, wants } = order;
       const source = picture.size();
-      const delivery: Delivery = { edition: order.edition, sequence, bitmaps: [], placed: {} };
-      const scalings: string[] = [];
-      for (const { key, layer, stage } of order.wants) {
+      const scaled = new Map<string, Promise<ImageBitmap>>();
+      const placed: Delivery['placed'] = {};
+      for (const { key, layer, stage } of wants) {
         const placement = source && placePicture(layer, stage, source);
-        delivery.placed[key] = null;
+        placed[key] = null;
         if (!placement) continue;
-        const size = { width: placement.picture.w, height: placement.picture.h };
-        const scaling = JSON.stringify([size, placement.crop]);
-        if (!scalings.includes(scaling)) {
-          ensureSize(scaled.canvas, size);
-          picture.drawInto(scaled, placement.crop);
-          scalings.push(scaling);
-          delivery.bitmaps.push(scaled.canvas.transferToImageBitmap());
-        }
-        delivery.placed[key] = { placement, bitmap: scalings.indexOf(scaling) };
+        const scaling = JSON.stringify([placement.picture.w, placement.picture.h, placement.crop]);
+        if (!scaled.has(scaling)) scaled.set(scaling, scale(picture, scaling, placement));
+        placed[key] = { placement, bitmap: [...scaled.keys()].indexOf(scaling) };
       }
+      keepRingsOf([...scaled.keys()]);
+      const delivery: Delivery = { edition, sequence, placed, bitmaps: await Promise.all(scaled.values()) };
       port.postMessage(delivery, delivery.bitmaps);
     },
-    close: () => port.close(),
+    close: () => {
+      order = { edition: 0, wants: [] };
+      keepRingsOf([]);
+      port.close();
+    },
   };
 };

@@ -1,5 +1,5 @@
-import { drawPicture, ensureSize, type LayerBitmap, openOpaqueCanvas } from '../../drawing';
-import type { Delivery, Want } from '../../feeds';
+import { createCanvasRing, drawPicture, type LayerBitmap, openOpaqueCanvas } from '../../drawing';
+import type { Delivery, FromReceiver, Want } from '../../feeds';
 import { type DrawLayer, drawMix } from './drawMix';
 import { createFadeCheck } from './fadeCheck';
 import { clockSince, startGrid } from './frameGrid';
@@ -10,10 +10,14 @@ import { createSwitcher } from './switcher';
 /** Draws the picture on an even grid. All that it draws arrives in the size in which it stands: it only copies. */
 
 const FPS_BEFORE_A_STATE = 60;
+/** The outlet holds one frame, and encoders hold theirs until they have had time to read them. */
+const FRAMES_IN_USE = 8;
+/** An outlet that is further behind gets no more: every frame that waits for it takes new memory. */
+const MOST_UNANSWERED = 3;
 
 const tell = (message: FromCompositor) => postMessage(message);
 
-const picture = openOpaqueCanvas({ width: 1, height: 1 });
+const canvases = createCanvasRing(FRAMES_IN_USE);
 const scratch = openOpaqueCanvas({ width: 1, height: 1 });
 const switcher = createSwitcher();
 const inputs = new Map<string, { input: SourceInput; port: MessagePort }>();
@@ -80,10 +84,11 @@ const compose = (atMs: number): Composed | undefined => {
   const tick = { atMs, fps: state.fps, revision: state.revision };
   if (!isStale && !switcher.isFading()) return { ...tick, ...lastDrawn };
   isStale = false;
-  ensureSize(picture.canvas, state.size);
+  const picture = canvases.next(state.size);
   const sourceCount = drawMix(picture, scratch, shares, drawLayer);
   if (switcher.isFading()) checkFade(picture, state);
-  const frame = new VideoFrame(picture.canvas, { timestamp: Math.round(atMs * 1000), alpha: 'discard' });
+  // Its alpha is discarded only where it leaves: a bitmap of a frame without alpha is a copy.
+  const frame = new VideoFrame(picture.canvas, { timestamp: Math.round(atMs * 1000) });
   lastDrawn = { drawMs: Math.round((now() - startedAtMs) * 100) / 100, sourceCount };
   return { ...tick, ...lastDrawn, frame };
 };
@@ -111,7 +116,10 @@ const setSource = (sourceId: string, port?: MessagePort) => {
   isStale = true;
   if (!port) return;
   const input = createSourceInput({ send: (order) => port.postMessage(order) });
-  port.onmessage = ({ data }: MessageEvent<Delivery>) => input.receive(data, now());
+  port.onmessage = ({ data }: MessageEvent<Delivery>) => {
+    input.receive(data, now());
+    port.postMessage('received' satisfies FromReceiver);
+  };
   inputs.set(sourceId, { input, port });
   restock();
 };
@@ -120,12 +128,18 @@ self.onmessage = ({ data }: MessageEvent<ToCompositor>) => {
   if (data.kind === 'source') return setSource(data.sourceId, data.port);
   now = clockSince(data.epoch);
   data.painter.onmessage = receiveState;
+  let unanswered = 0;
+  data.outlet.onmessage = () => {
+    unanswered -= 1;
+  };
   startGrid(
     now,
     () => switcher.shown()?.fps ?? FPS_BEFORE_A_STATE,
     (atMs) => {
-      const composed = compose(atMs);
-      if (composed) data.outlet.postMessage(composed, composed.frame ? [composed.frame] : []);
+      const composed = unanswered < MOST_UNANSWERED ? compose(atMs) : undefined;
+      if (!composed) return;
+      unanswered += 1;
+      data.outlet.postMessage(composed, composed.frame ? [composed.frame] : []);
       reportSettled();
     },
   );

@@ -1,11 +1,13 @@
 import { fitBoxToPicture } from '../../composition';
-import { type DrawingContext, drawScaled, wholeOf } from '../../drawing';
+import { createScaler, type DrawingContext, wholeOf } from '../../drawing';
 
 const EDGE_COLOUR = 'rgba(185, 128, 255, 0.28)';
 
+const scaler = createScaler();
+let loaded: ImageBitmap | undefined;
+
 /** The picture in a canvas of any size. Between black bars a faint edge shows where it ends. */
-export const drawFitted = (context: DrawingContext, frame: VideoFrame): void => {
-  const picture = { width: frame.displayWidth, height: frame.displayHeight };
+export const drawFitted = (context: DrawingContext, picture: ImageBitmap): void => {
   const whole = wholeOf(context.canvas);
   const place = fitBoxToPicture(whole, picture);
   const hasBars = place.x > 0.5 || place.y > 0.5;
@@ -13,7 +15,9 @@ export const drawFitted = (context: DrawingContext, frame: VideoFrame): void => 
     context.fillStyle = '#000000';
     context.fillRect(0, 0, whole.w, whole.h);
   }
-  drawScaled(context, frame, wholeOf(picture), hasBars ? place : whole);
+  if (picture !== loaded) scaler.load(picture);
+  loaded = picture;
+  scaler.draw(context, hasBars ? place : whole);
   if (!hasBars) return;
   context.strokeStyle = EDGE_COLOUR;
   context.strokeRect(place.x + 0.5, place.y + 0.5, place.w - 1, place.h - 1);

@@ -1,5 +1,5 @@
 import type { Size } from '../../composition';
-import { ensureSize, openOpaqueCanvas } from '../../drawing';
+import { type CanvasRing, createCanvasRing } from '../../drawing';
 import type { BitrateFiller } from './bitrateFiller';
 import { drawFitted } from './drawFitted';
 import { paintGrain } from './grain';
@@ -8,23 +8,31 @@ import type { ViewedFrame } from './messages';
 /** A viewer that starts late, as the monitor's page, gets a picture that stands still this soon. */
 const REPEATS_AFTER_US = 1_000_000;
 
-/** A composed frame, and its copies in other sizes: one for each size, made when somebody asks for it. */
-export const holdPicture = (frame: VideoFrame, sourceCount: number, context: OffscreenCanvasRenderingContext2D) => {
-  const copies = new Map([[`${frame.displayWidth}x${frame.displayHeight}`, frame]]);
+/** Encoders hold a few frames until they have had time to read them. */
+const COPIES_IN_USE = 6;
+
+/**
+ * A composed frame, and its copies in other sizes: one for each size, made when somebody asks for it. They are drawn
+ * from `bitmap`, which shares the frame's pixels; drawing the frame itself would copy them first.
+ */
+export const holdPicture = (frame: VideoFrame, bitmap: ImageBitmap, sourceCount: number) => {
+  const copies = new Map([[`${bitmap.width}x${bitmap.height}`, frame]]);
   return {
     frame,
+    bitmap,
     sourceCount,
-    inSize: (size: Size): VideoFrame => {
+    inSize: (size: Size, canvases: CanvasRing): VideoFrame => {
       const name = `${size.width}x${size.height}`;
       const known = copies.get(name);
       if (known) return known;
-      ensureSize(context.canvas, size);
-      drawFitted(context, frame);
-      const copy = new VideoFrame(context.canvas, { timestamp: frame.timestamp, alpha: 'discard' });
+      const context = canvases.next(size);
+      drawFitted(context, bitmap);
+      const copy = new VideoFrame(context.canvas, { timestamp: frame.timestamp });
       copies.set(name, copy);
       return copy;
     },
     close: () => {
+      bitmap.close();
       for (const copy of copies.values()) copy.close();
     },
   };
@@ -39,24 +47,28 @@ export type Sink = {
 
 export const createTrackSink = (frames: WritableStream<VideoFrame>, filler?: BitrateFiller): Sink => {
   const writer = frames.getWriter();
-  const grained = openOpaqueCanvas({ width: 1, height: 1 });
+  const canvases = createCanvasRing(COPIES_IN_USE);
 
-  const withGrain = (frame: VideoFrame, size: Size): OffscreenCanvas => {
-    ensureSize(grained.canvas, size);
-    grained.drawImage(frame, 0, 0);
-    paintGrain(grained);
-    return grained.canvas;
+  const withGrain = ({ bitmap }: Picture, size: Size): OffscreenCanvas => {
+    const context = canvases.next(size);
+    drawFitted(context, bitmap);
+    paintGrain(context);
+    return context.canvas;
   };
 
   return {
     send: (picture, size, timestamp) => {
-      const copy = picture.inSize(size);
-      const source = filler?.needsGrain(picture.sourceCount) ? withGrain(copy, size) : copy;
+      const source = filler?.needsGrain(picture.sourceCount)
+        ? withGrain(picture, size)
+        : picture.inSize(size, canvases);
       const frame = new VideoFrame(source, { timestamp, alpha: 'discard' });
       writer.write(frame).catch(() => frame.close());
       return true;
     },
-    close: () => writer.close().catch(() => {}),
+    close: () => {
+      writer.close().catch(() => {});
+      canvases.release();
+    },
   };
 };
 

@@ -1,4 +1,3 @@
-import { openOpaqueCanvas } from '../../drawing';
 import { type BitrateFiller, createBitrateFiller } from './bitrateFiller';
 import { clockSince, slotAt, startGrid } from './frameGrid';
 import type { Composed, FromOutlet, ToOutlet, ViewShape } from './messages';
@@ -27,7 +26,6 @@ type View = {
 
 const tell = (message: FromOutlet) => postMessage(message);
 
-const scaling = openOpaqueCanvas({ width: 1, height: 1 });
 const views = new Map<number, View>();
 
 let now = clockSince(0);
@@ -52,8 +50,7 @@ const count = (id: number, view: View, atMs: number, sourceCount: number) => {
 const emit = (atMs: number) => {
   const shown = picture;
   if (!shown) return;
-  const needsCopy = ([, { shape, filler }]: [number, View]) =>
-    Number(!!filler || shape.width !== shown.frame.displayWidth);
+  const needsCopy = ([, { shape, filler }]: [number, View]) => Number(!!filler || shape.width !== shown.bitmap.width);
   for (const [id, view] of [...views].sort((a, b) => needsCopy(a) - needsCopy(b))) {
     const { fps } = view.shape;
     const slotAtMs = (slotAt(atMs, fps) * 1000) / fps;
@@ -64,16 +61,24 @@ const emit = (atMs: number) => {
   }
 };
 
-const receive = ({ data: { atMs, fps, revision, frame, drawMs, sourceCount } }: MessageEvent<Composed>) => {
+const adopt = async ({ atMs, fps, revision, frame, drawMs, sourceCount }: Composed) => {
   if (frame) {
+    const bitmap = await createImageBitmap(frame);
     picture?.close();
-    picture = holdPicture(frame, sourceCount, scaling);
+    picture = holdPicture(frame, bitmap, sourceCount);
   }
   last = { fps, revision, drawMs, heardAtMs: now() };
   patienceMs = STALLED_AFTER_MS;
-  // An outlet that has fallen behind catches up with the newest picture, instead of scaling all that it missed.
-  if (last.heardAtMs - atMs < REPEATS_AFTER_MS) emit(atMs);
-  else emit(last.heardAtMs);
+  emit(atMs);
+};
+
+let inOrder = Promise.resolve();
+const receive = ({ data }: MessageEvent<Composed>) => {
+  const sender = compositor;
+  inOrder = inOrder
+    .then(() => adopt(data))
+    .catch(reportError)
+    .then(() => sender?.postMessage('received'));
 };
 
 const bridgeSilence = (atMs: number) => {

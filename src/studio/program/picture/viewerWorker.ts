@@ -11,8 +11,10 @@ self.onmessage = ({ data: { port, canvas = new OffscreenCanvas(1, 1), encoding }
   const context = opaqueContext(canvas);
   port.onmessage = async ({ data: { frame, size } }: MessageEvent<ViewedFrame>) => {
     try {
+      const picture = await createImageBitmap(frame);
       ensureSize(canvas, size);
-      drawFitted(context, frame);
+      drawFitted(context, picture);
+      picture.close();
       frame.close();
       if (!encoding) return;
       const image = await (await canvas.convertToBlob(encoding)).arrayBuffer();
