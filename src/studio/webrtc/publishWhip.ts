@@ -1,0 +1,109 @@
+import type { WhipIngest } from '../../../bridge/stream';
+import { waitForIceGathering } from './iceGathering';
+import { addStartBitrateHint, tuneOpusFmtp } from './sdp';
+import { applySenderEncodingLimits, preferBaselineH264Codecs } from './senders';
+import { boundedTimeout, createPeer, createSignaling, reasonOf, type SignalingTransport } from './signaling';
+
+type WhipPublishOptions = {
+  /** Its tracks stay the caller's. */
+  stream: MediaStream;
+  allowAudioOnly?: boolean;
+  omitAudioTrack?: boolean;
+  /** For finding a way to the server. */
+  timeoutMs?: number;
+  degradationPreference?: RTCDegradationPreference;
+  preferHardwareH264?: boolean;
+  /** The answer decides what is sent: a server that says nothing of stereo would get mono. */
+  tuneAnswerOpus?: boolean;
+  /** Closes the connection at once, also while the server has not answered yet. */
+  signal?: AbortSignal;
+  onConnectionStateChange?: (state: RTCPeerConnectionState) => void;
+  onEncodingWarning?: (message: string) => void;
+};
+
+export type WhipPublication = {
+  stream: MediaStream;
+  peer: RTCPeerConnection;
+  resourceUrl: string;
+  getStats: () => Promise<RTCStatsReport>;
+  stop: () => Promise<void>;
+};
+
+const transceiverOf = (peer: RTCPeerConnection, kind: string) =>
+  peer.getTransceivers().find(({ sender }) => sender.track?.kind === kind);
+
+const configureSenders = async (peer: RTCPeerConnection, { video, audio }: WhipIngest, options: WhipPublishOptions) => {
+  const { degradationPreference, onEncodingWarning } = options;
+  const limitsOf = (kind: string) =>
+    kind === 'video'
+      ? { maxBitrateKbps: video?.maxBitrateKbps, maxFramerate: video?.frameRate, degradationPreference }
+      : { maxBitrateKbps: audio?.bitrateKbps, disableDtx: true };
+  await Promise.all(
+    peer.getSenders().map((sender) => {
+      const kind = sender.track?.kind ?? 'media';
+      return applySenderEncodingLimits(sender, limitsOf(kind)).catch((failure) =>
+        onEncodingWarning?.(`${kind} sender parameters were not fully applied: ${reasonOf(failure)}`),
+      );
+    }),
+  );
+  if (!options.preferHardwareH264) return;
+  try {
+    const codecs = RTCRtpSender.getCapabilities('video')?.codecs;
+    if (codecs) transceiverOf(peer, 'video')?.setCodecPreferences(preferBaselineH264Codecs(codecs));
+  } catch (failure) {
+    onEncodingWarning?.(`H.264 preference was not applied: ${reasonOf(failure)}`);
+  }
+};
+
+/** Sends one stream to a media server. A start that fails leaves nothing behind, here or there. */
+export const publishWhip = async (
+  ingest: WhipIngest,
+  options: WhipPublishOptions,
+  transport: SignalingTransport = {},
+): Promise<WhipPublication> => {
+  const { whipUrl, audio, video } = ingest;
+  const { stream, signal } = options;
+  const tracks = stream.getTracks().filter(({ readyState }) => readyState !== 'ended');
+  const has = (kind: string) => tracks.some((track) => track.kind === kind);
+  if (!whipUrl) throw new Error('Missing WHIP ingest URL.');
+  if (!ingest.authorization?.token) throw new Error('Missing WHIP ingest authorization.');
+  if (!has('video') && !(options.allowAudioOnly && has('audio')))
+    throw new Error('WebRTC publish stream has no live video track.');
+
+  const signaling = createSignaling(ingest.authorization, transport);
+  const peer = createPeer(ingest.iceServers, transport);
+  let resourceUrl = whipUrl;
+  const stop = () => {
+    peer.close();
+    return signaling.remove(resourceUrl, { Accept: 'application/json' });
+  };
+  signal?.addEventListener('abort', () => peer.close());
+
+  try {
+    for (const track of tracks) if (track.kind === 'video' || !options.omitAudioTrack) peer.addTrack(track, stream);
+    peer.addEventListener('connectionstatechange', () => options.onConnectionStateChange?.(peer.connectionState));
+    await configureSenders(peer, ingest, options);
+
+    const { sdp = '' } = await peer.createOffer();
+    await peer.setLocalDescription({ type: 'offer', sdp: tuneOpusFmtp(sdp, audio?.bitrateKbps) });
+    await waitForIceGathering(peer, boundedTimeout(options.timeoutMs));
+    signal?.throwIfAborted();
+    const offer = peer.localDescription?.sdp;
+    if (!offer) throw new Error('WHIP offer did not produce local SDP.');
+
+    const { ok, status, body, location } = await signaling.post(whipUrl, offer);
+    if (!ok) throw new Error(`WHIP ingest rejected the offer with status ${status}.`);
+    if (location && URL.canParse(location, whipUrl)) resourceUrl = new URL(location, whipUrl).href;
+    const answer = options.tuneAnswerOpus ? tuneOpusFmtp(body, audio?.bitrateKbps) : body;
+    await peer.setRemoteDescription({ type: 'answer', sdp: addStartBitrateHint(answer, video?.maxBitrateKbps) });
+
+    const direction = transceiverOf(peer, 'audio')?.currentDirection;
+    if (direction && !direction.startsWith('send'))
+      throw new Error(`WHIP ingest rejected the audio track (${direction}).`);
+    return { stream, peer, resourceUrl, getStats: () => peer.getStats(), stop };
+  } catch (failure) {
+    if (resourceUrl === whipUrl) peer.close();
+    else await stop();
+    throw failure;
+  }
+};

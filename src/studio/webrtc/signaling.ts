@@ -1,0 +1,41 @@
+/** What sending and receiving share: an offer is posted, its answer names a resource, and deleting that ends it. */
+
+import type { IngestAuthorization } from '../../../bridge/stream';
+import { SERVER_COMPAT_APP_VERSION } from '../../config/serverEnvironment';
+
+type SignalingRequest = { method: 'POST' | 'DELETE'; headers: Record<string, string>; body?: string };
+
+/** Takes the place of the page's own means. */
+export type SignalingTransport = {
+  fetch?: (url: string, request: SignalingRequest) => Promise<Response>;
+  createPeerConnection?: (configuration: RTCConfiguration) => RTCPeerConnection;
+};
+
+const SDP = 'application/sdp';
+
+export const boundedTimeout = (timeoutMs: number | undefined): number =>
+  Math.min(30_000, Math.max(1000, timeoutMs || 10_000));
+
+export const reasonOf = (failure: unknown): string => (failure instanceof Error && failure.message) || 'unknown';
+
+export const createPeer = (iceServers: RTCIceServer[] | undefined, transport: SignalingTransport) => {
+  const configuration = { iceServers: iceServers ?? [] };
+  return transport.createPeerConnection?.(configuration) ?? new RTCPeerConnection(configuration);
+};
+
+export const createSignaling = ({ scheme, token }: IngestAuthorization, transport: SignalingTransport) => {
+  const send = transport.fetch ?? ((url, request) => fetch(url, request));
+  const headers = { 'x-app-version': SERVER_COMPAT_APP_VERSION, Authorization: `${scheme || 'Bearer'} ${token}` };
+  return {
+    post: async (url: string, offer: string) => {
+      const request = { headers: { ...headers, Accept: SDP, 'Content-Type': SDP }, body: offer };
+      const response = await send(url, { method: 'POST', ...request });
+      const { ok, status } = response;
+      return { ok, status, body: await response.text(), location: response.headers.get('location') };
+    },
+    /** Never fails: a server that does not hear of the end notices the silence. */
+    remove: async (url: string, more: Record<string, string> = {}): Promise<void> => {
+      await send(url, { method: 'DELETE', headers: { ...headers, ...more } }).catch(() => {});
+    },
+  };
+};

@@ -1,0 +1,112 @@
+import type { IngestAuthorization } from '../../../bridge/stream';
+import { waitForIceGathering } from './iceGathering';
+import { type PreviewExpectations, type StallReason, watchPreview } from './previewWatch';
+import { describeSections, repairWhepAnswerMedia } from './sdp';
+import { boundedTimeout, createPeer, createSignaling, reasonOf, type SignalingTransport } from './signaling';
+
+type WhepPreviewOptions = PreviewExpectations & {
+  url: string;
+  authorization: IngestAuthorization;
+  iceServers?: RTCIceServer[];
+  /** For finding a way to the server, and again for the first track. */
+  timeoutMs?: number;
+  /** Called once at most. The preview goes on: replacing it is the caller's decision. */
+  onStalled?: (reason: StallReason) => void;
+};
+
+type WhepPreview = {
+  /** Its tracks end with the preview. */
+  stream: MediaStream;
+  peer: RTCPeerConnection;
+  resourceUrl: string;
+  stop: () => Promise<void>;
+};
+
+const hasLive = (stream: MediaStream, kind: string) =>
+  stream.getTracks().some((track) => track.kind === kind && track.readyState !== 'ended');
+
+/** A stream tells nobody of a track that the page itself has added, so the connection is asked. */
+const waitForWhepTrack = (peer: RTCPeerConnection, hasArrived: () => boolean, timeoutMs: number): Promise<boolean> =>
+  new Promise((resolve) => {
+    const settle = () => {
+      clearTimeout(timer);
+      peer.removeEventListener('track', look);
+      resolve(hasArrived());
+    };
+    const look = () => hasArrived() && settle();
+    const timer = setTimeout(settle, timeoutMs);
+    peer.addEventListener('track', look);
+    look();
+  });
+
+const acceptAnswer = (peer: RTCPeerConnection, offer: string, answer: string): Promise<void> =>
+  peer.setRemoteDescription({ type: 'answer', sdp: repairWhepAnswerMedia(offer, answer) }).catch((failure) => {
+    throw new Error(`${reasonOf(failure)} (offer: ${describeSections(offer)}; answer: ${describeSections(answer)})`);
+  });
+
+/** Receives a stream from a media server, and says when it no longer arrives. */
+export const startWhepPreview = async (
+  { url, authorization, iceServers, timeoutMs, onStalled, ...expected }: WhepPreviewOptions,
+  transport: SignalingTransport = {},
+): Promise<WhepPreview> => {
+  if (!url) throw new Error('Missing WHEP preview URL.');
+  if (!authorization?.token) throw new Error('Missing WHEP preview authorization token.');
+
+  const signaling = createSignaling(authorization, transport);
+  const peer = createPeer(iceServers, transport);
+  const stream = new MediaStream();
+  const running = new AbortController();
+  let resourceUrl = url;
+  let hasStalled = false;
+
+  const onStall = (reason: StallReason) => {
+    if (hasStalled || running.signal.aborted) return;
+    hasStalled = true;
+    onStalled?.(reason);
+  };
+  const close = () => {
+    running.abort();
+    for (const track of stream.getTracks()) track.stop();
+    peer.close();
+  };
+  const collect = ({ streams, track }: RTCTrackEvent) => {
+    for (const arrived of [...(streams[0]?.getTracks() ?? []), track]) stream.addTrack(arrived);
+  };
+
+  try {
+    const onState = () => peer.connectionState === 'failed' && onStall('connection-failed');
+    peer.addEventListener('connectionstatechange', onState, running);
+    peer.addEventListener('track', collect, running);
+    peer.addTransceiver('video', { direction: 'recvonly' });
+    peer.addTransceiver('audio', { direction: 'recvonly' });
+    await peer.setLocalDescription(await peer.createOffer());
+    await waitForIceGathering(peer, boundedTimeout(timeoutMs));
+    const offer = peer.localDescription?.sdp;
+    if (!offer) throw new Error('WHEP offer did not produce local SDP.');
+
+    const { ok, status, body, location } = await signaling.post(url, offer);
+    const said = body.trim() && ` Server said: ${body.trim().slice(0, 300)}`;
+    if (!ok) throw new Error(`WHEP preview rejected the offer with status ${status}.${said}`);
+    if (location) resourceUrl = new URL(location, url).href;
+    await acceptAnswer(peer, offer, body);
+
+    const kind = expected.expectVideo?.() === false ? 'audio' : 'video';
+    const hasArrived = await waitForWhepTrack(peer, () => hasLive(stream, kind), boundedTimeout(timeoutMs));
+    if (!hasArrived && !hasLive(stream, 'audio')) throw new Error(`Timed out waiting for WHEP ${kind} track.`);
+  } catch (failure) {
+    close();
+    if (resourceUrl !== url) signaling.remove(resourceUrl);
+    throw failure;
+  }
+
+  const [videoTrack] = stream.getVideoTracks();
+  videoTrack?.addEventListener('ended', () => onStall('track-ended'), running);
+  const stopWatching = watchPreview({ ...expected, peer, videoTrack, onStall });
+  const stop = async () => {
+    if (running.signal.aborted) return;
+    stopWatching();
+    close();
+    await signaling.remove(resourceUrl);
+  };
+  return { stream, peer, resourceUrl, stop };
+};

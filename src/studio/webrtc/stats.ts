@@ -1,0 +1,49 @@
+/** One entry of a connection's statistics. Browsers differ in which fields they fill. */
+export type StatsEntry = {
+  id?: string;
+  type?: string;
+  timestamp?: number;
+  kind?: string;
+  mediaType?: string;
+  mimeType?: string;
+  codecId?: string;
+  mediaSourceId?: string;
+  channels?: number;
+  clockRate?: number;
+  sdpFmtpLine?: string;
+  bytesSent?: number;
+  bytesReceived?: number;
+  packetsReceived?: number;
+  /** Answers to the questions by which a connection makes sure of its other end. */
+  responsesReceived?: number;
+  totalSamplesSent?: number;
+  audioLevel?: number;
+  /** Of a source: what it has delivered. */
+  frames?: number;
+  framesEncoded?: number;
+  keyFramesEncoded?: number;
+  framesDecoded?: number;
+  framesReceived?: number;
+  framesPerSecond?: number;
+  frameWidth?: number;
+  frameHeight?: number;
+  qualityLimitationReason?: string;
+  encoderImplementation?: string;
+  powerEfficientEncoder?: boolean;
+};
+
+export const entriesOf = (report: RTCStatsReport): StatsEntry[] => [...report.values()];
+
+export const isPositive = (value: number | undefined): value is number => Number.isFinite(value) && Number(value) > 0;
+
+/** Nothing when no received stream of this kind reports it. */
+export const sumReceived = (
+  entries: readonly StatsEntry[],
+  kind: 'video' | 'audio',
+  field: 'framesDecoded' | 'framesReceived' | 'bytesReceived' | 'packetsReceived',
+): number | undefined => {
+  const values = entries.flatMap((entry) =>
+    entry.type === 'inbound-rtp' && (entry.kind ?? entry.mediaType) === kind ? (entry[field] ?? []) : [],
+  );
+  return values.length > 0 ? values.reduce((sum, value) => sum + value) : undefined;
+};

@@ -1,0 +1,133 @@
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { describeAudioNegotiation, readOpusAnswerParams, readOutboundAudioCodec } from './audioNegotiation';
+import { iceGatheringGoodEnough } from './iceGathering';
+import { type PreviewExpectations, watchPreview } from './previewWatch';
+import { addStartBitrateHint, repairWhepAnswerMedia, tuneOpusFmtp } from './sdp';
+import { preferBaselineH264Codecs } from './senders';
+import type { StatsEntry } from './stats';
+
+const sdp = (...lines: string[]) => `${lines.join('\r\n')}\r\n`;
+const OPUS = 'a=rtpmap:111 OPUS/48000/2';
+const TUNED = 'stereo=1;sprop-stereo=1;useinbandfec=1;usedtx=0;maxaveragebitrate=64000';
+
+test.each([
+  [
+    sdp(OPUS, 'a=fmtp:1110 a=b', 'a=fmtp:111 minptime=10; UseInbandFec=0'),
+    sdp(OPUS, 'a=fmtp:1110 a=b', `a=fmtp:111 minptime=10;useinbandfec=1;${TUNED.replace('useinbandfec=1;', '')}`),
+  ],
+  [sdp(OPUS, 'a=mid:1'), sdp(OPUS, `a=fmtp:111 ${TUNED}`, 'a=mid:1')],
+  [sdp('a=rtpmap:0 PCMU/8000'), sdp('a=rtpmap:0 PCMU/8000')],
+])('the sound is asked for as music: %j', (given, expected) => {
+  expect(tuneOpusFmtp(given, 64)).toBe(expected);
+  expect(tuneOpusFmtp(given, 0)).toBe(given);
+});
+
+test('the log says what was agreed on for the sound', () => {
+  const codec = readOutboundAudioCodec([
+    { type: 'codec', id: 'other', mimeType: 'audio/opus', channels: 1 },
+    { type: 'codec', id: 'used', mimeType: 'audio/opus', channels: 2, clockRate: 48_000 },
+    { type: 'outbound-rtp', kind: 'audio', codecId: 'used' },
+  ]);
+  expect(describeAudioNegotiation(readOpusAnswerParams(tuneOpusFmtp(sdp(OPUS), 128)), codec)).toBe(
+    'answer stereo, 128 kbps target, encoder audio/opus 2ch @48000',
+  );
+  expect(describeAudioNegotiation(readOpusAnswerParams(sdp(OPUS)), undefined)).toMatch(/^answer mono, no bitrate/);
+  expect(describeAudioNegotiation(readOpusAnswerParams(''), readOutboundAudioCodec([]))).toBe('no audio negotiated');
+});
+
+test('the picture begins at its full bitrate, unless the server has said where', () => {
+  const others = ['a=fmtp:97 packetization-mode=0', 'a=fmtp:98 packetization-mode=1;X-Google-Start-Bitrate=1'];
+  expect(addStartBitrateHint(sdp('a=fmtp:96 packetization-mode=1', ...others), 900.4)).toBe(
+    sdp('a=fmtp:96 packetization-mode=1;x-google-start-bitrate=900', ...others),
+  );
+});
+
+test('of H.264 only the baseline is offered, where there is one', () => {
+  const codec = (mimeType: string, sdpFmtpLine = '') => ({ mimeType, sdpFmtpLine, clockRate: 90_000 });
+  const baseline = codec('video/H264', 'packetization-mode=1;profile-level-id=42001F');
+  const others = [codec('video/VP8'), codec('video/H264', 'packetization-mode=0;profile-level-id=42001f')];
+  expect(preferBaselineH264Codecs([...others, baseline])).toEqual([baseline, others[0]]);
+  expect(preferBaselineH264Codecs(others)).toEqual(others);
+});
+
+test.each([
+  [{}, 9999, false],
+  [{}, 10_000, true],
+  [{ hasRelay: true }, 0, true],
+  [{ hasAny: true }, 1999, false],
+  [{ hasAny: true }, 2000, true],
+  [{ hasAny: true, reflexiveAtMs: 100 }, 399, false],
+  [{ hasAny: true, reflexiveAtMs: 100 }, 400, true],
+])('with %j after %i ms the offer goes: %s', (seen, elapsedMs, expected) => {
+  const gathered = { isComplete: false, hasAny: false, hasRelay: false, ...seen };
+  expect(iceGatheringGoodEnough(gathered, elapsedMs, 10_000)).toBe(expected);
+});
+
+describe('an answer is laid out like its offer', () => {
+  const [video, audio] = ['m=video 9 P 96 97\r\na=mid:0', 'm=audio 9 P 111 0\r\na=mid:1'];
+  test.each([
+    ['in order', [audio, video], [video, audio]],
+    ['by kind without names', ['m=audio 9 P 111', 'm=video 9 P 96'], ['m=video 9 P 96', 'm=audio 9 P 111']],
+    ['with what it lacks', [video], [video, 'm=audio 0 P 111', 'c=IN IP4 0.0.0.0', 'a=mid:1', 'a=inactive']],
+    ['unless it has more', [audio, video, video], undefined],
+    ['unless a name stands for another kind', ['m=audio 9 P 111\r\na=mid:0'], undefined],
+  ])('%s', (_name, answer, expected) => {
+    expect(repairWhepAnswerMedia(sdp('v=0', video, audio), sdp('v=0', ...answer))).toBe(
+      sdp('v=0', ...(expected ?? answer)),
+    );
+  });
+});
+
+describe('a received stream is watched', () => {
+  afterEach(() => void vi.useRealTimers());
+  const received = (kind: string, fields: StatsEntry) => [{ type: 'inbound-rtp', kind, ...fields }];
+  const yes = () => true;
+  const TRACK = {} as MediaStreamTrack;
+
+  const watch = async (
+    expected: PreviewExpectations,
+    videoTrack: MediaStreamTrack | undefined,
+    read: (atMs: number) => StatsEntry[],
+  ) => {
+    vi.useFakeTimers({ now: 0 });
+    const heard: string[] = [];
+    const stop = watchPreview({
+      ...expected,
+      videoTrack,
+      peer: { getStats: async () => new Map(read(Date.now()).entries()) as unknown as RTCStatsReport },
+      onStall: (reason) => heard.push(`${reason} ${Date.now()}`),
+    });
+    await vi.advanceTimersByTimeAsync(20_000);
+    stop();
+    return heard[0];
+  };
+
+  test.each<[string | undefined, ...Parameters<typeof watch>]>([
+    [
+      'frames-stalled 12000',
+      {},
+      TRACK,
+      (at) => received('video', { framesDecoded: Math.min(at, 4000), bytesReceived: at }),
+    ],
+    [undefined, {}, TRACK, (at) => received('video', { framesReceived: 30_000 - at })],
+    [undefined, {}, TRACK, () => []],
+    ['frames-stalled 8000', { expectVideo: yes }, TRACK, () => []],
+    ['frames-stalled 8000', { expectPictureToStart: yes }, undefined, () => []],
+    [
+      'sound-stalled 5000',
+      { expectSound: yes },
+      undefined,
+      (at) => received('audio', { packetsReceived: Math.min(at, 2000) }),
+    ],
+    [undefined, { expectSound: () => false }, undefined, () => []],
+  ])('%s (%#)', async (verdict, ...given) => {
+    expect(await watch(...given)).toBe(verdict);
+  });
+
+  test('frames that stop for a moment are told as such', async () => {
+    const flow: string[] = [];
+    const onVideoFlow = (isFlowing: boolean) => flow.push(`${isFlowing} ${Date.now()}`);
+    await watch({ onVideoFlow }, TRACK, (at) => received('video', { framesDecoded: Math.min(at, 1000) }));
+    expect(flow).toEqual(['true 500', 'false 2000']);
+  });
+});
