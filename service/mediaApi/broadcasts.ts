@@ -48,6 +48,8 @@ type Given = {
 
 export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => {
   const broadcasts = new Map<string, Broadcast>();
+  /** By account: broadcasts that have ended and may still be sending their last seconds. */
+  const leaving = new Map<string, Promise<unknown>>();
   let otherDevice = OTHER_DEVICE;
   let isLiveWithheld = false;
 
@@ -62,7 +64,12 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
   const end = async (broadcast: Broadcast, reason: string): Promise<void> => {
     change(broadcast, { endReason: reason, destinations: [] });
     tell(broadcast.id, 'stream-finished', { reason });
-    await media.close(broadcast.id);
+    const closed = media.close(broadcast.id);
+    leaving.set(
+      broadcast.accountId,
+      Promise.allSettled([leaving.get(broadcast.accountId), closed]).then(() => {}),
+    );
+    await closed;
   };
 
   const onDestinationEvent = (broadcast: Broadcast, event: Extract<MediaEvent, { destinationId: string }>) => {
@@ -124,7 +131,7 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
       };
       broadcasts.set(broadcast.id, broadcast);
       // A destination takes one sender at a time: the old one must have let go.
-      await replaced;
+      await Promise.all([replaced, leaving.get(account.id)]);
       const targets = given.destinations.map(({ target }) => target);
       if (isRunning(broadcasts.get(broadcast.id))) media.open(broadcast.id, video, targets);
       return broadcast;
