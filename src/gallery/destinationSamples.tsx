@@ -46,7 +46,7 @@ const accounts = [
 
 const GoVero = ({ isVero, canGo }: { isVero: boolean; canGo: boolean }) => (
   <Button kind={isVero ? 'air' : 'main'} size="l" isWide disabled={!isVero && !canGo}>
-    {isVero ? 'End Vero' : 'Go Vero'}
+    {isVero ? 'END VERO' : 'GO VERO'}
   </Button>
 );
 

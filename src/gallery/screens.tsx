@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { Ambient } from '../ui';
+import * as broadcast from './broadcastSamples';
 import { ComponentSheet } from './ComponentSheet';
 import * as cameras from './cameraSamples';
 import * as destinations from './destinationSamples';
@@ -49,6 +50,10 @@ export const screens: Record<string, ComponentType> = {
   'dialog-hub-home': destinations.HubHome,
   'dialog-hub-accounts': destinations.HubAccounts,
   'dialog-hub-server': destinations.HubServer,
+
+  'notices-broadcast': broadcast.Alerts,
+  'dialog-vero-failed': broadcast.Failed,
+  'dialog-recovery-given-up': broadcast.GivenUp,
 
   'live-layers': live.Layers,
   'live-notice': live.FailingNotice,

@@ -3,13 +3,21 @@ import { StudioPreparingScreen } from '../features/auth/screens/StudioPreparingS
 import type { GivenSession } from '../features/auth/session/operatorSession';
 import { getSessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import type { StudioSession } from '../features/auth/session/studioSession';
-import { PanelErrorBoundary } from '../ui';
+import { NoticeStack, PanelErrorBoundary } from '../ui';
+import { RecoveryBanner, SilentVeroBanner, VeroFailureModal } from './broadcast';
 import { ScreenPickerHost } from './capture';
 import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
 import { BroadcastHub } from './destinations';
 import { StudioRuntimeProvider, useStudio, useStudioActions } from './runtime';
 import { SilentShareNotice, SourceDialogs } from './sources';
-import { ExitStudioDialog, NoticeModalHost, StudioSettlingGate, StudioShell, StudioUiProvider } from './workspace';
+import {
+  ExitStudioDialog,
+  NoticeModalHost,
+  StudioSettlingGate,
+  StudioShell,
+  StudioUiProvider,
+  useStudioUi,
+} from './workspace';
 
 export type StudioProps = {
   session: StudioSession;
@@ -40,14 +48,26 @@ const useRuntime = ({ session, onLogout, onSessionUpdate }: StudioProps): Studio
 
 const Notices = () => {
   const notice = useStudio((state) => state.noticeModal);
-  const { closeNoticeModal, showNoticeModal } = useStudioActions();
+  const { closeNoticeModal, showNoticeModal, stopSending } = useStudioActions();
   return (
     <NoticeModalHost
       notice={notice}
       closeNoticeModal={closeNoticeModal}
       showNoticeModal={showNoticeModal}
+      stopSending={stopSending}
       reveal={{ snapshot: window.varnelo?.snapshot?.reveal, recording: window.varnelo?.recording?.reveal }}
     />
+  );
+};
+
+const BroadcastAlerts = () => {
+  const { setMixerOpen } = useStudioUi();
+  const { unmuteAllMicrophones } = useStudioActions();
+  return (
+    <NoticeStack>
+      <RecoveryBanner />
+      <SilentVeroBanner onOpenMixer={() => setMixerOpen(true)} onUnmute={unmuteAllMicrophones} />
+    </NoticeStack>
   );
 };
 
@@ -61,6 +81,8 @@ const Workspace = ({ onLogout }: { onLogout: () => void }): ReactNode => (
     <SilentShareNotice />
     <ScreenPickerHost />
     <BroadcastHub />
+    <BroadcastAlerts />
+    <VeroFailureModal />
     <Notices />
     <ExitStudioDialog />
   </StudioUiProvider>

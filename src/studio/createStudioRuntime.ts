@@ -4,8 +4,9 @@ import { readStudioCapabilities } from '../config/studioCapabilities';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch, watch } from '../store';
+import { createBroadcast } from './broadcast';
 import { createCapture, createLayerCaptures } from './capture';
-import { createDestinations } from './destinations';
+import { createDestinations, withoutStreamKeys } from './destinations';
 import { createFeeds } from './feeds';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace } from './persistence';
 import { createProgram } from './program';
@@ -52,7 +53,8 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     show: (newestFirst) => logLines.update((lines) => [...newestFirst, ...lines].slice(0, LOG_LINES)),
     isLive: () => store.getState().isVero || store.getState().isStartingVero,
   });
-  const { addLog } = eventLog;
+  const addLog = (line: string) => eventLog.addLog(withoutStreamKeys(line, store.getState().destinations));
+  const logCopies = createLogCopies({ logLines, eventLog, host: bridge.logs });
   const notices = createNotices(store);
   const settings = createSettingsDialog(store);
   const feeds = createFeeds({ store, addLog });
@@ -107,6 +109,22 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     onAuthInvalid,
     storage,
   });
+  const broadcast = createBroadcast({
+    store,
+    bridge,
+    runtime: capabilities.runtime,
+    session: () => session,
+    program,
+    sound,
+    destinations,
+    notices,
+    addLog,
+    clearLogs: () => {
+      // The session's log keeps what the panel forgets.
+      eventLog.flush();
+      logCopies.clearLogs();
+    },
+  });
   const account = createAccountRefresh({
     store,
     bridge,
@@ -155,6 +173,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     transforms,
     sound,
     sourceDialogs,
+    broadcast,
     onSceneChanged: canvas.onSceneChanged,
     actions: {
       ...notices,
@@ -165,10 +184,11 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       ...program.actions,
       ...sourceDialogs.actions,
       ...createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog }),
-      ...createLogCopies({ logLines, eventLog, host: bridge.logs }),
+      ...logCopies,
       refreshNetworkHealth: network.refreshNetworkHealth,
       ...account,
       ...destinations.actions,
+      ...broadcast.actions,
     },
     /** The session as the page now has it: renewed tokens reach every call that is still to come. */
     adoptSession: (next: StudioSession) => {
@@ -182,6 +202,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       stopTellingTabs();
       reportStudioTabVero(false);
       workspaceLayout.dispose();
+      broadcast.dispose();
       destinations.dispose();
       sourceDialogs.dispose();
       network.dispose();

@@ -9,13 +9,15 @@ type NoticeProps = {
   title: ReactNode;
   text?: ReactNode;
   tally?: Tally | undefined;
+  /** Assistive technology interrupts what it is saying. */
+  isUrgent?: boolean;
   onDismiss?: () => void;
   /** Buttons, or a field and its button. */
   children?: ReactNode;
 };
 
-export const Notice = ({ icon, title, text, tally, onDismiss, children }: NoticeProps) => (
-  <div className="notice" data-tally={tally} role="status">
+export const Notice = ({ icon, title, text, tally, isUrgent, onDismiss, children }: NoticeProps) => (
+  <div className="notice" data-tally={tally} role={isUrgent ? 'alert' : 'status'}>
     <Icon of={icon} />
     <div className="notice__text">
       <p className="notice__title">{title}</p>

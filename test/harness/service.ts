@@ -114,6 +114,11 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
     forward: (streamId: string, given: { picture?: boolean; sound?: boolean }) =>
       send('forwarding', { streamId, ...given }),
 
+    /** Dies without a word to anybody. */
+    crash: async () => {
+      child.kill('SIGKILL');
+      await once(child, 'exit');
+    },
     end: async () => {
       if (child.exitCode === null && child.signalCode === null) {
         const ended = once(child, 'exit');

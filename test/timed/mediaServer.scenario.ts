@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { createServer, type Server } from 'node:net';
+import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -9,7 +9,7 @@ import { test as base, expect } from 'vitest';
 import type { MediaEvent, RtmpDestination } from '../../service/media';
 import { judge } from '../harness/media/judge';
 import { publish, senderStatistics, view } from '../harness/media/page';
-import { type StartedMediaServer, startDestination, startMediaServer } from '../harness/media/server';
+import { freePort, portOf, type StartedMediaServer, startDestination, startMediaServer } from '../harness/media/server';
 import { processesOf } from '../harness/processes';
 import { eventually } from '../harness/studio';
 
@@ -39,17 +39,6 @@ const test = base.extend<{ studio: Studio }>({
   },
 });
 
-const portOf = (server: Server): number => {
-  const address = server.address();
-  return typeof address === 'object' && address ? address.port : 0;
-};
-const freePort = async (): Promise<number> => {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const port = portOf(server);
-  server.close();
-  return port;
-};
 const forwarders = (home: string) => processesOf(home).filter(({ command }) => command.startsWith('ffmpeg'));
 const middle = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? Number.NaN;
 

@@ -12,6 +12,7 @@ export * from './platforms/catalogue';
 export { PlatformBadge, PlatformIcon, platformMark } from './platforms/PlatformIcon';
 export { platformIconKind, platformKindOf } from './platforms/platformKinds';
 export * from './records/accounts';
+export * from './records/liveChanges';
 export * from './records/reference';
-export { maskStreamKey } from './records/rtmp';
+export { maskStreamKey, withoutStreamKeys } from './records/rtmp';
 export * from './records/selection';

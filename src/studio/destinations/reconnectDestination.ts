@@ -17,7 +17,11 @@ export const createIsolatedReconnect =
   async (destinationId: string): Promise<boolean> => {
     const { isVero, veroStreamId, destinations, veroDestinationIds, streamTitle, quality } = store.getState();
     const destination = destinations.find(({ id }) => id === destinationId);
-    if (!isVero || !veroStreamId || !destination?.enabled) return false;
+    if (!isVero || !veroStreamId || !destination || !veroDestinationIds.includes(destinationId)) return false;
+    // What the broadcast began with, not what is selected by now: a reconnection must not start or end anything else.
+    const sent = destinations
+      .filter(({ id }) => veroDestinationIds.includes(id))
+      .map((one) => ({ ...one, enabled: true }));
     const title = streamTitle.trim().slice(0, LONGEST_TITLE);
     try {
       const answer = await bridge.stream?.updateDestinations?.({
@@ -27,8 +31,8 @@ export const createIsolatedReconnect =
         streamTitle: title,
         title,
         quality,
-        destinations: destinations.filter(({ enabled }) => enabled),
-        addedDestinations: [destination],
+        destinations: sent,
+        addedDestinations: sent.filter(({ id }) => id === destinationId),
         removedDestinationIds: [],
         previousDestinationIds: veroDestinationIds.filter((id) => id !== destinationId),
       });

@@ -3,7 +3,7 @@ import { SquareArrowOutUpRight } from 'lucide-react';
 import { useEffect } from 'react';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button, IconButton, NumberField, Segments, Slider, Switch } from '../../ui';
-import { isContributing, type StudioState, useStudio, useStudioActions } from '../runtime';
+import { isBroadcasting, isContributing, type StudioState, useStudio, useStudioActions } from '../runtime';
 
 const TRANSITIONS = [
   { value: 'cut', label: 'Cut' },
@@ -87,7 +87,7 @@ export const ScreenModeControl = () => {
 };
 
 const orientationLock = (state: StudioState): string | undefined => {
-  if (state.isVero || state.isStartingVero) return 'End the current broadcast before changing its orientation';
+  if (isBroadcasting(state)) return 'End the current broadcast before changing its orientation';
   return state.isRecordingLocal ? 'Stop the recording before changing its orientation' : undefined;
 };
 

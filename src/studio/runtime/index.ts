@@ -1,5 +1,6 @@
 export * from '../../store';
 export * from './accountRefresh';
+export * from './broadcasting';
 export * from './context';
 export * from './contributorMode';
 export * from './defaultState';

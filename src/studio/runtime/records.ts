@@ -23,6 +23,7 @@ export type OutputQuality = {
 };
 
 export type NoticeAction =
+  | { kind: 'stop-sending' }
   | { kind: 'retry-device'; device: 'camera' | 'microphone' }
   | { kind: 'reveal-snapshot' | 'reveal-recording'; filePath: string };
 /** What a refused or finished request tells the operator. */
@@ -46,12 +47,41 @@ export type StreamMetrics = {
   time: string;
   frame?: number;
   drop?: number;
+  audioBitrateKbps?: number;
+  targetVideoBitrateKbps?: number;
+  targetAudioBitrateKbps?: number;
+  targetFps?: number;
+  frameWidth?: number;
+  frameHeight?: number;
+  qualityLimitationReason?: string | undefined;
+  /** What the ingest has lowered. */
+  effectiveQualityLimitations?: string[];
+  sizeKiB?: number;
   programRenderFps?: number;
   programDrawMs?: number;
   programSourceCount?: number;
   programCanvas?: string;
   updatedAt?: number;
 };
+
+export type RecoveryBanner = {
+  phase: 'degraded' | 'recovering' | 'restored';
+  message: string;
+  attempt?: number;
+  maxAttempts?: number;
+};
+/** Why the recovery has given up. */
+export type TerminalBroadcastFailure = {
+  title: string;
+  userReason: string;
+  technicalReason: string;
+  stage: string;
+  attempts: number;
+  maxAttempts: number;
+  destinations: string[];
+};
+export type VeroFailure = { message: string; terminal?: TerminalBroadcastFailure; report?: string };
+export type SilentVeroWarning = { detail: string; stage: string; source?: string };
 
 export type DestinationDraft = { name: string; rtmpUrl: string; streamKey: string; accountId: string };
 export type PlatformError = { message: string; platform?: string };

@@ -11,12 +11,15 @@ import type {
   NetworkHealth,
   OutputQuality,
   PlatformError,
+  RecoveryBanner,
   Relay,
   Scene,
   SessionAnalytics,
+  SilentVeroWarning,
   StreamMetrics,
   StudioNotice,
   StudioUser,
+  VeroFailure,
   ViewCount,
   WatermarkDraft,
 } from './records';
@@ -54,9 +57,9 @@ type Broadcast = {
   veroDestinationUpdating: boolean;
   streamTitle: string;
   streamMetrics: StreamMetrics;
-  veroFailure: ({ message: string } & Record<string, unknown>) | null;
-  recoveryBanner: { phase: string; message: string } | null;
-  silentVeroWarning: Record<string, unknown> | null;
+  veroFailure: VeroFailure | null;
+  recoveryBanner: RecoveryBanner | null;
+  silentVeroWarning: SilentVeroWarning | null;
   placeholderApproval: { generation: number } | null;
 };
 

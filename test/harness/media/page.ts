@@ -10,17 +10,18 @@ export type SenderStatistics = {
   /** As the media server has reported it. */
   packetsLost: number;
 };
-type Publication = { peer: RTCPeerConnection; worker: Worker };
-type Held = { publication: Publication; viewer: RTCPeerConnection; video: HTMLVideoElement };
+type Publication = { peer: RTCPeerConnection };
+type Signal = { picture: MediaStreamTrack; sound: MediaStreamTrack; worker: Worker };
+type Held = { signal: Signal; publication: Publication; viewer: RTCPeerConnection; video: HTMLVideoElement };
 
 /** Each picture shows the time of its sound in milliseconds within the minute, as bits in black and white. */
 export const TIME_BITS = 16;
 export const SQUARE = 32;
 
-/** Publishes a moving picture that shows the time of its sound, and a sound that beeps each full second. */
-export const publish = async (page: Page, exchange: (offer: string) => Promise<string>, given: Picture) => {
-  const offer = await page.evaluate(
-    async ({ width, height, frameRate, maxBitrateKbps, bits, square }) => {
+/** A moving picture that shows the time of its sound, and a sound that beeps each full second. */
+const makeSignal = (page: Page, given: Omit<Picture, 'maxBitrateKbps'> & { square: number }) =>
+  page.evaluate(
+    ({ width, height, frameRate, bits, square }) => {
       const audio = new AudioContext({ sampleRate: 48_000, latencyHint: 'interactive' });
       const output = audio.createMediaStreamDestination();
       const tone = new OscillatorNode(audio, { frequency: 1000 });
@@ -65,24 +66,40 @@ export const publish = async (page: Page, exchange: (offer: string) => Promise<s
         postMessage(n++); setTimeout(tick, start + n * ${1000 / frameRate} - performance.now()); }; tick();`;
       const worker = new Worker(URL.createObjectURL(new Blob([clock])));
       worker.onmessage = ({ data }) => draw(data);
-
-      const peer = new RTCPeerConnection();
-      const stream = new MediaStream([picture, sound]);
-      const senders = [picture, sound].map((track) => peer.addTrack(track, stream));
-      const parameters = senders[0]?.getParameters();
-      if (parameters?.encodings[0]) {
-        Object.assign(parameters.encodings[0], { maxBitrate: maxBitrateKbps * 1000, maxFramerate: frameRate });
-        await senders[0]?.setParameters({ ...parameters, degradationPreference: 'maintain-resolution' });
-      }
-      const codecs = RTCRtpSender.getCapabilities('video')?.codecs ?? [];
-      peer.getTransceivers()[0]?.setCodecPreferences(codecs.filter(({ mimeType }) => mimeType === 'video/H264'));
-      (window as unknown as Held).publication = { peer, worker };
-      await peer.setLocalDescription();
-      await new Promise((resolve) => setTimeout(resolve, 300));
-      return peer.localDescription?.sdp ?? '';
+      (window as unknown as Held).signal = { picture, sound, worker };
     },
-    { ...given, bits: TIME_BITS, square: SQUARE },
+    { ...given, bits: TIME_BITS },
   );
+
+/** Every camera and every microphone that the page opens from now on gives the signal, for a program of 1920x1080. */
+export const putSignalOnDevices = async (page: Page): Promise<void> => {
+  await makeSignal(page, { width: 960, height: 540, frameRate: 30, square: SQUARE / 2 });
+  await page.evaluate(() => {
+    const { picture, sound } = (window as unknown as Held).signal;
+    navigator.mediaDevices.getUserMedia = async (wanted) =>
+      new MediaStream([(wanted?.video ? picture : sound).clone()]);
+  });
+};
+
+export const publish = async (page: Page, exchange: (offer: string) => Promise<string>, given: Picture) => {
+  await makeSignal(page, { ...given, square: SQUARE });
+  const offer = await page.evaluate(async ({ frameRate, maxBitrateKbps }) => {
+    const { picture, sound } = (window as unknown as Held).signal;
+    const peer = new RTCPeerConnection();
+    const stream = new MediaStream([picture, sound]);
+    const senders = [picture, sound].map((track) => peer.addTrack(track, stream));
+    const parameters = senders[0]?.getParameters();
+    if (parameters?.encodings[0]) {
+      Object.assign(parameters.encodings[0], { maxBitrate: maxBitrateKbps * 1000, maxFramerate: frameRate });
+      await senders[0]?.setParameters({ ...parameters, degradationPreference: 'maintain-resolution' });
+    }
+    const codecs = RTCRtpSender.getCapabilities('video')?.codecs ?? [];
+    peer.getTransceivers()[0]?.setCodecPreferences(codecs.filter(({ mimeType }) => mimeType === 'video/H264'));
+    (window as unknown as Held).publication = { peer };
+    await peer.setLocalDescription();
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    return peer.localDescription?.sdp ?? '';
+  }, given);
   const answer = await exchange(offer);
   await page.evaluate(
     (sdp) => (window as unknown as Held).publication.peer.setRemoteDescription({ type: 'answer', sdp }),

@@ -1,4 +1,6 @@
 import { type ChildProcess, fork, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { createServer, type Server } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { MediaEvent, MediaServer } from '../../../service/media';
@@ -49,6 +51,18 @@ export const startMediaServer = async (home: string): Promise<StartedMediaServer
         child.send({ id: lastId, method: name, given });
       }),
   };
+};
+
+export const portOf = (server: Server): number => {
+  const address = server.address();
+  return typeof address === 'object' && address ? address.port : 0;
+};
+export const freePort = async (): Promise<number> => {
+  const server = createServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const port = portOf(server);
+  server.close();
+  return port;
 };
 
 /** An RTMP server that writes what it receives into a file, as it is. */

@@ -2,6 +2,7 @@ import { Radio, Settings2 } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { Badge, Button, EmptyState, IconButton, TextArea } from '../../../ui';
 import { useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { diffVeroDestinationIds, hasVeroDestinationChanges } from '../records/liveChanges';
 import { enabledBroadcastTargets, selectedDestinationIds } from '../records/selection';
 import '../destinations.css';
 import { DestinationRow } from './DestinationRow';
@@ -106,7 +107,8 @@ export const DestinationsPanel = ({ goVero }: DestinationsPanelProps) => {
   const clock = useElapsedSince(isRunning, hasLinkedInDestination(enabledDestinations));
   const listed = destinations.filter((destination) => isListedDestination(destination, isRunning));
   const hasWaitingChanges =
-    isVero && selectedDestinationIds(destinations).join('\n') !== [...veroDestinationIds].sort().join('\n');
+    isVero &&
+    hasVeroDestinationChanges(diffVeroDestinationIds(veroDestinationIds, selectedDestinationIds(destinations)));
 
   return (
     <>

@@ -1,3 +1,4 @@
+import { maskSensitiveLogLine } from '../../../../bridge/masking';
 import type { DestinationRecord } from '../../../../bridge/platforms';
 import { trimmed } from './texts';
 
@@ -37,6 +38,13 @@ export const validateRtmpDestination = (draft: RtmpDraft): { ok: true } | { ok: 
 
 /** The only form in which a log may show a key. */
 export const maskStreamKey = (key: string | undefined): string => (key ? '••••••' : '(none)');
+
+/** For every text that others have written and that is logged or shown. */
+export const withoutStreamKeys = (text: string, destinations: readonly DestinationRecord[]): string =>
+  maskSensitiveLogLine(
+    text,
+    destinations.map(({ streamKey }) => streamKey),
+  );
 
 const isRtmp = ({ type }: DestinationRecord) => type === 'rtmp';
 

@@ -1,6 +1,7 @@
 import { AppModal, friendlyConnectionError } from '../../../ui';
 
 export type NoticeAction =
+  | { kind: 'stop-sending' }
   | { kind: 'retry-device'; device: 'camera' | 'microphone' }
   | { kind: 'reveal-snapshot' | 'reveal-recording'; filePath: string };
 
@@ -22,6 +23,8 @@ type NoticeModalHostProps = {
   showNoticeModal: (notice: NoticeModal) => void;
   /** Shows a saved file in the file manager. */
   reveal: { snapshot: Reveal | undefined; recording: Reveal | undefined };
+  /** Goes off air without the service's word. */
+  stopSending?: () => void;
 };
 
 const FOLDERS = {
@@ -37,7 +40,13 @@ const FOLDERS = {
   },
 } as const;
 
-export const NoticeModalHost = ({ notice, closeNoticeModal, showNoticeModal, reveal }: NoticeModalHostProps) => {
+export const NoticeModalHost = ({
+  notice,
+  closeNoticeModal,
+  showNoticeModal,
+  reveal,
+  stopSending,
+}: NoticeModalHostProps) => {
   if (!notice) return null;
   const { title, text, acceptText, link, linkTitle, action } = notice;
 
@@ -49,6 +58,7 @@ export const NoticeModalHost = ({ notice, closeNoticeModal, showNoticeModal, rev
     }
     closeNoticeModal();
     if (!action) return;
+    if (action.kind === 'stop-sending') return stopSending?.();
     const folder = FOLDERS[action.kind];
     const answer = await reveal[folder.file]?.({ filePath: action.filePath });
     if (answer?.ok) return;
@@ -62,6 +72,7 @@ export const NoticeModalHost = ({ notice, closeNoticeModal, showNoticeModal, rev
       text={friendlyConnectionError(text)}
       acceptText={acceptText ?? 'Got it!'}
       declineText="Close"
+      {...(action?.kind === 'stop-sending' && { acceptKind: 'air', declineText: 'Keep Vero' })}
       singleAction={!action}
       link={link}
       linkTitle={linkTitle}

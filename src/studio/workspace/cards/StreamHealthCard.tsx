@@ -1,21 +1,15 @@
 import { Curve } from '../../../ui';
+import type { StreamHistory } from '../../broadcast';
 import { formatDroppedFrames, formatNetwork, formatUploadRate, type NetworkHealth } from './cardFigures';
 
 /** The latest measurement of the outgoing stream. */
 export type StreamSample = { frame?: number; drop?: number; bitrateKbps?: number; updatedAt?: number | null };
 
-/** The last minutes of each measured value, the oldest first. */
-export type StreamHistory = {
-  latencyMs: readonly number[];
-  bitrateKbps: readonly number[];
-  dropPercent: readonly number[];
-};
-
 type StreamHealthCardProps = {
   isVero: boolean;
   networkHealth: NetworkHealth;
   metrics: StreamSample;
-  history?: StreamHistory;
+  history?: StreamHistory | undefined;
 };
 
 const UPLOAD_MEANS = 'Current adaptive upload rate. The broadcast output is normalized to the configured target.';

@@ -22,8 +22,7 @@ const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
     const state = store.getState();
     switch (confirmation.about) {
       case 'end-vero':
-        // Only while it is on air: for a broadcast that has ended meanwhile the same call would start a new one.
-        return;
+        return actions.endVero();
       case 'source':
         return deletableSourceOf(state, confirmation.selectionKey)?.remove(actions);
       case 'scene':

@@ -2,12 +2,12 @@ import { useEffect, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { onStudioRequest } from '../../../config/windowEvents';
 import { AppModal } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
+import { isBroadcasting, useStudio, useStudioActions } from '../../runtime';
 
 /** Asked whenever the window is to close while the Studio is shown. */
 export const ExitStudioDialog = () => {
   const [isOpen, setOpen] = useState(false);
-  const isVero = useStudio((state) => state.isVero);
+  const isVero = useStudio(isBroadcasting);
   const isRecording = useStudio((state) => state.isRecordingLocal);
   const title = useStudio((state) => state.streamTitle);
   const { showNoticeModal } = useStudioActions();

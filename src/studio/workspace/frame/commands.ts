@@ -1,6 +1,6 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import type { StudioRuntime } from '../../createStudioRuntime';
-import type { StudioState } from '../../runtime';
+import { isBroadcasting, type StudioState } from '../../runtime';
 import { MICROPHONE_CHANNEL } from '../../sound';
 import type { HotkeyHandlers } from '../hotkeys/studioHotkeys';
 import { notAvailable } from './notAvailable';
@@ -59,6 +59,7 @@ export const createStudioCommands = (runtime: StudioRuntime, ui: WorkspaceUi): H
     'edit-delete': () => ui.requestRemoval(selection()),
     'clear-selection': () => ui.setSelectedElement(null),
 
+    'toggle-vero': () => (isBroadcasting(store.getState()) ? ui.requestEndVero() : actions.toggleVero()),
     'take-cut': () => take('cut'),
     'take-fade': () => take('fade'),
 

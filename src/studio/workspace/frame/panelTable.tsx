@@ -11,10 +11,12 @@ import {
   Video,
 } from 'lucide-react';
 import { useMemo } from 'react';
+import { useStore } from '../../../store';
 import { EmptyState } from '../../../ui';
+import { GoVeroButton } from '../../broadcast';
 import type { StudioActions } from '../../createStudioRuntime';
 import { DestinationsPanel, DestinationsTab, ManageDestinations } from '../../destinations';
-import { useStudio, useStudioActions } from '../../runtime';
+import { useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
 import { SourcesPanel } from '../../sources';
 import { AudienceCard, GuestRoomSummaryCard, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
@@ -28,11 +30,16 @@ const Sources = () => (
   <SourcesPanel selected={useStudioUiState((ui) => ui.selectedElement)} onSelect={useStudioUi().setSelectedElement} />
 );
 
+const Destinations = () => (
+  <DestinationsPanel goVero={<GoVeroButton onEndVeroRequest={useStudioUi().requestEndVero} />} />
+);
+
 const StreamHealth = () => (
   <StreamHealthCard
     isVero={useStudio((state) => state.isVero)}
     networkHealth={useStudio((state) => state.networkHealth)}
     metrics={useStudio((state) => state.streamMetrics)}
+    history={useStore(useStudioRuntime().broadcast.history, (history) => history)}
   />
 );
 
@@ -110,7 +117,7 @@ const buildDockPanelContent = (actions: StudioActions): DockPanelDescriptor[] =>
     description: 'Connected platforms and RTMP outputs.',
     icon: Radio,
     tab: <DestinationsTab />,
-    content: <DestinationsPanel />,
+    content: <Destinations />,
     toolbar: <ManageDestinations />,
   },
   {

@@ -1,5 +1,5 @@
 import type { StudioActions } from '../../createStudioRuntime';
-import type { StudioState } from '../../runtime';
+import { isBroadcasting, type StudioState } from '../../runtime';
 
 /** What is asked before something ends or is lost. */
 export type Confirmation =
@@ -56,7 +56,7 @@ export const deletableSourceOf = (state: StudioState, selectionKey: string): Del
 export const questionOf = (confirmation: Confirmation, state: StudioState): Question | undefined => {
   switch (confirmation.about) {
     case 'end-vero':
-      if (!state.isVero && !state.isStartingVero) return undefined;
+      if (!isBroadcasting(state)) return undefined;
       return endVeroConfirmation(state.veroSource, state.isRecordingLocal);
     case 'source': {
       const source = deletableSourceOf(state, confirmation.selectionKey);

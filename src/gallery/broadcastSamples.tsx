@@ -1,0 +1,53 @@
+import { RecoveryBanner, SilentVeroBanner, VeroFailureModal } from '../studio/broadcast';
+import type { StudioState, VeroFailure } from '../studio/runtime';
+import { NoticeStack } from '../ui';
+import { SampleStudio } from './sampleStudio';
+
+const nothing = () => {};
+
+const TROUBLE: Partial<StudioState> = {
+  recoveryBanner: {
+    phase: 'recovering',
+    message:
+      'Connection interrupted - Studio is starting a fresh broadcast session. Sources, mixer, layout, and destination selection stay ready; the previous output and local recording have stopped.',
+    attempt: 2,
+    maxAttempts: 3,
+  },
+  silentVeroWarning: { stage: 'capture', source: 'Piano', detail: 'The "Piano" source stopped producing audio.' },
+  speakingWhileMutedHint: true,
+};
+
+export const Alerts = () => (
+  <SampleStudio state={TROUBLE}>
+    <main>
+      <NoticeStack>
+        <RecoveryBanner />
+        <SilentVeroBanner onOpenMixer={nothing} onUnmute={nothing} />
+      </NoticeStack>
+    </main>
+  </SampleStudio>
+);
+
+const failed = (veroFailure: VeroFailure) => () => (
+  <SampleStudio state={{ veroFailure }}>
+    <main>
+      <VeroFailureModal />
+    </main>
+  </SampleStudio>
+);
+
+export const Failed = failed({ message: 'Your live stream failed. Please try again.' });
+
+const userReason = 'The connection to the streaming server was lost and did not come back.';
+export const GivenUp = failed({
+  message: userReason,
+  terminal: {
+    title: 'Broadcast Ended Unexpectedly',
+    userReason,
+    technicalReason: 'socket-lost',
+    stage: 'media-server',
+    attempts: 3,
+    maxAttempts: 3,
+    destinations: ['Town hall screen'],
+  },
+});

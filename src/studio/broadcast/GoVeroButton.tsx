@@ -1,0 +1,31 @@
+import { useSyncExternalStore } from 'react';
+import { Button } from '../../ui';
+import { enabledBroadcastTargets } from '../destinations';
+import { useStudio, useStudioRuntime } from '../runtime';
+import { goVeroButtonModel } from './goVeroMachine';
+
+export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => void }) => {
+  const { broadcast, actions } = useStudioRuntime();
+  const { state } = useSyncExternalStore(broadcast.machine.subscribe, broadcast.machine.getSnapshot);
+  const isRecovering = useStudio(({ recoveryBanner }) => recoveryBanner?.phase === 'recovering');
+  const canGoVero = useStudio(
+    ({ destinations, relays, startupPhase }) =>
+      startupPhase === 'ready' && enabledBroadcastTargets(destinations, relays).hasAny,
+  );
+  // A broadcast that is about to come back by itself can be ended like one that runs.
+  const { mode, disabled, label } = goVeroButtonModel(isRecovering ? 'vero' : state, canGoVero);
+  const isBusy = disabled && label !== 'GO VERO';
+  return (
+    <Button
+      kind={mode === 'end' ? 'air' : 'main'}
+      size="l"
+      isWide
+      isBusy={isBusy}
+      aria-disabled={isBusy || undefined}
+      disabled={disabled && !isBusy}
+      onClick={mode === 'end' ? onEndVeroRequest : actions.toggleVero}
+    >
+      {label}
+    </Button>
+  );
+};

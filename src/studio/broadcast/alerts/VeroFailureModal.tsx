@@ -1,0 +1,61 @@
+import { useState } from 'react';
+import { AppModal, AskDialog, BrandLogoMark, Button, copyTextToClipboard, friendlyConnectionError } from '../../../ui';
+import { useStudio, useStudioActions } from '../../runtime';
+import './alerts.css';
+
+const RESTART_MEANS =
+  'Restart Broadcast starts a new stream to the same destinations. The previous broadcast has ended and cannot be resumed.';
+
+const CopyReport = ({ report }: { report: string }) => {
+  const [isCopied, setCopied] = useState(false);
+  const copy = () =>
+    copyTextToClipboard(report).then(
+      () => setCopied(true),
+      () => {},
+    );
+  return (
+    <Button className="vero-failure__copy" onClick={copy}>
+      {isCopied ? 'Report Copied ✓' : 'Copy Diagnostic Report'}
+    </Button>
+  );
+};
+
+/** The broadcast is over, and the Studio will not bring it back by itself. */
+export const VeroFailureModal = () => {
+  const failure = useStudio((state) => state.veroFailure);
+  const { restartBroadcast, dismissVeroFailure } = useStudioActions();
+  if (!failure) return null;
+  const { message, terminal, report } = failure;
+  if (!terminal)
+    return (
+      <AppModal
+        open
+        title="Vero Stream Failed"
+        text={`${friendlyConnectionError(message)}\n\n${RESTART_MEANS}`}
+        acceptText="Restart Broadcast"
+        declineText="Dismiss"
+        onConfirm={restartBroadcast}
+        onCancel={dismissVeroFailure}
+      />
+    );
+  return (
+    <AskDialog
+      isTopmost
+      mark={<BrandLogoMark />}
+      title={terminal.title}
+      text={friendlyConnectionError(terminal.userReason)}
+      onClose={dismissVeroFailure}
+      foot={
+        <>
+          <CopyReport report={report ?? terminal.technicalReason} />
+          <Button data-first-focus onClick={dismissVeroFailure}>
+            Close
+          </Button>
+          <Button kind="main" onClick={restartBroadcast}>
+            Restart Broadcast
+          </Button>
+        </>
+      }
+    />
+  );
+};

@@ -1,0 +1,276 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { patch } from '../../store';
+import { isBroadcasting } from '../runtime';
+import { OWNER_REPLACED } from './socket/mediaSocketHandlers';
+import { createTestBroadcast, STREAM_KEY, type TestBroadcast } from './testBroadcast';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const ELSEWHERE = { code: 'VERO_OPEN_ON_ANOTHER_DEVICE', message: '' };
+
+const onAir = async () => {
+  const studio = createTestBroadcast();
+  studio.world.prompt.add('delete');
+  await studio.goOnAir();
+  return studio;
+};
+const statuses = ({ state }: TestBroadcast) => state().destinations.map(({ status }) => status);
+const issue = ({ hear }: TestBroadcast, type: string, destinationId: string) =>
+  hear((socket) => socket.onStreamIssue({ type: `destination_${type}`, destinationId }));
+const lose = ({ hear }: TestBroadcast) => hear((socket) => socket.onStreamFinished({}));
+
+describe('going on air', () => {
+  test('without a destination the operator is asked for one, and the service for nothing', async () => {
+    const studio = createTestBroadcast({ destinations: [] });
+    await studio.toggleVero();
+    expect(studio.world).toMatchObject({ askedForDestination: 1, waiting: [] });
+    expect(studio.state().noticeModal).toBeNull();
+  });
+
+  test.each<[string, string, (studio: TestBroadcast) => Promise<unknown>]>([
+    [
+      'Vero Stream Failed',
+      'could not start.\n\nNo ***.',
+      ({ answer }) => answer('ingest', { message: `No ${STREAM_KEY}.` }),
+    ],
+    ['Vero open on another device', 'End it there first', ({ answer }) => answer('ingest', ELSEWHERE)],
+    ['On the phone', 'End it there first', ({ answer }) => answer('ingest', { ...ELSEWHERE, title: 'On the phone' })],
+    [
+      'Vero Stream Failed',
+      'Rejected.',
+      ({ answer }) => answer('ingest').then(() => answer('offer', { message: 'Rejected.' })),
+    ],
+    [
+      'Vero Stream Failed',
+      'did not start in time',
+      async ({ answer, pass, state }) => {
+        await answer('ingest');
+        await answer('offer');
+        await pass(29_900);
+        expect(state().isStartingVero).toBe(true);
+        await pass(100);
+      },
+    ],
+  ])('a start that fails says "%s": %j', async (title, text, fail) => {
+    const studio = createTestBroadcast();
+    studio.toggleVero();
+    await fail(studio);
+    expect(studio.state()).toMatchObject({
+      noticeModal: { title, text: expect.stringContaining(text) },
+      isStartingVero: false,
+      veroFailure: null,
+    });
+  });
+
+  test('a failure that the service reports during the start is told once', async () => {
+    const studio = createTestBroadcast();
+    studio.toggleVero();
+    await studio.answer('ingest');
+    await studio.hear((socket) => socket.onStreamFailed(undefined));
+    await studio.pass(60_000);
+    expect(studio.state()).toMatchObject({
+      veroFailure: { message: 'Your live stream failed. Please try again.' },
+      noticeModal: null,
+    });
+  });
+
+  test('without a socket the service is asked, and only its word for this broadcast counts', async () => {
+    const studio = createTestBroadcast();
+    studio.world.activeVero.streamId = 'of-the-phone';
+    studio.toggleVero();
+    await studio.answer('ingest');
+    await studio.answer('offer');
+    await studio.pass(3000);
+    expect(studio.state().isVero).toBe(false);
+    studio.world.activeVero.streamId = 'stream-1';
+    await studio.pass(750);
+    expect(studio.state().isVero).toBe(true);
+  });
+
+  test('what has failed or was selected during the start is not shown on air', async () => {
+    const studio = createTestBroadcast();
+    studio.toggleVero();
+    await studio.answer('ingest');
+    await issue(studio, 'failed', 'web');
+    const { destinations } = studio.state();
+    patch(studio.store, {
+      destinations: destinations.flatMap((one, index) => (index ? one : [one, { ...one, id: 'late' }])),
+    });
+    await studio.answer('offer');
+    await studio.hear((socket) => socket.onStreamVero());
+    expect(statuses(studio)).toEqual(['VERO', 'Ready', 'Offline']);
+    expect(studio.state().reconnectingDestinationIds).toEqual(['web']);
+  });
+});
+
+describe('going off air', () => {
+  test('an end that is refused leaves everything running and protected', async () => {
+    const studio = await onAir();
+    studio.toggleVero();
+    await studio.answer('end', { message: 'Busy.' });
+    expect(studio.state()).toMatchObject({ isVero: true, noticeModal: { title: 'Broadcast Still Vero' } });
+    expect(studio.world.publishers.size).toBe(1);
+    patch(studio.store, { noticeModal: null });
+    await lose(studio);
+    expect(studio.state().recoveryBanner?.phase).toBe('recovering');
+  });
+
+  test.each<[string, (studio: TestBroadcast) => unknown]>([
+    ['the operator stops sending', ({ stopSending }) => stopSending()],
+    ['the answer comes late', ({ answer }) => answer('end')],
+    ['the service reports the end whose answer was lost', lose],
+  ])('an end without an answer is told after ten seconds, and holds when %s', async (_name, then) => {
+    const studio = await onAir();
+    studio.toggleVero();
+    await studio.pass(10_000);
+    expect(studio.state().noticeModal?.action).toEqual({ kind: 'stop-sending' });
+    await then(studio);
+    await studio.pass(5000);
+    expect(studio.state().noticeModal).toBeNull();
+    expect([isBroadcasting(studio.state()), studio.world.publishers.size]).toEqual([false, 0]);
+  });
+
+  test.each(['onStreamFinished', 'onStreamFailed'] as const)('a replaced broadcast stays ended (%s)', async (event) => {
+    const studio = await onAir();
+    await studio.hear((socket) => socket[event]({ reason: OWNER_REPLACED }));
+    await studio.pass(60_000);
+    expect(studio.state()).toMatchObject({ isVero: false, noticeModal: { title: 'This live was ended' } });
+    expect(studio.machine.generation()).toBe(1);
+  });
+});
+
+describe('recovery', () => {
+  test('three attempts after 1, 3 and 6 seconds without a dialog, then the report', async () => {
+    const studio = await onAir();
+    await studio.pass(20_000);
+    await studio.hear((socket) => socket.onStreamFailed({ message: `Cannot send ${STREAM_KEY}` }));
+    for (const [index, delayMs] of [1000, 3000, 6000].entries()) {
+      await studio.pass(delayMs - 1);
+      expect(studio.state()).toMatchObject({
+        recoveryBanner: { attempt: index + 1 },
+        isStartingVero: false,
+        noticeModal: null,
+      });
+      await studio.pass(1);
+      await studio.answer('ingest', { message: 'Down.' });
+    }
+    const { veroFailure, recoveryBanner } = studio.state();
+    expect(recoveryBanner).toBeNull();
+    expect(veroFailure?.terminal?.userReason).toBe('The streaming server reported that the broadcast failed.');
+    expect(veroFailure?.report).toMatch(
+      /Cannot send \*\*\* \| attempt failed: Down\..*3\/3.*hall, web.*uptimeSec: 20 /s,
+    );
+    expect(JSON.stringify(veroFailure)).not.toContain(STREAM_KEY);
+  });
+
+  test.each([
+    [60_000, 2],
+    [120_000, 1],
+  ])('a failure %i ms after a restart is attempt %i', async (afterMs, attempt) => {
+    const studio = await onAir();
+    await lose(studio);
+    await studio.pass(1000);
+    await studio.confirm();
+    expect(studio.state().recoveryBanner?.phase).toBe('restored');
+    await studio.pass(afterMs);
+    expect(studio.state().recoveryBanner).toBeNull();
+    await lose(studio);
+    expect(studio.state().recoveryBanner?.attempt).toBe(attempt);
+  });
+
+  test('a restart waits for the goodbye of the lost session, but not for ever', async () => {
+    const studio = await onAir();
+    studio.world.prompt.clear();
+    await lose(studio);
+    await studio.pass(1900);
+    expect(studio.world.waiting.map(({ name }) => name)).not.toContain('ingest');
+    await studio.pass(100);
+    await studio.confirm();
+    await studio.answer('delete');
+    await studio.answer('end');
+    expect(studio.state()).toMatchObject({ isVero: true, veroStreamId: 'stream-2' });
+  });
+
+  test('a restart that hangs is given up after 45 seconds; an account that is live elsewhere ends it all', async () => {
+    const studio = await onAir();
+    await lose(studio);
+    await studio.pass(46_000);
+    expect(studio.state().recoveryBanner?.attempt).toBe(2);
+    await studio.pass(3000);
+    await studio.answer('ingest', ELSEWHERE);
+    await studio.pass(60_000);
+    expect(studio.state()).toMatchObject({
+      recoveryBanner: null,
+      noticeModal: { title: 'Vero open on another device' },
+    });
+    expect(studio.machine.generation()).toBe(3);
+  });
+});
+
+describe('the watch', () => {
+  const connection = (state: RTCPeerConnectionState) => (studio: TestBroadcast) => {
+    for (const publisher of studio.world.publishers) publisher.onConnectionState(state);
+  };
+  const nothingLeaves = ({ world }: TestBroadcast) => Object.assign(world, { isSending: false });
+  const nobodyAnswers = ({ world }: TestBroadcast) => Object.assign(world, { isAnswered: false });
+  const socketDrops = ({ hear }: TestBroadcast) => hear((socket) => socket.onDisconnect());
+  const allDie = (studio: TestBroadcast) => Promise.all(['hall', 'web'].map((id) => issue(studio, 'failed', id)));
+
+  test.each([
+    { cause: 'stall', afterMs: 6000, events: [nothingLeaves] },
+    { cause: 'socket-lost', afterMs: 6000, events: [nothingLeaves, connection('disconnected')] },
+    { cause: 'socket-lost', afterMs: 6000, events: [nobodyAnswers] },
+    { cause: 'socket-lost', afterMs: 2000, events: [connection('failed')] },
+    { cause: 'destination-lost', afterMs: 13_000, events: [allDie] },
+  ])('$cause after $afterMs ms', async ({ cause, afterMs, events }) => {
+    const studio = await onAir();
+    await studio.pass(10_000);
+    for (const event of events) await event(studio);
+    await studio.pass(afterMs - 1);
+    expect(studio.state().isVero).toBe(true);
+    await studio.pass(1);
+    expect(studio.world.log.join('\n')).toContain(`Cause: ${cause} @`);
+  });
+
+  test('a lost socket costs no broadcast while the picture flows, and what it missed is asked for', async () => {
+    const studio = await onAir();
+    await socketDrops(studio);
+    await studio.pass(60_000);
+    const destinations = [{ destinationId: 'hall' }, { destinationId: 'web', status: 'failed' }];
+    studio.world.activeVero = { streamId: 'stream-1', destinations };
+    await studio.hear((socket) => socket.onConnect());
+    expect(studio.state()).toMatchObject({ veroStreamId: 'stream-1', reconnectingDestinationIds: ['web'] });
+    expect(statuses(studio)).toEqual(['VERO', 'Offline']);
+  });
+
+  test('a connection that falters is shown, and so is its return', async () => {
+    const studio = await onAir();
+    connection('disconnected')(studio);
+    expect(studio.state().recoveryBanner?.phase).toBe('degraded');
+    connection('connected')(studio);
+    expect(studio.state()).toMatchObject({ recoveryBanner: { phase: 'restored' }, veroStreamId: 'stream-1' });
+  });
+
+  test('one lost destination is tried four times by itself, and again when it is lost again', async () => {
+    const studio = await onAir();
+    await issue(studio, 'failed', 'web');
+    for (const [index, delayMs] of [1000, 2000, 4000, 8000].entries()) {
+      await issue(studio, 'failed', 'web');
+      await studio.pass(delayMs - 1);
+      expect(studio.state().reconnectingDestinationIds).toEqual(['web']);
+      expect(studio.world.reconnected).toHaveLength(index);
+      await studio.pass(1);
+    }
+    await studio.pass(60_000);
+    expect(studio.world.reconnected).toEqual(['web', 'web', 'web', 'web']);
+    expect([studio.state().reconnectingDestinationIds, statuses(studio)]).toEqual([[], ['VERO', 'Offline']]);
+
+    await issue(studio, 'failed', 'web');
+    await studio.pass(1000);
+    await issue(studio, 'recovered', 'web');
+    await studio.pass(60_000);
+    expect(studio.world.reconnected).toHaveLength(5);
+    expect([studio.state().veroStreamId, statuses(studio)]).toEqual(['stream-1', ['VERO', 'VERO']]);
+  });
+});

@@ -1,0 +1,159 @@
+import { createStore, patch } from '../../store';
+import { withoutStreamKeys } from '../destinations';
+import { isContributing } from '../runtime';
+import { type Attempt, createAttempts } from './attempts';
+import { createEndVero } from './endVero';
+import { extendHistory, type StreamHistory } from './monitors/healthHistory';
+import { CONNECTION_LOST, runVeroWatchdog, type VeroWatchdog } from './monitors/veroWatchdog';
+import type { OwnerPublisher, PublisherRequest } from './publisher/ownerPublisher';
+import type { PublisherSample } from './publisher/publisherMeter';
+import type { BroadcastFailure } from './recovery/failures';
+import { createRecovery } from './recovery/recovery';
+import { createMediaSocketHandlers, OWNER_REPLACED } from './socket/mediaSocketHandlers';
+import type { VeroStreamAddress, VeroStreamSocketHandlers } from './socket/veroStreamSocket';
+import { createGoVero } from './start/goVero';
+import type { IngestCapabilities } from './start/transport';
+import type { StudioAccess } from './studioAccess';
+
+export type BroadcastMeans = {
+  access: StudioAccess;
+  capabilities: IngestCapabilities;
+  startPublisher: (request: PublisherRequest) => OwnerPublisher;
+  connectSocket: (address: VeroStreamAddress, handlers: VeroStreamSocketHandlers) => () => void;
+  askForDestination: () => void;
+  reconnectDestinationIsolated: (id: string) => Promise<unknown>;
+  /** The operator has asked for a new broadcast, not the recovery. */
+  onFreshStart: () => void;
+};
+
+/** Connects the start, the end, the watch and the recovery of a broadcast: who hears of what, and who decides. */
+export const createBroadcastControl = (means: BroadcastMeans) => {
+  const { access, reconnectDestinationIsolated } = means;
+  const { store, notices, addLog } = access;
+  const history = createStore<StreamHistory | undefined>(undefined);
+  const attempts = createAttempts(access);
+  const recovery = createRecovery({ access, attempts, restart: () => goVero('recovery-restart') });
+  const ending = createEndVero({ access, attempts, onRefused: recovery.goVero });
+  /** There while the broadcast is on air. */
+  let watchdog: VeroWatchdog | undefined;
+
+  const onFailure = (failure: BroadcastFailure) => {
+    if (!ending.isEndWanted()) return recovery.routeBroadcastFailure(failure);
+    const isEndedAtService = failure.kind === 'server-finished';
+    if (isEndedAtService) addLog('[chat] media socket reported stream-finished (acknowledged clean stop)');
+    recovery.userStopRequested();
+    ending.finish({ isEndedAtService });
+  };
+
+  const onReplaced = () => {
+    recovery.userStopRequested();
+    attempts.end({ type: 'STOPPED' }, { isEndedAtService: true });
+    addLog(
+      `[stream] broadcast ended: replaced by a newer live on the same account (${OWNER_REPLACED}) - no automatic recovery.`,
+    );
+    notices.showNoticeModal({
+      title: 'This live was ended',
+      text: 'This live was replaced by a new one you started, so it ended. It will not restart on its own.',
+    });
+  };
+
+  const onSession = (attempt: Attempt) => {
+    const { streamId } = attempt;
+    patch(store, { chatSocketStatus: 'connecting' });
+    addLog(`[chat] connecting to media socket for stream ${streamId}`);
+    const onDestinations: VeroWatchdog['onDestinations'] = (ids, status) => watchdog?.onDestinations(ids, status);
+    const handlers = createMediaSocketHandlers({ access, attempt, onReplaced, onFailure, onDestinations });
+    const disconnect = means.connectSocket({ streamId, token: () => access.session().token }, handlers);
+    attempt.signal.addEventListener('abort', disconnect);
+  };
+
+  const onSample = (sample: PublisherSample) => {
+    const { streamMetrics: before, networkHealth } = store.getState();
+    const now = { ...before, ...sample.metrics };
+    patch(store, { streamMetrics: now });
+    history.update((known) => extendHistory(known, { before, now, latencyMs: networkHealth.latencyMs }));
+    watchdog?.onSample(sample);
+  };
+
+  const onConnectionState = (state: RTCPeerConnectionState) => {
+    watchdog?.onConnectionState(state);
+    if (state === 'failed' && !watchdog) onFailure(CONNECTION_LOST);
+    if (state === 'disconnected') recovery.reportDegraded('the media server does not answer.');
+    if (state === 'connected') recovery.reportHealthy();
+  };
+
+  const goVero = createGoVero({
+    access,
+    attempts,
+    capabilities: means.capabilities,
+    askForDestination: means.askForDestination,
+    onBegin: (generation, reason) => {
+      if (reason === 'go-live') {
+        history.update(() => undefined);
+        means.onFreshStart();
+      }
+      addLog(`[av-session] fresh session reset generation=${generation - 1}->${generation} reason=${reason}`);
+    },
+    onSession,
+    startPublisher: (session) => means.startPublisher({ ...session, onSample, onConnectionState }),
+    onVero: ({ signal }) => {
+      recovery.goVero();
+      watchdog = runVeroWatchdog({ access, signal, reconnectDestinationIsolated, onFailure });
+      signal.addEventListener('abort', () => {
+        watchdog = undefined;
+      });
+    },
+  });
+
+  const start = async () => {
+    const outcome = await goVero('go-live');
+    if (outcome.kind === 'vero' || !outcome.notice) return;
+    const { title, text } = outcome.notice;
+    notices.showNoticeModal({ title, text: withoutStreamKeys(text, store.getState().destinations) });
+  };
+
+  const stopSending = () => {
+    recovery.userStopRequested();
+    if (attempts.current()) ending.finish({ isEndedAtService: false });
+  };
+
+  const isOnAirOrComingBack = () => {
+    const { isVero, recoveryBanner } = store.getState();
+    return isVero || recoveryBanner?.phase === 'recovering';
+  };
+
+  /** Never starts anything: the broadcast may have ended while the operator was being asked. */
+  const endVero = async () => {
+    const attempt = attempts.current();
+    if (!attempt || !store.getState().isVero) return stopSending();
+    recovery.userStopRequested();
+    await ending.endOnAir(attempt);
+  };
+
+  const toggleVero = async () => {
+    if (isContributing(store.getState()))
+      return notices.showNoticeModal({
+        title: 'Contributor mode is active',
+        text: 'Leave the current production before starting an owner broadcast or managing destinations.',
+      });
+    await (isOnAirOrComingBack() ? endVero() : start());
+  };
+
+  const dismissVeroFailure = () => patch(store, { veroFailure: null });
+
+  return {
+    history,
+    actions: {
+      toggleVero,
+      endVero,
+      stopSending,
+      dismissVeroFailure,
+      restartBroadcast: async () => {
+        if (!store.getState().veroFailure) return;
+        dismissVeroFailure();
+        await toggleVero();
+      },
+    },
+    dispose: stopSending,
+  };
+};

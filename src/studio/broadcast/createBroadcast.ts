@@ -1,0 +1,62 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { serverUrlMedia } from '../../config/serverEnvironment';
+import type { StudioRuntime } from '../../config/studioRuntime';
+import { hasNoCanvasSources } from '../composition';
+import type { Destinations } from '../destinations';
+import type { Program } from '../program';
+import { createBroadcastControl } from './broadcastControl';
+import { createGoVeroStore } from './goVeroMachine';
+import { tellHostOfBroadcast } from './hostPresence';
+import { type ProgramOutput, startOwnerWebrtcProgramPublisher } from './publisher/ownerPublisher';
+import { connectVeroStreamSocket } from './socket/veroStreamSocket';
+import { detectIngestCapabilities } from './start/transport';
+import type { StudioAccess } from './studioAccess';
+
+type Given = Pick<StudioAccess, 'store' | 'session' | 'notices' | 'addLog'> & {
+  bridge: VarNeloBridge;
+  runtime: StudioRuntime;
+  program: Pick<Program, 'onAir' | 'createBroadcastRenderer'>;
+  sound: Pick<ProgramOutput, 'tapMaster' | 'carriesSound'>;
+  destinations: Pick<Destinations, 'askForDestination' | 'reconnectDestinationIsolated'>;
+  clearLogs: () => void;
+};
+
+/** Takes the program on air, keeps it there, and takes it off again. */
+export const createBroadcast = ({ bridge, runtime, program, sound, destinations, clearLogs, ...given }: Given) => {
+  const { store, addLog } = given;
+  const host = bridge.stream ?? {};
+  const machine = createGoVeroStore();
+  const access = { ...given, host, machine };
+  const { tapMaster, carriesSound } = sound;
+  const output = { createBroadcastRenderer: program.createBroadcastRenderer, tapMaster, carriesSound };
+
+  const control = createBroadcastControl({
+    access,
+    capabilities: detectIngestCapabilities(runtime, host, window),
+    startPublisher: (request) => startOwnerWebrtcProgramPublisher({ output, host, addLog }, request),
+    connectSocket: (address, handlers) => connectVeroStreamSocket(serverUrlMedia, address, handlers),
+    askForDestination: destinations.askForDestination,
+    reconnectDestinationIsolated: destinations.reconnectDestinationIsolated,
+    onFreshStart: () => {
+      clearLogs();
+      const { composition } = program.onAir.getState();
+      const isEmpty = hasNoCanvasSources(composition) && composition.layerOrder.length === 0;
+      if (store.getState().studioScreenMode === 'studio' && isEmpty)
+        addLog(
+          '[live] fresh Go Vero seeded an empty Vero output before encoder startup; Preview stays isolated until TAKE.',
+        );
+    },
+  });
+  const stopTellingHost = tellHostOfBroadcast(store, bridge.app);
+
+  return {
+    machine,
+    history: control.history,
+    actions: control.actions,
+    dispose: () => {
+      // Before the host is no longer told: it must hear of this end too.
+      control.dispose();
+      stopTellingHost();
+    },
+  };
+};

@@ -1,0 +1,82 @@
+import { patch } from '../../store';
+import type { Attempt, Attempts } from './attempts';
+import { type StudioAccess, signedBy } from './studioAccess';
+import { messageOf, within } from './waiting';
+
+/** The service may take much longer to answer. Somebody who must go off air is not made to wait for that. */
+const PATIENCE_MS = 10_000;
+const NO_ANSWER = 'The VarNelo server has not answered yet.';
+const STOP_SENDING =
+  'You can stop sending now. Nothing leaves this computer after that, and the service will notice by itself that the broadcast has ended.';
+
+type Given = {
+  access: StudioAccess;
+  attempts: Attempts;
+  /** The broadcast goes on after all. */
+  onRefused: () => void;
+};
+
+/** The road off air. The service is asked first, so that an end which it refuses leaves everything running. */
+export const createEndVero = ({ access, attempts, onRefused }: Given) => {
+  const { store, machine, host, notices, addLog } = access;
+  /** The broadcast whose end the service has been asked for and has not answered. */
+  let unanswered: Attempt | undefined;
+
+  const isOfferShown = () => store.getState().noticeModal?.action?.kind === 'stop-sending';
+
+  const finish = (how: { isEndedAtService: boolean }) => {
+    const streamId = attempts.current()?.streamId;
+    if (isOfferShown()) patch(store, { noticeModal: null });
+    attempts.end({ type: 'STOPPED' }, how);
+    addLog(
+      how.isEndedAtService
+        ? `[stream] media server accepted the broadcast end request for ${streamId}; local publisher and encoder stopped.`
+        : '[stream] stopped sending on this computer; the service has not confirmed the end.',
+    );
+  };
+
+  /** Gives the reason why it has not ended. */
+  const askService = async (attempt: Attempt): Promise<string | undefined> => {
+    unanswered = attempt;
+    try {
+      const answer = await host.endOwnedStream?.({ ...signedBy(access), streamId: attempt.streamId });
+      if (!answer?.ok) return answer?.message || 'The broadcast could not be ended. Please try again.';
+      if (!attempt.signal.aborted) finish({ isEndedAtService: true });
+      return undefined;
+    } catch (failure) {
+      return messageOf(failure, 'Unable to end the broadcast.');
+    } finally {
+      if (unanswered === attempt) unanswered = undefined;
+    }
+  };
+
+  return {
+    endOnAir: async (attempt: Attempt) => {
+      if (machine.getSnapshot().state === 'stopping') return;
+      machine.dispatch({ type: 'STOP_REQUESTED' });
+      const reason = (await within(PATIENCE_MS, askService(attempt))) ?? NO_ANSWER;
+      if (attempt.signal.aborted) return;
+      machine.dispatch({ type: 'STOP_FAILED', reason });
+      onRefused();
+      notices.showNoticeModal({
+        title: 'Broadcast Still Vero',
+        text: `Studio could not confirm that this broadcast ended. It is still live. ${reason}\n\n${STOP_SENDING}`,
+        acceptText: 'Stop sending now',
+        action: { kind: 'stop-sending' },
+      });
+      addLog(`[stream] end request failed; broadcast remains live. ${reason}`);
+    },
+    finish,
+    /**
+     * The service may have carried out an end whose answer never came. Until the operator has decided to stay on air, a
+     * broadcast that is lost has therefore ended, and must not be started again.
+     */
+    isEndWanted: (): boolean => {
+      const attempt = attempts.current();
+      return (
+        attempt !== undefined &&
+        (unanswered === attempt || machine.getSnapshot().state === 'stopping' || isOfferShown())
+      );
+    },
+  };
+};

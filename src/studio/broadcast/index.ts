@@ -1,0 +1,7 @@
+export { RecoveryBanner } from './alerts/RecoveryBanner';
+export { SilentVeroBanner } from './alerts/SilentVeroBanner';
+export { VeroFailureModal } from './alerts/VeroFailureModal';
+export { createBroadcast } from './createBroadcast';
+export { GoVeroButton } from './GoVeroButton';
+export type { StreamHistory } from './monitors/healthHistory';
+export { normalizeStreamQuality, presetSize } from './qualityPresets';

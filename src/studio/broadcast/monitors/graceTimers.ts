@@ -1,0 +1,18 @@
+/** Tells once when something has been wrong for longer than it may be. */
+export const createGraceTimers = <Key extends string>(graceMs: Record<Key, number>) => {
+  const bad = new Map<Key, { since: number; hasFired: boolean }>();
+  return {
+    /** The time runs from the first report that something is wrong, however often that is repeated. */
+    set: (key: Key, isBad: boolean, now: number) => {
+      if (!isBad) bad.delete(key);
+      else if (!bad.has(key)) bad.set(key, { since: now, hasFired: false });
+    },
+    poll: (now: number): { key: Key; badForMs: number }[] =>
+      (Object.keys(graceMs) as Key[]).flatMap((key) => {
+        const entry = bad.get(key);
+        if (!entry || entry.hasFired || now - entry.since < graceMs[key]) return [];
+        entry.hasFired = true;
+        return [{ key, badForMs: now - entry.since }];
+      }),
+  };
+};

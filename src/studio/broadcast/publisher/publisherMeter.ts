@@ -1,0 +1,117 @@
+import { formatElapsed } from '../../../ui';
+import type { StreamMetrics } from '../../runtime';
+import {
+  describeAudioNegotiation,
+  entriesOf,
+  readOpusAnswerParams,
+  readOutboundAudioCodec,
+  type StatsEntry,
+  type WhipPublication,
+} from '../../webrtc';
+import { messageOf } from '../waiting';
+import type { EffectiveIngestSettings } from './ingestSettings';
+import { describeSentPicture, outboundEntries, ratesBetween, summarizeOutboundStats } from './outboundStats';
+
+const READ_EVERY_MS = 1000;
+const READS_PER_SAMPLE = 2;
+const READS_PER_LOG_LINE = 10;
+
+export type PublisherSample = {
+  metrics: StreamMetrics;
+  /** Grows only while pictures really leave this computer. */
+  framesOut: number;
+  /** The server was heard since the last sample. A connection needs six seconds or more to notice that it is gone. */
+  isAnswered: boolean;
+  isFlowing: boolean;
+};
+
+type Given = {
+  publication: Pick<WhipPublication, 'peer' | 'getStats'>;
+  settings: EffectiveIngestSettings;
+  onPictureSent: (entry: StatsEntry) => void;
+  onSample: (sample: PublisherSample) => void;
+  addLog: (line: string) => void;
+};
+
+/** Reads what leaves on a publication. Gives the function that ends it. */
+export const startPublisherMeter = ({ publication, settings, onPictureSent, onSample, addLog }: Given) => {
+  const { peer } = publication;
+  const startedAt = Date.now();
+  let previous = { at: startedAt, summary: summarizeOutboundStats([]) };
+  let loggedPicture: StatsEntry | undefined;
+  /** What the program has drawn while the connection was being made is not lost to anybody. */
+  let unsentAtStart: number | undefined;
+  let framesOut = 0;
+  let drop = 0;
+  let reads = 0;
+  let isStopped = false;
+
+  const sample = (entries: StatsEntry[]) => {
+    const now = Date.now();
+    const summary = summarizeOutboundStats(entries);
+    const rates = ratesBetween(previous.summary, summary, now - previous.at);
+    // A browser goes on counting what it throws at a server that no longer answers.
+    const isConnected = peer.connectionState === 'connected';
+    const pictureLeft = isConnected && summary.videoBytesSent > previous.summary.videoBytesSent;
+    if (pictureLeft) framesOut += summary.framesEncoded - previous.summary.framesEncoded;
+    const isAnswered = summary.signsOfLife !== previous.summary.signsOfLife;
+    previous = { at: now, summary };
+
+    const unsent = summary.framesOffered - framesOut;
+    if (pictureLeft) unsentAtStart ??= unsent;
+    // One frame is usually inside the encoder at the moment of reading.
+    drop = Math.max(drop, unsent - (unsentAtStart ?? unsent) - 1);
+    const metrics: StreamMetrics = {
+      ...(isConnected ? rates : { fps: 0, bitrateKbps: 0, audioBitrateKbps: 0 }),
+      targetVideoBitrateKbps: settings.videoBitrate,
+      targetAudioBitrateKbps: settings.audioBitrate,
+      targetFps: settings.fps,
+      frameWidth: summary.frameWidth ?? settings.width,
+      frameHeight: summary.frameHeight ?? settings.height,
+      qualityLimitationReason: summary.qualityLimitationReason,
+      effectiveQualityLimitations: settings.limitations,
+      speed: '1.00x',
+      time: formatElapsed(now - startedAt),
+      updatedAt: now,
+      frame: framesOut + drop,
+      drop,
+      sizeKiB: Math.round(summary.bytesSent / 1024),
+    };
+    onSample({
+      metrics,
+      framesOut,
+      isAnswered,
+      isFlowing: isConnected && rates.bitrateKbps + rates.audioBitrateKbps > 0,
+    });
+  };
+
+  const logSound = (entries: StatsEntry[]) => {
+    const answer = readOpusAnswerParams(peer.remoteDescription?.sdp ?? '');
+    const negotiation = describeAudioNegotiation(answer, readOutboundAudioCodec(entries));
+    addLog(`[publisher] audio: ${negotiation} (setting ${settings.audioBitrate} kbps)`);
+  };
+  const logPicture = (picture: StatsEntry) => {
+    const line = loggedPicture && describeSentPicture(loggedPicture, picture);
+    if (line) addLog(`[webrtc] live sent: ${line}`);
+    loggedPicture = picture;
+  };
+
+  const read = async () => {
+    const entries = entriesOf(await publication.getStats());
+    if (isStopped) return;
+    reads += 1;
+    const [picture] = outboundEntries(entries, 'video');
+    if (picture) onPictureSent(picture);
+    if (picture && reads % READS_PER_LOG_LINE === 1) logPicture(picture);
+    if (reads === READS_PER_SAMPLE) logSound(entries);
+    if (reads % READS_PER_SAMPLE === 0) sample(entries);
+  };
+  const timer = setInterval(
+    () => read().catch((failure) => addLog(`[webrtc] stats read failed: ${messageOf(failure)}`)),
+    READ_EVERY_MS,
+  );
+  return () => {
+    isStopped = true;
+    clearInterval(timer);
+  };
+};

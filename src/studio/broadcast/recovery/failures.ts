@@ -1,0 +1,32 @@
+import type { TerminalBroadcastFailure } from '../../runtime';
+
+const TERMINAL_REASONS = {
+  'server-finished': 'The broadcast was closed because the connection fell behind or became unstable.',
+  'server-failed': 'The streaming server reported that the broadcast failed.',
+  'socket-lost': 'The connection to the streaming server was lost and did not come back.',
+  'destination-lost': 'Every selected destination disconnected and did not reconnect on its own.',
+  stall: 'The local video pipeline stopped producing frames.',
+};
+
+export type BroadcastFailure = {
+  kind: keyof typeof TERMINAL_REASONS;
+  stage: 'media-server' | 'rtmp' | 'renderer' | 'recovery';
+  /** For the log and the report, not for the operator. */
+  message: string;
+};
+
+export const buildTerminalFailure = (
+  { kind, stage, message }: BroadcastFailure,
+  given: Pick<TerminalBroadcastFailure, 'attempts' | 'maxAttempts' | 'destinations'>,
+): TerminalBroadcastFailure => ({
+  title: 'Broadcast Ended Unexpectedly',
+  userReason: TERMINAL_REASONS[kind],
+  technicalReason: `${kind}: ${message}`,
+  stage,
+  ...given,
+});
+
+export const reasonCodeOf = (kind: BroadcastFailure['kind']): string => {
+  if (kind === 'socket-lost') return 'INGEST_CONNECTION_LOST';
+  return kind === 'destination-lost' ? 'DESTINATION_FAILURE' : 'MEDIA_SERVER_FAILURE';
+};

@@ -1,0 +1,81 @@
+import type { BroadcastFailure } from './failures';
+
+export const MAX_ATTEMPTS = 3;
+const BACKOFF_MS = [1000, 3000, 6000];
+/** A broadcast that fails again this soon after a restart has not really come back. */
+const STABILITY_WINDOW_MS = 90_000;
+
+export type RecoveryDecision =
+  | { type: 'ignore'; reason: string }
+  | { type: 'degraded' | 'restored'; message: string }
+  | { type: 'recover'; attempt: number; delayMs: number; message: string }
+  | { type: 'terminal'; attempts: number; failure: BroadcastFailure };
+
+const ignore = (reason: string): RecoveryDecision => ({ type: 'ignore', reason });
+
+/** Decides whether a failed broadcast is started again, when, and when to give up. It does nothing itself. */
+export const createBroadcastRecoverySupervisor = () => {
+  let phase: 'idle' | 'live' | 'degraded' | 'recovering' | 'terminal' = 'idle';
+  let attempts = 0;
+  let lastRestoredAtMs = Number.NEGATIVE_INFINITY;
+  let lastFailure: BroadcastFailure | undefined;
+
+  const decide = (failure: BroadcastFailure): RecoveryDecision => {
+    lastFailure = failure;
+    if (attempts >= MAX_ATTEMPTS) {
+      phase = 'terminal';
+      return { type: 'terminal', attempts, failure };
+    }
+    phase = 'recovering';
+    attempts += 1;
+    return {
+      type: 'recover',
+      attempt: attempts,
+      delayMs: BACKOFF_MS[attempts - 1] ?? 1000,
+      message: `Connection interrupted - starting a fresh broadcast session (attempt ${attempts}/${MAX_ATTEMPTS}). Workspace sources, mixer, layout, and destination selection are preserved. Cause: ${failure.kind} @ ${failure.stage}.`,
+    };
+  };
+
+  return {
+    goVero: () => {
+      phase = 'live';
+    },
+    userStopRequested: () => {
+      phase = 'idle';
+    },
+    reset: () => {
+      phase = 'idle';
+      attempts = 0;
+      lastRestoredAtMs = Number.NEGATIVE_INFINITY;
+    },
+    reportDegraded: (message: string): RecoveryDecision => {
+      if (phase !== 'live') return ignore(phase === 'degraded' ? 'already degraded' : 'not live');
+      phase = 'degraded';
+      return { type: 'degraded', message: `Broadcast degraded: ${message}` };
+    },
+    reportHealthy: (): RecoveryDecision => {
+      if (phase !== 'degraded') return ignore('not degraded');
+      phase = 'live';
+      return { type: 'restored', message: 'Broadcast back to realtime.' };
+    },
+    onFailure: (failure: BroadcastFailure, now: number): RecoveryDecision => {
+      if (phase === 'idle' || phase === 'terminal') return ignore(`not live (phase=${phase})`);
+      if (phase === 'recovering') return ignore('recovery already in progress (single-flight)');
+      if (now - lastRestoredAtMs >= STABILITY_WINDOW_MS) attempts = 0;
+      return decide(failure);
+    },
+    attemptSucceeded: (now: number): RecoveryDecision => {
+      phase = 'live';
+      lastRestoredAtMs = now;
+      return {
+        type: 'restored',
+        message:
+          'Broadcast restored in a fresh session. Sources, mixer, layout, and destination selection were preserved.',
+      };
+    },
+    attemptFailed: (message: string): RecoveryDecision => {
+      if (phase !== 'recovering' || !lastFailure) return ignore('user stopped during recovery');
+      return decide({ ...lastFailure, message: `${lastFailure.message} | attempt failed: ${message}` });
+    },
+  };
+};

@@ -1,0 +1,57 @@
+import { io } from 'socket.io-client';
+
+const RECONNECTION = { reconnectionDelay: 1000, reconnectionDelayMax: 8000, timeout: 15_000 };
+
+export type VeroStreamSocketHandlers = {
+  onConnect: () => void;
+  onDisconnect: () => void;
+  onStreamVero: () => void;
+  onStreamFinished: (payload: unknown) => void;
+  onStreamFailed: (payload: unknown) => void;
+  onStreamIssue: (payload: unknown) => void;
+  onSocketError: (kind: 'error' | 'connect_error', error: unknown) => void;
+};
+
+export type VeroStreamAddress = {
+  streamId: string;
+  /** Asked at every connection: a broadcast outlives the token that it began with. */
+  token: () => string;
+};
+
+/** Hears what the media server says about one broadcast. Gives the function after which nothing more is heard. */
+export const connectVeroStreamSocket = (
+  url: string,
+  { streamId, token }: VeroStreamAddress,
+  handlers: VeroStreamSocketHandlers,
+): (() => void) => {
+  const socket = io(url, {
+    ...RECONNECTION,
+    transports: ['websocket'],
+    forceNew: true,
+    query: { streamId },
+    auth: (give) => give({ token: token() }),
+  });
+  let retry: ReturnType<typeof setTimeout> | undefined;
+  /** The client comes back by itself after a broken network, but not when the server has turned it away. */
+  const comeBack = () => {
+    clearTimeout(retry);
+    if (!socket.active) retry = setTimeout(() => socket.connect(), RECONNECTION.reconnectionDelay * 3);
+  };
+
+  socket.on('disconnect', comeBack);
+  socket.on('connect_error', comeBack);
+  socket.on('connect', handlers.onConnect);
+  socket.on('disconnect', handlers.onDisconnect);
+  socket.on('stream-live', handlers.onStreamVero);
+  socket.on('stream-finished', handlers.onStreamFinished);
+  socket.on('stream-failed', handlers.onStreamFailed);
+  socket.on('stream-issue', handlers.onStreamIssue);
+  socket.on('error', (error) => handlers.onSocketError('error', error));
+  socket.on('connect_error', (error) => handlers.onSocketError('connect_error', error));
+
+  return () => {
+    clearTimeout(retry);
+    socket.removeAllListeners();
+    socket.disconnect();
+  };
+};

@@ -1,0 +1,151 @@
+import type { OwnerIngestRefusal } from '../../../../bridge/stream';
+import { patch } from '../../../store';
+import { enabledBroadcastTargets, selectedDestinationIds } from '../../destinations';
+import type { StudioNotice, StudioState } from '../../runtime';
+import { awaitVero } from '../activeVero';
+import type { Attempt, Attempts } from '../attempts';
+import type { OwnerPublisher, PublisherRequest } from '../publisher/ownerPublisher';
+import type { StudioAccess } from '../studioAccess';
+import { confirmedVeroState, startingVeroState } from '../veroFields';
+import { messageOf } from '../waiting';
+import { probeWebCodecsH264 } from './encoderProbe';
+import { buildOwnerIngestRequest, describeEncoder, encoderFormat, veroQuality } from './startConfig';
+import { type IngestCapabilities, missingTransportReason } from './transport';
+
+export const VERO_OPEN_ON_ANOTHER_DEVICE = 'VERO_OPEN_ON_ANOTHER_DEVICE';
+const FAILED = 'Vero Stream Failed';
+
+export type StartReason = 'go-live' | 'recovery-restart';
+/** A notice is the caller's to show; without one there is nothing to say, or it has been said. */
+export type StartOutcome =
+  { kind: 'vero' } | { kind: 'failed' | 'open-elsewhere'; message: string; notice?: StudioNotice };
+
+/** A start that ends with words of its own. */
+class StartFailure extends Error {
+  readonly notice: StudioNotice;
+  readonly logLine: string;
+  readonly kind: 'failed' | 'open-elsewhere';
+
+  constructor(notice: StudioNotice, logLine: string, kind: StartFailure['kind'] = 'failed') {
+    super(notice.text);
+    this.notice = notice;
+    this.logLine = logLine;
+    this.kind = kind;
+  }
+}
+
+const unexpected = (message: string) =>
+  new StartFailure(
+    { title: FAILED, text: `Your live could not start.\n\n${message}` },
+    `[webrtc] owner ingest failed: ${message}`,
+  );
+
+const refusalOf = (answer: OwnerIngestRefusal | undefined): Error => {
+  if (answer?.code !== VERO_OPEN_ON_ANOTHER_DEVICE)
+    return new Error(answer?.message || 'Your live could not start. Please try again.');
+  const title = answer.title?.trim() || 'Vero open on another device';
+  const text =
+    answer.message.trim() ||
+    'You already have a live open on another device. End it there first, and then you can go live from here.';
+  return new StartFailure({ title, text }, `[webrtc] Go Vero refused: ${answer.code} - ${text}`, 'open-elsewhere');
+};
+
+type Given = {
+  access: StudioAccess;
+  attempts: Attempts;
+  capabilities: IngestCapabilities;
+  askForDestination: () => void;
+  /** A start has been accepted. */
+  onBegin: (generation: number, reason: StartReason) => void;
+  /** The service has a session for it: from now on it has something to report. */
+  onSession: (attempt: Attempt) => void;
+  startPublisher: (session: Pick<PublisherRequest, 'ingest' | 'quality'>) => OwnerPublisher;
+  onVero: (attempt: Attempt) => void;
+};
+
+/** The road from the press of the button to the service's word that the program is on air. */
+export const createGoVero = ({ access, attempts, capabilities, askForDestination, startPublisher, ...tell }: Given) => {
+  const { store, machine, host, addLog } = access;
+
+  const openSession = async (attempt: Attempt, pressed: StudioState) => {
+    const quality = veroQuality(pressed.quality);
+    const support = await attempt.during(probeWebCodecsH264(encoderFormat(quality)));
+    addLog(describeEncoder(quality, support));
+    const request = buildOwnerIngestRequest(pressed, access.session().token, support);
+    if (request.title) addLog(`[stream] title set by user: ${request.title}`);
+    const reason = missingTransportReason(capabilities);
+    if (reason) throw new StartFailure({ title: FAILED, text: reason }, `[stream] REFUSED: ${reason}`);
+
+    addLog('[webrtc] creating media-server owner ingest session (WHIP input -> RTMP fanout).');
+    const asked = host.createWebrtcOwnerIngest?.(request).then((answer) => {
+      if (answer.ok && attempt.signal.aborted) attempts.abandon(answer.streamId);
+      else if (answer.ok) attempt.streamId = answer.streamId;
+      return answer;
+    });
+    const answer = await attempt.during(asked);
+    if (!answer?.ok) throw refusalOf(answer);
+    return { ingest: answer.ingest, quality };
+  };
+
+  const run = async (attempt: Attempt, pressed: StudioState) => {
+    const { generation } = attempt;
+    await attempts.clearTheWay(attempt);
+    const session = await attempt.during(openSession(attempt, pressed));
+    machine.dispatch({ type: 'SESSION_CREATED', generation });
+    patch(store, { veroStreamId: attempt.streamId });
+    machine.dispatch({ type: 'PIPELINE_STARTED', generation });
+    tell.onSession(attempt);
+
+    attempt.publisher = startPublisher(session);
+    await attempt.during(attempt.publisher.started);
+    machine.dispatch({ type: 'FIRST_FRAME', generation });
+    machine.dispatch({ type: 'FFMPEG_ACTIVE', generation });
+    addLog(`[webrtc] WHIP publisher connected; waiting for media server stream-live for ${attempt.streamId}.`);
+
+    if (!(await attempt.during(awaitVero(access, attempt))))
+      throw new StartFailure(
+        { title: FAILED, text: 'Your live did not start in time. Please try again.' },
+        '[webrtc] live gate not confirmed (no stream-live within timeout). WebRTC publisher stopped.',
+      );
+    patch(store, confirmedVeroState(store.getState(), selectedDestinationIds(pressed.destinations)));
+    addLog('[webrtc] live confirmed (WHIP input accepted by media server; RTMP fanout running); live timer started.');
+    tell.onVero(attempt);
+  };
+
+  return async (reason: StartReason): Promise<StartOutcome> => {
+    const request = machine.requestStart();
+    if (!request.ok) {
+      const message = `a broadcast is already ${request.code === 'STREAM_ALREADY_ACTIVE' ? 'active' : 'starting'}`;
+      addLog(`[stream] Go Vero ignored - ${message}.`);
+      return { kind: 'failed', message };
+    }
+    const { generation } = request;
+    tell.onBegin(generation, reason);
+
+    const pressed = store.getState();
+    if (!enabledBroadcastTargets(pressed.destinations, pressed.relays).hasAny) {
+      machine.dispatch({ type: 'VALIDATION_FAILED', reason: 'no destinations' });
+      addLog(
+        '[stream] GO VERO is disabled: enable at least one platform destination, Custom RTMP destination, or media relay before starting the broadcast.',
+      );
+      askForDestination();
+      return { kind: 'failed', message: 'no destinations' };
+    }
+    const attempt = attempts.begin(generation);
+    machine.dispatch({ type: 'VALIDATED' });
+    patch(store, startingVeroState(pressed));
+
+    try {
+      await run(attempt, pressed);
+      return { kind: 'vero' };
+    } catch (failure) {
+      // Whoever has ended it has also said why.
+      if (attempt.signal.aborted) return { kind: 'failed', message: messageOf(attempt.signal.reason) };
+      const message = messageOf(failure, 'Something went wrong.');
+      const { kind, notice, logLine } = failure instanceof StartFailure ? failure : unexpected(message);
+      attempts.end({ type: 'FAILED', generation, reason: message });
+      addLog(logLine);
+      return { kind, message, notice };
+    }
+  };
+};

@@ -1,0 +1,60 @@
+import { enabledBroadcastTargets } from '../../destinations';
+import type { DeviceEntry, OutputQuality, StudioState } from '../../runtime';
+import { normalizeStreamQuality, presetSize } from '../qualityPresets';
+import { type EncoderFormat, type EncoderSupport, encoderLabels } from './encoderProbe';
+
+const LONGEST_TITLE = 100;
+
+export const veroQuality = (quality: OutputQuality): OutputQuality => ({
+  ...normalizeStreamQuality(quality),
+  fps: Math.min(60, Math.max(30, Number(quality.fps) || 30)),
+  lowLatency: true,
+  outputMode: 'Performance',
+  encoder: quality.encoder || 'libx264',
+});
+
+export const encoderFormat = ({ resolution, orientation, videoBitrate, fps }: OutputQuality): EncoderFormat => ({
+  ...presetSize(resolution, orientation),
+  bitrate: videoBitrate * 1000,
+  framerate: fps,
+});
+
+export const describeEncoder = ({ resolution, videoBitrate, audioBitrate }: OutputQuality, support: EncoderSupport) => {
+  const { encoderPath, inputMode } = encoderLabels(support);
+  const webCodecs = support.supported ? 'true' : `false (${support.reason})`;
+  return `[encoder] resolution=${resolution} videoBitrate=${videoBitrate}kbps audioBitrate=${audioBitrate}kbps webCodecsH264=${webCodecs} encoderPath=${encoderPath} inputMode=${inputMode}`;
+};
+
+const labelOf = (devices: readonly DeviceEntry[], selectedId: string, otherwise: string): string =>
+  devices.find(({ deviceId }) => deviceId === selectedId)?.label || otherwise;
+
+/** The production as it was when the operator pressed, in the words of the host. */
+export const buildOwnerIngestRequest = (state: StudioState, token: string, support: EncoderSupport) => {
+  const { enabledDestinations, enabledRelays } = enabledBroadcastTargets(state.destinations, state.relays);
+  const title = state.streamTitle.trim().slice(0, LONGEST_TITLE);
+  const quality = veroQuality(state.quality);
+  const screenShare = state.screenShares.length > 0;
+  return {
+    token,
+    userToken: token,
+    streamTitle: title,
+    title,
+    quality,
+    isLandscape: quality.orientation !== 'portrait',
+    destinations: enabledDestinations,
+    relays: enabledRelays,
+    selectedCamera: labelOf(state.cameras, state.selectedCameraId, 'Default Camera'),
+    selectedMicrophone: labelOf(state.microphones, state.selectedMicrophoneId, 'Default Microphone'),
+    selectedSpeaker: labelOf(state.speakers, state.selectedSpeakerId, 'Default Output'),
+    camera: state.cameraSources.some(({ enabled }) => enabled),
+    activeScene: state.activeScene,
+    broadcastSource: state.broadcastSource === 'external' ? 'studio_software' : 'studio_desktop',
+    screenShare,
+    sourceType: screenShare ? 'screen' : 'camera',
+    studioSystem: 'varnelo',
+    inputMode: 'webrtc-whip',
+    audioInputMode: encoderLabels(support).audioInputMode,
+    transport: 'webrtc',
+    inputProtocol: 'whip',
+  };
+};

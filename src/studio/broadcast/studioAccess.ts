@@ -1,0 +1,21 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { Store } from '../../store';
+import type { Notices, StudioState, StudioUser } from '../runtime';
+import type { GoVeroMachine } from './goVeroMachine';
+
+export type StreamHost = NonNullable<VarNeloBridge['stream']>;
+
+/** What every piece of a broadcast works with. */
+export type StudioAccess = {
+  store: Store<StudioState>;
+  machine: GoVeroMachine;
+  host: StreamHost;
+  session: () => { token: string; user: StudioUser | null };
+  notices: Notices;
+  addLog: (line: string) => void;
+};
+
+export const signedBy = ({ session }: Pick<StudioAccess, 'session'>) => {
+  const { token } = session();
+  return { token, userToken: token };
+};

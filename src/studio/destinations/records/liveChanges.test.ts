@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import type { DestinationRecord } from '../../../../bridge/platforms';
+import {
+  diffVeroDestinationIds,
+  hasVeroDestinationChanges,
+  matchVeroIdsToDestinations,
+  nextVeroDestinationIds,
+  resolveVeroDestinationStatuses,
+  splitUnsettledDestinations,
+  unchangedDestinationsStayedVero,
+} from './liveChanges';
+
+const delta = diffVeroDestinationIds(['gone', 'kept'], ['kept', 'new', 'new', '']);
+
+test('a selection differs by what it holds, not by its order', () => {
+  expect(delta).toEqual({ added: ['new'], removed: ['gone'], unchanged: ['kept'] });
+  expect(hasVeroDestinationChanges(delta)).toBe(true);
+  expect(hasVeroDestinationChanges(diffVeroDestinationIds(['a', 'b'], ['b', 'a']))).toBe(false);
+});
+
+test.each([
+  { veroIds: [], onAir: ['kept'], failed: [], unconfirmed: ['new'], stayed: true },
+  { veroIds: ['kept'], onAir: ['kept'], failed: ['new'], unconfirmed: [], stayed: true },
+  { veroIds: ['new', 'gone'], onAir: ['kept', 'new', 'gone'], failed: [], unconfirmed: [], stayed: false },
+])('when the service lists $veroIds', ({ veroIds, ...expected }) => {
+  const report = { veroIds, hasData: veroIds.length > 0 };
+  const statuses = resolveVeroDestinationStatuses(delta, report);
+  expect({
+    onAir: nextVeroDestinationIds(delta, statuses),
+    ...splitUnsettledDestinations(delta, statuses),
+    stayed: unchangedDestinationsStayedVero(delta, report),
+  }).toEqual(expected);
+});
+
+test("a destination is found by the platform's name for it", () => {
+  const destinations = [{ id: 'own', externalId: 'uc123' }, { id: 'other' }] as DestinationRecord[];
+  expect(matchVeroIdsToDestinations({ veroIds: ['UC123 ', ''], hasData: true }, destinations).veroIds).toEqual(['own']);
+});

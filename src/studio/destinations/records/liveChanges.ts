@@ -1,0 +1,66 @@
+/** How the selection differs from what a running broadcast sends to, and what has come of a change. */
+
+import type { DestinationRecord, DestinationVeroStatus } from '../../../../bridge/platforms';
+import type { VeroIdReport } from './reference';
+import { fieldsOf, normalized } from './texts';
+
+type Ids = readonly string[];
+export type VeroDestinationDelta = { added: string[]; removed: string[]; unchanged: string[] };
+type Statuses = Record<string, DestinationVeroStatus>;
+
+const uniqueIdList = (ids: Ids): string[] => [...new Set(ids.filter(Boolean))];
+
+export const diffVeroDestinationIds = (previous: Ids, next: Ids): VeroDestinationDelta => ({
+  added: uniqueIdList(next).filter((id) => !previous.includes(id)),
+  removed: uniqueIdList(previous).filter((id) => !next.includes(id)),
+  unchanged: uniqueIdList(next).filter((id) => previous.includes(id)),
+});
+
+export const hasVeroDestinationChanges = ({ added, removed }: VeroDestinationDelta): boolean =>
+  added.length + removed.length > 0;
+
+const IDENTIFIERS = [
+  ...['id', 'destinationId', 'externalId', 'accountId'],
+  ...['channelId', 'pageId', 'organizationId', 'platformAccountId'],
+];
+
+/** The service names a destination by any of its ids; this gives the Studio's own. */
+export const matchVeroIdsToDestinations = (
+  report: VeroIdReport,
+  destinations: readonly DestinationRecord[],
+): VeroIdReport => {
+  if (!report.hasData) return report;
+  const reported = report.veroIds.map(normalized).filter(Boolean);
+  const matching = destinations.filter((destination) =>
+    IDENTIFIERS.some((name) => reported.includes(normalized(fieldsOf(destination)[name]))),
+  );
+  return { veroIds: uniqueIdList(matching.map(({ id }) => id)), hasData: true };
+};
+
+/** What was added is on air only by the service's word. */
+export const resolveVeroDestinationStatuses = (
+  { added, removed, unchanged }: VeroDestinationDelta,
+  { veroIds, hasData }: VeroIdReport,
+): Statuses => {
+  const isListed = (id: string) => hasData && veroIds.includes(id);
+  const unlisted = hasData ? 'failed' : 'unconfirmed';
+  return Object.fromEntries([
+    ...unchanged.map((id) => [id, 'vero']),
+    ...added.map((id) => [id, isListed(id) ? 'vero' : unlisted]),
+    ...removed.map((id) => [id, isListed(id) ? 'stopping' : 'stopped']),
+  ]);
+};
+
+export const splitUnsettledDestinations = ({ added }: VeroDestinationDelta, statuses: Statuses) => ({
+  failed: added.filter((id) => statuses[id] === 'failed'),
+  unconfirmed: added.filter((id) => statuses[id] === 'unconfirmed'),
+});
+
+export const nextVeroDestinationIds = ({ added, removed, unchanged }: VeroDestinationDelta, statuses: Statuses) => [
+  ...unchanged,
+  ...added.filter((id) => statuses[id] === 'vero'),
+  ...removed.filter((id) => statuses[id] === 'stopping'),
+];
+
+export const unchangedDestinationsStayedVero = ({ unchanged }: VeroDestinationDelta, report: VeroIdReport): boolean =>
+  !report.hasData || unchanged.every((id) => report.veroIds.includes(id));

@@ -1,0 +1,128 @@
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, onTestFinished } from 'vitest';
+import {
+  addRtmpServer,
+  airClock,
+  destinationChips,
+  endVero,
+  goVero,
+  pressEndVero,
+  pressGoVero,
+} from './harness/broadcast';
+import { startService } from './harness/service';
+import { signIn, startSignedIn } from './harness/signedIn';
+import { eventually, test } from './harness/studio';
+
+const INGEST = { path: 'webrtc/owner-ingest' };
+const END = { path: 'rtmp/end-stream' };
+
+const dialog = (page: Page, name: string) => page.getByRole('alertdialog', { name });
+const readNotice = async (page: Page, title: string): Promise<string> => {
+  const text = await dialog(page, title).innerText();
+  await dialog(page, title).getByRole('button', { name: 'Got it' }).click();
+  return text;
+};
+const paste = async (page: Page): Promise<string> => {
+  const pasted = await page.evaluateHandle(() => {
+    const heard = { text: '' };
+    document.addEventListener('paste', ({ clipboardData }) =>
+      Object.assign(heard, { text: clipboardData?.getData('text') }),
+    );
+    return heard;
+  });
+  await page.keyboard.press('Control+V');
+  return eventually(() => pasted.evaluate(({ text }) => text));
+};
+const chipsBecome = (page: Page, ...chips: string[]) =>
+  eventually(
+    () => destinationChips(page),
+    (shown) => shown.join() === chips.join(),
+    30_000,
+  );
+
+test('whatever the service does to a start or an end, the operator knows, and can go on and off air', async ({
+  computer,
+}) => {
+  const { page, service, studio } = await startSignedIn(computer);
+  onTestFinished(service.end);
+  const hall = await addRtmpServer(page, computer, 'Hall');
+
+  await service.refuse(INGEST, { status: 500, message: `Cannot send to ${hall.streamKey}.` });
+  await pressGoVero(page);
+  expect(await readNotice(page, 'Vero Stream Failed')).toContain('Cannot send to ***.');
+  await service.refuse(INGEST, { status: 409, code: 'VERO_OPEN_ON_ANOTHER_DEVICE', title: 'Live on your phone' });
+  await pressGoVero(page);
+  await readNotice(page, 'Live on your phone');
+  await service.refuse({ path: 'webrtc/whip' }, { status: 403 });
+  await pressGoVero(page);
+  await readNotice(page, 'Vero Stream Failed');
+  await eventually(async () => (await service.requests(END.path)).length === 1);
+
+  const first = await hall.listen();
+  await goVero(page);
+  await first.arrives();
+  await service.refuse({ ...END, times: 3 }, { status: 503 });
+  await pressEndVero(page);
+  await dialog(page, 'Broadcast Still Vero').getByRole('button', { name: 'Keep Vero' }).click();
+  expect(await destinationChips(page)).toEqual(['Vero']);
+  await pressEndVero(page);
+  await dialog(page, 'Broadcast Still Vero').getByRole('button', { name: 'Stop sending now' }).click();
+  await chipsBecome(page, 'Selected');
+
+  await goVero(page);
+  await first.closes();
+  const second = await hall.listen();
+  await second.arrives();
+  computer.display.run('wmctrl', '-c', 'VarNelo');
+  await dialog(page, 'Exit Studio?').getByText('Vero now').waitFor();
+  await service.clearRequests();
+  await dialog(page, 'Exit Studio?').getByRole('button', { name: 'Exit Studio' }).click();
+  expect(await studio.ended).toBe(0);
+  await second.closes();
+  expect(await service.requests(END.path)).not.toEqual([]);
+  expect(await service.requests(INGEST.path)).toEqual([]);
+  expect(computer.log() + studio.output()).not.toContain(hall.streamKey);
+});
+
+test('a lost destination and a lost service come back by themselves; what does not come back gives a report', {
+  timeout: 180_000,
+}, async ({ computer }) => {
+  const dataFolder = join(computer.home, 'service');
+  let service = await startService({ dataFolder });
+  onTestFinished(() => service.end());
+  const page = await computer.start({ env: service.studioEnvironment }).page();
+  await signIn(page, await service.createAccount());
+  await page.locator('.cover').waitFor({ state: 'detached' });
+  const hall = await addRtmpServer(page, computer, 'Hall');
+  const quay = await addRtmpServer(page, computer, 'Quay');
+
+  await quay.listen();
+  await goVero(page);
+  await eventually(async () => (await destinationChips(page)).includes('Reconnecting'));
+  await (await hall.listen()).arrives();
+  await chipsBecome(page, 'Vero', 'Vero');
+
+  await service.crash();
+  service = await startService({ dataFolder, env: service.studioEnvironment });
+  const restored = await hall.listen();
+  await page.getByText('Broadcast restored in a fresh session.').waitFor({ timeout: 60_000 });
+  await restored.arrives();
+  await endVero(page);
+  await restored.closes();
+
+  await goVero(page);
+  await service.crash();
+  await page.getByText('(attempt 3/3)').waitFor({ timeout: 60_000 });
+  expect(await airClock(page).count()).toBe(0);
+  const givenUp = dialog(page, 'Broadcast Ended Unexpectedly');
+  await givenUp.getByRole('button', { name: 'Copy Diagnostic Report' }).click();
+  await givenUp.getByText('Report Copied').waitFor();
+  const report = await paste(page);
+  expect(report).toMatch(/INGEST_CONNECTION_LOST.*recoveryAttempts: 3\/3.*destinations: .*Hall/s);
+  expect(report).not.toContain(hall.streamKey);
+
+  service = await startService({ dataFolder, env: service.studioEnvironment });
+  await givenUp.getByRole('button', { name: 'Restart Broadcast' }).click();
+  await airClock(page).waitFor();
+});
