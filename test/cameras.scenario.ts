@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { addCamera, cameraLabel, cameraPicker, controlCameras, fakeCameras, pickCamera } from './harness/cameras';
 import { drag, placeOf } from './harness/canvas';
+import { runtimeOf, take } from './harness/program';
 import { openWindow, shareWindow } from './harness/screens';
 import { signIn, startSignedIn } from './harness/signedIn';
 import { chooseSourceKind, deleteSource, sourceNames, sourceRow } from './harness/sources';
@@ -18,7 +19,7 @@ const expectMoving = async (picture: Locator) => {
 const expectOpen = (cameras: Awaited<ReturnType<typeof controlCameras>>, indexes: number[]) =>
   expect.poll(cameras.open, { timeout: 15_000 }).toEqual(indexes.map(cameraLabel));
 
-test('two sources share one camera, keep their places while it is pulled, and free it with the last', async ({
+test('two sources share one camera, keep their places while it is pulled on air, and free it with the last', async ({
   computer,
 }) => {
   const { page } = await startSignedIn(computer, fakeCameras(2));
@@ -29,6 +30,8 @@ test('two sources share one camera, keep their places while it is pulled, and fr
   await deleteSource(page, 'Camera 1');
   await expectMoving(cameraLayers(page));
   const place = await placeOf(cameraLayers(page));
+  const vero = page.getByRole('img', { name: 'Vero output' });
+  await take(page);
 
   await cameras.pull(1);
   const notice = page.getByRole('alertdialog', { name: 'Camera Disconnected' });
@@ -36,10 +39,12 @@ test('two sources share one camera, keep their places while it is pulled, and fr
   await cameraLayers(page).getByText('is not connected').waitFor({ state: 'attached' });
   await cameras.plug(1);
   await notice.waitFor({ state: 'detached' });
-  await expectMoving(cameraLayers(page));
+  await expectMoving(vero);
   expect(await placeOf(cameraLayers(page))).toEqual(place);
 
   await deleteSource(page, 'Camera 2');
+  await expectMoving(vero);
+  await take(page);
   await expectOpen(cameras, []);
 });
 
@@ -50,9 +55,17 @@ test('cameras and a window are back after a restart, a busy camera once it is fr
   await openWindow(computer, 'Clock');
   await shareWindow(page, 'Clock');
   await drag(cameraLayers(page).last(), { x: -60, y: 40 });
+  await (await runtimeOf(page)).evaluate(({ store, actions }) => {
+    for (const { id } of store.getState().cameraSources)
+      actions.updateCameraBoxById(id, { crop: { x: 0.25, y: 0.125, w: 0.5, h: 0.5 } });
+  });
   const arrangement = async (shown: Page) => {
     const places = await Promise.all((await shown.locator('[data-layer]').all()).map(placeOf));
-    return { places, names: await sourceNames(shown) };
+    const crops = await (await runtimeOf(shown)).evaluate(({ store }) => {
+      const { cameraSources, screenShares } = store.getState();
+      return [...cameraSources, ...screenShares].map(({ crop }) => crop);
+    });
+    return { places, crops, names: await sourceNames(shown) };
   };
   const before = await arrangement(page);
   studio.host.kill('SIGTERM');
