@@ -57,7 +57,7 @@ test('cameras and a window are back after a restart, a busy camera once it is fr
   await drag(cameraLayers(page).last(), { x: -60, y: 40 });
   await (await runtimeOf(page)).evaluate(({ store, actions }) => {
     for (const { id } of store.getState().cameraSources)
-      actions.updateCameraBoxById(id, { crop: { x: 0.25, y: 0.125, w: 0.5, h: 0.5 } });
+      actions.updateCameraBoxById(id, { crop: { x: 0, y: 0, w: 0.5, h: 0.5 } });
   });
   const arrangement = async (shown: Page) => {
     const places = await Promise.all((await shown.locator('[data-layer]').all()).map(placeOf));

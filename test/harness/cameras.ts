@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { chooseSourceKind } from './sources';
 import type { StartOptions } from './studio';
 
-/** A computer with this many cameras, each with a moving picture. `cameraLabel` gives their names. */
+/** A computer with this many cameras. The second is black but for its corners and the clock at its top left. */
 export const fakeCameras = (count = 1): Required<Pick<StartOptions, 'browserSwitches'>> => ({
   browserSwitches: [`--use-fake-device-for-media-stream=device-count=${count},fps=30`],
 });
