@@ -1,7 +1,7 @@
 import type { CaptureRequest } from '../../bridge/desktop';
 import type { DesktopSource } from '../../shell/index';
 
-export type CaptureGrant = CaptureRequest & { source: DesktopSource; expiresAt: number };
+type CaptureGrant = CaptureRequest & { source: DesktopSource; expiresAt: number };
 
 const GRANT_LIFETIME_MS = 20_000;
 
@@ -24,7 +24,6 @@ export const createCaptureGrantStore = (now: () => number = Date.now) => {
       return valid;
     },
     clear,
-    pending,
     describe: (): CaptureRequest | undefined =>
       grant && { sourceId: grant.sourceId, requestId: grant.requestId, generation: grant.generation },
   };

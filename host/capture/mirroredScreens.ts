@@ -6,7 +6,7 @@ import type { CaptureLog } from './lookups';
 const MIN_SHARE_OF_WINDOW = 0.1;
 const MOST_SHARED_SCREENS = 16;
 
-export const overlapArea = (one: Rectangle, other: Rectangle): number =>
+const overlapArea = (one: Rectangle, other: Rectangle): number =>
   Math.max(0, Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x)) *
   Math.max(0, Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y));
 
@@ -18,7 +18,7 @@ export const displaysUnder = (window: Rectangle, displays: readonly PlacedDispla
 };
 
 /** A share whose display is not known counts as mirrored: better a tile than an endless mirror. */
-export const mirroredSources = (
+const mirroredSources = (
   sharedSourceIds: readonly string[],
   sourceDisplayIds: ReadonlyMap<string, string>,
   studioDisplayIds: readonly string[],

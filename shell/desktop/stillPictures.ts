@@ -2,14 +2,14 @@ import { crc32, deflateSync } from 'node:zlib';
 import type { Size, Still } from './jobs';
 
 /** Blue, green, red and alpha for each pixel. In the picture of a window or display the fourth byte means nothing. */
-export type Picture = Size & { pixels: Uint8Array; hasAlpha: boolean };
+type Picture = Size & { pixels: Uint8Array; hasAlpha: boolean };
 
 const PNG_SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
 const PNG_BITS_AND_COLOURS = [8, 6];
 const LARGEST_ICON = 64;
 
 /** The same shape, never larger than it is. */
-export const fitInto = ({ width, height }: Size, room: Size): Size => {
+const fitInto = ({ width, height }: Size, room: Size): Size => {
   const scale = Math.min(1, room.width / width, room.height / height);
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
 };

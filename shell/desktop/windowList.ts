@@ -1,10 +1,10 @@
 import type { XConnection } from '../x11/connection';
 
-export type ListedWindow = { window: number; title: string; processId: number | undefined };
+type ListedWindow = { window: number; title: string; processId: number | undefined };
 
 const SHARED_TYPES = ['_NET_WM_WINDOW_TYPE_NORMAL', '_NET_WM_WINDOW_TYPE_DIALOG'];
 
-export const wordsOf = (data: Buffer): number[] =>
+const wordsOf = (data: Buffer): number[] =>
   Array.from({ length: Math.floor(data.length / 4) }, (_word, index) => data.readUInt32LE(index * 4));
 
 /** The windows of applications, the frontmost first. Panels, menus and the desktop's background are none. */

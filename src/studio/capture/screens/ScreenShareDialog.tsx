@@ -23,7 +23,14 @@ type TileProps = {
   onStart: () => void;
 };
 
-const SourceTile = ({ source: { name, type, thumbnail }, isChosen, isDisabled, onChoose, onStart }: TileProps) => (
+/** A minimised window gives no picture. */
+const SourceLook = ({ source: { type, thumbnail, appIcon } }: { source: PickerSource }) => {
+  if (thumbnail) return <img className="screen-tile__thumbnail" src={thumbnail} alt="" draggable={false} />;
+  if (appIcon) return <img src={appIcon} width={40} alt="" draggable={false} />;
+  return <Icon of={type === 'screen' ? Monitor : AppWindow} size="xl" />;
+};
+
+const SourceTile = ({ source, isChosen, isDisabled, onChoose, onStart }: TileProps) => (
   <button
     type="button"
     className="tile screen-tile"
@@ -33,16 +40,12 @@ const SourceTile = ({ source: { name, type, thumbnail }, isChosen, isDisabled, o
     onDoubleClick={onStart}
   >
     <span className="screen-tile__picture">
-      {thumbnail ? (
-        <img src={thumbnail} alt="" draggable={false} />
-      ) : (
-        <Icon of={type === 'screen' ? Monitor : AppWindow} size="xl" />
-      )}
+      <SourceLook source={source} />
     </span>
-    <span className="row__name" dir="auto" title={name}>
-      {name}
+    <span className="row__name" dir="auto" title={source.name}>
+      {source.name}
     </span>
-    <span className="row__more">{type === 'screen' ? 'Full display' : 'Application window'}</span>
+    <span className="row__more">{source.type === 'screen' ? 'Full display' : 'Application window'}</span>
   </button>
 );
 

@@ -12,7 +12,7 @@ import { adoptIntoSourceSlot, type ScreenIdentity, sharesOfProduction, vacateSlo
 import { messageOf } from './screenTexts';
 import { zeroStateLines } from './zeroState';
 
-export type RunningShare = Capture & { display: DisplayCapture; identity: ScreenIdentity; fps?: number };
+type RunningShare = Capture & { display: DisplayCapture; identity: ScreenIdentity; fps?: number };
 
 type Given = {
   store: Store<StudioState>;

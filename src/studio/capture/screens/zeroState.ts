@@ -1,7 +1,7 @@
 import type { CaptureJournal } from './captureJournal';
 
 /** Everything that a screen share holds. When the last one has gone, all of it is 0. */
-export type ScreenCensus = Record<
+type ScreenCensus = Record<
   | 'screenShareStreams'
   | 'pendingRemovals'
   | 'stateScreenShares'
@@ -11,7 +11,7 @@ export type ScreenCensus = Record<
   number
 > & { captureLockBusy: boolean };
 
-export const checkScreenZeroState = ({ captureLockBusy, ...counts }: ScreenCensus) => {
+const checkScreenZeroState = ({ captureLockBusy, ...counts }: ScreenCensus) => {
   const pairs = Object.entries(counts);
   return {
     clean: !captureLockBusy && pairs.every(([, count]) => count === 0),
