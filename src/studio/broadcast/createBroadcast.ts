@@ -4,6 +4,7 @@ import type { StudioRuntime } from '../../config/studioRuntime';
 import { hasNoCanvasSources } from '../composition';
 import type { Destinations } from '../destinations';
 import type { Program } from '../program';
+import { patch, type StudioState } from '../runtime';
 import { createBroadcastControl } from './broadcastControl';
 import { createGoVeroStore } from './goVeroMachine';
 import { tellHostOfBroadcast } from './hostPresence';
@@ -52,7 +53,10 @@ export const createBroadcast = ({ bridge, runtime, program, sound, destinations,
   return {
     machine,
     history: control.history,
-    actions: control.actions,
+    actions: {
+      ...control.actions,
+      setBroadcastSource: (broadcastSource: StudioState['broadcastSource']) => patch(store, { broadcastSource }),
+    },
     dispose: () => {
       // Before the host is no longer told: it must hear of this end too.
       control.dispose();

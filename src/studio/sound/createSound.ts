@@ -34,6 +34,7 @@ import { channelGain } from './model/gainLaw';
 import { guestBusId, MASTER_BUS } from './model/routing';
 import { createMonitor } from './monitoring/monitor';
 import { createScreenSound } from './screen/screenSound';
+import { type WaitingChannelKind, waitingChannel } from './waitingChannel';
 
 const NEVER_DELETED = [MICROPHONE_CHANNEL, SYSTEM_AUDIO_CHANNEL, MASTER_CHANNEL];
 const GESTURES = ['pointerdown', 'keydown', 'touchend'];
@@ -138,6 +139,8 @@ export const createSound = ({ store, bridge, page, onAir, captured, devices, rec
         patch(store, { selectedMicrophoneId });
       },
       updateChannel,
+      addAudioChannel: (name?: string, kind?: WaitingChannelKind): void =>
+        channels.put(...waitingChannel(store.getState().channels, name, kind)),
       /** Heard at once and kept nowhere: `updateChannel` follows when the hand lets go. */
       slideFader: mix.slideFader,
       unmuteAllMicrophones: (): void => {

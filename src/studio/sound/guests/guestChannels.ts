@@ -11,6 +11,7 @@ export const createGuestChannels = ({ channels, inputs, addLog }: Pick<Desk, 'ch
 
   return {
     addGuestChannel,
+    removeGuestChannel: (guestId: string): void => channels.remove(guestChannelId(guestId)),
     /** A guest who comes back with another track keeps their fader and their mute. */
     injectGuestTrack: (guestId: string, stream: MediaStream, label?: string): void => {
       const [name, [track]] = [guestChannelId(guestId), stream.getAudioTracks()];
