@@ -78,7 +78,7 @@ test('cameras and a window are back after a restart, a busy camera once it is fr
   await signIn(again, account);
   const notice = again.getByRole('alertdialog', { name: 'Camera is busy' });
   await notice.getByRole('button', { name: 'Close' }).last().click();
-  await sourceRow(again, 'Camera 2').getByRole('button', { name: 'Reconnect' }).waitFor();
+  await sourceRow(again, 'Camera 2').getByText('reconnect required').waitFor();
   await expectOpen(cameras, [0]);
   await cameras.free(1);
   await expectOpen(cameras, [0, 1]);
