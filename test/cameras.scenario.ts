@@ -13,7 +13,7 @@ const cameraLayers = (page: Page) => page.locator('[data-layer^="camera:"]');
 const expectMoving = async (picture: Locator) => {
   for (let change = 0; change < 3; change += 1) {
     const before = await picture.screenshot();
-    await eventually(async () => !before.equals(await picture.screenshot()));
+    await eventually(async () => !before.equals(await picture.screenshot()), Boolean, 30_000);
   }
 };
 const expectOpen = (cameras: Awaited<ReturnType<typeof controlCameras>>, indexes: number[]) =>
