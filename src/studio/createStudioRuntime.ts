@@ -78,6 +78,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     bridge,
     page: window,
     onAir: program.onAir,
+    userId: stableAccountId(session.user),
     captured: feeds.sources,
     devices: capture.devices,
     recovery: capture.recovery,

@@ -23,11 +23,13 @@ const Scale = () => (
   </span>
 );
 
-type MixerStripProps = Omit<ComponentProps<'section'>, 'children'> & {
+type MixerStripProps = ComponentProps<'section'> & {
   name: string;
+  besideName?: ReactNode;
   /** Its lamp keys: mute, solo, monitor. */
   keys: ReactNode;
   fader: Omit<RangeProps, 'label'>;
+  faderTip?: string;
   /** Read for each picture of the display, for the left and the right channel. */
   readLevel: (channel: number) => Level;
   isMaster?: boolean;
@@ -38,13 +40,16 @@ type MixerStripProps = Omit<ComponentProps<'section'>, 'children'> & {
 
 export const MixerStrip = ({
   name,
+  besideName,
   keys,
   fader,
+  faderTip,
   readLevel,
   isMaster = false,
   isCurrent,
   offBecause,
   className,
+  children,
   ...rest
 }: MixerStripProps) => {
   const gain = useRef<HTMLOutputElement>(null);
@@ -57,14 +62,20 @@ export const MixerStrip = ({
       aria-label={name}
       aria-current={isCurrent || undefined}
     >
-      <h3 className="strip__name cut">{name}</h3>
+      <div className="strip__head">
+        <h3 className="strip__name cut" title={name}>
+          {name}
+        </h3>
+        {besideName}
+      </div>
       <div className="strip__keys">{keys}</div>
       <div className="strip__body">
         <Scale />
-        <input {...range} className="fader" />
+        <input {...range} className="fader" title={faderTip} />
         <Meter label={`${name} level`} channels={2} read={readLevel} />
       </div>
       <output ref={gain} className="strip__gain" aria-hidden />
+      {children}
     </section>
   );
 };

@@ -42,3 +42,4 @@ export * from './Tabs';
 export { TextArea, TextField } from './TextField';
 export * from './TickingText';
 export * from './Tile';
+export { useTicks } from './ticks';

@@ -16,7 +16,7 @@ export type Player = { processId: number; stop: () => void };
 export type SoundServer = {
   address: string;
   /** A microphone that hears one tone at half of full scale. The first is the default. */
-  addMicrophone: (name: string, options?: { hertz?: number; rate?: number }) => Pluggable;
+  addMicrophone: (name: string, options?: { hertz?: number }) => Pluggable;
   addOutput: (name: string) => Pluggable;
   /** Another program plays a tone at a quarter of full scale. */
   play: (options: { hertz: number; output?: string }) => Player;
@@ -91,9 +91,13 @@ export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Pr
     address,
     pactl,
     addOutput,
-    addMicrophone: (name, { hertz = 440, rate: ownRate = 48_000 } = {}) => {
+    addMicrophone: (name, { hertz = 440 } = {}) => {
+      // The server's own tone source delivers in bursts of seconds. A room that it plays into is as even as a device.
+      const room = `${name} room`;
+      addOutput(room);
+      pactl('load-module', 'module-sine', `sink=${nameOf(room)}`, `frequency=${hertz}`);
       const source = [`source_name=${nameOf(name)}`, `source_properties=${describe(name)}`];
-      const microphone = pluggable('module-sine-source', ...source, `frequency=${hertz}`, `rate=${ownRate}`);
+      const microphone = pluggable('module-remap-source', ...source, `master=${nameOf(room)}.monitor`);
       if (!hasMicrophone) pactl('set-default-source', nameOf(name));
       hasMicrophone = true;
       return microphone;

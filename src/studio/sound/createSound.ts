@@ -18,10 +18,13 @@ import {
   SYSTEM_AUDIO_CHANNEL,
 } from './channels';
 import { installConsoleTools } from './consoleTools';
+import { openInputPreview } from './dialog/inputPreviewMeter';
 import { type BusTap, createMasterMix } from './graph/masterMix';
 import { createSoundInputs } from './graph/soundInputs';
 import { createSilentVeroGuard } from './guard/silentVeroGuard';
+import { followGuestGroups } from './guests/groupRouting';
 import { createGuestChannels } from './guests/guestChannels';
+import { createGuestGroupStore } from './guests/guestGroupStore';
 import { createComputerSound } from './inputs/computerSound';
 import type { Desk } from './inputs/desk';
 import { createDeviceChannels } from './inputs/deviceChannels';
@@ -31,7 +34,8 @@ import { createProcessAudioCapture } from './inputs/processAudio';
 import { createRouteGuard } from './inputs/routeGuard';
 import { startAudioDebugMode } from './model/debugMode';
 import { channelGain } from './model/gainLaw';
-import { guestBusId, MASTER_BUS } from './model/routing';
+import { routedChannels } from './model/routedChannels';
+import { guestBusId, MASTER_BUS, toggleChannelSend } from './model/routing';
 import { createMonitor } from './monitoring/monitor';
 import { createScreenSound } from './screen/screenSound';
 import { type WaitingChannelKind, waitingChannel } from './waitingChannel';
@@ -44,6 +48,7 @@ type Given = {
   store: Store<StudioState>;
   bridge: VarNeloBridge;
   page: Window;
+  userId: string;
   onAir: Watched<OnAir>;
   /** The sources whose pictures arrive, by their ids. */
   captured: Watched<Readonly<Record<string, unknown>>>;
@@ -54,7 +59,8 @@ type Given = {
 };
 
 /** All sound of a window: the inputs, the one mix, and what the operator hears of it. */
-export const createSound = ({ store, bridge, page, onAir, captured, devices, recovery, notices, addLog }: Given) => {
+export const createSound = (given: Given) => {
+  const { store, bridge, page, userId, onAir, captured, devices, recovery, notices, addLog } = given;
   const ending = new AbortController();
   const { localStorage: storage, navigator } = page;
   const { mediaDevices } = navigator;
@@ -62,6 +68,8 @@ export const createSound = ({ store, bridge, page, onAir, captured, devices, rec
   const inputs = createSoundInputs();
   const desk: Desk = { store, channels, inputs, mediaDevices, storage, notices, addLog, ended: ending.signal };
   const debugMode = startAudioDebugMode(storage, import.meta.env.DEV, addLog);
+  const guestGroups = createGuestGroupStore(storage);
+  const groupRouting = followGuestGroups({ store, groups: guestGroups, userId });
   const mix = createMasterMix({ store, inputs, onAir, debugMode, addLog });
   const monitor = createMonitor({ store, mix, addLog });
   const silentGuard = createSilentVeroGuard({ store, mix, inputs, addLog });
@@ -111,7 +119,8 @@ export const createSound = ({ store, bridge, page, onAir, captured, devices, rec
 
   return {
     levels: mix.levels,
-    ensureMasterMixGraph: mix.ensureMasterMixGraph,
+    guestGroups,
+    openInputPreview: (deviceId: string) => openInputPreview(mediaDevices, mix, deviceId),
     /** A track of the master for one broadcast or recording. */
     tapMaster: (reason = 'master-tap'): BusTap => {
       const tap = mix.tapBus(MASTER_BUS, reason);
@@ -143,6 +152,14 @@ export const createSound = ({ store, bridge, page, onAir, captured, devices, rec
         channels.put(...waitingChannel(store.getState().channels, name, kind)),
       /** Heard at once and kept nowhere: `updateChannel` follows when the hand lets go. */
       slideFader: mix.slideFader,
+      setChannelSend: (name: string, bus: string, isOn: boolean): void => {
+        const routed = routedChannels(store.getState().channels, store.getState().relays);
+        const channel = routed.find(({ id }) => id === name);
+        if (!channel) return;
+        // Once the groups write the send lists, they would undo at once whatever is no exception to their rules.
+        if (groupRouting.hasStarted()) guestGroups.setException(name, bus, isOn);
+        else channels.update(name, { sends: toggleChannelSend(channel, bus, isOn, routed) });
+      },
       unmuteAllMicrophones: (): void => {
         for (const name of channels.mutedVoices()) updateChannel(name, { muted: false });
       },
@@ -163,6 +180,7 @@ export const createSound = ({ store, bridge, page, onAir, captured, devices, rec
       silentGuard.dispose();
       monitor.dispose();
       mix.dispose();
+      groupRouting.dispose();
       inputs.dispose();
       channels.dispose();
     },

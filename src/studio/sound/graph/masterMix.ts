@@ -10,7 +10,11 @@ import { planBroadcastRoutes } from './routes';
 import { createSessionReport, type SessionReport } from './sessionReport';
 import type { SoundInputs } from './soundInputs';
 
-const SAMPLE_RATE = 48_000;
+/**
+ * The output's clock drives the graph, on a thread that the system prefers. With the smallest buffer a busy computer
+ * lets that output run dry, and the master then loses the time; this one costs the monitor 10 ms.
+ */
+const CONTEXT: AudioContextOptions = { sampleRate: 48_000, latencyHint: 'playback' };
 const AT_UNITY: StudioAudioChannel = { gain: UNITY_FADER, muted: false };
 
 export type BusTap = {
@@ -46,7 +50,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
   const levels = createLevels((name) => faderToGain(faderOf(name)));
 
   const createGraph = () => {
-    const engine = createMixerEngine(new AudioContext({ sampleRate: SAMPLE_RATE }));
+    const engine = createMixerEngine(new AudioContext(CONTEXT));
     engine.master.setLimiter(isLimiting);
     instanceId += 1;
     const log = createMixLog(addLog, debugMode);

@@ -1,3 +1,5 @@
+import { readJson, writeJson } from '../storedJson';
+
 export type AudioProcessingSettings = {
   /** The microphone as it is: no echo cancellation, no noise suppression. */
   musicMode: boolean;
@@ -8,21 +10,6 @@ export type AudioProcessingSettings = {
 const SETTINGS_KEY = 'varnelo.studio.audio-processing.v1';
 const SEEN_INPUTS_KEY = 'varnelo:safeGainInitialized';
 export const AUDIO_PROCESSING_CHANGED = 'varnelo:audio-processing-changed';
-
-const readJson = (storage: Storage, key: string): unknown => {
-  try {
-    return JSON.parse(storage.getItem(key) ?? 'null');
-  } catch {
-    return null;
-  }
-};
-const writeJson = (storage: Storage, key: string, value: unknown) => {
-  try {
-    storage.setItem(key, JSON.stringify(value));
-  } catch {
-    // What cannot be kept holds until the Studio closes.
-  }
-};
 
 export const readAudioProcessingSettings = (storage: Storage): AudioProcessingSettings => {
   const stored: Partial<AudioProcessingSettings> = Object(readJson(storage, SETTINGS_KEY));

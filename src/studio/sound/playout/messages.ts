@@ -10,5 +10,9 @@ export type ToIntake =
 export type FromIntake = { endedId: number };
 
 export type ToProcessor = { memory: SharedArrayBuffer; table: SincTable; inputRate: number } | 'end';
-/** Gaps and skips of all playouts of a graph, in shared memory. */
-export type ProcessorOptions = { counts: Int32Array };
+export type ProcessorOptions = {
+  /** Gaps and skips of all playouts of a graph, in shared memory. */
+  counts: Int32Array;
+  /** How much the graph renders in one go. */
+  burstMs: number;
+};

@@ -1,3 +1,4 @@
+import type { ProcessorOptions } from './messages';
 import { framesWritten, hasEnded, RING_FRAMES, RING_MASK, type Ring } from './ring';
 import { PHASES, type SincTable } from './sincTable';
 
@@ -23,14 +24,15 @@ export const SKIPS = 1;
 const correctionFor = (excessMs: number): number =>
   Math.sign(excessMs) * Math.min(MOST_PPM, Math.max(0, Math.abs(excessMs) - TOLERATED_MS) * PPM_PER_MS);
 
-type Given = { ring: Ring; table: SincTable; inputRate: number; outputRate: number; counts: Int32Array };
+type Given = ProcessorOptions & { ring: Ring; table: SincTable; inputRate: number; outputRate: number };
 
 /**
  * Plays what another clock produces. No two clocks agree, so a plain buffer runs dry or over every few minutes, with a
  * click. This one reads a trace faster or slower instead, so that what waits stays the same for hours. It runs on the
  * audio thread and allocates nothing.
  */
-export const createPlayout = ({ ring, table: { halfTaps, weights }, inputRate, outputRate, counts }: Given) => {
+export const createPlayout = ({ ring, table, inputRate, outputRate, counts, burstMs }: Given) => {
+  const { halfTaps, weights } = table;
   const { samples } = ring;
   const taps = 2 * halfTaps;
   const framesPerMs = inputRate / 1000;
@@ -113,7 +115,7 @@ export const createPlayout = ({ ring, table: { halfTaps, weights }, inputRate, o
     const starts = !isPlaying;
     if (starts) {
       dryMs += (left.length * 1000) / outputRate;
-      const wanted = Math.round(marginMs * framesPerMs + block);
+      const wanted = Math.round((marginMs + burstMs) * framesPerMs + block / 2);
       if (waiting < wanted) return !hasEnded(ring);
       position = (written - wanted) | 0;
       trough = Number.POSITIVE_INFINITY;

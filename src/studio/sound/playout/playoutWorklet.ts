@@ -13,11 +13,14 @@ class PlayoutProcessor extends AudioWorkletProcessor {
   private readonly playouts: Playout[] = [];
   private isWanted = true;
 
-  constructor({ processorOptions: { counts } }: { processorOptions: ProcessorOptions }) {
+  constructor({ processorOptions }: { processorOptions: ProcessorOptions }) {
     super();
     this.port.onmessage = ({ data }: MessageEvent<ToProcessor>) => {
       if (data === 'end') this.isWanted = false;
-      else this.playouts.push(createPlayout({ ...data, ring: viewRing(data.memory), outputRate: sampleRate, counts }));
+      else
+        this.playouts.push(
+          createPlayout({ ...data, ...processorOptions, ring: viewRing(data.memory), outputRate: sampleRate }),
+        );
     };
   }
 

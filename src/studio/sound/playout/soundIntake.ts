@@ -27,7 +27,7 @@ export const createSoundIntake = (context: AudioContext) => {
           const playout = new AudioWorkletNode(context, PLAYOUT_PROCESSOR, {
             numberOfInputs: 0,
             outputChannelCount: [2],
-            processorOptions: { counts } satisfies ProcessorOptions,
+            processorOptions: { counts, burstMs: context.baseLatency * 1000 } satisfies ProcessorOptions,
           });
           playout.connect(node);
           const { port } = playout;

@@ -1,6 +1,7 @@
 import { useStore } from '../../../store';
 import { CameraPickerDialog } from '../../capture';
 import { useStudioActions, useStudioRuntime } from '../../runtime';
+import { AddAudioSourceModal } from '../../sound';
 import { ImageLibrary } from '../images/ImageLibrary';
 import { TextEditor } from '../text/TextEditor';
 import { useSourceChoices } from '../useSourceChoices';
@@ -19,6 +20,8 @@ export const SourceDialogs = () => {
       return <AddSourceMenu onClose={closeSourceDialog} />;
     case 'camera':
       return <CameraPickerDialog onClose={closeSourceDialog} />;
+    case 'audio-source':
+      return <AddAudioSourceModal onClose={closeSourceDialog} />;
     case 'image':
       return <ImageLibrary />;
     case 'text':

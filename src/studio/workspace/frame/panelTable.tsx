@@ -17,10 +17,12 @@ import { GoVeroButton } from '../../broadcast';
 import type { StudioActions } from '../../createStudioRuntime';
 import { DestinationsPanel, DestinationsTab, ManageDestinations } from '../../destinations';
 import { useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { AudioMixerPanel } from '../../sound';
 import { SourcesPanel } from '../../sources';
 import { AudienceCard, GuestRoomSummaryCard, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
 import { RundownList, RundownToolbar } from '../rundown/RundownList';
+import { AudioToolbar } from './AudioToolbar';
 import { useRefusal } from './notAvailable';
 import { Stage } from './Stage';
 import { StageLegend, StageTab } from './StageBar';
@@ -107,9 +109,8 @@ const buildDockPanelContent = (actions: StudioActions): DockPanelDescriptor[] =>
     icon: AudioLines,
     float: false,
     popout: false,
-    content: (
-      <EmptyState icon={AudioLines} title="No audio inputs" text="Microphones and sounds get their faders here." />
-    ),
+    content: <AudioMixerPanel />,
+    toolbar: <AudioToolbar />,
   },
   {
     id: 'destinations',

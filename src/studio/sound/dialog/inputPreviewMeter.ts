@@ -1,0 +1,40 @@
+import type { MasterMix } from '../graph/masterMix';
+import { createProbe } from '../graph/nodes';
+import { microphoneConstraints } from '../inputs/audioProcessing';
+import { openAudioDevice, readFailure } from '../inputs/openDevice';
+import { gateLevel } from '../model/meterBallistics';
+
+/** Speech at a usual distance then fills most of the meter. */
+const SCALE = 5.2;
+const FOR_SPEECH = { musicMode: false, microphoneChannels: 'mono', masterLimiter: true } as const;
+
+export type InputPreview = { level: () => number; isDisconnected: () => boolean; stop: () => void };
+
+/** Measures an input in the one graph, without sending it anywhere. Fails with a sentence. */
+export const openInputPreview = async (
+  mediaDevices: MediaDevices,
+  mix: Pick<MasterMix, 'ensureMasterMixGraph'>,
+  deviceId: string,
+): Promise<InputPreview> => {
+  const track = await openAudioDevice(mediaDevices, microphoneConstraints(deviceId, FOR_SPEECH)).catch((error) => {
+    throw new Error(readFailure(error).message || 'Could not open the selected input.');
+  });
+  const hold = mix.ensureMasterMixGraph('input-preview');
+  if (!hold) {
+    track.stop();
+    throw new Error('Could not start the preview meter.');
+  }
+  const source = hold.engine.context.createMediaStreamSource(new MediaStream([track]));
+  const probe = createProbe(source);
+  const isDisconnected = () => track.readyState === 'ended' || track.muted;
+  return {
+    isDisconnected,
+    level: () => (isDisconnected() ? 0 : Math.min(1, gateLevel(Math.max(...probe.measure())) * SCALE)),
+    stop: () => {
+      probe.end();
+      source.disconnect();
+      track.stop();
+      hold.release();
+    },
+  };
+};

@@ -1,0 +1,83 @@
+import { type Store, watchFields } from '../../../store';
+import { activeGuestKeys, type GuestRelay, isAdmitted, isSilentAttendee } from '../../remote';
+import type { StudioState } from '../../runtime';
+import { routedChannels } from '../model/routedChannels';
+import { guestIdOfBus, listMixerBuses, MASTER_BUS, ownBusOf } from '../model/routing';
+import type { GuestGroupStore } from './guestGroupStore';
+import {
+  computeGroupSends,
+  type GroupedGuest,
+  type GuestGroupState,
+  resolveGuestGroup,
+  STAGE_GROUP_ID,
+} from './guestGroups';
+import { busKeyOf } from './guestRelays';
+
+/** The admitted guests, each in their group. */
+const guestBusesByGroup = (
+  buses: readonly string[],
+  relays: readonly GuestRelay[],
+  groups: GuestGroupState,
+  userId: string,
+): GroupedGuest[] =>
+  buses.flatMap((bus) => {
+    const guestId = guestIdOfBus(bus);
+    const relay = relays.find((one) => busKeyOf(one) === guestId);
+    if (!guestId || (relay && (!isAdmitted(relay) || isSilentAttendee(relay)))) return [];
+    const belongsOnStage = relay?.webinarRole || (userId && relay?.contributorUserId === userId);
+    if (belongsOnStage && !groups.assigned[bus]) return { bus, group: STAGE_GROUP_ID };
+    return { bus, group: resolveGuestGroup(groups, bus, [relay?.inviteId, relay?.inviteUrl, relay?.webUrl]) };
+  });
+
+const isSameSet = (first: readonly string[] | undefined, second: readonly string[]) =>
+  first?.length === second.length && second.every((send) => first.includes(send));
+
+type Given = {
+  store: Store<StudioState>;
+  groups: Pick<GuestGroupStore, 'getState' | 'getTalkback' | 'subscribe'>;
+  userId: string;
+};
+
+/**
+ * Keeps every channel's send list as the groups want it, from the first guest on. It must hear of a change before the
+ * mix does, or a guest who is let in backstage would be on air for a moment.
+ */
+export const followGuestGroups = ({ store, groups, userId }: Given) => {
+  /** Which microphones were on air when the talkback began. */
+  const frozen = new Map<string, boolean>();
+  let hasStarted = false;
+
+  const follow = () => {
+    const { channels, relays } = store.getState();
+    const routed = routedChannels(channels, relays);
+    const state = groups.getState();
+    const talkback = groups.getTalkback();
+    const guests = guestBusesByGroup(listMixerBuses(routed, activeGuestKeys(relays)), relays, state, userId);
+    hasStarted ||= guests.length > 0 || talkback !== null;
+    if (!hasStarted) return;
+
+    const described = routed.map((channel) => {
+      const isMicrophone = channel.type === 'microphone' || channel.type === 'audio-interface';
+      const onAir = frozen.get(channel.id) ?? channel.sends?.includes(MASTER_BUS) ?? true;
+      if (isMicrophone) frozen.set(channel.id, onAir);
+      return { key: channel.id, ownBus: ownBusOf(channel), isMicrophone, onAir };
+    });
+    if (!talkback) frozen.clear();
+    const changed = Object.entries(computeGroupSends({ channels: described, guests, state, talkback })).flatMap(
+      ([name, sends]) => {
+        const channel = channels[name];
+        return !channel || isSameSet(channel.sends, sends) ? [] : [[name, { ...channel, sends }] as const];
+      },
+    );
+    if (changed.length > 0)
+      store.update((now) => ({ ...now, channels: { ...channels, ...Object.fromEntries(changed) } }));
+  };
+
+  const stops = [watchFields(store, ['channels', 'relays'], follow), groups.subscribe(follow)];
+  return {
+    hasStarted: () => hasStarted,
+    dispose: () => {
+      for (const stop of stops) stop();
+    },
+  };
+};

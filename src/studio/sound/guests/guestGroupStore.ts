@@ -1,0 +1,112 @@
+import { createStore, patch } from '../../../store';
+import { readJson, writeJson } from '../storedJson';
+import {
+  freeGroupColours,
+  type GuestGroupState,
+  groupTarget,
+  isGroupOnAir,
+  isKnownGroup,
+  listGuestGroups,
+  type NestedFlags,
+  normalizeGroupLabel,
+  normalizeGuestGroups,
+} from './guestGroups';
+
+const KEY = 'varnelo:guest-groups:v1';
+
+/** `null` takes the flag away, so that the rule holds again. */
+const setNestedFlag = (flags: NestedFlags, outer: string, inner: string, value: boolean | null): NestedFlags => {
+  const { [outer]: { [inner]: _old, ...others } = {}, ...rest } = flags;
+  const next = value === null ? others : { ...others, [inner]: value };
+  return Object.keys(next).length > 0 ? { ...rest, [outer]: next } : rest;
+};
+const withoutInner = (flags: NestedFlags, inner: string): NestedFlags =>
+  Object.keys(flags).reduce((all, outer) => setNestedFlag(all, outer, inner, null), flags);
+
+/** The operator's groups of guests, kept for the account. Talkback lasts while a key is held, and is never kept. */
+export const createGuestGroupStore = (storage: Storage) => {
+  const store = createStore({ groups: normalizeGuestGroups(readJson(storage, KEY)), talkback: null as string | null });
+  const getState = () => store.getState().groups;
+  const isKnown = (id: string | null) => isKnownGroup(id, getState());
+
+  const change = (fields: Partial<GuestGroupState>) => {
+    const groups = { ...getState(), ...fields };
+    const { talkback } = store.getState();
+    writeJson(storage, KEY, groups);
+    patch(store, { groups, talkback: isKnownGroup(talkback, groups) ? talkback : null });
+  };
+  const setText = (field: 'assigned' | 'linkDefaults' | 'labels' | 'colors', key: string, text: string) => {
+    if (key && text && getState()[field][key] !== text) change({ [field]: { ...getState()[field], [key]: text } });
+  };
+
+  return {
+    getState,
+    getTalkback: () => store.getState().talkback,
+    subscribe: store.subscribe,
+    assign: (bus: string, group: string): void => {
+      if (isKnown(group)) setText('assigned', bus, group);
+    },
+    setLinkDefault: (linkKey: string, group: string): void => {
+      if (isKnown(group)) setText('linkDefaults', linkKey, group);
+    },
+    /** A name that is there already gives that group. */
+    createGroup: (name: string, colour?: string): string | null => {
+      const label = normalizeGroupLabel(name);
+      const known = listGuestGroups(getState()).find((group) => group.label.toLowerCase() === label.toLowerCase());
+      if (known) return known.id;
+      const color = freeGroupColours(getState()).find((free) => colour === undefined || free === colour);
+      if (!label || !color) return null;
+      const id = `g-${Date.now().toString(36)}${Math.random().toString(36).slice(2, 5)}`;
+      change({ custom: { ...getState().custom, [id]: { label, color } } });
+      return id;
+    },
+    renameGroup: (group: string, label: string): void => {
+      if (isKnown(group)) setText('labels', group, normalizeGroupLabel(label));
+    },
+    setGroupColor: (group: string, color: string): boolean => {
+      if (!isKnown(group) || !freeGroupColours(getState(), group).includes(color)) return false;
+      const { custom } = getState();
+      if (custom[group]) change({ custom: { ...custom, [group]: { ...custom[group], color } } });
+      else setText('colors', group, color);
+      return true;
+    },
+    deleteGroup: (group: string): void => {
+      const { hearsVoices, exceptions } = getState();
+      const { [group]: deleted, ...custom } = getState().custom;
+      if (!deleted) return;
+      // Whatever else names a group that is not there falls away in the reading.
+      change(
+        normalizeGuestGroups({
+          ...getState(),
+          custom,
+          hearsVoices: withoutInner(hearsVoices, group),
+          exceptions: withoutInner(exceptions, groupTarget(group)),
+        }),
+      );
+    },
+    setOnAir: (group: string, isOn: boolean): void => {
+      if (isKnown(group) && isGroupOnAir(getState(), group) !== isOn)
+        change({ onAir: { ...getState().onAir, [group]: isOn } });
+    },
+    setHearsSource: (group: string, channel: string, value: boolean | null): void => {
+      if (!isKnown(group) || !channel) return;
+      change({
+        hearsSources: setNestedFlag(getState().hearsSources, group, channel, value),
+        exceptions: setNestedFlag(getState().exceptions, channel, groupTarget(group), null),
+      });
+    },
+    setHearsVoices: (listener: string, speaker: string, value: boolean | null): void => {
+      if (isKnown(listener) && isKnown(speaker))
+        change({ hearsVoices: setNestedFlag(getState().hearsVoices, listener, speaker, value) });
+    },
+    setException: (channel: string, target: string, value: boolean | null): void => {
+      if (channel && target) change({ exceptions: setNestedFlag(getState().exceptions, channel, target, value) });
+    },
+    clearExceptions: (channel: string): void => {
+      const { [channel]: cleared, ...exceptions } = getState().exceptions;
+      if (cleared) change({ exceptions });
+    },
+    setTalkback: (group: string | null): void => patch(store, { talkback: isKnown(group) ? group : null }),
+  };
+};
+export type GuestGroupStore = ReturnType<typeof createGuestGroupStore>;

@@ -1,0 +1,139 @@
+import { isRecord } from '../../composition';
+import { excludedBus, MASTER_BUS } from '../model/routing';
+
+export const STAGE_GROUP_ID = 'stage';
+export const BACKSTAGE_GROUP_ID = 'backstage';
+/** No two groups share a colour, so there are no more groups than these. */
+const GUEST_GROUP_COLOURS = ['green', 'amber', 'blue', 'cyan', 'magenta', 'orange', 'pink', 'lime'];
+const BUILT_IN = new Map([
+  [STAGE_GROUP_ID, { label: 'On stage', color: 'green' }],
+  [BACKSTAGE_GROUP_ID, { label: 'Backstage', color: 'amber' }],
+]);
+
+export type NestedFlags = Record<string, Record<string, boolean>>;
+
+/** Only what differs from the rule is kept. */
+export type GuestGroupState = {
+  /** By a guest's bus. */
+  assigned: Record<string, string>;
+  /** The group of whoever joins through an invitation. */
+  linkDefaults: Record<string, string>;
+  custom: Record<string, { label: string; color: string }>;
+  labels: Record<string, string>;
+  colors: Record<string, string>;
+  onAir: Record<string, boolean>;
+  /** Group, then channel. */
+  hearsSources: NestedFlags;
+  /** The group that listens, then the one that speaks. */
+  hearsVoices: NestedFlags;
+  /** Channel, then "master", a guest's bus or "group:" and a group. */
+  exceptions: NestedFlags;
+};
+
+export const groupTarget = (group: string): string => `group:${group}`;
+
+export const normalizeGroupLabel = (label: unknown): string =>
+  String(label ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, 24);
+
+export const listGuestGroups = ({ custom, labels, colors }: Pick<GuestGroupState, 'custom' | 'labels' | 'colors'>) =>
+  [...BUILT_IN, ...Object.entries(custom)].map(([id, given]) => {
+    const label = labels[id] || given.label;
+    const colorKey = colors[id] ?? given.color;
+    const short = (label.split(' ')[0] ?? label).slice(0, 6).toUpperCase();
+    return { id, label, short, colorKey, color: `var(--studio-group-${colorKey})`, builtIn: BUILT_IN.has(id) };
+  });
+
+export const isKnownGroup = (id: unknown, { custom }: Pick<GuestGroupState, 'custom'>): id is string =>
+  typeof id === 'string' && (BUILT_IN.has(id) || Object.hasOwn(custom, id));
+
+export const freeGroupColours = (state: Parameters<typeof listGuestGroups>[0], except?: string): string[] => {
+  const others = listGuestGroups(state).filter(({ id }) => id !== except);
+  return GUEST_GROUP_COLOURS.filter((colour) => others.every(({ colorKey }) => colorKey !== colour));
+};
+
+export const isGroupOnAir = ({ onAir }: GuestGroupState, group: string): boolean =>
+  onAir[group] ?? group === STAGE_GROUP_ID;
+
+export const resolveGuestGroup = (state: GuestGroupState, bus: string, linkKeys: readonly (string | undefined)[]) =>
+  [state.assigned[bus], ...linkKeys.map((key) => key && state.linkDefaults[key])].find((id) =>
+    isKnownGroup(id, state),
+  ) ?? BACKSTAGE_GROUP_ID;
+
+/** The entries of a stored map that `read` makes something of. */
+const kept = <Value>(stored: unknown, read: (value: unknown, key: string) => Value | undefined) =>
+  Object.fromEntries(
+    Object.entries(isRecord(stored) ? stored : {}).flatMap(([key, value]) => {
+      const made = key ? read(value, key) : undefined;
+      return made === undefined ? [] : [[key, made] as const];
+    }),
+  );
+
+const booleanMap = (stored: unknown) => kept(stored, (flag) => (typeof flag === 'boolean' ? flag : undefined));
+
+export const normalizeGuestGroups = (value: unknown): GuestGroupState => {
+  const stored = isRecord(value) ? value : {};
+  const colors = kept(stored.colors, (colour, id) =>
+    BUILT_IN.has(id) ? GUEST_GROUP_COLOURS.find((known) => known === colour) : undefined,
+  );
+  const custom: GuestGroupState['custom'] = {};
+  for (const [id, group] of Object.entries(kept(stored.custom, (entry) => (isRecord(entry) ? entry : undefined)))) {
+    const label = normalizeGroupLabel(group.label);
+    if (Object.keys(custom).length + BUILT_IN.size === GUEST_GROUP_COLOURS.length) break;
+    if (!/^g-[a-z0-9]+$/.test(id) || !label) continue;
+    const free = freeGroupColours({ custom, colors, labels: {} });
+    custom[id] = { label, color: free.find((colour) => colour === group.color) ?? free[0] ?? 'lime' };
+  }
+  const group = (id: unknown) => (isKnownGroup(id, { custom }) ? id : undefined);
+  const byGroup = <Value>(map: unknown, read: (value: unknown) => Value | undefined) =>
+    kept(map, (entry, id) => (group(id) ? read(entry) : undefined));
+  return {
+    assigned: kept(stored.assigned, group),
+    linkDefaults: kept(stored.linkDefaults, group),
+    custom,
+    labels: byGroup(stored.labels, (label) => normalizeGroupLabel(label) || undefined),
+    colors,
+    onAir: byGroup(stored.onAir, (flag) => (typeof flag === 'boolean' ? flag : undefined)),
+    hearsSources: byGroup(stored.hearsSources, booleanMap),
+    hearsVoices: byGroup(stored.hearsVoices, booleanMap),
+    exceptions: kept(stored.exceptions, (flags) =>
+      Object.keys(booleanMap(flags)).length ? booleanMap(flags) : undefined,
+    ),
+  };
+};
+
+export type GroupedChannel = { key: string; ownBus: string | null; isMicrophone: boolean; onAir: boolean };
+export type GroupedGuest = { bus: string; group: string };
+
+type Given = {
+  channels: readonly GroupedChannel[];
+  guests: readonly GroupedGuest[];
+  state: GuestGroupState;
+  talkback: string | null;
+};
+
+/** Each channel's send list. Talkback beats a guest's exception, that a group's exception, and that the group's rule. */
+export const computeGroupSends = ({ channels, guests, state, talkback }: Given): Record<string, string[]> => {
+  const sendsOf = ({ key, ownBus, isMicrophone, onAir }: GroupedChannel): string[] => {
+    const speaker = guests.find(({ bus }) => bus === ownBus)?.group;
+    if (ownBus && !speaker) return guests.map(({ bus }) => excludedBus(bus));
+    const exceptions = state.exceptions[key] ?? {};
+    const talksBack = talkback !== null && isMicrophone;
+    const reaches = ({ bus, group }: GroupedGuest): boolean => {
+      if (talksBack) return group === talkback;
+      const byRule = speaker
+        ? (state.hearsVoices[group]?.[speaker] ?? isGroupOnAir(state, speaker))
+        : (state.hearsSources[group]?.[key] ?? true);
+      return exceptions[bus] ?? exceptions[groupTarget(group)] ?? byRule;
+    };
+    const isOnAir = !talksBack && (exceptions[MASTER_BUS] ?? (speaker ? isGroupOnAir(state, speaker) : onAir));
+    const others = guests.filter(({ bus }) => bus !== ownBus);
+    return [
+      ...(isOnAir ? [MASTER_BUS] : []),
+      ...others.map((guest) => (reaches(guest) ? guest.bus : excludedBus(guest.bus))),
+    ];
+  };
+  return Object.fromEntries(channels.map((channel) => [channel.key, sendsOf(channel)]));
+};

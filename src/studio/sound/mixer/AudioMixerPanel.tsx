@@ -1,0 +1,54 @@
+import { Maximize2, Plus } from 'lucide-react';
+import { Button, Dialog, IconButton } from '../../../ui';
+import { useStudio } from '../../runtime';
+import { MICROPHONE_CHANNEL } from '../channels';
+import { CanonicalAudioMixer } from './CanonicalAudioMixer';
+import { MonitorOutput } from './MonitorControl';
+import { useCanonicalMixer, useMixerController, useMonitoring } from './useCanonicalMixer';
+
+/** What is wrong, and where the operator listens. It stands in a bar, so that no strip moves when it changes. */
+const MixerStatus = () => {
+  const monitoring = useMonitoring();
+  const isMutedOnAir = useStudio(({ isVero, channels }) => isVero && channels[MICROPHONE_CHANNEL]?.muted === true);
+  const alert = isMutedOnAir ? 'Your microphone is muted - the broadcast does not hear you.' : monitoring.error;
+  return (
+    <>
+      <span className="mixer-alert grow cut" role="alert" title={alert}>
+        {alert}
+      </span>
+      <MonitorOutput monitoring={monitoring} controller={useMixerController()} />
+    </>
+  );
+};
+
+export const AudioMixerPanel = () => <CanonicalAudioMixer {...useCanonicalMixer()} density="workspace" />;
+
+type ToolbarProps = { onAddAudioInput: () => void; onOpenFullMixer: () => void };
+
+export const AudioMixerToolbar = ({ onAddAudioInput, onOpenFullMixer }: ToolbarProps) => (
+  <>
+    <MixerStatus />
+    <IconButton icon={Plus} label="Add input" onClick={onAddAudioInput} />
+    <IconButton icon={Maximize2} label="Full mixer" onClick={onOpenFullMixer} />
+  </>
+);
+
+export const FullMixer = ({ onAddAudioInput, onClose }: { onAddAudioInput: () => void; onClose: () => void }) => (
+  <Dialog
+    className="full-mixer"
+    title="Full mixer"
+    note="Control source gain, mute, solo and the final output bus."
+    closeLabel="Close Full mixer"
+    onClose={onClose}
+    foot={
+      <>
+        <MixerStatus />
+        <Button icon={Plus} onClick={onAddAudioInput}>
+          Add input
+        </Button>
+      </>
+    }
+  >
+    <CanonicalAudioMixer {...useCanonicalMixer()} density="full" />
+  </Dialog>
+);

@@ -1,0 +1,170 @@
+import { Headphones, MicOff, X } from 'lucide-react';
+import { memo } from 'react';
+import { createStore, useStore } from '../../../store';
+import { Icon, IconButton, Key, MixerStrip } from '../../../ui';
+import { dbToFader } from '../model/gainLaw';
+import { formatDb, type MixerBus, type MixerInput } from './mixerViewModel';
+import type { MixerController } from './useCanonicalMixer';
+
+/** Shared by every mixer of the page. */
+const selectedChannelStore = createStore<string | null>(null);
+
+/** What the strips of the inputs and of the Master share: the fader, the meter, and being the current one. */
+export const useStrip = (key: string, gain: number, controller: MixerController) => {
+  const select = () => selectedChannelStore.update(() => key);
+  return {
+    isCurrent: useStore(selectedChannelStore, (selected) => selected === key),
+    onPointerDown: select,
+    onFocus: select,
+    readLevel: (side: number) => controller.readLevel(key, side),
+    faderTip: '0 dB at the notch, up to +6 dB above it. Double-click to return to 0 dB.',
+    fader: {
+      value: gain,
+      parse: dbToFader,
+      onSlide: (to: number) => controller.slideGain(key, to),
+      onChange: (to: number) => controller.setGain(key, to),
+    },
+  };
+};
+
+type MuteKeyProps = { title: string; isMuted: boolean; isWide?: boolean; onChange: (isMuted: boolean) => void };
+
+export const MuteKey = ({ title, isMuted, isWide = false, onChange }: MuteKeyProps) => {
+  const word = isMuted ? 'Unmute' : 'Mute';
+  return (
+    <Key
+      label={`${word} ${title}`}
+      title={isMuted ? 'Muted - off the broadcast. Click to unmute.' : 'Mute - take this channel off the broadcast'}
+      className={isWide ? 'key--wide' : undefined}
+      isOn={isMuted}
+      onClick={() => onChange(!isMuted)}
+    >
+      {isWide ? word : 'M'}
+    </Key>
+  );
+};
+
+type StripProps = { strip: MixerInput; buses: readonly MixerBus[]; controller: MixerController };
+
+const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controller }: Omit<StripProps, 'buses'>) =>
+  strip.canEnable ? (
+    <button type="button" className="key key--wide" onClick={controller.enableDesktop}>
+      Enable
+    </button>
+  ) : (
+    <>
+      <MuteKey title={title} isMuted={strip.muted} onChange={(muted) => controller.setMuted(key, muted)} />
+      <Key
+        label={soloed ? `Clear solo on ${title}` : `Solo ${title}`}
+        title={
+          soloed
+            ? 'Solo on - you hear only the soloed channels. Click to clear.'
+            : 'Solo - hear only this channel in your monitor'
+        }
+        isOn={soloed}
+        isForEar
+        disabled={!strip.connected && !soloed}
+        onClick={() => controller.setSoloed(key, !soloed)}
+      >
+        S
+      </Key>
+      {strip.canListen && (
+        <Key
+          label={listen ? `Stop hearing ${title} in your monitor` : `Hear ${title} in your monitor`}
+          title={
+            listen
+              ? 'Monitor on - you hear this channel in your headphones'
+              : 'Monitor off - you do not hear this channel'
+          }
+          isOn={listen}
+          isForEar
+          onClick={() => controller.setListen(key, !listen)}
+        >
+          <Icon of={Headphones} />
+        </Key>
+      )}
+    </>
+  );
+
+const ChannelOutputBuses = ({ strip: { key, title, sends, ownBus, outputLabel }, buses, controller }: StripProps) => (
+  <div className="strip__buses">
+    {buses.map(({ id, label }) => {
+      const isOn = sends.includes(id);
+      const toggle = isOn ? `Stop sending ${title} to ${label}` : `Send ${title} to ${label}`;
+      const tip =
+        id === ownBus ? `${title} never hears themselves - it would arrive late and make talking impossible` : toggle;
+      return (
+        <Key
+          key={id}
+          label={tip}
+          title={tip}
+          isOn={isOn}
+          disabled={id === ownBus}
+          onClick={() => controller.setSend(key, id, !isOn)}
+        >
+          <span className="cut">{label}</span>
+        </Key>
+      );
+    })}
+    {sends.length === 0 && (
+      <span className="legend" title={`Output: ${outputLabel}`}>
+        {outputLabel}
+      </span>
+    )}
+  </div>
+);
+
+const offBecause = ({ canEnable, muted }: MixerInput) => {
+  if (canEnable) return 'Offline';
+  return muted ? 'Off air' : undefined;
+};
+
+const Strip = ({ strip, buses, controller }: StripProps) => {
+  const { key, title, error } = strip;
+  const shared = useStrip(key, strip.gain, controller);
+  return (
+    <MixerStrip
+      {...shared}
+      name={title}
+      fader={{ ...shared.fader, isDisabled: !strip.connected, format: (to) => formatDb(to, false) }}
+      offBecause={offBecause(strip)}
+      keys={<ChannelKeys strip={strip} controller={controller} />}
+      besideName={
+        <>
+          {strip.personMuted && (
+            <span role="img" aria-label={`${title} is muted`}>
+              <Icon of={MicOff} />
+            </span>
+          )}
+          {strip.canRemove && (
+            <IconButton
+              className="strip__remove"
+              icon={X}
+              label={`Remove ${title}`}
+              data-tip={`Remove ${title} from the mixer`}
+              onClick={() => controller.removeChannel(key)}
+            />
+          )}
+        </>
+      }
+    >
+      {error && (
+        <p className="strip__trouble" title={error}>
+          Source unavailable
+        </p>
+      )}
+      {/* Where the Master is the only bus there is nothing to choose, until a channel has lost it. */}
+      {(buses.length > 1 || strip.sends.length === 0) && (
+        <ChannelOutputBuses strip={strip} buses={buses} controller={controller} />
+      )}
+    </MixerStrip>
+  );
+};
+
+/** The model is made anew with every change of a channel; only that channel's strip is drawn again. */
+export const ChannelStrip = memo(
+  Strip,
+  (before, now) =>
+    before.controller === now.controller &&
+    JSON.stringify([before.strip, before.buses]) === JSON.stringify([now.strip, now.buses]),
+);

@@ -1,0 +1,118 @@
+import { activeGuestKeys } from '../../remote';
+import type { StudioState } from '../../runtime';
+import {
+  COMPUTER_SOUND_CHANNEL,
+  isBrowserTabAudioLabel,
+  MASTER_CHANNEL,
+  MICROPHONE_CHANNEL,
+  type StudioAudioChannel,
+  SYSTEM_AUDIO_CHANNEL,
+  typeOfChannel,
+  UNITY_FADER,
+} from '../channels';
+import { isPhoneGuestChannelMuted } from '../guests/guestRelays';
+import { clampFader, faderToDb } from '../model/gainLaw';
+import { routedChannels } from '../model/routedChannels';
+import {
+  canListenToType,
+  computeAudioRouting,
+  guestIdOfBus,
+  isChannelListening,
+  MASTER_BUS,
+  ownBusOf,
+} from '../model/routing';
+
+const GO_WITH_THEIR_SOURCE = ['guest', 'screen-audio', 'media-audio'];
+
+export type MixerBus = { id: string; label: string };
+
+export const channelTitle = (label: string): string => {
+  if (label === SYSTEM_AUDIO_CHANNEL) return 'Screen Share';
+  // A device's name often ends in the numbers of its sockets.
+  return label.replace(/\s*\(\d[\d\s/&+.-]*\)\s*$/, '').trim() || label;
+};
+
+export const formatDb = (fader: number, withUnit: boolean): string => {
+  const db = Math.round(faderToDb(fader) * 10) / 10;
+  const sign = db === 0 ? '' : db > 0 ? '+' : '−';
+  return `${sign}${Number.isFinite(db) ? Math.abs(db).toFixed(1) : '∞'}${withUnit ? ' dB' : ''}`;
+};
+
+const rankOf = (name: string): number => {
+  if (name === MICROPHONE_CHANNEL) return 0;
+  return name === COMPUTER_SOUND_CHANNEL || name === SYSTEM_AUDIO_CHANNEL ? 1 : 2;
+};
+const compareChannelNames = (a: string, b: string): number => rankOf(a) - rankOf(b) || a.localeCompare(b);
+
+const outputLabelOf = (sends: readonly string[], buses: readonly MixerBus[]): string => {
+  const first = buses.find(({ id }) => id === (sends.includes(MASTER_BUS) ? MASTER_BUS : sends[0]));
+  if (!first) return 'Nowhere';
+  if (sends.length > 1) return `${first.label} +${sends.length - 1}`;
+  return buses.length > 1 ? `${first.label} only` : first.label;
+};
+
+const mixerStripModel = (key: string, channel: StudioAudioChannel) => {
+  const type = typeOfChannel(key, channel);
+  const connected = channel.connected !== false;
+  return {
+    key,
+    title: channelTitle(channel.label || key),
+    gain: clampFader(channel.gain),
+    muted: channel.muted,
+    soloed: channel.soloed ?? false,
+    connected,
+    error: channel.error,
+    listen: isChannelListening(type, channel.listen),
+    canListen: canListenToType(type),
+    canEnable: key === SYSTEM_AUDIO_CHANNEL && !connected,
+    canRemove: channel.removable === true && !GO_WITH_THEIR_SOURCE.includes(type) && key !== MICROPHONE_CHANNEL,
+  };
+};
+
+/** What a mixer shows, without its levels: those never pass through React. */
+export const buildMixerViewModel = ({ channels, relays }: Pick<StudioState, 'channels' | 'relays'>) => {
+  const shown = Object.entries(channels)
+    .filter(([name]) => name !== MASTER_CHANNEL && !isBrowserTabAudioLabel(name))
+    .sort(([a], [b]) => compareChannelNames(a, b));
+  const routed = routedChannels(Object.fromEntries(shown), relays);
+  const plan = computeAudioRouting(routed, activeGuestKeys(relays));
+  const strips = shown.map(([key, channel]) => {
+    const own = routed.find(({ id }) => id === key);
+    return { ...mixerStripModel(key, channel), ownBus: own ? ownBusOf(own) : null, sends: plan.sends[key] ?? [] };
+  });
+
+  const buses = Object.keys(plan.members).map((id): MixerBus => {
+    if (id === MASTER_BUS) return { id, label: 'Master' };
+    const relay = relays.find(({ contributionId }) => contributionId === guestIdOfBus(id));
+    const named = relay && (relay.guestName || relay.name || 'Guest');
+    return { id, label: strips.find(({ ownBus }) => ownBus === id)?.title ?? named ?? id };
+  });
+
+  const { gain = UNITY_FADER, muted = false } = channels[MASTER_CHANNEL] ?? {};
+  return {
+    buses,
+    inputs: strips.map((strip) => ({
+      ...strip,
+      outputLabel: outputLabelOf(strip.sends, buses),
+      personMuted: isPhoneGuestChannelMuted(relays, channels, strip.key),
+    })),
+    master: { gain: clampFader(gain), muted },
+  };
+};
+export type MixerViewModel = ReturnType<typeof buildMixerViewModel>;
+export type MixerInput = MixerViewModel['inputs'][number];
+
+type MonitoringState = Pick<StudioState, 'speakers' | 'selectedSpeakerId' | 'monitoringEnabled' | 'outputMonitoring'>;
+
+export const buildMonitoringModel = (state: MonitoringState) => {
+  const outputs = state.speakers.map(({ deviceId, label }) => ({ id: deviceId, label: label || 'Audio output' }));
+  return {
+    enabled: state.monitoringEnabled,
+    canEnable: state.selectedSpeakerId !== '' || outputs.length > 0,
+    outputLabel: outputs.find(({ id }) => id === state.selectedSpeakerId)?.label ?? 'Default monitoring output',
+    error: state.outputMonitoring.message,
+    outputs,
+    selectedOutputId: state.selectedSpeakerId || 'default',
+  };
+};
+export type MonitoringModel = ReturnType<typeof buildMonitoringModel>;

@@ -1,0 +1,41 @@
+import { useMemo } from 'react';
+import type { Level } from '../../../ui';
+import type { StudioRuntime } from '../../createStudioRuntime';
+import { useStudio, useStudioRuntime } from '../../runtime';
+import { buildMixerViewModel, buildMonitoringModel } from './mixerViewModel';
+
+/** Everything that a mixer's controls do. None of it touches the graph: that follows the state. */
+const createMixerController = ({ actions, sound }: StudioRuntime) => ({
+  readLevel: (key: string, side?: number): Level => sound.levels.read(key, side),
+  slideGain: actions.slideFader,
+  setGain: (key: string, gain: number) => actions.updateChannel(key, { gain }),
+  setMuted: (key: string, muted: boolean) => actions.updateChannel(key, { muted }),
+  setSoloed: (key: string, soloed: boolean) => actions.updateChannel(key, { soloed }),
+  setListen: (key: string, listen: boolean) => actions.updateChannel(key, { listen }),
+  enableDesktop: actions.startSystemAudio,
+  setMonitoring: actions.setMonitoringEnabled,
+  setMonitorOutput: actions.setSelectedSpeakerId,
+  removeChannel: actions.deleteAudioChannel,
+  setSend: actions.setChannelSend,
+});
+export type MixerController = ReturnType<typeof createMixerController>;
+
+export const useMixerController = (): MixerController => {
+  const runtime = useStudioRuntime();
+  return useMemo(() => createMixerController(runtime), [runtime]);
+};
+
+export const useMonitoring = () =>
+  buildMonitoringModel({
+    speakers: useStudio((state) => state.speakers),
+    selectedSpeakerId: useStudio((state) => state.selectedSpeakerId),
+    monitoringEnabled: useStudio((state) => state.monitoringEnabled),
+    outputMonitoring: useStudio((state) => state.outputMonitoring),
+  });
+
+export const useCanonicalMixer = () => {
+  const channels = useStudio((state) => state.channels);
+  const relays = useStudio((state) => state.relays);
+  const model = useMemo(() => buildMixerViewModel({ channels, relays }), [channels, relays]);
+  return { model, monitoring: useMonitoring(), controller: useMixerController() };
+};

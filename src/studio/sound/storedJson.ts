@@ -1,0 +1,15 @@
+export const readJson = (storage: Storage, key: string): unknown => {
+  try {
+    return JSON.parse(storage.getItem(key) ?? 'null');
+  } catch {
+    return null;
+  }
+};
+
+export const writeJson = (storage: Storage, key: string, value: unknown): void => {
+  try {
+    storage.setItem(key, JSON.stringify(value));
+  } catch {
+    // What cannot be kept holds until the Studio closes.
+  }
+};

@@ -1,0 +1,92 @@
+import { spawnSync } from 'node:child_process';
+import type { Locator, Page } from 'playwright-core';
+import { runtimeOf } from './program';
+import { RECORDED_RATE } from './soundServer';
+
+export const strip = (page: Page, name: string): Locator =>
+  page.getByRole('region', { name: 'Audio mixer' }).getByRole('region', { name, exact: true });
+
+export const openAudioSourceDialog = async (page: Page): Promise<Locator> => {
+  await page.getByRole('button', { name: 'Add input' }).click();
+  return page.getByRole('dialog', { name: 'Add audio source' });
+};
+
+export const addComputerSound = async (page: Page): Promise<void> => {
+  await (await openAudioSourceDialog(page)).getByRole('button', { name: 'Computer sound' }).click();
+  await strip(page, 'Computer Sound').waitFor();
+};
+
+export const addAudioInput = async (page: Page, name: string): Promise<void> => {
+  const dialog = await openAudioSourceDialog(page);
+  await dialog.getByRole('option', { name }).click();
+  await dialog.getByRole('button', { name: 'Add to Mixer' }).click();
+  await strip(page, name).waitFor();
+};
+
+/** The processing for speech takes a steady tone for noise. */
+export const switchToMusicMode = async (page: Page): Promise<void> =>
+  (await runtimeOf(page)).evaluate(({ actions }) =>
+    actions.saveAudioProcessingSettings({ musicMode: true, microphoneChannels: 'mono', masterLimiter: true }),
+  );
+
+/** A guest who hums one tone at a quarter of full scale. */
+export const addHummingGuest = async (page: Page, name: string, hertz: number): Promise<void> =>
+  (await runtimeOf(page)).evaluate(
+    ({ actions }, [guest, frequency]) => {
+      const context = new AudioContext({ sampleRate: 48_000, latencyHint: 'playback' });
+      const [voice, line] = [new OscillatorNode(context, { frequency }), context.createMediaStreamDestination()];
+      voice.connect(new GainNode(context, { gain: 0.25 })).connect(line);
+      voice.start();
+      actions.injectGuestTrack(guest, line.stream, guest);
+    },
+    [name, hertz] as const,
+  );
+
+/** The left side of what a broadcast would get from now on, or of what a guest hears. */
+export const recordMix = async (page: Page, seconds: number, guestId?: string): Promise<Float32Array> => {
+  const samples = await (await runtimeOf(page)).evaluate(
+    async ({ sound }, [length, guest]) => {
+      const tap = guest ? sound.tapGuestBus(guest) : sound.tapMaster('test');
+      if (!tap) return new Float32Array();
+      const reader = new MediaStreamTrackProcessor<AudioData>({
+        track: tap.track,
+        maxBufferSize: 500,
+      }).readable.getReader();
+      const heard = new Float32Array(length + 4800);
+      for (let at = 0; at < length; ) {
+        const { value } = await reader.read();
+        if (!value) break;
+        value.copyTo(heard.subarray(at), { planeIndex: 0 });
+        at += value.numberOfFrames;
+        value.close();
+      }
+      tap.dispose();
+      return heard.slice(0, length);
+    },
+    [Math.round(seconds * RECORDED_RATE), guestId] as const,
+  );
+  return samples;
+};
+
+const statOf = (samples: Float32Array, name: string, ...effects: string[]): number => {
+  const raw = ['-t', 'f32', '-r', String(RECORDED_RATE), '-c', '1', '-'];
+  const { stderr } = spawnSync('sox', [...raw, '-n', ...effects, 'stat'], { input: samples, encoding: 'utf8' });
+  return Number(new RegExp(`${name}:\\s+(\\S+)`).exec(stderr)?.[1]);
+};
+
+/** How strong one tone is, in decibels below a tone of full scale; -100 where there is none. */
+export const toneDb = (samples: Float32Array, hertz: number): number => {
+  const band = [
+    'sinc',
+    '-t',
+    '60',
+    `${hertz - 70}-${hertz + 70}`,
+    'trim',
+    '0.1',
+    String(samples.length / RECORDED_RATE - 0.2),
+  ];
+  return Math.max(-100, 20 * Math.log10(statOf(samples, 'RMS\\s+amplitude', ...band) * Math.SQRT2));
+};
+
+/** The largest step from one sample to the next: a click is one that the signal itself never makes. */
+export const largestStep = (samples: Float32Array): number => statOf(samples, 'Maximum delta');
