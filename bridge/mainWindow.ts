@@ -36,6 +36,7 @@ import type {
   PlatformLogoutRequest,
 } from './platforms';
 import type { OpenedProcessAudio } from './processAudio';
+import type * as recording from './recording';
 import * as shapes from './shapes';
 import type * as stream from './stream';
 
@@ -100,7 +101,7 @@ export const mainWindowBridge = {
       openProgramMonitor: openCall('program-monitor:open'),
       closeProgramMonitor: openCall('program-monitor:close'),
       sendProgramMonitorFrame: acknowledged<unknown>('program-monitor:frame-fast'),
-      saveRecording: openCall('recording:save'),
+      saveRecording: call<recording.WholeRecording, Result<{ filePath: string }>>('recording:save'),
       setBroadcastPriority: shapedCall(shapes.activeOnly),
       setLaunchAtStartup: shapedCall(shapes.enabledAsGiven),
       openPrivacySettings: shapedCall(shapes.kindAsGiven),
@@ -314,28 +315,32 @@ export const mainWindowBridge = {
   recording: {
     domain: 'recording',
     members: {
-      getFolder: openCall(),
-      getStorage: openCall(),
-      chooseFolder: openCall(),
-      start: openCall(),
-      stop: openCall(),
-      reveal: openCall(),
-      append: message<unknown>(),
+      getFolder: call<undefined, { folder: string }>(),
+      getStorage: call<undefined, recording.RecordingStorage>(),
+      chooseFolder: call<undefined, Result<{ folder: string }>>(),
+      start: call<recording.RecordingRequest, recording.RecordingStart>(),
+      stop: call<{ startedAt?: number }, recording.RecordingEnd>(),
+      reveal: call<{ filePath: string }, Result<{ filePath: string }>>(),
+      append: message<Uint8Array>(),
+      /** Finishes the part files that a quit, a crash or a full disk has left. */
+      finishInterrupted: call<undefined, recording.RecordingEnd[]>(),
+      /** The recording cannot go on: its file takes no more, or the Studio quits. */
+      onStopRequest: event<undefined>(),
     },
   },
   clips: {
     domain: 'clip',
     members: {
-      save: openCall(),
-      list: openCall(),
-      reveal: openCall(),
+      save: call<recording.ReplayMedia, Result<{ filePath: string; bytes: number }>>(),
+      list: call<undefined, recording.ClipList>(),
+      reveal: call<{ filePath: string }>(),
     },
   },
   snapshot: {
     domain: 'snapshot',
     members: {
-      save: openCall(),
-      reveal: openCall(),
+      save: call<{ base64: string }, Result<{ filePath: string }>>(),
+      reveal: call<{ filePath: string }>(),
     },
   },
   user: {

@@ -8,6 +8,7 @@ import { mainWindowBridge } from '../bridge/mainWindow';
 import {
   blockPowerSaving,
   chooseFile,
+  chooseFolder,
   createSecrets,
   createShell,
   listDeviceUsers,
@@ -15,6 +16,7 @@ import {
   openInDefaultBrowser,
   registerLinkScheme,
   setOwnPriority,
+  showItemInFolder,
   systemFolders,
 } from '../shell/index';
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError } from './api/failures';
@@ -34,6 +36,7 @@ import {
 import { isEffectivelyPackaged } from './config/runtimePackaging';
 import { resolveUrls } from './config/URL';
 import { prepareBrandedUserData } from './config/userDataIdentity';
+import { createFfmpegSearch } from './ffmpeg/search';
 import { createAccountSettings } from './files/accountSettings';
 import { resolveBundledAsset } from './files/bundledAssets';
 import { createLocalMediaHandler } from './files/localMedia';
@@ -47,6 +50,7 @@ import { probeRtmpEndpoint } from './network/rtmpProbe';
 import { createDevelopmentServerHandler } from './pages/developmentServer';
 import { createPageFilesHandler } from './pages/pageFiles';
 import { registerPlatformHandlers } from './platforms/platformHandlers';
+import { createRecording } from './recording/recording';
 import { createShutdown, type ReleasedDomain } from './shutdown/shutdown';
 import { registerProcessAudio } from './sound/processAudioMain';
 import { createStreaming } from './streaming/streaming';
@@ -199,14 +203,28 @@ const streaming = createStreaming({
 });
 mainWindow.onPageGone(streaming.handleRendererGone);
 
+const recording = createRecording({
+  bridge,
+  mainWindow,
+  profileFolder,
+  defaultFolder: join(folders.videos, 'VarNelo Studio'),
+  wholeRecordingFolder: join(folders.videos, 'VarNelo Recordings'),
+  settings: accountSettings,
+  studioFiles,
+  findMediaTools: createFfmpegSearch({ appFolder, isPackaged: effectiveIsPackaged, tellPage }),
+  chooseFolder,
+  showItemInFolder,
+  log: prodLog,
+});
+
 /** A domain that holds something at quit gives its release to its name here. */
 const releases: Partial<Record<ReleasedDomain, () => unknown>> = { powerSaveBlocker: veroPowerSave.stop };
 const shutdown = createShutdown({
   application,
   log: prodLog,
   releases,
-  cleanups: [streaming.shutdownForQuit],
-  stopStream: streaming.shutdownForQuit,
+  cleanups: [streaming.shutdownForQuit, recording.shutdown],
+  stopOutputs: () => Promise.allSettled([streaming.shutdownForQuit(), recording.shutdown()]),
   installDeferredUpdate: async () => false,
   closeProgramMonitor: () => {},
   closeMainWindow: () => mainWindow.current()?.close(),

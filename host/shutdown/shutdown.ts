@@ -30,8 +30,8 @@ type Given = {
   releases: Partial<Record<ReleasedDomain, () => unknown>>;
   /** The stream, the local recording and the analytics, each ended in its own way, all at once. */
   cleanups: (() => Promise<unknown>)[];
-  /** Ends the outgoing stream. Everybody who stops it waits for the same stop. */
-  stopStream: () => Promise<unknown>;
+  /** Ends stream and recording while the page still runs. Everybody who stops them waits for the same stop. */
+  stopOutputs: () => Promise<unknown>;
   /** True when an update that the operator has put off starts to install; it then ends the application. */
   installDeferredUpdate: () => Promise<boolean>;
   closeProgramMonitor: () => void;
@@ -108,7 +108,7 @@ export const createShutdown = (given: Given): Shutdown => {
       allowClose = true;
       log.info('shutdown', 'user confirmed quit (app:confirm-close)');
       try {
-        await Promise.race([given.stopStream().catch(() => {}), sleep(CLOSE_STOP_MS, undefined, { ref: false })]);
+        await Promise.race([given.stopOutputs().catch(() => {}), sleep(CLOSE_STOP_MS, undefined, { ref: false })]);
       } catch (error) {
         given.tellPage(`[app] close cleanup failed: ${(error as Error).message || 'unknown error'}`);
       }

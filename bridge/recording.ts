@@ -1,0 +1,48 @@
+import type { Failure } from './declaration';
+
+export type RecordingFormat = 'mp4' | 'webm';
+
+/** What a page says about its recording. The host cleans it and writes it into the finished file. */
+export type RecordingDescription = {
+  title?: string;
+  artist?: string;
+  orientation?: string;
+  /** As "1920x1080". */
+  resolution?: string;
+  fps?: number;
+  videoBitrateKbps?: number;
+  audioBitrateKbps?: number;
+};
+
+export type RecordingRequest = { format?: string; fileName?: string; metadata?: RecordingDescription };
+export type RecordingStart = { ok: true; filePath: string; startedAt: number } | (Failure & { needsFolder?: true });
+
+export type FinishedRecording = {
+  ok: true;
+  /** Another one than the start has named, when a file has taken that name meanwhile. */
+  filePath: string;
+  bytes: number;
+  durationSeconds?: number;
+  seekVerified?: boolean;
+  containerDurationSeconds?: number;
+  warnings?: string[];
+  /** Kept as it was recorded, since FFmpeg is missing. */
+  directPublish?: true;
+};
+/** `recoverablePath` is the part file, which plays as it is. */
+export type RecordingEnd = FinishedRecording | (Failure & { filePath?: string; recoverablePath?: string });
+
+export type RecordingStorage =
+  { ok: boolean; folder: string; totalBytes: number; freeBytes: number } | (Failure & { folder?: string });
+
+export type WholeRecording = { base64: string; format?: string; fileName?: string };
+
+export type ReplayMedia = { init: Uint8Array; fragments: Uint8Array[]; mimeType: string; seconds: number };
+export type Clip = { name: string; filePath: string; bytes: number; createdAt: string };
+export type ClipList = { ok: true; clips: Clip[] } | (Failure & { clips: [] });
+
+/** Who made the file, in every recording and clip. */
+export const MAKER_LABEL = 'VarNelo';
+
+/** A moment as part of a file name: "2025-03-01T18-04-05-120Z". */
+export const fileStamp = (at: number): string => new Date(at).toISOString().replace(/[:.]/g, '-');

@@ -1,0 +1,95 @@
+import { readdir, stat } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import type { mainWindowBridge } from '../../bridge/mainWindow';
+import { type Clip, type ClipList, fileStamp, type ReplayMedia } from '../../bridge/recording';
+import type { StudioFiles } from '../files/studioFiles';
+import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import { answering, messageOf } from './failures';
+import { isUnfinishedName, moveToFreeName, recordingPartPath, uniqueRecordingFilePath } from './fileNames';
+import { type Finalizing, finalizeMp4Recording, isWebm } from './finalize/finalize';
+import { normalizeRecordingMetadata } from './metadata';
+import { fileInside, isFilm, writeNewFile } from './savedFiles';
+
+const USUAL_SECONDS = 30;
+
+type Given = Omit<Finalizing, 'stop'> & {
+  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
+  studioFiles: Pick<StudioFiles, 'replaysDir' | 'clipsDir'>;
+  showItemInFolder: (file: string) => Promise<void>;
+};
+
+const hasBytes = (value: unknown): value is Uint8Array => value instanceof Uint8Array && value.length > 0;
+
+const clipsIn = async (folder: string): Promise<Clip[]> => {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  const films = entries.filter((entry) => entry.isFile() && isFilm(entry.name) && !isUnfinishedName(entry.name));
+  return Promise.all(
+    films.map(async ({ name }) => {
+      const filePath = join(folder, name);
+      const { size, birthtimeMs, mtimeMs } = await stat(filePath);
+      // Not every file system knows when a file was made.
+      return { name, filePath, bytes: size, createdAt: new Date(birthtimeMs || mtimeMs).toISOString() };
+    }),
+  );
+};
+
+export const registerClipHandlers = ({ bridge, studioFiles, showItemInFolder, findMediaTools, log }: Given): void => {
+  /** Earlier releases saved into the second one. */
+  const folders = () => [studioFiles.replaysDir(), studioFiles.clipsDir()];
+
+  const finalize = async (filePath: string, partPath: string, seconds: number) => {
+    const stoppedAt = Date.now();
+    const startedAt = stoppedAt - Math.max(1, Number(seconds) || USUAL_SECONDS) * 1000;
+    const metadata = normalizeRecordingMetadata({ title: 'VarNelo Vero replay' });
+    const recorded = { filePath, partPath, format: 'mp4', startedAt, stoppedAt, metadata } as const;
+    try {
+      const clip = await finalizeMp4Recording(recorded, { findMediaTools, log });
+      log.info('recording', `replay saved (${clip.bytes} bytes, ${clip.durationSeconds?.toFixed(1)}s)`);
+      return { ok: true, filePath: clip.filePath, bytes: clip.bytes } as const;
+    } catch (error) {
+      log.warn('recording', `replay finalize skipped: ${messageOf(error)}`);
+      return undefined;
+    }
+  };
+
+  /** The moment will not come again: what cannot be finished is saved as it was buffered. */
+  const save = async ({ init, fragments = [], seconds }: ReplayMedia) => {
+    const media = fragments.filter(hasBytes);
+    if (!hasBytes(init) || media.length === 0)
+      return { ok: false, message: 'No replay media is available yet.' } as const;
+    const format = isWebm(init) ? 'webm' : 'mp4';
+    const folder = studioFiles.replaysDir();
+    const wanted = uniqueRecordingFilePath(folder, `VarNelo-replay-${fileStamp(Date.now())}.${format}`, format);
+    const bytes = Buffer.concat([init, ...media]);
+    const partPath = await writeNewFile(folder, basename(recordingPartPath(wanted, format)), bytes);
+
+    const finished = format === 'mp4' && (await finalize(wanted, partPath, seconds));
+    if (finished) return finished;
+    const filePath = moveToFreeName(partPath, wanted, format);
+    log.info('recording', `replay saved (${bytes.length} bytes)`);
+    return { ok: true, filePath, bytes: bytes.length } as const;
+  };
+
+  const list = async (): Promise<ClipList> => {
+    try {
+      const clips = (await Promise.all(folders().map(clipsIn))).flat();
+      return { ok: true, clips: clips.sort((a, b) => b.createdAt.localeCompare(a.createdAt)) };
+    } catch (error) {
+      const message = messageOf(error, 'Unable to list replay clips.');
+      log.error('file', `failed to list replay clips: ${message}`);
+      return { ok: false, clips: [], message };
+    }
+  };
+
+  const reveal = async ({ filePath }: { filePath: string }) => {
+    const file = fileInside(folders(), filePath);
+    if (!file || !isFilm(file)) return { ok: false, message: 'Clip file is unavailable.' } as const;
+    await showItemInFolder(file);
+    return { ok: true } as const;
+  };
+
+  const logFailure = (what: string) => (why: string) => log.error('file', `failed to ${what} replay clip: ${why}`);
+  bridge.answer('clips', 'save', answering(save, 'Unable to save the replay clip.', logFailure('save')));
+  bridge.answer('clips', 'list', list);
+  bridge.answer('clips', 'reveal', answering(reveal, 'Unable to reveal the replay clip.', logFailure('reveal')));
+};

@@ -1,0 +1,115 @@
+import { existsSync } from 'node:fs';
+import { open, stat, statfs } from 'node:fs/promises';
+import type { FinishedRecording } from '../../../bridge/recording';
+import { failureDetail, runProcess } from '../../ffmpeg/runProcess';
+import type { MediaTools } from '../../ffmpeg/search';
+import { codeOf, type RecordingLog } from '../failures';
+import { discard, moveToFreeName, recordingFinalizingPath } from '../fileNames';
+import { inspectFinalizedMp4 } from './mp4Boxes';
+import { mediaDuration, probeRecording, streamOf, verifyRecordingSeek } from './probe';
+import { buildRecordingFinalizeArgs, finalizeTimeoutMs, type Recorded, wallClockSeconds } from './remux';
+import { validateFinalizedRecording } from './validation';
+
+const WEBM_SIGNATURE = Buffer.from([0x1a, 0x45, 0xdf, 0xa3]);
+/** For each second of a part file, its probe may take this much longer. */
+const PROBE_MS_PER_SECOND = 50;
+
+export type Finalizing = {
+  findMediaTools: () => MediaTools | undefined;
+  log: RecordingLog;
+  /** Ends FFmpeg, and with it the finalisation. */
+  stop?: AbortSignal;
+};
+
+export const isWebm = (head: Uint8Array): boolean => WEBM_SIGNATURE.equals(head.subarray(0, WEBM_SIGNATURE.length));
+
+const looksPlayable = async ({ partPath, format }: Recorded): Promise<boolean> => {
+  const file = await open(partPath).catch(() => undefined);
+  if (!file) return false;
+  const { buffer } = await file.read(Buffer.alloc(64)).finally(() => file.close());
+  return format === 'webm' ? isWebm(buffer) : buffer.includes('ftyp', 4);
+};
+
+/** Without FFmpeg a WebM is kept as it is. A fragmented MP4 is not: common players show no length for it. */
+const publishPlayablePart = async (recorded: Recorded, log: RecordingLog): Promise<FinishedRecording> => {
+  if (!(await looksPlayable(recorded)))
+    throw new Error('The recoverable recording is not a recognizable playable media container.');
+  if (recorded.format === 'mp4')
+    throw new Error(
+      'The bundled media finalizer is unavailable, so Studio could not close the MP4 with duration metadata.',
+    );
+  const filePath = moveToFreeName(recorded.partPath, recorded.filePath, recorded.format);
+  log.warn(
+    'recording',
+    'FFmpeg was unavailable; published the already-playable fragmented media as the final recording.',
+  );
+  return { ok: true, filePath, bytes: (await stat(filePath)).size, directPublish: true };
+};
+
+/** A copy that cannot fit would fill the disk first, and end the next recording that has begun on it. */
+const needRoomForCopy = async (path: string): Promise<void> => {
+  const [{ size }, disk] = await Promise.all([stat(path), statfs(path).catch(() => undefined)]);
+  if (disk?.blocks && disk.bavail * disk.bsize < size)
+    throw new Error('The disk has no room to finish the recording. Studio tries again at its next start.');
+};
+
+/** The part file is deleted next: a power cut must find one of the two on the disk. */
+const flushToDisk = async (path: string): Promise<void> => {
+  const file = await open(path, 'r+');
+  await file.sync().finally(() => file.close());
+};
+
+/** Gives the length that the file's header states. */
+const proveMp4 = async (path: string, duration: number, ffmpegPath: string, stop?: AbortSignal): Promise<number> => {
+  const inspection = await inspectFinalizedMp4(path);
+  if (!inspection.ok) throw new Error(inspection.message);
+  if (Math.abs(inspection.durationSeconds - duration) > Math.max(0.1, duration / 100))
+    throw new Error('The finalized MP4 movie header duration does not match its playable media timeline.');
+  await verifyRecordingSeek(path, ffmpegPath, inspection.durationSeconds, stop);
+  return inspection.durationSeconds;
+};
+
+const remuxAndProve = async (recorded: Recorded, output: string, tools: MediaTools, { log, stop }: Finalizing) => {
+  const { ffmpegPath, ffprobePath } = tools;
+  const expected = { ...recorded, durationSeconds: wallClockSeconds(recorded) };
+  const extraMs = Math.round(expected.durationSeconds * PROBE_MS_PER_SECOND);
+  const input = await probeRecording(recorded.partPath, ffprobePath, { extraMs, stop });
+  await needRoomForCopy(recorded.partPath);
+
+  const given = buildRecordingFinalizeArgs(recorded, output, streamOf(input, 'audio')?.codec_name);
+  const timeoutMs = finalizeTimeoutMs(Math.max(expected.durationSeconds, mediaDuration(input) ?? 0));
+  const remux = await runProcess(ffmpegPath, given, { timeoutMs, stop });
+  if (remux.code !== 0) throw new Error(`FFmpeg could not finalize the recording: ${failureDetail(remux)}`);
+  const bytes = existsSync(output) ? (await stat(output)).size : 0;
+  if (bytes === 0) throw new Error('FFmpeg did not create a valid recording file.');
+
+  const validation = validateFinalizedRecording(input, await probeRecording(output, ffprobePath, { stop }), expected);
+  if (!validation.ok) throw new Error(validation.message);
+  const { duration, warnings } = validation;
+  const seekVerified = recorded.format === 'mp4';
+  const containerDurationSeconds = seekVerified ? await proveMp4(output, duration, ffmpegPath, stop) : undefined;
+  for (const warning of warnings) log.warn('recording', `finalized recording diagnostic: ${warning}`);
+  return { bytes, durationSeconds: duration, seekVerified, containerDurationSeconds, warnings };
+};
+
+/**
+ * Makes the finished file of a part file: its time starts at 0, its index stands in front, its tags are written. The
+ * part file goes only when the result has been proved; after any failure it is still there.
+ */
+export const finalizeMp4Recording = async (recorded: Recorded, given: Finalizing): Promise<FinishedRecording> => {
+  const output = recordingFinalizingPath(recorded.filePath);
+  discard(output);
+  const tools = given.findMediaTools();
+  if (!tools) return publishPlayablePart(recorded, given.log);
+  try {
+    const proved = await remuxAndProve(recorded, output, tools, given);
+    await flushToDisk(output);
+    const filePath = moveToFreeName(output, recorded.filePath, recorded.format);
+    discard(recorded.partPath);
+    return { ok: true, filePath, ...proved };
+  } catch (error) {
+    discard(output);
+    if (codeOf(error) === 'ENOENT') return publishPlayablePart(recorded, given.log);
+    throw error;
+  }
+};

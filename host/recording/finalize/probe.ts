@@ -1,0 +1,71 @@
+import { failureDetail, runProcess } from '../../ffmpeg/runProcess';
+
+const PROBE_TIMEOUT_MS = 30_000;
+
+/** Most numbers come as text, and as "N/A" when they are not known. */
+type Figure = string | number;
+export type ProbedStream = {
+  codec_type?: string;
+  codec_name?: string;
+  start_time?: Figure;
+  duration?: Figure;
+  width?: Figure;
+  height?: Figure;
+  r_frame_rate?: string;
+  avg_frame_rate?: string;
+  sample_rate?: Figure;
+  channels?: Figure;
+};
+export type ProbeReport = {
+  format?: { format_name?: string; start_time?: Figure; duration?: Figure; tags?: Record<string, string> };
+  streams?: ProbedStream[];
+};
+
+const ENTRIES = [
+  'format=format_name,start_time,duration',
+  'format_tags=creation_time,title,artist,comment,encoded_by,varnelo_orientation,varnelo_resolution,varnelo_fps,varnelo_video_bitrate_kbps,varnelo_audio_bitrate_kbps',
+  'stream=codec_type,codec_name,start_time,duration,width,height,r_frame_rate,avg_frame_rate,sample_rate,channels',
+].join(':');
+
+export const streamOf = (report: ProbeReport | undefined, kind: 'video' | 'audio'): ProbedStream | undefined =>
+  report?.streams?.find(({ codec_type }) => codec_type === kind);
+
+/** The container's figure, else the best of its streams'. */
+const figureOf = (report: ProbeReport, name: 'start_time' | 'duration', best: (...figures: number[]) => number) => {
+  const [whole, ...ofStreams] = [report.format, ...(report.streams ?? [])].map((part) => Number(part?.[name]));
+  if (Number.isFinite(whole)) return whole;
+  const known = ofStreams.filter(Number.isFinite);
+  return known.length > 0 ? best(...known) : undefined;
+};
+export const mediaStartTime = (report: ProbeReport): number | undefined => figureOf(report, 'start_time', Math.min);
+export const mediaDuration = (report: ProbeReport): number | undefined => figureOf(report, 'duration', Math.max);
+
+/** A part file has an index for each second, spread over the whole file: on a slow disk a long one needs its time. */
+export const probeRecording = async (
+  file: string,
+  ffprobePath: string,
+  { extraMs = 0, stop }: { extraMs?: number; stop?: AbortSignal },
+): Promise<ProbeReport> => {
+  const given = ['-v', 'error', '-show_entries', ENTRIES, '-of', 'json', file];
+  const result = await runProcess(ffprobePath, given, { timeoutMs: PROBE_TIMEOUT_MS + extraMs, stop });
+  if (result.code !== 0) throw new Error(`FFprobe rejected the recording: ${failureDetail(result)}`);
+  try {
+    return JSON.parse(result.stdout.trim() || '{}');
+  } catch {
+    throw new Error('FFprobe returned invalid recording metadata.');
+  }
+};
+
+/** Jumps into the middle of the file, as a viewer would, and decodes one picture there. */
+export const verifyRecordingSeek = async (file: string, ffmpegPath: string, duration: number, stop?: AbortSignal) => {
+  const target = (duration > 0.15 ? duration / 2 : 0).toFixed(3);
+  const given = [
+    ...['-hide_banner', '-loglevel', 'error', '-ss', target, '-i', file, '-map', '0:v:0', '-frames:v', '1', '-an'],
+    ...['-f', 'framehash', '-hash', 'sha256', 'pipe:1'],
+  ];
+  const result = await runProcess(ffmpegPath, given, { timeoutMs: PROBE_TIMEOUT_MS, stop });
+  if (result.code !== 0)
+    throw new Error(`The finalized recording could not seek to ${target}s: ${failureDetail(result)}`);
+  if (!result.stdout.split('\n').some((line) => line.trim() && !line.startsWith('#')))
+    throw new Error(`The finalized recording has no decodable frame after seeking to ${target}s.`);
+};

@@ -1,0 +1,100 @@
+import { existsSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import type { RecordingEnd } from '../../bridge/recording';
+import { codeOf, messageOf } from './failures';
+import { recordingPartPath } from './fileNames';
+import { type Finalizing, finalizeMp4Recording } from './finalize/finalize';
+import { cutTornIndex } from './finalize/mp4Boxes';
+import type { Recorded } from './finalize/remux';
+import type { Journal, Unfinished } from './journal';
+
+/** A disk can be emptied and FFmpeg installed; a file that fails this often is left alone, and no longer mentioned. */
+const MOST_FAILURES = 3;
+
+const reasonOf = (error: unknown): string =>
+  ['ENOSPC', 'EDQUOT'].includes(codeOf(error) ?? '')
+    ? 'The disk is full.'
+    : messageOf(error, 'Unable to finalize recording.');
+
+type Given = Omit<Finalizing, 'stop'> & { journal: Journal };
+
+/** Takes part files to their end: those that have just been stopped, and those that an earlier run has left. */
+export const createFinisher = ({ journal, findMediaTools, log }: Given) => {
+  const quitting = new AbortController();
+  /** By final path: what is being recorded or finished by this run, and so is nobody's leftover. */
+  const inHand = new Set<string>();
+
+  const mend = async ({ partPath, format }: Recorded) => {
+    if (format === 'mp4') await cutTornIndex(partPath).catch(() => {});
+  };
+
+  /** `written` gives the size of the part file once it is closed. */
+  const finish = async (recorded: Recorded, written: Promise<number>): Promise<RecordingEnd> => {
+    const { filePath, partPath } = recorded;
+    try {
+      if ((await written) === 0) {
+        journal.forget(filePath);
+        throw new Error('Recording data is empty.');
+      }
+      const finished = await finalizeMp4Recording(recorded, { findMediaTools, log, stop: quitting.signal });
+      journal.forget(filePath);
+      log.info('recording', 'local recording finalized with a zero-based media timeline and verified metadata');
+      return finished;
+    } catch (error) {
+      const { aborted } = quitting.signal;
+      const reason = aborted ? 'Studio finishes the recording at its next start.' : reasonOf(error);
+      if (aborted) log.info('recording', `recording shutdown preserved recoverable media at ${partPath}`);
+      else log.error('file', `failed to finalize recording: ${messageOf(error)}`);
+      if (!existsSync(partPath)) return { ok: false, message: reason, filePath };
+      await mend(recorded);
+      const message = `${reason} The recoverable media was kept at ${partPath}`;
+      return { ok: false, message, filePath, recoverablePath: partPath };
+    } finally {
+      inHand.delete(filePath);
+    }
+  };
+
+  const finishLeftover = async (entry: Unfinished): Promise<RecordingEnd | undefined> => {
+    const partPath = recordingPartPath(entry.filePath, entry.format);
+    const part = await stat(partPath).catch(() => undefined);
+    if (!part) {
+      // Without its folder, the disk may only be unplugged.
+      if (existsSync(dirname(partPath))) journal.forget(entry.filePath);
+      inHand.delete(entry.filePath);
+      return undefined;
+    }
+    const recorded = { ...entry, partPath, stoppedAt: part.mtimeMs };
+    await mend(recorded);
+    const end = await finish(recorded, Promise.resolve(part.size));
+    if (end.ok || part.size === 0 || quitting.signal.aborted) return end;
+    const failures = entry.failures + 1;
+    if (failures < MOST_FAILURES) journal.note({ ...entry, failures });
+    else journal.forget(entry.filePath);
+    return end;
+  };
+
+  return {
+    /** From now on a crash leaves work for the next start. */
+    begin: ({ filePath, format, startedAt, metadata }: Omit<Unfinished, 'failures'>) => {
+      inHand.add(filePath);
+      journal.note({ filePath, format, startedAt, metadata, failures: 0 });
+    },
+    finish,
+    /** Leaves a closed part file to the next `finishInterrupted`. */
+    letGo: (filePath: string) => inHand.delete(filePath),
+    finishInterrupted: async (): Promise<RecordingEnd[]> => {
+      const left = journal.list().filter(({ filePath }) => !inHand.has(filePath));
+      for (const { filePath } of left) inHand.add(filePath);
+      const ends: RecordingEnd[] = [];
+      for (const entry of left) {
+        const end = await finishLeftover(entry);
+        if (end) ends.push(end);
+      }
+      return ends;
+    },
+    /** Every finalisation fails at once and leaves its part file. */
+    abort: () => quitting.abort(),
+  };
+};
+export type Finisher = ReturnType<typeof createFinisher>;

@@ -1,0 +1,71 @@
+import { existsSync } from 'node:fs';
+import { mkdir, statfs } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import type { mainWindowBridge } from '../../bridge/mainWindow';
+import type { RecordingStorage, WholeRecording } from '../../bridge/recording';
+import type { FolderChoice } from '../../shell/index';
+import type { AccountSettings } from '../files/accountSettings';
+
+import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import { answering, type RecordingLog } from './failures';
+import { safeFileName } from './fileNames';
+import { bytesOfBase64, isFilm, writeNewFile } from './savedFiles';
+
+type Given = {
+  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
+  folder: () => string;
+  wholeRecordingFolder: string;
+  settings: Pick<AccountSettings, 'writeStudioConfig'>;
+  chooseFolder: (choice: FolderChoice) => Promise<string | undefined>;
+  showItemInFolder: (file: string) => Promise<void>;
+  log: RecordingLog;
+};
+
+/** Where recordings go, how much room is left there, and the way to one that has been saved. */
+export const registerRecordingStorageHandlers = ({ bridge, folder, settings, log, ...given }: Given): void => {
+  const choose = async () => {
+    const chosen = await given.chooseFolder({ title: 'Choose where to save VarNelo recordings', startIn: folder() });
+    if (!chosen) return { ok: false, canceled: true, message: '' } as const;
+    settings.writeStudioConfig({ recordingFolder: chosen });
+    return { ok: true, folder: chosen } as const;
+  };
+
+  const measure = async (): Promise<RecordingStorage> => {
+    const place = folder();
+    if (!place) return { ok: false, folder: '', message: 'Choose a recording folder to inspect storage.' };
+    await mkdir(place, { recursive: true });
+    // The free blocks beyond the available ones belong to the system: a recording gets none of them.
+    const { bsize, blocks, bavail } = await statfs(place);
+    return { ok: blocks > 0, folder: place, totalBytes: bsize * blocks, freeBytes: bsize * bavail };
+  };
+
+  /** In any folder, and a part file too. */
+  const reveal = async (request: { filePath: string }) => {
+    const filePath = String(request.filePath ?? '').trim();
+    if (!isFilm(filePath) || !existsSync(filePath)) throw new Error('The saved recording could not be found.');
+    await given.showItemInFolder(resolve(filePath));
+    return { ok: true, filePath } as const;
+  };
+
+  const saveWhole = async (request: WholeRecording) => {
+    const format = request.format?.replace(/[^a-z\d]/gi, '').toLowerCase() || 'webm';
+    const name = safeFileName(request.fileName || `VarNelo-recording-${Date.now()}`);
+    const bytes = bytesOfBase64(request.base64);
+    if (bytes.length === 0) return { ok: false, message: 'Recording data is empty.' } as const;
+    await mkdir(given.wholeRecordingFolder, { recursive: true });
+    const fileName = name.endsWith(`.${format}`) ? name : `${name}.${format}`;
+    const filePath = await writeNewFile(given.wholeRecordingFolder, fileName, bytes);
+    log.info('recording', `recording saved (${format})`);
+    return { ok: true, filePath } as const;
+  };
+
+  bridge.answer('recording', 'getFolder', () => ({ folder: folder() }));
+  bridge.answer('recording', 'chooseFolder', answering(choose, 'Unable to choose a folder.'));
+  bridge.answer('recording', 'getStorage', answering(measure, 'Unable to inspect recording storage.'));
+  bridge.answer('recording', 'reveal', answering(reveal, 'Unable to open the recording folder.'));
+  bridge.answer(
+    'app',
+    'saveRecording',
+    answering(saveWhole, 'Unable to save recording.', (why) => log.error('file', `failed to save recording: ${why}`)),
+  );
+};

@@ -1,0 +1,249 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { mainWindowBridge } from '../../bridge/mainWindow';
+import { createSignal, findProgram, type Page } from '../../shell/index';
+import type { MediaTools } from '../ffmpeg/search';
+import type { StudioConfig } from '../files/accountSettings';
+import { createBridgeHandlers } from '../ipc/bridgeHandlers';
+import { createRecording } from './recording';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const TOOLS = { ffmpegPath: findProgram('ffmpeg') ?? '', ffprobePath: findProgram('ffprobe') ?? '' };
+
+/** Four seconds as the browser records them: a head, and a fragment for each second. */
+const FILM = execFileSync(TOOLS.ffmpegPath, [
+  ...'-v error -f lavfi -i testsrc=s=64x36:r=30:d=4 -f lavfi -i sine=r=48000:d=4 -ac 2 -c:a libopus'.split(' '),
+  ...'-pix_fmt yuv420p -g 30 -bf 0 -movflags frag_keyframe+empty_moov+default_base_moof -f mp4 -'.split(' '),
+]);
+const fragmentAt = (number: number): number =>
+  ([...FILM.toString('latin1').matchAll(/moof/g)][number]?.index ?? Number.NaN) - 4;
+const WEBM = Buffer.from([0x1a, 0x45, 0xdf, 0xa3, 1, 2, 3, 4]);
+
+const probe = (file: unknown) => {
+  const given = ['-v', 'error', '-show_format', '-show_streams', '-of', 'json', String(file)];
+  const { format, streams } = JSON.parse(execFileSync(TOOLS.ffprobePath, given, { encoding: 'utf8' }));
+  const codecs = streams.map(({ codec_name }: { codec_name: string }) => codec_name).join();
+  return { codecs, start: Number(format.start_time), seconds: Math.round(format.duration), title: format.tags.title };
+};
+
+let home = '';
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), 'varnelo-recording-'));
+  for (const name of ['Videos', 'Snapshots', 'Replays', 'Clips']) mkdirSync(join(home, name));
+});
+afterEach(() => rmSync(home, { recursive: true }));
+const names = (folder = 'Videos') => readdirSync(join(home, folder)).sort();
+const put = (path: string, content: string | Buffer = 'theirs') => {
+  writeFileSync(join(home, path), content, { mode: 0o755 });
+  return join(home, path);
+};
+
+type Answer = { ok: boolean; [field: string]: unknown };
+
+/** One run of the host. */
+const startHost = (tools: MediaTools | null = TOOLS) => {
+  const bridge = createBridgeHandlers(mainWindowBridge);
+  const [pushed, pageGone] = [createSignal(), createSignal<[string]>()];
+  const desktop = { chosen: undefined as string | undefined, shown: [] as string[] };
+  let config: StudioConfig = {};
+  const quiet = () => true;
+  const { shutdown } = createRecording({
+    bridge,
+    mainWindow: { push: () => pushed.emit(), onPageGone: pageGone.listen, onPageNavigated: createSignal().listen },
+    profileFolder: home,
+    defaultFolder: join(home, 'Videos'),
+    wholeRecordingFolder: join(home, 'Whole'),
+    settings: {
+      readStudioConfig: () => config,
+      writeStudioConfig: (fields) => {
+        config = fields;
+        return true;
+      },
+    },
+    studioFiles: {
+      snapshotsDir: () => join(home, 'Snapshots'),
+      replaysDir: () => join(home, 'Replays'),
+      clipsDir: () => join(home, 'Clips'),
+    },
+    findMediaTools: () => tools ?? undefined,
+    chooseFolder: async () => desktop.chosen,
+    showItemInFolder: async (file) => void desktop.shown.push(basename(file)),
+    log: { info: quiet, warn: quiet, error: quiet },
+  });
+  const ask = async <Given = Answer>(channel: string, request?: unknown) =>
+    (await bridge.call(channel, request, {} as Page)) as Given;
+  const append = (bytes: Uint8Array) => bridge.message('recording:append', bytes, {} as Page);
+  return {
+    ask,
+    append,
+    record: async (bytes: Uint8Array, request: object = { fileName: 'show.mp4', metadata: { title: 'Show' } }) => {
+      const started = await ask('recording:start', request);
+      for (let at = 0; at < bytes.length; at += 5000) append(bytes.subarray(at, at + 5000));
+      return started;
+    },
+    stop: () => ask('recording:stop'),
+    finishInterrupted: () => ask<Answer[]>('recording:finish-interrupted'),
+    onStopRequest: pushed.listen,
+    crashPage: () => pageGone.emit('crashed'),
+    shutdown,
+    desktop,
+  };
+};
+
+test('a recording becomes one file with AAC and its tags, and replaces none that took its name meanwhile', async () => {
+  const host = startHost();
+  await host.record(FILM);
+  put('Videos/show.mp4');
+  const end = await host.stop();
+  expect(end).toMatchObject({ ok: true, filePath: join(home, 'Videos/show-1.mp4'), seekVerified: true, warnings: [] });
+  expect(probe(end.filePath)).toEqual({ codecs: 'h264,aac', start: 0, seconds: 4, title: 'Show' });
+  expect(names()).toEqual(['show-1.mp4', 'show.mp4']);
+  expect(readFileSync(join(home, 'Videos/show.mp4'), 'utf8')).toBe('theirs');
+  expect(await host.stop()).toEqual({ ok: false, message: 'No active recording.' });
+  expect(await startHost().finishInterrupted()).toEqual([]);
+});
+
+test.each([
+  [{ fileName: 'my show?.MP4' }, [], 'my-show-.MP4'],
+  [{ fileName: '../../show', format: 'WEBM' }, [], '..-..-show.webm'],
+  [{ fileName: 'show.mp4' }, ['show.part.fmp4'], 'show-1.mp4'],
+  [{ fileName: 'show.mp4' }, ['show.finalizing.mp4'], 'show-1.mp4'],
+  [{ fileName: 'show.mp4' }, ['show.part.mp4', 'show-1.mp4'], 'show-1-1.mp4'],
+])('%j beside %j is named %s', async (request, others, expected) => {
+  for (const name of others) put(`Videos/${name}`);
+  const host = startHost();
+  expect((await host.record(FILM, request)).filePath).toBe(join(home, 'Videos', expected));
+  host.crashPage();
+});
+
+test('one recording at a time, also while the first still opens its file', async () => {
+  const host = startHost();
+  const [first, second] = await Promise.all([host.ask('recording:start'), host.ask('recording:start')]);
+  expect([first.ok, second.message]).toEqual([true, 'A recording is already in progress.']);
+  expect((await host.stop()).message).toMatch(
+    /^Recording data is empty\. The recoverable media was kept at .*\.part\.mp4$/,
+  );
+  expect(await host.finishInterrupted()).toEqual([]);
+});
+
+test('without FFmpeg an MP4 is refused and leaves nothing, a WebM is kept as it was recorded', async () => {
+  const host = startHost(null);
+  expect((await host.record(FILM)).message).toMatch(
+    /^Recording is unavailable because its bundled media tools are missing/,
+  );
+  expect(names()).toEqual([]);
+  await host.record(WEBM, { format: 'webm', fileName: 'show' });
+  expect(await host.stop()).toMatchObject({ ok: true, directPublish: true, bytes: WEBM.length });
+  expect(names()).toEqual(['show.webm']);
+});
+
+test.each([
+  ['fails', 'for last; do :; done; echo half > "$last"; exit 3', 'FFmpeg could not finalize the recording: exit 3'],
+  ['writes nothing', 'true', 'FFmpeg did not create a valid recording file.'],
+  ['writes nonsense', 'for last; do :; done; echo half > "$last"', 'FFprobe rejected the recording'],
+  ['has been removed', undefined, 'The bundled media finalizer is unavailable'],
+])('when FFmpeg %s, the part file stays whole, and the next start finishes it', async (_name, script, message) => {
+  const host = startHost({ ...TOOLS, ffmpegPath: script ? put('ffmpeg', `#!/bin/sh\n${script}`) : join(home, 'gone') });
+  await host.record(FILM);
+  const end = await host.stop();
+  expect(end.message).toContain(message);
+  expect(names()).toEqual(['show.part.mp4']);
+  expect(readFileSync(String(end.recoverablePath)).equals(FILM)).toBe(true);
+  expect(await startHost().finishInterrupted()).toMatchObject([{ ok: true }]);
+  expect(names()).toEqual(['show.mp4']);
+});
+
+test("a file that broke off inside a fragment's index is finished; a running one and a stranger's are left alone", async () => {
+  const host = startHost();
+  put('Videos/download.part.mp4', FILM);
+  await host.record(FILM.subarray(0, fragmentAt(3) + 120));
+  expect(await host.finishInterrupted()).toEqual([]);
+  host.crashPage();
+  const [[end], again] = await Promise.all([host.finishInterrupted(), host.finishInterrupted()]);
+  expect(probe(end?.filePath)).toEqual({ codecs: 'h264,aac', start: 0, seconds: 3, title: 'Show' });
+  expect(again).toEqual([]);
+  expect(names()).toEqual(['download.part.mp4', 'show.mp4']);
+});
+
+test('a part file that cannot be finished is kept, and not mentioned for ever', async () => {
+  const host = startHost();
+  await host.record(Buffer.from('not a film'));
+  await host.stop();
+  const told: number[] = [];
+  for (let start = 0; start < 4; start++) told.push((await startHost().finishInterrupted()).length);
+  expect(told).toEqual([1, 1, 1, 0]);
+  expect(names()).toEqual(['show.part.mp4']);
+});
+
+test("a quit takes the page's last chunk, waits for no slow FFmpeg, and leaves the rest to the next start", async () => {
+  const host = startHost({ ...TOOLS, ffmpegPath: put('ffmpeg', '#!/bin/sh\nexec sleep 600') });
+  await host.record(FILM.subarray(0, fragmentAt(2)));
+  host.onStopRequest(() =>
+    setTimeout(() => {
+      host.append(FILM.subarray(fragmentAt(2)));
+      host.stop();
+    }, 50),
+  );
+  await host.shutdown();
+  const [end] = await startHost().finishInterrupted();
+  expect(probe(end?.filePath).seconds).toBe(4);
+});
+
+test('a clip from the middle starts at 0; one that cannot be finished is saved as it is; both are listed', async () => {
+  put('Clips/old.MP4');
+  for (const name of ['a.part.mp4', 'b.finalizing.mp4', 'notes.txt']) put(`Clips/${name}`);
+  const media = { init: FILM.subarray(0, fragmentAt(0)), fragments: [FILM.subarray(fragmentAt(2))], seconds: 2 };
+  const host = startHost();
+  const clip = await host.ask('clip:save', media);
+  expect(probe(clip.filePath)).toEqual({ codecs: 'h264,aac', start: 0, seconds: 2, title: 'VarNelo Vero replay' });
+  const raw = await startHost(null).ask('clip:save', media);
+  expect(probe(raw.filePath).codecs).toBe('h264,opus');
+  expect((await host.ask('clip:save', { ...media, fragments: [Buffer.alloc(0)] })).ok).toBe(false);
+
+  const { clips } = await host.ask<{ clips: Answer[] }>('clip:list');
+  expect(clips.map(({ filePath }) => filePath)).toEqual([raw.filePath, clip.filePath, join(home, 'Clips/old.MP4')]);
+  expect(names('Replays')).toHaveLength(2);
+});
+
+test('snapshots of one moment replace no other', async () => {
+  const host = startHost();
+  const saved = await Promise.all(
+    ['data:image/png;base64,QQ==', 'Qg==', 'data:,'].map((base64) => host.ask('snapshot:save', { base64 })),
+  );
+  const read = ({ filePath, message }: Answer) => message ?? readFileSync(String(filePath), 'utf8');
+  expect(saved.map(read)).toEqual(['A', 'B', 'Snapshot data is empty.']);
+});
+
+test('a recording in one piece gets a harmless name', async () => {
+  await startHost().ask('recording:save', { base64: 'QQ==', format: 'We Bm!', fileName: '../a.WEBM' });
+  expect(names('Whole')).toEqual(['..-a.WEBM.webm']);
+});
+
+test.each([
+  ['snapshot:reveal', 'Snapshots/a.PNG', true],
+  ['snapshot:reveal', 'Snapshots/../Snapshots.png', false],
+  ['snapshot:reveal', 'Snapshots/a.sh', false],
+  ['clip:reveal', 'Clips/a.webm', true],
+  ['clip:reveal', 'Videos/a.mp4', false],
+  ['recording:reveal', 'a.part.mp4', true],
+  ['recording:reveal', 'Videos/a.txt', false],
+])('%s of %s: %s', async (channel, path, isShown) => {
+  const host = startHost();
+  expect((await host.ask(channel, { filePath: `${home}/${path}` })).ok).toBe(false);
+  put(path);
+  expect((await host.ask(channel, { filePath: `${home}/${path}` })).ok).toBe(isShown);
+  expect(host.desktop.shown).toEqual(isShown ? [basename(path)] : []);
+});
+
+test('a chosen folder stays when the next choice is cancelled', async () => {
+  const host = startHost();
+  host.desktop.chosen = join(home, 'New', 'Shows');
+  await host.ask('recording:choose-folder');
+  host.desktop.chosen = undefined;
+  expect(await host.ask('recording:choose-folder')).toMatchObject({ ok: false, canceled: true });
+  expect(await host.ask('recording:get-storage')).toMatchObject({ ok: true, folder: join(home, 'New', 'Shows') });
+});

@@ -1,0 +1,54 @@
+import type { mainWindowBridge } from '../../bridge/mainWindow';
+import type { FolderChoice } from '../../shell/index';
+import type { MediaTools } from '../ffmpeg/search';
+import type { AccountSettings } from '../files/accountSettings';
+import type { StudioFiles } from '../files/studioFiles';
+import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { MainWindow } from '../windows/mainWindow';
+import { registerClipHandlers } from './clipHandlers';
+import type { RecordingLog } from './failures';
+import { createFinisher } from './finisher';
+import { registerRecordingStorageHandlers } from './folderHandlers';
+import { createJournal } from './journal';
+import { registerSnapshotHandlers } from './snapshotHandlers';
+import { createRecordingWriter } from './writer';
+
+type Given = {
+  bridge: BridgeHandlers<typeof mainWindowBridge>;
+  mainWindow: Pick<MainWindow, 'push' | 'onPageGone' | 'onPageNavigated'>;
+  profileFolder: string;
+  /** For an account that has chosen none. */
+  defaultFolder: string;
+  /** For a recording that a page sends in one piece. */
+  wholeRecordingFolder: string;
+  settings: Pick<AccountSettings, 'readStudioConfig' | 'writeStudioConfig'>;
+  studioFiles: Pick<StudioFiles, 'snapshotsDir' | 'replaysDir' | 'clipsDir'>;
+  findMediaTools: () => MediaTools | undefined;
+  chooseFolder: (choice: FolderChoice) => Promise<string | undefined>;
+  showItemInFolder: (file: string) => Promise<void>;
+  log: RecordingLog;
+};
+
+/** The host's half of recordings, snapshots and clips: the page encodes, the host keeps the files. */
+export const createRecording = (given: Given) => {
+  const { bridge, mainWindow, findMediaTools, log } = given;
+  const folder = (): string => {
+    const { recordingFolder } = given.settings.readStudioConfig();
+    return (typeof recordingFolder === 'string' && recordingFolder.trim()) || given.defaultFolder;
+  };
+  const finisher = createFinisher({ journal: createJournal(given.profileFolder, log), findMediaTools, log });
+  const requestStop = () => mainWindow.push(bridge.eventChannel('recording', 'onStopRequest'));
+  const writer = createRecordingWriter({ finisher, folder, findMediaTools, requestStop, log });
+
+  bridge.answer('recording', 'start', writer.start);
+  bridge.receive('recording', 'append', writer.append);
+  bridge.answer('recording', 'stop', writer.stop);
+  bridge.answer('recording', 'finishInterrupted', writer.finishInterrupted);
+  mainWindow.onPageGone(writer.abandon);
+  mainWindow.onPageNavigated(writer.abandon);
+
+  registerRecordingStorageHandlers({ ...given, folder });
+  registerSnapshotHandlers(given);
+  registerClipHandlers(given);
+  return { shutdown: writer.shutdown };
+};

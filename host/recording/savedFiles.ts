@@ -1,0 +1,30 @@
+import { closeSync, existsSync, openSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import { resolve, sep } from 'node:path';
+import { uniqueFilePath } from '../files/writing';
+import { discard } from './fileNames';
+
+export const isFilm = (path: string): boolean => /\.(mp4|webm)$/i.test(path);
+
+/** With or without the beginning of a data address. */
+export const bytesOfBase64 = (text: string | undefined): Buffer =>
+  Buffer.from(String(text ?? '').replace(/^data:[^,]*,/, ''), 'base64');
+
+/** The file that a page names, if it is there and lies in one of these folders. */
+export const fileInside = (folders: string[], named: string | undefined): string | undefined => {
+  const path = resolve(String(named ?? ''));
+  return folders.some((folder) => path.startsWith(resolve(folder) + sep)) && existsSync(path) ? path : undefined;
+};
+
+/** Under the first free name, which is claimed before anybody else can ask. A failure leaves no half file. */
+export const writeNewFile = async (folder: string, fileName: string, bytes: Uint8Array): Promise<string> => {
+  const path = uniqueFilePath(folder, fileName);
+  closeSync(openSync(path, 'wx'));
+  try {
+    await writeFile(path, bytes);
+  } catch (error) {
+    discard(path);
+    throw error;
+  }
+  return path;
+};
