@@ -9,7 +9,7 @@ const TROUBLE: Partial<StudioState> = {
   recoveryBanner: {
     phase: 'recovering',
     message:
-      'Connection interrupted - Studio is starting a fresh broadcast session. Sources, mixer, layout, and destination selection stay ready; the previous output and local recording have stopped.',
+      'Connection interrupted - Studio is starting a fresh broadcast session. Sources, mixer, layout, and destination selection stay ready; the previous output has stopped.',
     attempt: 2,
     maxAttempts: 3,
   },

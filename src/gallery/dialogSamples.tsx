@@ -48,7 +48,7 @@ const nothing = () => {};
 export const EndVero = () => (
   <AskDialog
     title="End Studio broadcast?"
-    text="This ends the Studio-owned broadcast on every active destination and finalizes the current local recording."
+    text="This ends the Studio-owned broadcast on every active destination. The local recording goes on until you stop it."
     onClose={nothing}
     foot={
       <>

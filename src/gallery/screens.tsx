@@ -8,6 +8,7 @@ import * as dialogs from './dialogSamples';
 import * as editor from './editorSamples';
 import * as live from './liveSamples';
 import * as panels from './panelSamples';
+import * as recording from './recordingSamples';
 import * as screenShares from './screenShareSamples';
 import * as sources from './sourceSamples';
 import * as workspace from './workspaceSamples';
@@ -54,6 +55,9 @@ export const screens: Record<string, ComponentType> = {
   'notices-broadcast': broadcast.Alerts,
   'dialog-vero-failed': broadcast.Failed,
   'dialog-recovery-given-up': broadcast.GivenUp,
+
+  'dialog-recording': recording.Recording,
+  'dialog-clips': recording.Clips,
 
   'live-layers': live.Layers,
   'live-notice': live.FailingNotice,

@@ -8,6 +8,7 @@ import { RecoveryBanner, SilentVeroBanner, VeroFailureModal } from './broadcast'
 import { ScreenPickerHost } from './capture';
 import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
 import { BroadcastHub } from './destinations';
+import { RecordingSurfaces } from './recording';
 import { StudioRuntimeProvider, useStudio, useStudioActions } from './runtime';
 import { SilentShareNotice, SourceDialogs } from './sources';
 import {
@@ -81,6 +82,7 @@ const Workspace = ({ onLogout }: { onLogout: () => void }): ReactNode => (
     <SilentShareNotice />
     <ScreenPickerHost />
     <BroadcastHub />
+    <RecordingSurfaces />
     <BroadcastAlerts />
     <VeroFailureModal />
     <Notices />

@@ -10,6 +10,7 @@ import { createDestinations, withoutStreamKeys } from './destinations';
 import { createFeeds } from './feeds';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace } from './persistence';
 import { createProgram } from './program';
+import { createRecording } from './recording';
 import {
   createAccountRefresh,
   createEventLog,
@@ -126,6 +127,8 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       logCopies.clearLogs();
     },
   });
+  const output = { ...program, tapMaster: sound.tapMaster };
+  const recording = createRecording({ store, bridge, capabilities, page: window, output, notices, addLog });
   const account = createAccountRefresh({
     store,
     bridge,
@@ -175,6 +178,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     sound,
     sourceDialogs,
     broadcast,
+    recording,
     onSceneChanged: canvas.onSceneChanged,
     actions: {
       ...notices,
@@ -190,6 +194,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       ...account,
       ...destinations.actions,
       ...broadcast.actions,
+      ...recording.actions,
     },
     /** The session as the page now has it: renewed tokens reach every call that is still to come. */
     adoptSession: (next: StudioSession) => {
@@ -203,6 +208,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       stopTellingTabs();
       reportStudioTabVero(false);
       workspaceLayout.dispose();
+      recording.dispose();
       broadcast.dispose();
       destinations.dispose();
       sourceDialogs.dispose();

@@ -15,7 +15,7 @@ const RESTORED_SHOWN_MS = 5000;
 const KEPT_EVENTS = 200;
 
 const RECOVERING =
-  'Connection interrupted - Studio is starting a fresh broadcast session. Sources, mixer, layout, and destination selection stay ready; the previous output and local recording have stopped.';
+  'Connection interrupted - Studio is starting a fresh broadcast session. Sources, mixer, layout, and destination selection stay ready; the previous output has stopped.';
 const DEGRADED = 'Connection quality degraded - monitoring the broadcast.';
 
 type Given = { access: StudioAccess; attempts: Attempts; restart: () => Promise<StartOutcome> };

@@ -49,6 +49,8 @@ export const NoticeModalHost = ({
 }: NoticeModalHostProps) => {
   if (!notice) return null;
   const { title, text, acceptText, link, linkTitle, action } = notice;
+  // Such a text tells where a file lies, and no connection has failed.
+  const namesFile = action !== undefined && 'filePath' in action;
 
   const accept = async () => {
     if (action?.kind === 'retry-device') {
@@ -69,7 +71,7 @@ export const NoticeModalHost = ({
     <AppModal
       open
       title={friendlyConnectionError(title)}
-      text={friendlyConnectionError(text)}
+      text={namesFile ? text : friendlyConnectionError(text)}
       acceptText={acceptText ?? 'Got it!'}
       declineText="Close"
       {...(action?.kind === 'stop-sending' && { acceptKind: 'air', declineText: 'Keep Vero' })}

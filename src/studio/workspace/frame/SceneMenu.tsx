@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { Icon, type MenuEntry, useMenu } from '../../../ui';
+import { useRecordingMenuEntries } from '../../recording';
 import { useStudio, useStudioActions } from '../../runtime';
 import { useDeselectWhile } from './workspaceUi';
 
@@ -16,7 +17,7 @@ export const SceneMenu = () => {
   }));
   const shown = scenes.find(({ id }) => id === activeScene)?.name ?? 'Main';
   const head = scenes.length === 0 && <p className="note">No scenes</p>;
-  const { buttonProps, menu } = useMenu('Production scenes', entries, head);
+  const { buttonProps, menu } = useMenu('Production scenes', [...entries, ...useRecordingMenuEntries()], head);
   useDeselectWhile(Boolean(menu));
   return (
     <>

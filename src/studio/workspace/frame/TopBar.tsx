@@ -1,6 +1,7 @@
 import { Wordmark } from '../../../look/Wordmark';
 import { DrawingTools } from '../../editor';
 import { ScreenModeControl, TransitionControls } from '../../program';
+import { RecordButton } from '../../recording';
 import { AccountMenu, type AccountMenuProps } from './AccountMenu';
 import { AirStatus } from './AirStatus';
 import { SceneMenu } from './SceneMenu';
@@ -21,6 +22,7 @@ export const TopBar = (account: AccountMenuProps) => (
       <ScreenModeControl />
       <span className="grow" />
       <DirectorTools />
+      <RecordButton />
     </div>
     <div className="bar__part bar__air">
       <AirStatus />

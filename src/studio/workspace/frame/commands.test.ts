@@ -46,7 +46,7 @@ test.each<[Confirmation, Partial<StudioState>, RegExp]>([
   [{ about: 'scene', sceneId: 'gone' }, { scenes: scenes('a') }, /“Untitled”/],
   [{ about: 'all-scenes' }, { scenes: scenes('a') }, /^The scene in/],
   [{ about: 'all-scenes' }, { scenes: scenes('a', 'b', 'c') }, /^All 3 scenes in/],
-  [{ about: 'end-vero' }, { isVero: true, isRecordingLocal: true }, /finalizes the current local recording\.$/],
+  [{ about: 'end-vero' }, { isVero: true, isRecordingLocal: true }, /recording goes on until you stop it\.$/],
   [{ about: 'end-vero' }, { isVero: true, veroSource: 'remote' }, /phone broadcast keeps running/],
 ])('the question about %j tells what is lost', (confirmation, state, text) => {
   expect(questionOf(confirmation, { ...empty, ...state })?.text).toMatch(text);

@@ -62,6 +62,9 @@ export const createStudioCommands = (runtime: StudioRuntime, ui: WorkspaceUi): H
     'toggle-vero': () => (isBroadcasting(store.getState()) ? ui.requestEndVero() : actions.toggleVero()),
     'take-cut': () => take('cut'),
     'take-fade': () => take('fade'),
+    'toggle-recording': actions.toggleLocalRecording,
+    'save-replay': actions.saveReplayClip,
+    'capture-snapshot': actions.captureSnapshot,
 
     'toggle-camera': toggleCamera,
     'toggle-microphone': () =>

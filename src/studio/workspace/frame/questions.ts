@@ -25,10 +25,10 @@ export const endVeroConfirmation = (veroSource: string | null, isRecording: bool
       acceptText: 'End OBS Broadcast',
       declineText: 'Keep Vero',
     };
-  const recording = isRecording ? ' and finalizes the current local recording' : '';
+  const recording = isRecording ? ' The local recording goes on until you stop it.' : '';
   return {
     title: 'End Studio broadcast?',
-    text: `This ends the Studio-owned broadcast on every active destination${recording}.`,
+    text: `This ends the Studio-owned broadcast on every active destination.${recording}`,
     acceptText: 'End Vero',
     declineText: 'Keep Vero',
   };

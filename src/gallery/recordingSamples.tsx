@@ -1,0 +1,39 @@
+import '../studio/recording/recording.css';
+import { ClipsPage } from '../studio/recording/surfaces/ClipsPage';
+import { RecordingPage } from '../studio/recording/surfaces/RecordingPage';
+import { defaultQuality } from '../studio/runtime';
+
+const nothing = () => {};
+
+export const Recording = () => (
+  <RecordingPage
+    quality={defaultQuality}
+    folder="Videos/Harbour Nights"
+    space={{ totalBytes: 500e9, freeBytes: 182e9 }}
+    recordLocally
+    isRecording
+    recordingBytes={464_000_000}
+    onChangeFolder={nothing}
+    onRecordLocally={nothing}
+    onToggle={nothing}
+    onClose={nothing}
+  />
+);
+
+const clips = ['20:55:04', '20:41:37', '20:12:50'].map((time, index) => {
+  const name = `VarNelo-replay-2025-03-01T${time.replaceAll(':', '-')}-120Z.mp4`;
+  return { name, filePath: name, bytes: 19e6 - index * 4.6e6, createdAt: `2025-03-01T${time}Z` };
+});
+
+export const Clips = () => (
+  <ClipsPage
+    buffer="available"
+    seconds={30}
+    clips={clips}
+    emptyText=""
+    onPress={nothing}
+    onSeconds={nothing}
+    onReveal={nothing}
+    onClose={nothing}
+  />
+);

@@ -1,0 +1,59 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { Notices, Store, StudioState } from '../runtime';
+import { readReplaySeconds, selectClipFragments } from './fragments';
+import type { ReplayBuffer } from './replayBuffer';
+import { formatBytes, messageOf, savedTo } from './texts';
+
+type Given = {
+  store: Store<StudioState>;
+  save: NonNullable<VarNeloBridge['clips']>['save'];
+  buffer: ReplayBuffer;
+  storage: Pick<Storage, 'getItem'>;
+  notices: Pick<Notices, 'showNoticeModal'>;
+  addLog: (line: string) => void;
+};
+
+/** What the operator does with the replay buffer. Each action tells its own outcome, and none fails. */
+export const createClipActions = ({ store, save, buffer, storage, notices: { showNoticeModal }, addLog }: Given) => ({
+  startReplayBuffer: async (): Promise<void> => {
+    if (!save)
+      return showNoticeModal({ title: 'Replay buffer unavailable', text: 'This host cannot prepare replay clips.' });
+    if (store.getState().replayAvailable) return;
+    addLog('[clip] preparing an independent local Vero replay buffer.');
+    try {
+      await buffer.start();
+    } catch (error) {
+      const text = messageOf(error, 'Studio could not start the replay buffer.');
+      addLog(`[clip] replay buffer could not start: ${text}`);
+      showNoticeModal({ title: 'Replay buffer could not start', text });
+    }
+  },
+
+  saveReplayClip: async (): Promise<void> => {
+    if (!save)
+      return showNoticeModal({ title: 'Replay export unavailable', text: 'This host cannot export replay clips.' });
+    const seconds = readReplaySeconds(storage);
+    const { init, mimeType, fragments: held } = await buffer.mediaUntilNow();
+    const fragments = selectClipFragments(held, seconds, Date.now()).map(({ bytes }) => bytes);
+    if (!init || fragments.length === 0)
+      return showNoticeModal({
+        title: 'Clip unavailable',
+        text: 'No encoded media is buffered yet. Start a live broadcast, then save the clip after the first media fragment arrives.',
+      });
+    if (mimeType.startsWith('video/webm'))
+      return showNoticeModal({
+        title: 'Replay unavailable in this browser',
+        text: 'Saving the last seconds of Vero needs MP4 recording, which this browser does not offer. Use VarNelo Desktop, Chrome or Edge.',
+      });
+    try {
+      const clip = await save({ init, fragments, mimeType, seconds });
+      if (!clip.ok) throw new Error(clip.message);
+      addLog(`[clip] saved the last ${seconds}s of Vero to ${clip.filePath} (${formatBytes(clip.bytes)})`);
+      showNoticeModal({ title: 'Clip saved', text: savedTo(clip.filePath), acceptText: 'OK' });
+    } catch (error) {
+      const text = messageOf(error, 'Unable to save the replay clip.');
+      addLog(`[clip] ${text}`);
+      showNoticeModal({ title: 'Clip failed', text, acceptText: 'OK' });
+    }
+  },
+});

@@ -1,0 +1,188 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { RecordingStart, ReplayMedia } from '../../../bridge/recording';
+import { createNotices, createStore, defaultQuality, patch, type StudioState } from '../runtime';
+import { createRecording } from './createRecording';
+import type { ProgramOutput } from './programStream';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const box = (type: string, content = '....') => `\0\0\0\x0c${type}${content}`;
+const text = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+
+const setUp = ({ types = /opus/, starts = [] as RecordingStart[] } = {}) => {
+  const recorders: Recorder[] = [];
+  /** As the browser's: the last chunk comes some time after the order to stop, and reading a chunk takes time too. */
+  class Recorder extends EventTarget {
+    static isTypeSupported = (type: string) => types.test(type);
+    state = 'inactive';
+    options: MediaRecorderOptions;
+    constructor(_stream: unknown, options: MediaRecorderOptions) {
+      super();
+      this.options = options;
+    }
+    give(content: string, readMs = 0) {
+      const { buffer } = new TextEncoder().encode(content);
+      const data = { size: content.length, arrayBuffer: () => new Promise((read) => setTimeout(read, readMs, buffer)) };
+      this.dispatchEvent(Object.assign(new Event('dataavailable'), { data }));
+    }
+    start() {
+      this.state = 'recording';
+      recorders.push(this);
+    }
+    stop() {
+      this.state = 'inactive';
+      setTimeout(() => {
+        this.give(box('mdat', 'last'), 10);
+        this.dispatchEvent(new Event('stop'));
+      }, 50);
+    }
+  }
+
+  const seen = { host: [] as string[], clips: [] as string[][], log: [] as string[], held: 0 };
+  const hold = () => {
+    seen.held += 1;
+    const release = () => {
+      seen.held -= 1;
+    };
+    return { track: {}, isRunning: () => true, stop: release, dispose: release };
+  };
+  const note = <Answer>(what: string, answer?: Answer) => {
+    seen.host.push(what);
+    return answer;
+  };
+  const bridge = {
+    recording: {
+      getFolder: async () => ({ folder: seen.host.length === 1 && starts.length === 0 ? '' : 'Videos' }),
+      chooseFolder: async () => ({ ok: false, canceled: true }),
+      start: async () => note('start', starts.shift() ?? { ok: true, filePath: 'show.mp4' }),
+      append: (chunk: Uint8Array) => note(text(chunk).slice(-4)),
+      stop: async () => note('stop', { ok: true, filePath: 'show-1.mp4', bytes: 1 }),
+      onStopRequest: () => () => {},
+    },
+    clips: {
+      save: async ({ init, fragments }: ReplayMedia) => {
+        seen.clips.push([init, ...fragments].map((piece) => text(piece).slice(-4)));
+        return { ok: true, filePath: 'clip.mp4', bytes: 1 };
+      },
+    },
+  } as unknown as VarNeloBridge;
+  const store = createStore({ quality: defaultQuality, recordingBytes: 0 } as StudioState);
+  const recording = createRecording({
+    store,
+    bridge,
+    capabilities: { localRecording: true, replayClipExport: true, snapshotExport: false },
+    page: { MediaRecorder: Recorder, MediaStream: Array, localStorage: new Map() } as unknown as typeof window,
+    output: { createProgramRenderer: hold, tapMaster: hold } as unknown as ProgramOutput,
+    notices: createNotices(store),
+    addLog: (line) => seen.log.push(line),
+  });
+  const goVero = () => {
+    patch(store, { isStartingVero: true });
+    patch(store, { isStartingVero: false, isVero: true });
+  };
+  return {
+    ...recording,
+    ...recording.actions,
+    store,
+    goVero,
+    recorders,
+    seen,
+    notice: () => store.getState().noticeModal,
+  };
+};
+
+test('every chunk reaches the host in order before the stop, also when the next recording is asked for at once', async () => {
+  const { toggleLocalRecording, recorders, seen, notice } = setUp();
+  toggleLocalRecording();
+  await toggleLocalRecording();
+  expect(seen.log).toEqual(['[record] a recording is already in progress.']);
+  await pass();
+  expect(recorders[0]?.options).toMatchObject({ videoBitsPerSecond: 5_000_000, audioBitsPerSecond: 128_000 });
+  recorders[0]?.give('slow', 200);
+  recorders[0]?.give('fast');
+  toggleLocalRecording();
+  toggleLocalRecording();
+  await pass(1000);
+  expect(seen.host).toEqual(['start', 'slow', 'fast', 'last', 'stop', 'start']);
+  expect(notice()).toMatchObject({ title: 'Recording saved', action: { filePath: 'show-1.mp4' } });
+});
+
+test('a recorder that gives up saves what it has, and REC is not left armed', async () => {
+  const { toggleLocalRecording, recorders, seen, store } = setUp();
+  await toggleLocalRecording();
+  recorders[0]?.stop();
+  await pass(100);
+  expect(seen).toMatchObject({ host: ['start', 'last', 'stop'], held: 0 });
+  expect(store.getState()).toMatchObject({ isRecordingLocal: false, recordLocally: false });
+});
+
+test.each<[Parameters<typeof setUp>[0], string]>([
+  [{ types: /webm/ }, 'MP4 recording is not supported by this desktop media runtime.'],
+  [{ starts: [{ ok: false, message: 'No room.' }] }, 'No room.'],
+  [{ starts: [{ ok: false, message: '', needsFolder: true }] }, 'Recording folder selection was cancelled.'],
+])('a start that fails holds nothing and says why: %j', async (given, expected) => {
+  const { setRecordLocally, goVero, store, seen, notice } = setUp(given);
+  setRecordLocally(true);
+  goVero();
+  patch(store, { isVero: false });
+  await pass(100);
+  expect(notice()).toMatchObject({ title: 'Recording could not start', text: expected });
+  expect([seen.held, store.getState().recordLocally]).toEqual([0, false]);
+});
+
+test('REC cancels an armed recording; arming on air starts one, and leaving the Studio ends it', async () => {
+  const { setRecordLocally, toggleLocalRecording, goVero, dispose, seen } = setUp();
+  setRecordLocally(true);
+  await toggleLocalRecording();
+  goVero();
+  await pass();
+  expect(seen.host).toEqual([]);
+  setRecordLocally(true);
+  await pass();
+  dispose();
+  await pass(100);
+  expect(seen).toMatchObject({ host: ['start', 'last', 'stop'], held: 0 });
+});
+
+test('a clip reaches up to the moment that is asked for, and to the very end of a broadcast', async () => {
+  const { saveReplayClip, goVero, store, recorders, seen } = setUp();
+  goVero();
+  for (const chunk of [box('ftyp'), box('moov', 'head'), box('mdat', 'past')]) recorders[0]?.give(chunk);
+  await pass(500);
+  saveReplayClip();
+  await pass(500);
+  recorders[0]?.give(box('mdat', 'goal'));
+  await pass(100);
+  patch(store, { isVero: false });
+  saveReplayClip();
+  await pass(100);
+  expect(seen.clips.map(String)).toEqual(['head,past,goal', 'head,past,goal,last']);
+  expect([store.getState().replayAvailable, seen.held]).toEqual([true, 0]);
+});
+
+test('the next broadcast gets nothing of an earlier buffer, not even its late last chunk', async () => {
+  const { startReplayBuffer, saveReplayClip, goVero, store, recorders, notice } = setUp();
+  startReplayBuffer();
+  recorders[0]?.give(box('moov') + box('mdat'));
+  await pass(10);
+  goVero();
+  saveReplayClip();
+  await pass(2000);
+  expect([store.getState().replayAvailable, notice()?.title]).toEqual([false, 'Clip unavailable']);
+});
+
+test('a buffer that stays empty is stopped; one of WebM fills, but gives no clip', async () => {
+  const { startReplayBuffer, saveReplayClip, recorders, seen, notice } = setUp({ types: /webm/ });
+  startReplayBuffer();
+  await pass(10_100);
+  expect([notice()?.text, seen.held]).toEqual(['The replay recorder did not produce media in time.', 0]);
+  startReplayBuffer();
+  for (const chunk of ['head', 'more']) recorders[1]?.give(chunk);
+  await pass(10);
+  saveReplayClip();
+  await pass(2000);
+  expect(notice()?.title).toBe('Replay unavailable in this browser');
+});

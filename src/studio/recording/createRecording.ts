@@ -1,0 +1,85 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { StudioCapabilities } from '../../config/studioCapabilities';
+import { desktopOnlyReason } from '../../config/studioRuntime';
+import { createStore, type Notices, type Store, type StudioState, watch } from '../runtime';
+import { createClipActions } from './clips';
+import { createLocalRecording, type RecordingHost } from './localRecording';
+import type { ProgramOutput } from './programStream';
+import { createReplayBuffer } from './replayBuffer';
+import { createSnapshotActions } from './snapshot';
+import { messageOf } from './texts';
+
+export type RecordingSurface = 'extended-recording' | 'extended-clips';
+
+type Given = {
+  store: Store<StudioState>;
+  bridge: VarNeloBridge;
+  capabilities: Pick<StudioCapabilities, 'localRecording' | 'snapshotExport' | 'replayClipExport'>;
+  page: Pick<typeof window, 'MediaRecorder' | 'MediaStream' | 'localStorage'>;
+  output: ProgramOutput;
+  notices: Pick<Notices, 'showNoticeModal'>;
+  addLog: (line: string) => void;
+};
+
+const refusedRecording = ({ showNoticeModal }: Given['notices']) => {
+  const refuse = () =>
+    showNoticeModal({ title: 'Desktop recording required', text: desktopOnlyReason('Local recording') });
+  return {
+    toggleLocalRecording: async () => refuse(),
+    setRecordLocally: (isOn: boolean) => (isOn ? refuse() : undefined),
+  };
+};
+
+/** The three local copies of the program. They follow the broadcast; it knows nothing of them, and never waits. */
+export const createRecording = ({ bridge, capabilities, page, ...given }: Given) => {
+  const { store, addLog } = given;
+  const encoding = {
+    ...given,
+    Recorder: page.MediaRecorder,
+    openStream: (tracks: MediaStreamTrack[]) => new page.MediaStream(tracks),
+  };
+  const recording = capabilities.localRecording
+    ? createLocalRecording({ ...encoding, host: bridge.recording as RecordingHost, hostLog: bridge.logs })
+    : undefined;
+  const buffer = createReplayBuffer(encoding);
+  const saveClip = capabilities.replayClipExport ? bridge.clips?.save : undefined;
+  const saveSnapshot = capabilities.snapshotExport ? bridge.snapshot?.save : undefined;
+  const surface = createStore<RecordingSurface | undefined>(undefined);
+
+  // Every broadcast gets a fresh buffer. A recording has its own life: no end or recovery of a broadcast stops it.
+  const stopFollowingBroadcast = watch(
+    store,
+    ({ isVero, isStartingVero }) => (isVero ? 'vero' : isStartingVero && 'starting'),
+    (phase) => {
+      buffer.stop();
+      if (phase !== 'vero') return;
+      recording?.beginIfArmed();
+      if (!saveClip) return;
+      buffer
+        .start()
+        .catch((error) => addLog(`[clip] local replay buffer unavailable: ${messageOf(error, 'unknown error')}`));
+    },
+  );
+  const stopAwaitingStart = watch(
+    store,
+    ({ startupPhase }) => startupPhase === 'ready',
+    (isReady) => isReady && recording?.finishInterrupted(),
+  );
+
+  return {
+    surface,
+    actions: {
+      ...(recording?.actions ?? refusedRecording(given.notices)),
+      ...createClipActions({ ...given, save: saveClip, buffer, storage: page.localStorage }),
+      ...createSnapshotActions({ ...given, save: saveSnapshot }),
+      openRecordingSurface: (id: RecordingSurface) => surface.update(() => id),
+      closeRecordingSurface: () => surface.update(() => undefined),
+    },
+    dispose: () => {
+      stopAwaitingStart();
+      stopFollowingBroadcast();
+      buffer.stop();
+      recording?.dispose();
+    },
+  };
+};

@@ -1,0 +1,48 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { Notices, Store, StudioState } from '../runtime';
+import { outputSize, type ProgramOutput } from './programStream';
+import { messageOf, savedTo } from './texts';
+
+type Given = {
+  store: Store<StudioState>;
+  save: NonNullable<VarNeloBridge['snapshot']>['save'];
+  output: Pick<ProgramOutput, 'captureStill'>;
+  notices: Pick<Notices, 'showNoticeModal'>;
+  addLog: (line: string) => void;
+};
+
+const dataAddressOf = (picture: Blob): Promise<string> =>
+  new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(picture);
+  });
+
+/** One picture of what is on air, in the size in which it goes out. */
+export const createSnapshotActions = ({ store, save, output, notices: { showNoticeModal }, addLog }: Given) => {
+  const fail = (line: string, text: string) => {
+    addLog(`[snapshot] ${line}`);
+    showNoticeModal({ title: 'Snapshot failed', text, acceptText: 'OK' });
+  };
+  return {
+    captureSnapshot: async (): Promise<void> => {
+      if (!save) return showNoticeModal({ title: 'Snapshot unavailable', text: 'This host cannot export snapshots.' });
+      try {
+        const picture = await output.captureStill(outputSize(store.getState().quality));
+        const saved = await save({ base64: await dataAddressOf(picture) });
+        if (!saved.ok)
+          return fail(
+            `save failed: ${saved.message || 'unknown error'}`,
+            saved.message || 'Unable to save the snapshot.',
+          );
+        const { filePath } = saved;
+        addLog(`[snapshot] saved to ${filePath}`);
+        const action = { kind: 'reveal-snapshot', filePath } as const;
+        showNoticeModal({ title: 'Snapshot saved', text: savedTo(filePath), acceptText: 'Open folder', action });
+      } catch (error) {
+        fail(messageOf(error, 'capture failed'), messageOf(error, 'Studio could not capture the current Vero image.'));
+      }
+    },
+  };
+};

@@ -1,0 +1,91 @@
+import '../recording.css';
+import { useEffect, useState } from 'react';
+import type { ClipList } from '../../../../bridge/recording';
+import { useStore, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { readReplaySeconds, writeReplaySeconds } from '../fragments';
+import { ClipsPage } from './ClipsPage';
+import type { DiskSpace } from './figures';
+import { RecordingPage } from './RecordingPage';
+
+type Place = { folder: string; space?: DiskSpace };
+
+const readPlace = async (): Promise<Place> => {
+  const host = window.varnelo?.recording;
+  const [place, storage] = await Promise.all([host?.getFolder?.(), host?.getStorage?.()]);
+  return { folder: place?.folder ?? '', space: storage?.ok ? storage : undefined };
+};
+
+const Recording = () => {
+  const { setRecordLocally, toggleLocalRecording, closeRecordingSurface } = useStudioActions();
+  const [place, setPlace] = useState<Place>({ folder: '' });
+  useEffect(() => void readPlace().then(setPlace), []);
+  const changeFolder = async () => {
+    if ((await window.varnelo?.recording?.chooseFolder?.())?.ok) setPlace(await readPlace());
+  };
+  return (
+    <RecordingPage
+      folder={place.folder}
+      space={place.space}
+      quality={useStudio((state) => state.quality)}
+      recordLocally={useStudio((state) => state.recordLocally)}
+      isRecording={useStudio((state) => state.isRecordingLocal)}
+      recordingBytes={useStudio((state) => state.recordingBytes)}
+      onChangeFolder={changeFolder}
+      onRecordLocally={setRecordLocally}
+      onToggle={toggleLocalRecording}
+      onClose={closeRecordingSurface}
+    />
+  );
+};
+
+const readClips = async (): Promise<ClipList> =>
+  (await window.varnelo?.clips?.list?.()) ?? {
+    ok: false,
+    clips: [],
+    message: 'Clip listing is unavailable on this Studio host.',
+  };
+
+const Clips = () => {
+  const { startReplayBuffer, saveReplayClip, closeRecordingSurface } = useStudioActions();
+  const isAvailable = useStudio((state) => state.replayAvailable);
+  const [isPreparing, setPreparing] = useState(false);
+  const [seconds, setSeconds] = useState(() => readReplaySeconds(localStorage));
+  const [list, setList] = useState<ClipList>({ ok: true, clips: [] });
+  useEffect(() => void readClips().then(setList), []);
+  const reveal = window.varnelo?.clips?.reveal;
+
+  const prepare = async () => {
+    setPreparing(true);
+    await startReplayBuffer();
+    setPreparing(false);
+  };
+  const create = async () => {
+    await saveReplayClip();
+    setList(await readClips());
+  };
+  const chooseLength = (chosen: number) => {
+    writeReplaySeconds(localStorage, chosen);
+    setSeconds(readReplaySeconds(localStorage));
+  };
+  const unavailable = isPreparing ? 'preparing' : 'empty';
+
+  return (
+    <ClipsPage
+      buffer={isAvailable ? 'available' : unavailable}
+      seconds={seconds}
+      clips={list.clips}
+      emptyText={list.ok ? 'No replay clips have been saved yet.' : list.message || 'Clip library is unavailable.'}
+      onPress={isAvailable ? create : prepare}
+      onSeconds={chooseLength}
+      onReveal={reveal && (({ filePath }) => reveal({ filePath }))}
+      onClose={closeRecordingSurface}
+    />
+  );
+};
+
+/** One of the two at a time, over the workspace. */
+export const RecordingSurfaces = () => {
+  const surface = useStore(useStudioRuntime().recording.surface, (open) => open);
+  if (surface === 'extended-recording') return <Recording />;
+  return surface === 'extended-clips' && <Clips />;
+};

@@ -1,0 +1,58 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Locator, Page } from 'playwright-core';
+import { type Computer, eventually } from './studio';
+
+export const recordingFolder = ({ home }: Computer): string => join(home, 'Videos', 'VarNelo Studio');
+export const filesIn = (folder: string): string[] =>
+  existsSync(folder) ? readdirSync(folder).map((name) => join(folder, name)) : [];
+
+export const recButton = (page: Page): Locator =>
+  page.locator('.bar').getByRole('button', { name: /local recording$/ });
+
+export const startRecording = async (page: Page): Promise<void> => {
+  await page.getByRole('button', { name: 'Start local recording' }).click();
+  await page.getByRole('button', { name: 'Stop local recording' }).waitFor();
+};
+
+/** An entry of the scene menu, as "Save snapshot". */
+export const chooseInSceneMenu = async (page: Page, entry: string): Promise<void> => {
+  await page.getByRole('button', { name: 'Select production scene' }).click();
+  await page.getByRole('menuitem', { name: entry, exact: true }).click();
+};
+
+/** Waits for a notice, answers it, and gives its text and the file that it names. */
+export const readFileNotice = async (page: Page, title: string, answer = 'Close') => {
+  const notice = page.getByRole('alertdialog', { name: title });
+  const text = await notice.locator('.dialog__text').innerText();
+  await notice.locator('footer').getByRole('button', { name: answer, exact: true }).click();
+  return { text, file: text.match(/\/.*\.(mp4|png)$/m)?.[0] ?? '' };
+};
+
+export type Film = { start: number; seconds: number; streams: string[]; tags: Record<string, string> };
+
+export const probeFilm = (file: string): Film => {
+  const given = ['-v', 'error', '-show_format', '-show_streams', '-of', 'json', file];
+  const { format, streams } = JSON.parse(execFileSync('ffprobe', given, { encoding: 'utf8', stdio: 'pipe' }));
+  return {
+    start: Number(format.start_time),
+    seconds: Number(format.duration),
+    streams: streams.map(({ codec_name, width, height, sample_rate, channels }: Record<string, unknown>) =>
+      width ? `${codec_name} ${width}x${height}` : `${codec_name} ${sample_rate} Hz, ${channels} channels`,
+    ),
+    tags: format.tags,
+  };
+};
+
+/** Gives the part file once this much of it plays. */
+export const recorded = async (folder: string, seconds: number): Promise<string> => {
+  const part = await eventually(() => filesIn(folder).find((file) => file.endsWith('.part.mp4')));
+  const playable = async () => probeFilm(part).seconds;
+  await eventually(
+    () => new Promise((later) => setTimeout(later, 300)).then(playable).catch(() => 0),
+    (length) => length >= seconds,
+    30_000,
+  );
+  return part;
+};
