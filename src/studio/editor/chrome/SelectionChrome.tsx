@@ -85,14 +85,8 @@ export const SelectionChrome = ({ layer }: { layer: ShownLayer }) => {
   };
 
   return (
-    <div
-      className="selection-chrome"
-      data-room={sideWithRoom(bounds, 0, place)}
-      style={aroundBounds as CSSProperties}
-      onPointerDown={(press) => press.stopPropagation()}
-    >
+    <div className="selection-chrome" onPointerDown={(press) => press.stopPropagation()}>
       {!locked && isUprightRotation(rotation) && !parkedBeyond && <Distances box={box} />}
-      {!parkedBeyond && <Caption name={layer.source.name} box={box} isLocked={locked} />}
       <fieldset
         className="grab selection__outline"
         aria-label="Selected source transform controls"
@@ -103,8 +97,11 @@ export const SelectionChrome = ({ layer }: { layer: ShownLayer }) => {
         {!locked && target.rotatable && <RotateHandle layerKey={key} target={target} box={box} />}
         {!locked && <SizeHandles layerKey={key} target={target} box={box} sourceSize={sourceSize} />}
       </fieldset>
-      {!locked && !preview && !parkedBeyond && (
-        <Corrections target={target} framed={framed} isSizeKnown={knownSize !== undefined} />
+      {!parkedBeyond && (
+        <div data-room={sideWithRoom(bounds, 0, place)} style={aroundBounds as CSSProperties}>
+          <Caption name={layer.source.name} box={box} isLocked={locked} />
+          {!locked && !preview && <Corrections target={target} framed={framed} isSizeKnown={knownSize !== undefined} />}
+        </div>
       )}
       {parkedBeyond && (
         <Button

@@ -30,11 +30,14 @@ export const Surface = ({ width, height, label, draw }: SurfaceProps) => {
   const down = Math.max(1, Math.round(height * density));
 
   useLayoutEffect(() => {
-    if (!hasFonts) return;
+    const context = canvas.current?.getContext('2d');
+    if (!context || !hasFonts) return;
     // A canvas of the page would write with the page's tabular figures, and so wider than the program does.
     const apart = openCanvas(across, down);
     draw(apart.context, density);
-    canvas.current?.getContext('bitmaprenderer')?.transferFromImageBitmap(apart.canvas.transferToImageBitmap());
+    // Giving a canvas its size also clears it.
+    Object.assign(context.canvas, { width: across, height: down });
+    context.drawImage(apart.canvas, 0, 0);
   }, [hasFonts, across, down, density, draw]);
 
   const style = { width: across / pixelRatio, height: down / pixelRatio };
