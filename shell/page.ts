@@ -259,6 +259,8 @@ export const createPage = ({
   const navigate = async (start: () => Promise<void>) => {
     needBrowser();
     await attached.promise;
+    // The browser's error page aborts a navigation that begins while it is still loading.
+    if (unreachable && alive && loading) await Promise.race([new Promise<void>(loaded.once), new Promise(gone.once)]);
     hostNavigates = true;
     try {
       await start();

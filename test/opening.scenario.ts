@@ -64,14 +64,52 @@ test('a page that never gets ready gives way to one that says so, and its window
   server.close();
 }, 90_000);
 
+test('a page that was ready and cannot load itself again leaves a window that can be closed', async ({ computer }) => {
+  const server = createServer((_request, response) => {
+    response.setHeader('content-type', 'text/html');
+    response.end(
+      '<!doctype html><title>VarNelo Vero</title><script type="module">varnelo.app.rendererReady()</script>',
+    );
+  }).listen(0, '127.0.0.1');
+  await eventually(() => server.listening);
+  const { port } = server.address() as AddressInfo;
+  const studio = computer.start({ env: { VARNELO_DEV_SERVER_URL: `http://127.0.0.1:${port}` } });
+  const page = await studio.page();
+  await placeOf(computer);
+  server.close();
+  server.closeAllConnections();
+  await page.evaluate(() => location.reload());
+  await page.getByRole('link', { name: 'Reload Studio' }).waitFor();
+  closeWindow(computer);
+  await eventually(() => studio.host.exitCode === 0);
+});
+
 test('a second start brings the first window to the front, hands over its link and ends', async ({ computer }) => {
   const first = computer.start();
   const page = await first.page();
   await placeOf(computer);
+  // No part of the Studio takes invitations yet, so the code is looked for on its way into the page.
+  const pushed: string[] = [];
+  const wire = await page.context().newCDPSession(page);
+  wire.on('Network.webSocketFrameReceived', ({ response }) => pushed.push(response.payloadData));
+  await wire.send('Network.enable');
+  const isInFront = () => {
+    try {
+      return computer.display.run('xdotool', 'getactivewindow', 'getwindowname').includes('VarNelo');
+    } catch {
+      // No window is active.
+      return false;
+    }
+  };
+  await eventually(isInFront);
+  computer.display.run('xdotool', 'getactivewindow', 'windowminimize');
+  await eventually(() => !isInFront());
+
   const second = computer.start({ given: ['varnelo-studio://production/join?code=ABC123'] });
   expect(await second.ended).toBe(0);
+  await eventually(isInFront);
+  await eventually(() => pushed.some((frame) => /production:join-link.*ABC123/.test(frame)));
   expect(computer.windows()).toHaveLength(1);
-  expect(await page.title()).toContain('VarNelo');
 });
 
 test('keys of the browser open nothing and reload nothing', async ({ computer }) => {

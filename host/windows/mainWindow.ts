@@ -87,6 +87,8 @@ export const createMainWindow = (given: Given): MainWindow => {
     const showStartupFailure = (reason: string) => {
       if (failureShown || window.isDestroyed()) return;
       failureShown = true;
+      // The page that was ready may be the one that this replaces, and this one answers no question about closing.
+      rendererUiReady = false;
       log.error('crash', `Studio startup UI failed: ${reason}`);
       page
         .load(startupFailurePage(given.appFolder, entryAddress))

@@ -39,6 +39,8 @@ const QUIET = [
   '--disable-sync',
   '--disable-quic',
   '--hide-crash-restore-bubble',
+  // The host decides when a page is loaded again. The browser's own attempt would look like closing the window.
+  '--disable-auto-reload',
   // Without it a warning bar about the resolver rules takes the upper 56 pixels of every window.
   '--test-type',
   '--ozone-platform=x11',
