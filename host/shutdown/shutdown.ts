@@ -64,13 +64,15 @@ export const createShutdown = (given: Given): Shutdown => {
   };
 
   const quit = async () => {
-    released = true;
     if (await given.installDeferredUpdate().catch(() => false)) {
+      released = true;
       log.info('update', 'installing the user-deferred update after graceful shutdown');
       return;
     }
     given.destroyWindows();
     log.info('shutdown', 'all windows destroyed');
+    // Only now: the main window asks for a quit when it goes, and would overtake the other windows.
+    released = true;
     application.quit();
   };
 
