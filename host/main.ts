@@ -34,7 +34,7 @@ import {
   resolveRuntimeDevServerUrl,
 } from './config/runtimeLaunch';
 import { isEffectivelyPackaged } from './config/runtimePackaging';
-import { resolveUrls } from './config/URL';
+import { announceEnvironment, resolveUrls } from './config/URL';
 import { prepareBrandedUserData } from './config/userDataIdentity';
 import { createFfmpegSearch } from './ffmpeg/search';
 import { createAccountSettings } from './files/accountSettings';
@@ -133,6 +133,7 @@ const studioFiles = createStudioFiles({
 const veroPowerSave = createPowerSave(blockPowerSaving);
 
 if (!(await shell.instanceLock.take(profileFolder, argv))) process.exit(0);
+announceEnvironment(urls);
 
 const clients = createServerClients({ urls, env, platform });
 const secrets = createSecrets({ service: APPLICATION_NAME, log: (line) => prodLog.warn('auth', line) });

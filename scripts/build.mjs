@@ -1,6 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { build } from 'vite';
 import { appFolder } from './environment.mjs';
 
 const SOURCES = ['bridge', 'shell', 'host', 'service', 'src', 'public', 'index.html', 'vite.config.ts', 'package.json'];
@@ -20,6 +19,10 @@ export const isBuilt = () =>
   existsSync(STAMP) &&
   readFileSync(STAMP, 'utf8') === environment &&
   SOURCES.every((source) => newestChange(join(appFolder, source)) < statSync(STAMP).mtimeMs);
+
+/** The bundler takes a moment to load, which a start with nothing to build does not spend.
+ * @param {import('vite').InlineConfig} config */
+const build = async (config) => (await import('vite')).build(config);
 
 /** Programs for Node.js, with their packages left outside. */
 const programs = () =>

@@ -76,7 +76,9 @@ export const startCompanion = (command, given, options = {}) => {
 /** A display of its own for a computer without one. @returns {Promise<string>} its name */
 export const startVirtualDisplay = async () => {
   const size = ['-screen', '0', '1920x1080x24'];
+  // Out of the reach of Ctrl+C: a browser that loses its display dies before it has saved what its pages keep.
   const server = startCompanion('Xvfb', ['-displayfd', '3', ...size, '-nolisten', 'tcp'], {
+    detached: true,
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   });
   const number = await new Promise((resolve, reject) => {
@@ -84,6 +86,6 @@ export const startVirtualDisplay = async () => {
     server.once('exit', () => reject(new Error('The virtual display did not start.')));
   });
   const display = `:${number}`;
-  startCompanion('openbox', [], { stdio: 'ignore', env: { ...process.env, DISPLAY: display } });
+  startCompanion('openbox', [], { detached: true, stdio: 'ignore', env: { ...process.env, DISPLAY: display } });
   return display;
 };

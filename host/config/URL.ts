@@ -54,3 +54,15 @@ export const resolveUrls = ({ env, isPackaged, applicationDataFolder }: Given) =
     FEATURE_REMOTE_GUESTS: env.FEATURE_REMOTE_GUESTS?.trim() !== 'false',
   };
 };
+
+/** Tells a developer which servers this run talks to. */
+export const announceEnvironment = ({
+  ENVIRONMENT,
+  serverUrlUser,
+  serverUrlMedia,
+  redirectCallbackUrl,
+}: ServerUrls) => {
+  if (ENVIRONMENT === 'production') return;
+  const addresses = `user ${serverUrlUser}, media ${serverUrlMedia}, callback ${redirectCallbackUrl}`;
+  console.info(`Starting with ${ENVIRONMENT.toUpperCase()} Environment: ${addresses}`);
+};
