@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect } from 'vitest';
 import { type ReadyAccount, type RunningService, startService } from './harness/service';
@@ -32,7 +32,9 @@ const isInside = async (studio: Studio) =>
 const isAskedToSignIn = async (studio: Studio) => (await studio.page()).getByLabel('Password').waitFor();
 
 const renewals = async () =>
-  (await service.requests('auth/refresh')).map(({ body }) => body as { refreshRequestId: string });
+  (await service.requests('auth/refresh')).map(
+    ({ body }) => body as { refreshToken: string; refreshRequestId: string },
+  );
 
 test('an operator signs in once, and neither a restart nor a lost answer asks again', async ({ computer }) => {
   await computer.startKeyring();
@@ -63,7 +65,8 @@ test('an operator signs in once, and neither a restart nor a lost answer asks ag
   const stored = await (await third.page()).evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }));
   await end(third);
   const written = [stored, computer.log(), first.output(), third.output()].join('\n');
-  expect(written).not.toMatch(/eyJ|refreshToken":"/);
+  // Every refresh token of a sign-in begins with the same name.
+  expect(written).not.toMatch(new RegExp(`eyJ|${lost?.refreshToken.split('.')[0]}`));
   expect(written).not.toContain(account.password);
 });
 
@@ -104,10 +107,30 @@ test('a session that the service has ended leads to the sign-in screen', async (
   await service.refuse({ path: 'auth/refresh' }, { status: 401 });
   const second = start(computer);
   await isAskedToSignIn(second);
+  expect(existsSync(join(computer.profile, 'auth-session.v1'))).toBe(false);
   await end(second);
-  const third = start(computer);
-  await isAskedToSignIn(third);
-  await end(third);
+});
+
+test('a service that is down closes no Studio and ends no sign-in', async ({ computer }) => {
+  await computer.startKeyring();
+  const first = start(computer);
+  const page = await signIn(first);
+  await isInside(first);
+  const shown = await page.getByRole('button', { name: 'Account menu' }).elementHandle();
+  await service.clearRequests();
+  await service.refuse({ path: 'auth/refresh', times: 2 }, { status: 503 });
+  await page.evaluate(() => window.dispatchEvent(new Event('online')));
+  await eventually(async () => (await renewals()).length === 1);
+  await page.waitForTimeout(500);
+  expect(await shown?.evaluate(({ isConnected }) => isConnected)).toBe(true);
+  await end(first);
+
+  const second = start(computer);
+  const waiting = await second.page();
+  await eventually(async () => (await renewals()).length === 2);
+  await waiting.getByText('Securely validating your saved account session.').waitFor();
+  await isInside(second);
+  await end(second);
 });
 
 test('on a computer that keeps no secrets a sign-in lasts until the Studio is closed', async ({ computer }) => {

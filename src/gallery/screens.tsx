@@ -10,6 +10,7 @@ import * as live from './liveSamples';
 import * as panels from './panelSamples';
 import * as recording from './recordingSamples';
 import * as screenShares from './screenShareSamples';
+import * as signIn from './signInSamples';
 import * as sources from './sourceSamples';
 import * as workspace from './workspaceSamples';
 
@@ -21,6 +22,11 @@ export const screens: Record<string, ComponentType> = {
   components: ComponentSheet,
 
   'screen-before': () => <Ambient />,
+  'screen-login': signIn.Login,
+  'screen-sign-up': signIn.SignUp,
+  'screen-code': signIn.Code,
+  'screen-recovery': signIn.Recovery,
+  'screen-restoring': signIn.Restoring,
   'screen-studio': workspace.Studio,
   'screen-editor': editor.Editing,
   'dialog-workspace': workspace.WorkspaceManager,

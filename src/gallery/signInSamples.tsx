@@ -1,0 +1,17 @@
+import { LoginScreen } from '../features/auth/screens/LoginScreen';
+import { OtpScreen } from '../features/auth/screens/OtpScreen';
+import { RecoveryScreen } from '../features/auth/screens/RecoveryScreen';
+import { SignUpScreen } from '../features/auth/screens/SignUpScreen';
+import { normalizeVarNeloUser } from '../features/auth/session/studioSession';
+import { ines, tokenOf } from '../features/auth/session/tokenFixture';
+
+export { SessionRestoringScreen as Restoring } from '../features/auth/screens/StudioPreparingScreen';
+
+const stay = () => {};
+const unconfirmed = { ...ines, isConfirmed: false, verificationChannel: 'email' };
+const session = { token: tokenOf(unconfirmed), user: normalizeVarNeloUser(unconfirmed) };
+
+export const Login = () => <LoginScreen onLogin={stay} onSignUp={stay} onRecovery={stay} />;
+export const SignUp = () => <SignUpScreen onRegistered={stay} onBackToLogin={stay} />;
+export const Code = () => <OtpScreen session={session} onVerified={stay} onLogout={stay} />;
+export const Recovery = () => <RecoveryScreen initialEmail={ines.email} onBackToLogin={stay} />;
