@@ -49,7 +49,16 @@ test('a local server and a connected channel are there again after a restart, wi
   await page.getByText('Server reachable').waitFor();
   await page.getByRole('button', { name: 'Add destination' }).click();
 
-  await page.getByRole('button', { name: 'Manage destinations' }).click();
+  // An edit that is left by the way back is over: the next form is a new one.
+  await page.locator('.dest').hover();
+  await page.getByRole('button', { name: 'Edit Town hall' }).click();
+  await page.getByRole('button', { name: 'Back to destinations' }).click();
+  await page.getByRole('button', { name: 'Manage Custom RTMP' }).click();
+  expect(await page.getByLabel('Destination name').inputValue()).toBe('');
+  await page.getByRole('button', { name: 'Delete Town hall' }).dblclick();
+  await page.getByRole('button', { name: 'Keep', exact: true }).click();
+
+  await page.getByRole('button', { name: 'Back to destinations' }).click();
   await page.getByRole('button', { name: 'Manage YouTube' }).click();
   await page.getByRole('button', { name: 'Add: Harbour Radio Extra' }).click();
   await page.getByRole('button', { name: 'Selected: Harbour Radio Extra' }).waitFor();

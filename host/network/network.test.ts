@@ -1,5 +1,5 @@
 import { createServer } from 'node:http';
-import { type AddressInfo, createServer as createTcpServer, Socket } from 'node:net';
+import { type AddressInfo, connect, createServer as createTcpServer, Socket } from 'node:net';
 import { afterEach, expect, test, vi } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Page } from '../../shell/index';
@@ -41,6 +41,14 @@ test('a server that accepts is reachable; one that speaks no TLS is not safely s
     secure: true,
     message: 'Connection timed out after 500 ms.',
   });
+});
+
+test('a name whose addresses all refuse is told with their reasons', async () => {
+  const addresses = ['127.0.0.1', '127.0.0.2'].map((address) => ({ address, family: 4 }));
+  const result = await probeRtmpEndpoint('rtmp://hall.example:1/live', {
+    connectTcp: (endpoint) => connect({ ...endpoint, lookup: (_name, _options, found) => found(null, addresses) }),
+  });
+  expect(result).toMatchObject({ message: 'connect ECONNREFUSED 127.0.0.1:1, connect ECONNREFUSED 127.0.0.2:1' });
 });
 
 test('a closed port is told with its reason', async () => {

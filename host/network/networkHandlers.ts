@@ -3,6 +3,7 @@ import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type { NetworkHealthAnswer } from '../../bridge/network';
 import type { BridgeHandlers } from '../ipc/bridgeHandlers';
 import type { ProductionLog } from '../logging/productionLog';
+import { connectionFailureText } from './connectionFailure';
 import type { probeRtmpEndpoint } from './rtmpProbe';
 
 const HEALTH_TIMEOUT_MS = 3000;
@@ -17,13 +18,6 @@ type Given = {
   env: NodeJS.ProcessEnv;
   probeRtmpEndpoint: typeof probeRtmpEndpoint;
   logger: Pick<ProductionLog, 'warn'>;
-};
-
-const failureFields = (failure: unknown) => (failure ?? {}) as { message?: string; cause?: unknown };
-const reasonOf = (failure: unknown): string => {
-  const { message, cause } = failureFields(failure);
-  // What `fetch` says itself is only that it has failed.
-  return failureFields(cause).message || message || 'Network check failed';
 };
 
 /** Whether this computer has a network, and whether it reaches what the operator wants to reach. */
@@ -50,7 +44,11 @@ export const registerNetworkDiagnosticsHandlers = ({ bridge, os, urls, env, logg
       });
       return answer({ online: true, latencyMs: Date.now() - startedAt });
     } catch (failure) {
-      return answer({ online: false, latencyMs: null, error: reasonOf(failure) });
+      return answer({
+        online: false,
+        latencyMs: null,
+        error: connectionFailureText(failure) || 'Network check failed',
+      });
     }
   });
 

@@ -1,6 +1,7 @@
 import { connect as connectTcp, type Socket } from 'node:net';
 import { connect as connectTls } from 'node:tls';
 import type { RtmpProbeResult } from '../../bridge/network';
+import { connectionFailureText } from './connectionFailure';
 
 type Endpoint = { host: string; port: number; secure: boolean };
 type Connect = (endpoint: Endpoint, connected: () => void) => Socket;
@@ -53,7 +54,7 @@ export const probeRtmpEndpoint = async (input: unknown, options: Options = {}): 
     // A clock of our own: the socket's counts only from its first activity, so a slow name lookup would not end.
     const timer = setTimeout(() => failed(`Connection timed out after ${timeoutMs} ms.`), timeoutMs);
     const connectionFailed = (failure: unknown) =>
-      failed((failure instanceof Error && failure.message) || 'The RTMP server could not be reached.');
+      failed(connectionFailureText(failure) || 'The RTMP server could not be reached.');
     try {
       const connect = endpoint.secure ? connectSecure : connectPlain;
       socket = connect(endpoint, () => settle({ ok: true, ...endpoint, latencyMs: Math.max(0, now() - startedAt) }));

@@ -8,6 +8,7 @@ import { createOwnerGuard } from './ownerGuard';
 import { createPlatformAccounts } from './platformAccounts';
 import { createPlatformDestinations } from './platformDestinations';
 import { createIsolatedReconnect } from './reconnectDestination';
+import { LONGEST_TITLE } from './records/texts';
 import { createRtmpEditor } from './rtmpEditor';
 
 type Given = {
@@ -21,9 +22,6 @@ type Given = {
   onAuthInvalid: () => void;
   storage: Storage;
 };
-
-/** Platforms cut longer ones. */
-const LONGEST_TITLE = 100;
 
 /** Where the program goes: the list of destinations, the accounts that offer them, and the dialog for both. */
 export const createDestinations = (given: Given) => {

@@ -9,6 +9,7 @@ import { connectionNotice } from './broadcastHub';
 import { isApiPlatform, LOGIN_PLATFORMS, platformLabel } from './platforms/catalogue';
 import { accountHasVeroDestination, accountMatchesDestination } from './records/accounts';
 import { stableDestinationId } from './records/selection';
+import { counted } from './records/texts';
 
 type Given = {
   store: Store<StudioState>;
@@ -117,7 +118,7 @@ export const createPlatformAccounts = (given: Given) => {
       return false;
     }
     const count = store.getState().platformAccounts.length;
-    addLog(`[platforms] validated ${count} connected account${count === 1 ? '' : 's'}; destinations reconciled.`);
+    addLog(`[platforms] validated ${counted(count, 'connected account')}; destinations reconciled.`);
     return true;
   };
 

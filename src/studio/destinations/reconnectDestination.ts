@@ -1,8 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { Store } from '../../store';
 import type { StudioState } from '../runtime';
-
-const LONGEST_TITLE = 100;
+import { LONGEST_TITLE } from './records/texts';
 
 type Given = {
   store: Store<StudioState>;
@@ -17,10 +16,11 @@ export const createIsolatedReconnect =
   async (destinationId: string): Promise<boolean> => {
     const { isVero, veroStreamId, destinations, veroDestinationIds, streamTitle, quality } = store.getState();
     const destination = destinations.find(({ id }) => id === destinationId);
-    if (!isVero || !veroStreamId || !destination || !veroDestinationIds.includes(destinationId)) return false;
+    if (!isVero || !veroStreamId || !destination?.enabled || !veroDestinationIds.includes(destinationId)) return false;
     // What the broadcast began with, not what is selected by now: a reconnection must not start or end anything else.
+    // Only what was lost and has been deselected since is left out, or it would come back against the operator's will.
     const sent = destinations
-      .filter(({ id }) => veroDestinationIds.includes(id))
+      .filter(({ id, enabled, status }) => veroDestinationIds.includes(id) && (enabled || status !== 'Offline'))
       .map((one) => ({ ...one, enabled: true }));
     const title = streamTitle.trim().slice(0, LONGEST_TITLE);
     try {

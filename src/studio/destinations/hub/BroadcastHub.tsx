@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { openTelegramConnect } from '../../../config/windowEvents';
 import { Dialog, IconButton } from '../../../ui';
-import { useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { isBroadcasting, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
 import { isApiPlatform, platformLabel } from '../platforms/catalogue';
 import '../destinations.css';
 import { BroadcastHubHome } from './BroadcastHubHome';
@@ -23,7 +23,8 @@ const titleOf = (page: Page): string => {
 
 const HubDialog = () => {
   const { store } = useStudioRuntime();
-  const { closeBroadcastHub, setHubPlatform, connectHubPlatform } = useStudioActions();
+  const { closeBroadcastHub, setHubPlatform, connectHubPlatform, cancelEditRtmpDestination } = useStudioActions();
+  const isRunning = useStudio(isBroadcasting);
   const canConnect = readStudioCapabilities().platformAccountConnection;
   const isConnected = (key: string) => isHubPlatformConnected(store.getState(), key);
 
@@ -47,6 +48,11 @@ const HubDialog = () => {
     if (key === 'telegram') openTelegramConnect();
     else connectHubPlatform(key);
   };
+  const back = () => {
+    // The next form would otherwise save what is typed into it over the destination that was being edited.
+    cancelEditRtmpDestination();
+    setPage({ mode: 'hub' });
+  };
   const connect = (key: string) => (canConnect ? () => connectHubPlatform(key) : undefined);
 
   return (
@@ -57,12 +63,13 @@ const HubDialog = () => {
       title={titleOf(page)}
       closeLabel="Close Zavaduzed Eza"
       onClose={closeBroadcastHub}
-      headStart={
-        page.mode !== 'hub' && (
-          <IconButton icon={ArrowLeft} label="Back to destinations" onClick={() => setPage({ mode: 'hub' })} />
-        )
-      }
+      headStart={page.mode !== 'hub' && <IconButton icon={ArrowLeft} label="Back to destinations" onClick={back} />}
     >
+      {isRunning && (
+        <p className="hub__running" data-tally="air" role="status">
+          The running broadcast keeps its destinations. What you change here counts from the next broadcast on.
+        </p>
+      )}
       {page.mode === 'hub' && <BroadcastHubHome onSelectPlatform={select} />}
       {page.mode === 'destination' && (
         <DestinationSetupPage key={page.platform} platform={page.platform} onChangeAccount={connect(page.platform)} />

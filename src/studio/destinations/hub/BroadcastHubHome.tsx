@@ -3,11 +3,10 @@ import { Badge, Button, Row } from '../../../ui';
 import { useStudio, useStudioActions } from '../../runtime';
 import { Picture } from '../platforms/Picture';
 import { platformMark } from '../platforms/PlatformIcon';
+import { counted } from '../records/texts';
 import { FeaturePage } from './FeaturePage';
 import { PlatformConnectionStatus } from './PlatformConnectionStatus';
 import { hubPlatformTiles, type PlatformTile } from './platformTiles';
-
-const counted = (count: number, words: string) => `${count} ${words}${count === 1 ? '' : 's'}`;
 
 const PlatformRow = ({ tile, onSelect }: { tile: PlatformTile; onSelect: (key: string) => void }) => {
   const { key, name, selectedCount, picture, pictureName, line, verb } = tile;
@@ -68,7 +67,8 @@ export const BroadcastHubHome = ({ onSelectPlatform }: { onSelectPlatform: (key:
       </ul>
       {!canConnect && runtime === 'desktop' && (
         <p className="note">
-          Accounts that are connected already are listed here. Connecting a new one is not possible in this version yet.
+          Connecting a new platform account is not possible in this version yet. Custom RTMP reaches every platform that
+          gives you a server URL and a stream key.
         </p>
       )}
     </FeaturePage>

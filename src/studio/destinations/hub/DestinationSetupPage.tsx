@@ -1,11 +1,12 @@
 import { Check } from 'lucide-react';
-import { type FormEvent, useState } from 'react';
+import type { FormEvent } from 'react';
 import type { ConnectedPlatformAccount } from '../../../../bridge/platforms';
 import { Button, EmptyState, Row, TextField } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
+import { isBroadcasting, useStudio, useStudioActions } from '../../runtime';
 import { platformLabel } from '../platforms/catalogue';
 import { Picture } from '../platforms/Picture';
 import { platformMark } from '../platforms/PlatformIcon';
+import { LONGEST_TITLE } from '../records/texts';
 import {
   type DestinationEntry,
   destinationNounFor,
@@ -121,10 +122,9 @@ type DestinationSetupPageProps = { platform?: string; onChangeAccount?: (() => v
 export const DestinationSetupPage = ({ platform = 'youtube', onChangeAccount }: DestinationSetupPageProps) => {
   const allAccounts = useStudio((state) => state.platformAccounts);
   const destinations = useStudio((state) => state.destinations);
-  const isRunning = useStudio((state) => state.isVero || state.isStartingVero);
-  const storedTitle = useStudio((state) => state.streamTitle);
+  const isRunning = useStudio(isBroadcasting);
+  const title = useStudio((state) => state.streamTitle);
   const { setStreamTitle, addPlatformDestination, toggleDestination, connectHubPlatform } = useStudioActions();
-  const [title, setTitle] = useState(storedTitle);
 
   const name = platformLabel(platform);
   const accounts = allAccounts.filter((account) => account.platform === platform);
@@ -138,7 +138,6 @@ export const DestinationSetupPage = ({ platform = 'youtube', onChangeAccount }: 
 
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    setStreamTitle(title);
     if (!current || isBlocked(current) || current.isSelected) return;
     const { accountName, email } = current.account;
     const named = readableNameOr(accountName || email, `${name} account`);
@@ -152,13 +151,10 @@ export const DestinationSetupPage = ({ platform = 'youtube', onChangeAccount }: 
         <TextField
           label="Stream title"
           placeholder="Add a stream title"
-          maxLength={100}
+          maxLength={LONGEST_TITLE}
           disabled={isRunning}
           value={title}
-          onChange={(next) => {
-            setTitle(next);
-            setStreamTitle(next);
-          }}
+          onChange={setStreamTitle}
         />
       </form>
       <div className="hub__bar">

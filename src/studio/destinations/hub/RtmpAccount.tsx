@@ -46,7 +46,9 @@ export const RtmpAccount = ({ platform, onConnect }: { platform: string; onConne
           value={accountId ?? ''}
           options={accounts.map((each, index) => ({
             value: each.accountId,
-            label: [accountDisplayName(each, `${name} ${index + 1}`), accountHandle(each)].filter(Boolean).join(' · '),
+            label: [accountDisplayName(each, name, `${name} ${index + 1}`), accountHandle(each)]
+              .filter(Boolean)
+              .join(' · '),
           }))}
           onChange={(next) => updateDestinationDraft({ accountId: next })}
         />

@@ -112,12 +112,14 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
         <TextField
           label="Destination name"
           placeholder="Destination name"
+          data-first-focus
           value={draft.name}
           onChange={(name) => updateDestinationDraft({ name })}
         />
         <TextField
           label="Server URL"
           placeholder="rtmps://…"
+          hint="A server without a domain name needs its port, as in rtmp://127.0.0.1:1935/live"
           spellCheck={false}
           value={draft.rtmpUrl}
           onChange={(rtmpUrl) => {
@@ -132,7 +134,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
             placeholder="Stream key"
             autoComplete="off"
             error={error}
-            hint="Kept until you close the Studio. Saving stream keys on this computer is not possible in this version yet."
+            hint="Kept until you close the Studio: this version cannot save stream keys yet."
             value={draft.streamKey}
             onChange={(streamKey) => {
               updateDestinationDraft({ streamKey });
@@ -141,8 +143,8 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
             }}
           />
         </div>
-        <p className="note">Stream-key authentication is required</p>
         <div className="hub__keys">
+          <p className="note grow">Stream-key authentication is required</p>
           {canTest && (
             <Button type="submit" disabled={!isValid} isBusy={probe.phase === 'testing'}>
               {probe.phase === 'testing' ? 'Testing…' : 'Test connection'}

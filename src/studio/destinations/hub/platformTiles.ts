@@ -1,6 +1,6 @@
 import type { StudioState } from '../../runtime';
 import { isCataloguePlatform, PLATFORM_CATALOGUE, platformLabel } from '../platforms/catalogue';
-import { firstPresent } from '../records/texts';
+import { counted, firstPresent } from '../records/texts';
 import { accountDisplayName, accountHandle, accountPicture, readableNameOr } from './readableNames';
 
 type Known = Pick<StudioState, 'platformAccounts' | 'platformConnections' | 'destinations'>;
@@ -21,8 +21,6 @@ export type PlatformTile = {
   line: string;
   verb: 'Manage' | 'Add' | 'Connect';
 };
-
-const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
 const tileOf = ({ platformAccounts, platformConnections, destinations }: Known, key: string): PlatformTile => {
   const name = platformLabel(key);

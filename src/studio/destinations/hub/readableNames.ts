@@ -13,7 +13,11 @@ type Account = Partial<ConnectedPlatformAccount>;
 const ownDestination = ({ destinations = [] }: Account) =>
   destinations.find(({ destinationType }) => destinationType === 'profile' || destinationType === 'channel');
 
-export const accountDisplayName = (account: Account, platformName: string): string => {
+export const accountDisplayName = (
+  account: Account,
+  platformName: string,
+  otherwise = `${platformName} account`,
+): string => {
   const own = ownDestination(account);
   const candidates = [
     account.displayName,
@@ -23,7 +27,7 @@ export const accountDisplayName = (account: Account, platformName: string): stri
     account.email,
   ].map((name) => readableNameOr(name, ''));
   const name = candidates.find((text) => text && text !== account.accountId && text !== own?.destinationId);
-  return name ?? `${platformName} account`;
+  return name ?? otherwise;
 };
 
 export const accountHandle = (account: Account): string => {

@@ -1,7 +1,7 @@
 import { Check, Lock, Pencil, Server, TriangleAlert, X } from 'lucide-react';
 import type { DestinationRecord } from '../../../../bridge/platforms';
 import { Chip, IconButton, Lamp, Row, RowKeys, Spinner, type Tally } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
+import { isBroadcasting, useStudio, useStudioActions } from '../../runtime';
 import { platformLabel } from '../platforms/catalogue';
 import { Picture } from '../platforms/Picture';
 import { platformMark } from '../platforms/PlatformIcon';
@@ -44,7 +44,7 @@ type DestinationRowProps = {
 export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }: DestinationRowProps) => {
   const accounts = useStudio((state) => state.platformAccounts);
   const isStartingVero = useStudio((state) => state.isStartingVero);
-  const isRunning = useStudio((state) => state.isVero || state.isStartingVero);
+  const isRunning = useStudio(isBroadcasting);
   const reconnectingDestinationIds = useStudio((state) => state.reconnectingDestinationIds);
   const { beginEditRtmpDestination, openBroadcastHub } = useStudioActions();
 

@@ -1,18 +1,17 @@
 import { Radio, Settings2 } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { Badge, Button, EmptyState, IconButton, TextArea } from '../../../ui';
-import { useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { isBroadcasting, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
 import { diffVeroDestinationIds, hasVeroDestinationChanges } from '../records/liveChanges';
 import { enabledBroadcastTargets, selectedDestinationIds } from '../records/selection';
+import { LONGEST_TITLE } from '../records/texts';
 import '../destinations.css';
 import { DestinationRow } from './DestinationRow';
 import { hasLinkedInDestination } from './linkedInLeadIn';
 import { RemoveDestination } from './RemoveDestination';
-import { isListedDestination } from './rowRules';
+import { isListedDestination, troubledDestinationCount } from './rowRules';
 import { reportRtmpOutcomes } from './rtmpOutcomes';
 import { useElapsedSince } from './useElapsedSince';
-
-const LONGEST_TITLE = 100;
 
 const useSavedRtmpOutcomeReporter = () => {
   const { store } = useStudioRuntime();
@@ -38,11 +37,7 @@ export const ManageDestinations = () => {
 
 /** The panel's name, and how many destinations need a person. */
 export const DestinationsTab = () => {
-  const troubled = useStudio(
-    ({ destinations, reconnectingDestinationIds }) =>
-      destinations.filter(({ id, veroStatus }) => veroStatus === 'failed' || reconnectingDestinationIds.includes(id))
-        .length,
-  );
+  const troubled = useStudio(troubledDestinationCount);
   return (
     <>
       Destinations
@@ -69,13 +64,13 @@ const NoDestinations = () => {
 
 const StreamTitle = () => {
   const title = useStudio((state) => state.streamTitle);
-  const isRunning = useStudio((state) => state.isVero || state.isStartingVero);
+  const isRunning = useStudio(isBroadcasting);
   const { setStreamTitle } = useStudioActions();
   return (
     <div className="stream-title">
       <TextArea
         label="Stream Title"
-        hint={`Sent to Facebook, YouTube, LinkedIn and Twitch. ${title.length}/${LONGEST_TITLE}`}
+        hint="Sent to Facebook, YouTube, LinkedIn and Twitch."
         placeholder="Add a title for this stream"
         rows={2}
         maxLength={LONGEST_TITLE}
@@ -83,6 +78,9 @@ const StreamTitle = () => {
         value={title}
         onChange={setStreamTitle}
       />
+      <span className="note stream-title__count">
+        {title.length}/{LONGEST_TITLE}
+      </span>
     </div>
   );
 };
@@ -97,7 +95,7 @@ export const DestinationsPanel = ({ goVero }: DestinationsPanelProps) => {
   const destinations = useStudio((state) => state.destinations);
   const relays = useStudio((state) => state.relays);
   const isVero = useStudio((state) => state.isVero);
-  const isRunning = useStudio((state) => state.isVero || state.isStartingVero);
+  const isRunning = useStudio(isBroadcasting);
   const veroDestinationIds = useStudio((state) => state.veroDestinationIds);
   const [removing, setRemoving] = useState('');
   const stopRemoving = useCallback(() => setRemoving(''), []);
@@ -128,7 +126,7 @@ export const DestinationsPanel = ({ goVero }: DestinationsPanelProps) => {
             ))}
           </ul>
         )}
-        {listed.length > 0 && <StreamTitle />}
+        <StreamTitle />
       </div>
       {(goVero || hasWaitingChanges) && (
         <div className="panel__foot destinations__foot">

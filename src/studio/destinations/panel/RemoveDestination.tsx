@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { AppModal } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
+import { isBroadcasting, useStudio, useStudioActions } from '../../runtime';
 import { platformLabel } from '../platforms/catalogue';
 import { destinationRemovalLock, hubDestinationName } from './rowRules';
 
@@ -14,7 +14,7 @@ export const RemoveDestination = ({ id, onClose }: { id: string; onClose: () => 
       !destinationRemovalLock(candidate, {
         studioStarting: state.isStartingVero,
         reconnecting: state.reconnectingDestinationIds.includes(id),
-        broadcastRunning: state.isVero || state.isStartingVero,
+        broadcastRunning: isBroadcasting(state),
       })
     );
   });

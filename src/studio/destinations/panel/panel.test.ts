@@ -8,6 +8,7 @@ import {
   destinationStateLabel,
   hubDestinationName,
   isListedDestination,
+  troubledDestinationCount,
 } from './rowRules';
 import { reportRtmpOutcomes } from './rtmpOutcomes';
 
@@ -97,4 +98,11 @@ test('each outcome of a saved server is told once for a broadcast', async () => 
   patch(store, { reconnectingDestinationIds: [], veroStreamId: 's2' });
   expect(told.slice(2)).toEqual(['ok']);
   stop();
+});
+
+test('the tab still counts a destination that is no longer tried, until the operator removes it', () => {
+  const lost = rtmpDestination({ id: 'd', status: 'Offline' });
+  const state = { destinations: [lost], veroDestinationIds: ['d'], reconnectingDestinationIds: [] };
+  expect(troubledDestinationCount(state)).toBe(1);
+  expect(troubledDestinationCount({ ...state, destinations: [{ ...lost, enabled: false }] })).toBe(0);
 });

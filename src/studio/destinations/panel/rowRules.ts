@@ -9,6 +9,18 @@ export const isListedDestination = (destination: DestinationRecord, isRunning = 
   (isRunning &&
     (destination.status === 'VERO' || ['starting', 'vero', 'stopping'].includes(destination.veroStatus ?? '')));
 
+/** Also one that the Studio has given up trying: it needs a person most of all. */
+export const troubledDestinationCount = (
+  state: Pick<StudioState, 'destinations' | 'veroDestinationIds' | 'reconnectingDestinationIds'>,
+): number =>
+  state.destinations.filter(
+    ({ id, enabled, status, veroStatus }) =>
+      enabled &&
+      (veroStatus === 'failed' ||
+        state.reconnectingDestinationIds.includes(id) ||
+        (status === 'Offline' && state.veroDestinationIds.includes(id))),
+  ).length;
+
 export type RemovalLock = 'starting' | 'vero' | 'stopping' | 'reconnecting';
 type Running = { broadcastRunning: boolean; studioStarting: boolean; reconnecting: boolean };
 
