@@ -36,6 +36,7 @@ import type {
   PlatformLogoutRequest,
 } from './platforms';
 import type { OpenedProcessAudio } from './processAudio';
+import type { ProgramMonitorFrame } from './programMonitor';
 import type * as recording from './recording';
 import * as shapes from './shapes';
 import type * as stream from './stream';
@@ -98,9 +99,9 @@ export const mainWindowBridge = {
       environment: call<undefined, ClientEnvironment>(),
       studioFilesPath: call<undefined, StudioFiles>(),
       confirmClose: call<undefined, void>(),
-      openProgramMonitor: openCall('program-monitor:open'),
-      closeProgramMonitor: openCall('program-monitor:close'),
-      sendProgramMonitorFrame: acknowledged<unknown>('program-monitor:frame-fast'),
+      openProgramMonitor: call<undefined, Result<{ reused: boolean }>>('program-monitor:open'),
+      closeProgramMonitor: call<undefined, Result>('program-monitor:close'),
+      sendProgramMonitorFrame: acknowledged<ProgramMonitorFrame>('program-monitor:frame-fast'),
       saveRecording: call<recording.WholeRecording, Result<{ filePath: string }>>('recording:save'),
       setBroadcastPriority: shapedCall(shapes.activeOnly),
       setLaunchAtStartup: shapedCall(shapes.enabledAsGiven),

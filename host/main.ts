@@ -62,6 +62,7 @@ import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers'
 import { devToolsAllowed } from './windows/appShortcutPolicy';
 import { contentSecurityPolicy, isMainWindowNavigationAllowed } from './windows/guards';
 import { createMainWindow } from './windows/mainWindow';
+import { MONITOR_HOST, registerProgramMonitor } from './windows/programMonitor';
 import { registerStudioDisplays } from './windows/studioDisplays';
 
 const OAUTH_PROTOCOL_SCHEME = 'varnelo-studio';
@@ -107,7 +108,7 @@ process.on('unhandledRejection', (reason) =>
 );
 
 const shell = createShell({
-  hosts: [STUDIO_HOST],
+  hosts: [STUDIO_HOST, MONITOR_HOST],
   trustedOrigins: [ORIGIN],
   profileFolder: () => join(profileFolder, 'Browser'),
   switches: {
@@ -191,6 +192,15 @@ const mainWindow = createMainWindow({
   askToClose: () => mainWindow.push(bridge.eventChannel('app', 'onCloseRequest')),
 });
 
+const programMonitor = registerProgramMonitor({
+  bridge,
+  openWindow: windows.open,
+  displays,
+  script: readFileSync(join(import.meta.dirname, 'programMonitorBridge.js'), 'utf8'),
+  shortcuts: { devToolsAllowed: allowsDevTools, platform },
+  pushToStudio: mainWindow.push,
+});
+
 /** A line of the event log that the operator sees. */
 const tellPage = (line: string) => mainWindow.push(bridge.eventChannel('stream', 'onLog'), line);
 
@@ -219,7 +229,10 @@ const recording = createRecording({
 });
 
 /** A domain that holds something at quit gives its release to its name here. */
-const releases: Partial<Record<ReleasedDomain, () => unknown>> = { powerSaveBlocker: veroPowerSave.stop };
+const releases: Partial<Record<ReleasedDomain, () => unknown>> = {
+  powerSaveBlocker: veroPowerSave.stop,
+  programMonitor: programMonitor.close,
+};
 const shutdown = createShutdown({
   application,
   log: prodLog,
@@ -227,7 +240,7 @@ const shutdown = createShutdown({
   cleanups: [streaming.shutdownForQuit, recording.shutdown],
   stopOutputs: () => Promise.allSettled([streaming.shutdownForQuit(), recording.shutdown()]),
   installDeferredUpdate: async () => false,
-  closeProgramMonitor: () => {},
+  closeProgramMonitor: programMonitor.close,
   closeMainWindow: () => mainWindow.current()?.close(),
   destroyWindows: () => {
     for (const window of windows.all()) window.destroy();

@@ -2,7 +2,18 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSy
 import { join } from 'node:path';
 import { appFolder } from './environment.mjs';
 
-const SOURCES = ['bridge', 'shell', 'host', 'service', 'src', 'public', 'index.html', 'vite.config.ts', 'package.json'];
+const SOURCES = [
+  'bridge',
+  'shell',
+  'host',
+  'service',
+  'src',
+  'public',
+  'index.html',
+  'monitor.html',
+  'vite.config.ts',
+  'package.json',
+];
 const STAMP = join(appFolder, 'build', 'built');
 
 /** @param {string} path @returns {number} */
@@ -75,6 +86,7 @@ export const buildAll = async () => {
   await Promise.all([
     injectedScript('shell/page/start.ts', 'shellPage', 'page.js'),
     injectedScript('host/bridgeScripts/mainWindow.ts', 'bridgeScript', 'mainWindowBridge.js'),
+    injectedScript('host/bridgeScripts/programMonitor.ts', 'bridgeScript', 'programMonitorBridge.js'),
     pages,
   ]);
   mkdirSync(join(appFolder, 'build'), { recursive: true });

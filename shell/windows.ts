@@ -10,6 +10,8 @@ export type WindowOptions = {
   bounds: { width: number; height: number; x?: number; y?: number };
   minimumSize?: { width: number; height: number };
   maximized?: boolean;
+  /** Without the window manager's title bar: the page draws its own. */
+  frameless?: boolean;
   backgroundColor: string;
   origin: string;
   bridge?: PageBridge;
@@ -146,6 +148,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       ]);
       const { minimumSize } = options;
       if (minimumSize) native.setMinimumSize(minimumSize.width, minimumSize.height);
+      if (options.frameless) native.removeTitleBar();
       const made: Surface = { ...opened, windowId };
       native.onChanged(() => readBounds(made).catch(() => {}));
       devtools.onEvent(({ method, params }) => {

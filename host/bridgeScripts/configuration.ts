@@ -9,3 +9,5 @@ export type MainWindowConfiguration = {
   devToolsAllowed: boolean;
   platform: string;
 };
+
+export type MonitorConfiguration = Pick<MainWindowConfiguration, 'channels' | 'devToolsAllowed' | 'platform'>;

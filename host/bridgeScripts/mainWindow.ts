@@ -1,9 +1,9 @@
 import { desktopRuntime, mainWindowBridge } from '../../bridge/mainWindow';
 import type { PageTransport } from '../../shell/index';
-import { isBlockedProductionShortcut } from '../windows/appShortcutPolicy';
 import { offerNamespace } from './bridgeObject';
 import type { MainWindowConfiguration } from './configuration';
 import { createJoinLinkQueue } from './joinLinks';
+import { swallowShortcuts } from './shortcuts';
 
 const freeze = <Value extends object>(value: Value): Value => {
   for (const inner of Object.values(value)) if (typeof inner === 'object' && inner !== null) freeze(inner);
@@ -11,19 +11,6 @@ const freeze = <Value extends object>(value: Value): Value => {
 };
 const expose = (name: string, value: unknown) =>
   Object.defineProperty(window, name, { value, enumerable: true, writable: false, configurable: false });
-
-const swallowShortcuts = (platform: string) => {
-  window.addEventListener(
-    'keydown',
-    (event) => {
-      const { type, key, code, ctrlKey: control, metaKey: meta, altKey: alt, shiftKey: shift } = event;
-      if (!isBlockedProductionShortcut({ type, key, code, control, meta, alt, shift }, platform)) return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
-    },
-    { capture: true },
-  );
-};
 
 export const install = (transport: PageTransport, configuration: MainWindowConfiguration): void => {
   const served = new Set(configuration.channels);

@@ -41,8 +41,6 @@ const QUIET = [
   '--hide-crash-restore-bubble',
   // The host decides when a page is loaded again. The browser's own attempt would look like closing the window.
   '--disable-auto-reload',
-  // Without it a warning bar about the resolver rules takes the upper 56 pixels of every window.
-  '--test-type',
   '--ozone-platform=x11',
   '--class=varnelo-studio',
   // The browser keeps no secrets for us. It would ask a locked keyring for its own, and open no page until it answers.
@@ -68,6 +66,8 @@ export const createBrowser = (given: Given): Browser => {
 
   const commonSwitches = () => [
     `--user-data-dir=${given.profileFolder()}`,
+    // Without it a warning bar about the resolver rules takes the upper 56 pixels of the window that a start opens.
+    '--test-type',
     // Chromium's own protection cannot start as root.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ];

@@ -9,6 +9,7 @@ export type NativeWindow = {
   /** Hands the window over to the window manager; until then nobody sees it. */
   show: (bounds: Rectangle, maximized: boolean) => Promise<void>;
   setMinimumSize: (width: number, height: number) => void;
+  removeTitleBar: () => void;
   setAlwaysOnTop: (above: boolean) => Promise<void>;
   focus: () => Promise<void>;
   /** Moved, resized, maximized, restored or minimised. */
@@ -32,6 +33,9 @@ const GRAVITY = 512;
 /** The position names the page's corner, not the frame's, as the browser's own bounds do. */
 const STATIC_GRAVITY = 10;
 
+/** The hints say something about decorations only, and ask for a border, by which the size can still be changed. */
+const ONLY_A_BORDER = [2, 0, 2, 0, 0];
+
 export const watchNativeWindows = async (connection: XConnection): Promise<NativeWindows> => {
   const { client, root } = connection;
   const resources = await connection.extension<Resources>('res');
@@ -39,6 +43,7 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
   const normalHints = await connection.atom('WM_NORMAL_HINTS');
   const sizeHintsType = await connection.atom('WM_SIZE_HINTS');
   const stateAtom = await connection.atom('_NET_WM_STATE');
+  const decorationHints = await connection.atom('_MOTIF_WM_HINTS');
   const atomType = await connection.atom('ATOM');
 
   // A window inside one that is never mapped is invisible, yet its page runs at full rate.
@@ -103,6 +108,7 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
         smallest = { width, height };
         keepMinimumSize();
       },
+      removeTitleBar: () => client.ChangeProperty(0, id, decorationHints, decorationHints, 32, ONLY_A_BORDER),
       setAlwaysOnTop: (above) => changeState(above, '_NET_WM_STATE_ABOVE'),
       focus: () => connection.tellWindowManager(id, '_NET_ACTIVE_WINDOW', [FROM_A_PAGER]),
       onChanged: changed.listen,

@@ -1,5 +1,6 @@
 import type { JSHandle, Page } from 'playwright-core';
 import type { StudioRuntime } from '../../src/studio/createStudioRuntime';
+import { eventually } from './studio';
 
 type Fiber = { return?: Fiber; memoizedProps?: { runtime?: StudioRuntime } };
 
@@ -15,4 +16,18 @@ export const take = async (page: Page, transition: 'Cut' | 'Fade' = 'Cut'): Prom
   const controls = page.getByRole('toolbar', { name: 'Vero transition controls' });
   await controls.getByRole('radio', { name: transition }).click();
   await controls.getByRole('button', { name: 'Take' }).click();
+};
+
+/** Presses "Monitor", and gives the page of the window that opens. */
+export const openMonitor = async (page: Page): Promise<Page> => {
+  await page.getByRole('button', { name: 'Monitor', exact: true }).click();
+  const monitor = await eventually(() =>
+    page
+      .context()
+      .pages()
+      .find((other) => other.url().endsWith('/monitor.html')),
+  );
+  // The shell answers the page's dialogs.
+  monitor.on('dialog', () => {});
+  return monitor;
 };
