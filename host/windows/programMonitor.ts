@@ -96,7 +96,7 @@ export const registerProgramMonitor = ({ bridge, openWindow, displays, script, s
   });
   bridge.answer('app', 'closeProgramMonitor', () => {
     close();
-    return { ok: true };
+    return { ok: true as const };
   });
   bridge.receive('app', 'sendProgramMonitorFrame', (frame) => {
     const forwarded = monitor && forwardedFrame(frame);

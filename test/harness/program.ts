@@ -31,3 +31,58 @@ export const openMonitor = async (page: Page): Promise<Page> => {
   monitor.on('dialog', () => {});
   return monitor;
 };
+
+export type Colour = [red: number, green: number, blue: number];
+export type SeenFrame<Name extends string> = { atMs: number } & Record<Name, Colour>;
+
+/**
+ * Looks at every frame of the program as an output gets it, and notes the colour at some points of the design frame.
+ */
+export const watchProgram = async <Name extends string>(page: Page, points: Record<Name, [x: number, y: number]>) => {
+  const watcher = await (await runtimeOf(page)).evaluateHandle(({ program }, places: [string, number[]][]) => {
+    const view = program.createProgramRenderer({ width: 480, height: 270, fps: 30 });
+    const reader = new MediaStreamTrackProcessor({ track: view.track, maxBufferSize: 60 }).readable.getReader();
+    const pixels = new Uint8Array(480 * 270 * 4);
+    const frames: object[] = [];
+    const colourAt = ([x = 0, y = 0]: number[]) => [...pixels.subarray(((y >> 1) * 480 + (x >> 1)) * 4).slice(0, 3)];
+    const read = async () => {
+      for (let next = await reader.read(); !next.done; next = await reader.read()) {
+        await next.value.copyTo(pixels, { format: 'RGBA' });
+        const colours = places.map(([name, place]) => [name, colourAt(place)]);
+        frames.push({ atMs: next.value.timestamp / 1000, ...Object.fromEntries(colours) });
+        next.value.close();
+      }
+    };
+    read();
+    return frames;
+  }, Object.entries<number[]>(points));
+
+  let seen: SeenFrame<Name>[] = [];
+  const fetchFrames = async () => {
+    seen.push(...((await watcher.evaluate((frames) => frames.splice(0))) as SeenFrame<Name>[]));
+    return seen.at(-1);
+  };
+  return {
+    /** Waits for such a frame, and gives all frames since the last time that it did. */
+    until: async (isRight: (frame: SeenFrame<Name>) => boolean): Promise<SeenFrame<Name>[]> => {
+      await eventually(fetchFrames, (frame) => frame && isRight(frame), 30_000);
+      const frames = seen;
+      seen = [];
+      return frames;
+    },
+  };
+};
+
+export type Patch = [colour: string, x: number, y: number, w: number, h: number];
+
+/** Replaces the pictures on the canvas by plain ones, the first at the bottom. */
+export const showPatches = async (page: Page, ...patches: Patch[]): Promise<void> =>
+  (await runtimeOf(page)).evaluate(({ store }, wanted) => {
+    const imageLayers = wanted.map(([colour, x, y, w, h]) => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: w, height: h });
+      const context = canvas.getContext('2d');
+      if (context) Object.assign(context, { fillStyle: colour }).fillRect(0, 0, w, h);
+      return { id: `image-${colour}`, name: colour, url: canvas.toDataURL(), x, y, w, h, visible: true, enabled: true };
+    });
+    store.update((state) => ({ ...state, imageLayers, layerOrder: [] }));
+  }, patches);

@@ -1,9 +1,10 @@
 import './program.css';
-import { SquareArrowOutUpRight } from 'lucide-react';
+import { SquareArrowOutUpRight, Volume2, VolumeX } from 'lucide-react';
 import { useEffect } from 'react';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button, IconButton, NumberField, Segments, Slider, Switch } from '../../ui';
 import { isBroadcasting, isContributing, type StudioState, useStudio, useStudioActions } from '../runtime';
+import { MASTER_CHANNEL } from '../sound';
 
 const TRANSITIONS = [
   { value: 'cut', label: 'Cut' },
@@ -147,5 +148,26 @@ export const MonitorButton = () => {
       isOn={isOpen}
       onClick={() => setProgramMonitorOpen(!isOpen)}
     />
+  );
+};
+
+export const VeroMuteButton = () => {
+  const isMuted = useStudio((state) => state.channels[MASTER_CHANNEL]?.muted === true);
+  const isHidden = useStudio(isContributing);
+  const { updateChannel } = useStudioActions();
+  if (isHidden) return null;
+  const label = isMuted ? 'Unmute Vero audio' : 'Mute Vero audio';
+  return (
+    <Button
+      kind="quiet"
+      className="vero-mute"
+      icon={isMuted ? VolumeX : Volume2}
+      aria-label={label}
+      data-tip={label}
+      aria-pressed={isMuted}
+      onClick={() => updateChannel(MASTER_CHANNEL, { muted: !isMuted })}
+    >
+      <span>{isMuted ? 'Unmute' : 'Mute'}</span>
+    </Button>
   );
 };

@@ -44,8 +44,6 @@ export const createProgram = ({ store, bridge, feeds, previews, page, masterLeve
 
   return {
     onAir: takes.onAir,
-    /** Preview becomes Program at once, and without a word in the log. */
-    seedProgram: takes.seedProgram,
     createProgramRenderer: ({ bus = 'program', ...shape }: ViewShape & { bus?: keyof typeof buses }): ProgramRenderer =>
       buses[bus].openTrack(shape),
     createBroadcastRenderer: (shape: ViewShape): BroadcastRenderer =>

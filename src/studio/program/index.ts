@@ -1,11 +1,12 @@
 export { createProgram, type Program } from './createProgram';
 export { ProgramPane } from './ProgramPane';
 export type { BroadcastRenderer, ProgramRenderer, ProgramRendererMetrics } from './picture/bus';
-export { type OnAir, sourceIdsOnAir, type TransitionKind } from './takeModel';
+export type { OnAir } from './takeModel';
 export {
   MonitorButton,
   OrientationControl,
   ScreenModeControl,
   TransitionControls,
   VeroModeControl,
+  VeroMuteButton,
 } from './WorkflowControls';

@@ -1,5 +1,5 @@
 import { createStore } from '../../store';
-import { type Composition, mediaOwnerIdOf } from '../composition';
+import type { Composition } from '../composition';
 
 export type TransitionKind = 'cut' | 'fade';
 
@@ -23,20 +23,6 @@ export const clampFadeMs = (ms: number): number => {
   return Number.isFinite(rounded) && rounded > 0 ? Math.min(30_000, Math.max(100, rounded)) : 400;
 };
 
-/** Layers and the media behind them, of what is on air and of what is leaving. */
-export const sourceIdsOnAir = ({ composition, outgoing }: Pick<OnAir, 'composition' | 'outgoing'>): Set<string> =>
-  new Set(
-    [composition, ...outgoing]
-      .flatMap((shown) => [
-        ...shown.screenShares,
-        ...shown.cameraSources,
-        ...shown.remoteSources,
-        ...shown.mediaSources,
-        ...shown.webSources,
-      ])
-      .flatMap((source) => [source.id, mediaOwnerIdOf(source)]),
-  );
-
 /** What is on air. How far a fade has come is the compositor's knowledge; this only learns when it is over. */
 export const createProgramTakeModel = (initial: Taken) => {
   const onAir = createStore<OnAir>({
@@ -58,7 +44,7 @@ export const createProgramTakeModel = (initial: Taken) => {
           durationMs: kind === 'cut' ? 0 : Math.max(0, durationMs),
         },
       })),
-    /** On one screen the edit is the program. */
+    /** Without a TAKE: on one screen the edit is the program. */
     follow: (taken: Taken): void => onAir.update((before) => ({ ...before, ...taken })),
     /** The picture holds nothing but this TAKE's composition. An older TAKE's end says nothing about a newer one. */
     settle: (number: number): void =>
@@ -67,4 +53,3 @@ export const createProgramTakeModel = (initial: Taken) => {
       ),
   };
 };
-export type TakeModel = ReturnType<typeof createProgramTakeModel>;

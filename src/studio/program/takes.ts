@@ -5,20 +5,19 @@ import { clampFadeMs, createProgramTakeModel, type Taken, type TransitionKind } 
 import type { TakeTrace } from './takeTrace';
 
 /** The compositor says when a TAKE is over. While nobody looks at the program none runs, and the clock decides. */
-export const SETTLES_UNSEEN_MS = 1500;
+const SETTLES_UNSEEN_MS = 1500;
 
 const MODE_NAMES = { studio: 'two-screen (Preview/Vero)', single: 'one-screen (live edits)' };
 
 const editOf = (state: StudioState): Taken => ({ composition: cloneComposition(state), sceneId: state.activeScene });
+const nothingOf = (state: StudioState): Taken => ({ composition: emptyComposition(state), sceneId: '' });
 
 type Given = { store: Store<StudioState>; trace: TakeTrace['trace']; addLog: (line: string) => void };
 
 /** How Preview gets to Vero: by TAKE on two screens, as it is edited on one. */
 export const createTakes = ({ store, trace, addLog }: Given) => {
   const isSingle = () => store.getState().studioScreenMode === 'single';
-  const model = createProgramTakeModel(
-    isSingle() ? editOf(store.getState()) : { composition: emptyComposition(store.getState()), sceneId: '' },
-  );
+  const model = createProgramTakeModel((isSingle() ? editOf : nothingOf)(store.getState()));
   let unseenEnd: ReturnType<typeof setTimeout> | undefined;
 
   const replaceProgram = (taken: Taken, kind: TransitionKind, durationMs: number, nowMs: number) => {
@@ -45,7 +44,9 @@ export const createTakes = ({ store, trace, addLog }: Given) => {
 
   const stops = [
     watchFields(store, [...COMPOSITION_FIELDS, 'activeScene'], (state) => {
+      const { composition, transition } = model.onAir.getState();
       if (isSingle()) model.follow(editOf(state));
+      else if (transition.number === 0 && composition.orientation !== state.orientation) model.follow(nothingOf(state));
     }),
     // A workspace that is loaded brings its mode along, too.
     watch(store, isSingle, seedProgram),
@@ -54,7 +55,6 @@ export const createTakes = ({ store, trace, addLog }: Given) => {
   return {
     onAir: model.onAir,
     settle: model.settle,
-    seedProgram,
     takeSilently: (kind: TransitionKind) => performTake(kind, true),
     actions: {
       takeProgram: (kind: TransitionKind = 'cut') => performTake(kind, false),

@@ -12,28 +12,24 @@ const REPEATS_AFTER_US = 1_000_000;
 const COPIES_IN_USE = 6;
 
 /**
- * A composed frame, and its copies in other sizes: one for each size, made when somebody asks for it. They are drawn
- * from `bitmap`, which shares the frame's pixels; drawing the frame itself would copy them first.
+ * A composed picture, and its copies in other sizes: one for each size, made when somebody asks for it. They are kept
+ * as pixels, not as frames: a frame that is made from a frame reaches a track with the time of the first.
  */
-export const holdPicture = (frame: VideoFrame, bitmap: ImageBitmap, sourceCount: number) => {
-  const copies = new Map([[`${bitmap.width}x${bitmap.height}`, frame]]);
+export const holdPicture = (bitmap: ImageBitmap, sourceCount: number) => {
+  const copies = new Map<string, OffscreenCanvas>();
   return {
-    frame,
     bitmap,
     sourceCount,
-    inSize: (size: Size, canvases: CanvasRing): VideoFrame => {
+    inSize: (size: Size, canvases: CanvasRing): ImageBitmap | OffscreenCanvas => {
+      if (size.width === bitmap.width && size.height === bitmap.height) return bitmap;
       const name = `${size.width}x${size.height}`;
       const known = copies.get(name);
-      if (known) return known;
+      // The view that made it may have gone, and its canvases with it.
+      if (known?.width === size.width) return known;
       const context = canvases.next(size);
       drawFitted(context, bitmap);
-      const copy = new VideoFrame(context.canvas, { timestamp: frame.timestamp });
-      copies.set(name, copy);
-      return copy;
-    },
-    close: () => {
-      bitmap.close();
-      for (const copy of copies.values()) copy.close();
+      copies.set(name, context.canvas);
+      return context.canvas;
     },
   };
 };
@@ -47,10 +43,11 @@ export type Sink = {
 
 export const createTrackSink = (frames: WritableStream<VideoFrame>, filler?: BitrateFiller): Sink => {
   const writer = frames.getWriter();
-  const canvases = createCanvasRing(COPIES_IN_USE);
+  const scaled = createCanvasRing(COPIES_IN_USE);
+  const grained = createCanvasRing(COPIES_IN_USE);
 
   const withGrain = ({ bitmap }: Picture, size: Size): OffscreenCanvas => {
-    const context = canvases.next(size);
+    const context = grained.next(size);
     drawFitted(context, bitmap);
     paintGrain(context);
     return context.canvas;
@@ -58,16 +55,15 @@ export const createTrackSink = (frames: WritableStream<VideoFrame>, filler?: Bit
 
   return {
     send: (picture, size, timestamp) => {
-      const source = filler?.needsGrain(picture.sourceCount)
-        ? withGrain(picture, size)
-        : picture.inSize(size, canvases);
+      const source = filler?.needsGrain(picture.sourceCount) ? withGrain(picture, size) : picture.inSize(size, scaled);
       const frame = new VideoFrame(source, { timestamp, alpha: 'discard' });
       writer.write(frame).catch(() => frame.close());
       return true;
     },
     close: () => {
       writer.close().catch(() => {});
-      canvases.release();
+      scaled.release();
+      grained.release();
     },
   };
 };
@@ -85,7 +81,7 @@ export const createViewerSink = (port: MessagePort): Sink => {
       if (isBusy) return false;
       isBusy = true;
       last = { picture, size, timestamp };
-      const viewed: ViewedFrame = { frame: picture.frame.clone(), size };
+      const viewed: ViewedFrame = { frame: new VideoFrame(picture.bitmap, { timestamp }), size };
       port.postMessage(viewed, [viewed.frame]);
       return true;
     },

@@ -63,9 +63,10 @@ const emit = (atMs: number) => {
 
 const adopt = async ({ atMs, fps, revision, frame, drawMs, sourceCount }: Composed) => {
   if (frame) {
-    const bitmap = await createImageBitmap(frame);
-    picture?.close();
-    picture = holdPicture(frame, bitmap, sourceCount);
+    // It shares the frame's pixels. Drawing the frame itself would copy them first.
+    const bitmap = await createImageBitmap(frame).finally(() => frame.close());
+    picture?.bitmap.close();
+    picture = holdPicture(bitmap, sourceCount);
   }
   last = { fps, revision, drawMs, heardAtMs: now() };
   patienceMs = STALLED_AFTER_MS;

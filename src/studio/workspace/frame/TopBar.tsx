@@ -1,6 +1,6 @@
 import { Wordmark } from '../../../look/Wordmark';
 import { DrawingTools } from '../../editor';
-import { ScreenModeControl, TransitionControls } from '../../program';
+import { ScreenModeControl, TransitionControls, VeroMuteButton } from '../../program';
 import { RecordButton } from '../../recording';
 import { AccountMenu, type AccountMenuProps } from './AccountMenu';
 import { AirStatus } from './AirStatus';
@@ -8,7 +8,13 @@ import { SceneMenu } from './SceneMenu';
 import { useWorkspaceLayoutState } from './useWorkspaceLayout';
 
 /** They rest while the operator arranges panels. */
-const DirectorTools = () => !useWorkspaceLayoutState((state) => state.managerOpen) && <DrawingTools />;
+const DirectorTools = () =>
+  !useWorkspaceLayoutState((state) => state.managerOpen) && (
+    <>
+      <VeroMuteButton />
+      <DrawingTools />
+    </>
+  );
 
 export const TopBar = (account: AccountMenuProps) => (
   <header className="bar">

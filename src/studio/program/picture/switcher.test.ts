@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import type { RenderScene, RenderState } from './messages';
+import { createSwitcher, READY_WITHIN_MS } from './switcher';
+
+const sceneOf = (name: string) => ({ placeholder: name }) as RenderScene;
+const stateOf = (name: string, number: number, durationMs = 0) =>
+  ({ scene: sceneOf(name), take: { number, durationMs } }) as RenderState;
+
+const showing = (name: string) => {
+  const switcher = createSwitcher();
+  const take = (state: RenderState, atMs: number) => {
+    switcher.offer(state, atMs);
+    switcher.advance(atMs, () => true);
+  };
+  const mixAt = (atMs: number) =>
+    Object.fromEntries(switcher.mixAt(atMs).map(({ scene, weight }) => [scene.placeholder, Number(weight.toFixed(3))]));
+  take(stateOf(name, 1, 1000), 0);
+  return { ...switcher, take, mixAt, wantedNames: () => switcher.wanted().map(({ placeholder }) => placeholder) };
+};
+
+test('a compositor that starts in the middle of a fade shows the incoming scene, not a fade from black', () => {
+  expect(showing('a').mixAt(0)).toEqual({ a: 1 });
+});
+
+test('the old scene stays until the new one is ready, and no longer than a hanging source is worth', () => {
+  const switcher = showing('a');
+  switcher.offer(stateOf('b', 2), 100);
+  switcher.advance(133, () => false);
+  expect([switcher.mixAt(133), switcher.wantedNames()]).toEqual([{ a: 1 }, ['a', 'b']]);
+  switcher.advance(100 + READY_WITHIN_MS, () => false);
+  expect([switcher.mixAt(400), switcher.wantedNames()]).toEqual([{ b: 1 }, ['b']]);
+});
+
+test('a drag whose every step is overtaken still moves, and ends at its last step', () => {
+  const switcher = showing('a');
+  for (const step of ['b', 'c', 'd']) switcher.offer(stateOf(step, 1), 10);
+  switcher.advance(33, ({ placeholder }) => placeholder === 'b');
+  expect(switcher.mixAt(33)).toEqual({ b: 1 });
+  switcher.advance(66, () => true);
+  expect(switcher.mixAt(66)).toEqual({ d: 1 });
+});
+
+test('a second fade starts from the mix that is on air, and all its scenes go on moving until it ends', () => {
+  const switcher = showing('a');
+  switcher.take(stateOf('b', 2, 1000), 0);
+  switcher.take(stateOf('c', 3, 1000), 750);
+  expect(switcher.mixAt(750)).toEqual({ a: 0.25, b: 0.75 });
+  expect(switcher.mixAt(1250)).toEqual({ a: 0.125, b: 0.375, c: 0.5 });
+  expect(switcher.wantedNames().sort()).toEqual(['a', 'b', 'c']);
+  switcher.advance(1750, () => true);
+  expect([switcher.mixAt(1750), switcher.wantedNames()]).toEqual([{ c: 1 }, ['c']]);
+});
+
+test.each([
+  { what: 'a cut ends a fade', state: stateOf('c', 3), mix: { c: 1 } },
+  {
+    what: 'a new description of the same TAKE does not restart it',
+    state: stateOf('c', 2, 1000),
+    mix: { a: 0.5, c: 0.5 },
+  },
+])('$what', ({ state, mix }) => {
+  const switcher = showing('a');
+  switcher.take(stateOf('b', 2, 1000), 0);
+  switcher.take(state, 500);
+  expect(switcher.mixAt(500)).toEqual(mix);
+});
+
+test('a hundred takes in one long fade cost four scenes, and the picture does not darken', () => {
+  const switcher = showing('a');
+  for (let take = 2; take < 102; take += 1) switcher.take(stateOf(`scene ${take}`, take, 30_000), take * 100);
+  const weights = Object.values(switcher.mixAt(11_000));
+  expect(weights).toHaveLength(4);
+  expect(weights.reduce((sum, weight) => sum + weight)).toBeCloseTo(1, 2);
+});

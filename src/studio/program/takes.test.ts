@@ -1,0 +1,153 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore, patch } from '../../store';
+import type { SourceFeed } from '../feeds';
+import { createDefaultStudioState, type StudioState } from '../runtime';
+import { createCanvasPreviews } from '../scenes';
+import { startAutomaticTakes } from './automaticTakes';
+import { createTakes } from './takes';
+import { createTakeTrace } from './takeTrace';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const screen = (id: string) => ({ id, name: id, x: 0, y: 0, w: 960, h: 540, visible: true });
+
+const studioWith = (fields: Partial<StudioState> = {}) => {
+  const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...fields });
+  const page = new EventTarget() as Window;
+  const previews = createCanvasPreviews(page);
+  const logged: string[] = [];
+  const addLog = (line: string) => logged.push(line);
+  const sources = createStore<Record<string, SourceFeed>>({});
+  const heldFrame = (id: string) =>
+    sources.getState()[id] && { generation: 1, sequence: 1, timestampUs: 5, arrivedAtMs: 0 };
+  const { trace } = createTakeTrace({ feeds: { sources, heldFrame }, masterLevel: () => 0, addLog });
+  const takes = createTakes({ store, trace, addLog });
+  startAutomaticTakes({ store, previews, page, take: takes.takeSilently });
+  const idsOf = ({ screenShares }: Pick<StudioState, 'screenShares'>) => screenShares.map(({ id }) => id).join();
+  return {
+    ...takes.actions,
+    store,
+    page,
+    previews,
+    logged,
+    settle: takes.settle,
+    show: (...ids: string[]) => patch(store, { screenShares: ids.map(screen) }),
+    giveFrame: (id: string) =>
+      sources.update((feeds) => ({ ...feeds, [id]: { generation: 1, track: { readyState: 'live' } } as SourceFeed })),
+    onAir: () => idsOf(takes.onAir.getState().composition),
+    held: () => takes.onAir.getState().outgoing.map(idsOf),
+    record: takes.onAir.getState,
+  };
+};
+
+test('an edit stays on Preview until it is taken', () => {
+  const studio = studioWith();
+  studio.show('a');
+  expect(studio.onAir()).toBe('');
+  studio.takeProgram();
+  studio.show('b');
+  expect(studio.onAir()).toBe('a');
+  expect(studio.logged.at(-1)).toBe('[live] TAKE (cut) - Preview composition committed to Vero.');
+});
+
+test('what a fade leaves is held until the last of several fades has ended', () => {
+  const studio = studioWith({ fadeSeconds: 30 });
+  for (const id of ['a', 'b', 'c']) {
+    studio.show(id);
+    studio.takeProgram('fade');
+  }
+  studio.settle(2);
+  vi.advanceTimersByTime(29_000);
+  expect(studio.held()).toEqual(['', 'a', 'b']);
+  studio.settle(3);
+  expect(studio.held()).toEqual([]);
+  expect(studio.logged).toContain('[live] TAKE (fade) - Preview composition committed to Vero over 30000ms.');
+});
+
+test('what was left is let go also when nobody composes the program', () => {
+  const studio = studioWith({ screenShares: [screen('a')] });
+  studio.takeProgram('fade');
+  vi.runAllTimers();
+  expect(studio.held()).toEqual([]);
+});
+
+test('on one screen the edit is on air, and TAKE does nothing', () => {
+  const studio = studioWith({ screenShares: [screen('a')] });
+  studio.setStudioScreenMode('single');
+  expect(studio.onAir()).toBe('a');
+  studio.show('b');
+  studio.takeProgram('fade');
+  expect([studio.onAir(), studio.store.getState().programTakeEpoch]).toEqual(['b', 1]);
+  expect(studio.logged).toEqual(['[live] mode → one-screen (live edits)']);
+  studio.setStudioScreenMode('studio');
+  studio.show('c');
+  expect(studio.onAir()).toBe('b');
+});
+
+test.each([
+  [45, 30],
+  [0.04, 0.1],
+  [1.2344, 1.234],
+  [0, 0.4],
+  [-1, 0.4],
+  [Number.NaN, 0.4],
+])('a fade of %s seconds lasts %s', (asked, expected) => {
+  const studio = studioWith();
+  studio.setFadeSeconds(asked);
+  expect(studio.store.getState().fadeSeconds).toBe(expected);
+});
+
+test('Vero Mode takes at once, silently, and an operation of several steps only once', async () => {
+  const studio = studioWith({ screenShares: [screen('a')], veroSyncTransition: 'fade' });
+  studio.giveFrame('a');
+  studio.setVeroSync(true);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(studio.onAir()).toBe('a');
+  studio.show();
+  patch(studio.store, { textSources: [] });
+  await vi.advanceTimersByTimeAsync(0);
+  patch(studio.store, { settingsOpen: true });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(studio.record().transition).toMatchObject({ number: 2, kind: 'fade', durationMs: 400 });
+  expect(studio.logged).toEqual([]);
+});
+
+test('Vero Mode waits for a drag to end, however long it is', async () => {
+  const studio = studioWith({ veroSync: true });
+  studio.page.dispatchEvent(new Event('pointerdown'));
+  studio.previews.show('screen:a', { x: 5 });
+  studio.show('a');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(studio.onAir()).toBe('');
+  studio.page.dispatchEvent(new Event('pointerup'));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([studio.onAir(), studio.record().transition.number]).toEqual(['a', 1]);
+});
+
+test('a preview that no pointer holds does not keep edits from air', async () => {
+  const studio = studioWith({ veroSync: true });
+  studio.previews.show('screen:a', { x: 5 });
+  studio.show('a');
+  await vi.advanceTimersByTimeAsync(500);
+  expect(studio.onAir()).toBe('a');
+});
+
+test('a contributor cuts every edit to air', async () => {
+  const studio = studioWith({ screenShares: [screen('a')], veroSyncTransition: 'fade' });
+  studio.store.update((state) => ({ ...state, contributorSession: { ...state.contributorSession, phase: 'joining' } }));
+  await vi.advanceTimersByTimeAsync(0);
+  expect([studio.onAir(), studio.record().transition.kind]).toEqual(['a', 'cut']);
+});
+
+test.each([
+  { arrives: true, last: /mode-promoted/ },
+  { arrives: false, last: /static-prep-timeout/ },
+])('the log tells of a screen that was taken without a picture; it arrives: $arrives', ({ arrives, last }) => {
+  const studio = studioWith({ screenShares: [screen('a')] });
+  studio.takeProgram();
+  expect(studio.logged[0]).toBe('[av-transition] held-frame-unavailable sourceId=a reason=no-holder');
+  if (arrives) studio.giveFrame('a');
+  vi.runAllTimers();
+  expect(studio.logged.at(-1)).toMatch(last);
+});

@@ -1,0 +1,167 @@
+import { execFileSync } from 'node:child_process';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { addCamera, controlCameras, fakeCameras } from './harness/cameras';
+import { type Colour, openMonitor, type Patch, runtimeOf, showPatches, take, watchProgram } from './harness/program';
+import { startSignedIn } from './harness/signedIn';
+import { addText, deleteSource } from './harness/sources';
+import { eventually, test } from './harness/studio';
+
+const whole = (colour: string): Patch => [colour, 0, 0, 960, 540];
+
+/** A fake camera's picture is green. */
+const nameOf = ([red, green, blue]: Colour): string => {
+  const lit = [red > 100 && 'red', green > 100 && 'green', blue > 100 && 'blue'].filter(Boolean);
+  return lit.length === 3 ? 'white' : lit.join('+') || 'black';
+};
+const runsOf = (colours: Colour[]): string[] => colours.map(nameOf).filter((name, at, all) => name !== all[at - 1]);
+
+const setFade = async (page: Page, ms: number) => {
+  await page.getByRole('radio', { name: 'Fade' }).click();
+  await page.getByLabel('Fade duration in milliseconds').fill(String(ms));
+  await page.keyboard.press('Enter');
+};
+
+/** The box around everything in a picture that is not black, as FFmpeg finds it. */
+const litBoxOf = (png: Buffer) => {
+  const given = ['-v', 'error', '-i', '-', '-vf', 'format=gray,bbox=60,metadata=print:file=-', '-f', 'null', '-'];
+  const found = execFileSync('ffmpeg', given, { input: png, encoding: 'utf8' });
+  const [x, y, w, h] = ['x1', 'y1', 'w', 'h'].map((name) =>
+    Number(new RegExp(`bbox.${name}=(\\d+)`).exec(found)?.[1] ?? 0),
+  );
+  return { x, y, w, h } as Record<'x' | 'y' | 'w' | 'h', number>;
+};
+
+const stillOf = async (page: Page): Promise<Buffer> =>
+  Buffer.from(
+    await (await runtimeOf(page)).evaluate(async ({ program }) => [
+      ...new Uint8Array(await (await program.captureStill({ width: 1920, height: 1080 })).arrayBuffer()),
+    ]),
+  );
+
+test('Preview reaches Vero by a cut, from one frame to the next, and a camera stays until its fade is over', async ({
+  computer,
+}) => {
+  const { page } = await startSignedIn(computer, fakeCameras());
+  const cameras = await controlCameras(page);
+  const program = await watchProgram(page, { left: [20, 270], right: [940, 270] });
+  await showPatches(page, whole('red'));
+  await take(page);
+  await program.until(({ left }) => nameOf(left) === 'red');
+
+  await showPatches(page);
+  await addCamera(page);
+  const at = await page.evaluate(() => performance.now());
+  const edited = await program.until(({ atMs }) => atMs > at + 500);
+  expect(runsOf(edited.map(({ left }) => left))).toEqual(['red']);
+  // A picture that stands still goes out with a new time in every frame, or an encoder would drop it.
+  expect(new Set(edited.map(({ atMs }) => atMs)).size).toBe(edited.length);
+  await take(page);
+  const cut = await program.until(({ left }) => nameOf(left) === 'green');
+  expect(runsOf(cut.map(({ left }) => left))).toEqual(['red', 'green']);
+
+  // Half off the stage it is cut off there, not pushed back in.
+  await (await runtimeOf(page)).evaluate(({ store, actions }) =>
+    actions.updateCameraBoxById(store.getState().cameraSources[0]?.id ?? '', { x: -480 }),
+  );
+  await take(page);
+  await program.until(({ right }) => nameOf(right) === 'black');
+  expect(litBoxOf(await stillOf(page))).toEqual({ x: 0, y: 0, w: 960, h: 1080 });
+
+  await deleteSource(page, 'Camera 1');
+  await showPatches(page, whole('red'));
+  await setFade(page, 3000);
+  await take(page, 'Fade');
+  const fade = await program.until(({ right }) => right[0] === 255);
+  const halfWay = fade.filter(({ right }) => right[0] > 100 && right[0] < 200);
+  expect(halfWay.length).toBeGreaterThan(0);
+  for (const { left } of halfWay) expect(left[1]).toBeGreaterThan(20);
+  await eventually(cameras.open, (open) => open.length === 0);
+});
+
+test('a fade shows both scenes, leaves alone what they share, and a second one starts from what is on air', async ({
+  computer,
+}) => {
+  const { page } = await startSignedIn(computer);
+  const program = await watchProgram(page, { background: [20, 20], changing: [300, 270], title: [480, 270] });
+  const sceneWith = (colour: string) =>
+    showPatches(page, whole('white'), [colour, 200, 100, 560, 340], ['yellow', 440, 240, 80, 60]);
+  await sceneWith('red');
+  await take(page);
+  await program.until(({ changing }) => nameOf(changing) === 'red');
+
+  const fadeMs = 6000;
+  await setFade(page, fadeMs);
+  await sceneWith('lime');
+  await take(page, 'Fade');
+  await sceneWith('blue');
+  const first = await program.until(({ changing }) => changing[1] > 100);
+  await take(page, 'Fade');
+  const frames = [...first, ...(await program.until(({ changing }) => changing[2] === 255))];
+
+  expect(frames.some(({ changing }) => changing.every((part) => part > 10))).toBe(true);
+  for (const [index, { atMs, background, title, changing }] of frames.entries()) {
+    expect(Math.min(...background, title[0], title[1], 255 - title[2])).toBeGreaterThan(252);
+    expect(Math.abs(changing[0] + changing[1] + changing[2] - 255)).toBeLessThan(6);
+    const before = frames[index - 1] ?? { atMs, changing };
+    // A picture may have been repeated for a while, on a computer that is busy.
+    const mostChange = ((atMs - before.atMs + 1000) / fadeMs) * 255;
+    expect(Math.abs(changing[0] - before.changing[0])).toBeLessThan(mostChange);
+  }
+});
+
+test('an empty Vero says so, in Vero Mode a changed text goes on air, and on one screen every edit', async ({
+  computer,
+}) => {
+  const { page } = await startSignedIn(computer);
+  const placeholder = litBoxOf(await stillOf(page));
+  expect(Math.abs(placeholder.x + placeholder.w / 2 - 960)).toBeLessThan(5);
+  expect(placeholder.h).toBeGreaterThan(150);
+
+  await addText(page, 'I');
+  await page.getByRole('radio', { name: 'Cut' }).click();
+  await page.getByRole('switch', { name: 'Vero Mode' }).click();
+  const litWidth = async () => litBoxOf(await stillOf(page)).w;
+  await eventually(litWidth, (width) => width > 0 && width < 60);
+  await (await runtimeOf(page)).evaluate(({ store }) =>
+    store.update((state) => ({
+      ...state,
+      textSources: state.textSources.map((text) => ({ ...text, content: 'WWW' })),
+    })),
+  );
+  await eventually(litWidth, (width) => width > 150 && width !== placeholder.w);
+
+  await page.getByRole('radio', { name: '1 Screen' }).click();
+  expect(await page.getByRole('button', { name: 'Take' }).count()).toBe(0);
+  await showPatches(page, whole('white'));
+  await eventually(litWidth, (width) => width === 1920);
+});
+
+test('the monitor shows a portrait program whole, and goes on while the Studio is minimised', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  await page.getByRole('radio', { name: '9:16' }).click();
+  await showPatches(page, ['white', 0, 0, 540, 960]);
+  await take(page);
+  const monitor = await openMonitor(page);
+  const shown = async () => litBoxOf(await monitor.locator('canvas').screenshot());
+  const portrait = await eventually(shown, ({ h }) => h === 540);
+  expect(Math.abs(portrait.x - 328) + Math.abs(portrait.w - 304)).toBeLessThan(6);
+
+  const windowOf = () => computer.windows().find(({ title }) => title === 'VarNelo Vero Monitor');
+  await monitor.getByRole('button', { name: 'Full' }).click();
+  await eventually(windowOf, (window) => window?.width === 1920);
+  await monitor.getByRole('button', { name: 'Fit' }).click();
+  await eventually(windowOf, (window) => window?.width === 960 && window.height === 578);
+
+  computer.display.run('xdotool', 'search', '--name', 'VarNelo Vero Desktop', 'windowminimize');
+  await sleep(500);
+  await showPatches(page, ['white', 0, 0, 540, 480]);
+  await (await runtimeOf(page)).evaluate(({ actions }) => actions.takeProgram('fade'));
+  await eventually(shown, ({ h }) => Math.abs(h - 270) < 4);
+
+  await monitor.getByRole('button', { name: 'Close' }).dispatchEvent('click');
+  await eventually(() => !windowOf());
+  const button = page.getByRole('button', { name: 'Monitor', exact: true });
+  await eventually(async () => (await button.getAttribute('aria-pressed')) === 'false');
+});
