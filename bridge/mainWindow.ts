@@ -225,6 +225,7 @@ export const mainWindowBridge = {
       list: openCall(),
       microphoneUsers: call<undefined, DeviceUsers>(),
       cameraUsers: shapedCall<[], 'webcam', DeviceUsers>(() => 'webcam', 'devices:microphone-users'),
+      onSoundDevicesChanged: event(),
     },
   },
   desktop: {

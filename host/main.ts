@@ -18,6 +18,7 @@ import {
   setOwnPriority,
   showItemInFolder,
   systemFolders,
+  watchSoundDevices,
 } from '../shell/index';
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError } from './api/failures';
 import { createServerClients } from './api/serverClients';
@@ -290,6 +291,7 @@ registerStudioDisplays({
   push: mainWindow.push,
 });
 // One channel answers for microphones and cameras.
+watchSoundDevices(() => mainWindow.push(bridge.eventChannel('devices', 'onSoundDevicesChanged')));
 bridge.answer('devices', 'cameraUsers', async (kind) => ({
   users: await listDeviceUsers(kind === 'webcam' ? 'camera' : 'microphone'),
 }));

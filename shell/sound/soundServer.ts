@@ -6,6 +6,7 @@ import { startChild } from '../children';
 
 const ANSWER_WITHIN_MS = 3000;
 const AGAIN_AFTER_MS = 1000;
+const NO_SERVER_AGAIN_AFTER_MS = 5000;
 /** Two sides of 32 bits. */
 const FRAME_BYTES = 8;
 
@@ -20,6 +21,21 @@ export const hasSoundServer = (): Promise<boolean> =>
     () => true,
     () => false,
   );
+
+/** Calls back for such news until this process ends. A server that starts later, or anew, is followed too. */
+const followSoundServer = (news: RegExp, heard: () => void): void => {
+  const subscriber = startChild('pactl', ['subscribe'], { stdio: ['ignore', 'pipe', 'ignore'], env: untranslated() });
+  subscriber.stdout?.on('data', (lines: Buffer) => news.test(lines.toString()) && heard());
+  subscriber.on('close', () => setTimeout(resubscribe, NO_SERVER_AGAIN_AFTER_MS).unref());
+  const resubscribe = async () => {
+    followSoundServer(news, heard);
+    if (await hasSoundServer()) heard();
+  };
+};
+
+/** The browser notices only sound cards that come and go: no wireless headset, and no virtual device. */
+export const watchSoundDevices = (changed: () => void): void =>
+  followSoundServer(/'(new|remove)' on (source|sink) #/, changed);
 
 export type PlayingStream = { index: number; processId: number };
 
@@ -79,14 +95,8 @@ export const listenToPrograms = ({ rate, isWanted, onSamples, onEnded }: Listene
     if (mustLookAgain) void look();
   };
 
-  const subscribe = () => {
-    const news = startChild('pactl', ['subscribe'], { stdio: ['ignore', 'pipe', 'ignore'], env: untranslated() });
-    news.stdout?.on('data', (lines: Buffer) => /'(new|remove)' on sink-input/.test(lines.toString()) && look());
-    // A server that has been restarted is listened to again.
-    news.on('close', () => setTimeout(subscribe, AGAIN_AFTER_MS));
-    void look();
-    // What began to play before the subscription held is in no news.
-    setTimeout(look, AGAIN_AFTER_MS);
-  };
-  subscribe();
+  followSoundServer(/'(new|remove)' on sink-input #/, look);
+  void look();
+  // What began to play before the subscription held is in no news.
+  setTimeout(look, AGAIN_AFTER_MS);
 };

@@ -11,6 +11,7 @@ import * as panels from './panelSamples';
 import * as recording from './recordingSamples';
 import * as screenShares from './screenShareSamples';
 import * as signIn from './signInSamples';
+import * as sound from './soundSamples';
 import * as sources from './sourceSamples';
 import * as workspace from './workspaceSamples';
 
@@ -64,6 +65,10 @@ export const screens: Record<string, ComponentType> = {
 
   'dialog-recording': recording.Recording,
   'dialog-clips': recording.Clips,
+
+  'panel-mixer': sound.Mixer,
+  'dialog-full-mixer': sound.Full,
+  'dialog-add-audio': sound.AddAudioSource,
 
   'live-layers': live.Layers,
   'live-notice': live.FailingNotice,

@@ -74,19 +74,19 @@ const statOf = (samples: Float32Array, name: string, ...effects: string[]): numb
   return Number(new RegExp(`${name}:\\s+(\\S+)`).exec(stderr)?.[1]);
 };
 
+/** A filter rings where the recording begins and ends. */
+const inner = (samples: Float32Array) => ['trim', '0.1', String(samples.length / RECORDED_RATE - 0.2)];
+
 /** How strong one tone is, in decibels below a tone of full scale; -100 where there is none. */
 export const toneDb = (samples: Float32Array, hertz: number): number => {
-  const band = [
-    'sinc',
-    '-t',
-    '60',
-    `${hertz - 70}-${hertz + 70}`,
-    'trim',
-    '0.1',
-    String(samples.length / RECORDED_RATE - 0.2),
-  ];
+  const band = ['sinc', '-t', '60', `${hertz - 70}-${hertz + 70}`, ...inner(samples)];
   return Math.max(-100, 20 * Math.log10(statOf(samples, 'RMS\\s+amplitude', ...band) * Math.SQRT2));
 };
+
+/** How much is there beside these tones, at its worst moment, in decibels: a drop-out or a click rings here. */
+export const strayDb = (samples: Float32Array, highestHertz: number): number =>
+  20 *
+  Math.log10(statOf(samples, 'Maximum amplitude', 'sinc', '-t', '400', String(highestHertz + 600), ...inner(samples)));
 
 /** The largest step from one sample to the next: a click is one that the signal itself never makes. */
 export const largestStep = (samples: Float32Array): number => statOf(samples, 'Maximum delta');

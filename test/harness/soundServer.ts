@@ -11,7 +11,7 @@ export const SPEAKERS = 'Speakers';
 export const RECORDED_RATE = 48_000;
 
 export type Pluggable = { unplug: () => void; plugIn: () => void };
-export type Player = { processId: number; stop: () => void };
+export type Player = { stop: () => void };
 
 export type SoundServer = {
   address: string;
@@ -20,8 +20,6 @@ export type SoundServer = {
   addOutput: (name: string) => Pluggable;
   /** Another program plays a tone at a quarter of full scale. */
   play: (options: { hertz: number; output?: string }) => Player;
-  /** The command of such a program, for one that is to be started by a window's program. */
-  playCommand: (hertz: number) => string;
   /** What an output plays from now on, as one channel. */
   record: (output: string, seconds: number) => Promise<Float32Array>;
   pactl: (...given: string[]) => string;
@@ -102,10 +100,9 @@ export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Pr
       hasMicrophone = true;
       return microphone;
     },
-    playCommand,
     play: ({ hertz, output }) => {
       const { pid = 0 } = spawn('sh', ['-c', playCommand(hertz, output)], { env, stdio: 'ignore', detached: true });
-      return { processId: pid, stop: () => process.kill(-pid) };
+      return { stop: () => process.kill(-pid) };
     },
     record: async (output, seconds) => {
       const file = join(folder, `recording-${++recordings}`);

@@ -88,6 +88,8 @@ export const createSound = (given: Given) => {
     microphone.followDevices(microphones);
     deviceChannels.followDevices(microphones);
   });
+  // At once: the sound server has already handed a lost microphone's stream to some other one.
+  const stopHearingHost = bridge.devices?.onSoundDevicesChanged?.(refreshDevices);
   // Only the first scan tells whether the remembered microphone is there.
   const stopAwaitingScan = devices.onScanned(() => {
     stopAwaitingScan();
@@ -175,6 +177,7 @@ export const createSound = (given: Given) => {
       ending.abort();
       removeConsoleTools();
       stopAwaitingScan();
+      stopHearingHost?.();
       stopFollowingDevices();
       screenSound.dispose();
       silentGuard.dispose();

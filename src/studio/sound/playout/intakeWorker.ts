@@ -28,7 +28,7 @@ const createStreams = (port: MessagePort, outputRate: number) => {
   };
   return {
     write: (stream: number, rate: number, samples: Float32Array) =>
-      writeToRing(rings.get(stream) ?? open(stream, rate), samples),
+      writeToRing(rings.get(stream) ?? open(stream, rate), samples, Date.now()),
     end,
     endAll: () => {
       for (const stream of rings.keys()) end(stream);

@@ -1,5 +1,5 @@
 import type { ProcessorOptions } from './messages';
-import { framesWritten, hasEnded, RING_FRAMES, RING_MASK, type Ring } from './ring';
+import { framesWritten, hasEnded, lastBlockAgeMs, lastBlockFrames, RING_FRAMES, RING_MASK, type Ring } from './ring';
 import { PHASES, type SincTable } from './sincTable';
 
 /** What is kept in hand for samples that come late. It grows when they did, and shrinks back slowly. */
@@ -10,6 +10,7 @@ const MARGIN_SHRINKS_MS_PER_SECOND = 0.1;
 const PAUSE_MS = 250;
 /** More than this beyond the margin is not caught up with but left out. */
 const BACKLOG_MS = 100;
+const LONGEST_BLOCK_MS = 25;
 
 const TOLERATED_MS = 3;
 const PPM_PER_MS = 200;
@@ -41,16 +42,16 @@ export const createPlayout = ({ ring, table, inputRate, outputRate, counts, burs
   let isPlaying = false;
   let marginMs = LEAST_MARGIN_MS;
   let ppm = 0;
-  /** Samples come in blocks, so only the least that waited within a second says how safe the margin is. */
+  /** The least that was in hand within this second. */
   let trough = Number.POSITIVE_INFINITY;
   let watchedFrames = 0;
   let mustSkip = false;
   let dryMs = Number.POSITIVE_INFINITY;
   let knownWritten = 0;
-  let block = 0;
+  let block = LONGEST_BLOCK_MS * framesPerMs;
 
-  const watch = (waiting: number, frames: number) => {
-    trough = Math.min(trough, waiting);
+  const watch = (inHand: number, frames: number) => {
+    trough = Math.min(trough, inHand);
     watchedFrames += frames;
     if (watchedFrames < outputRate) return;
     const excessMs = trough / framesPerMs - marginMs;
@@ -97,8 +98,8 @@ export const createPlayout = ({ ring, table, inputRate, outputRate, counts, burs
     const arrived = (written - knownWritten) | 0;
     knownWritten = written;
     if (arrived === 0) return;
-    // The smallest arrival is one block; a larger one is several that were held up.
-    block = Math.min(block || arrived, arrived, 25 * framesPerMs);
+    // The smallest is one block; a larger one is several that were held up.
+    block = Math.min(block, lastBlockFrames(ring) || block);
     if (dryMs < PAUSE_MS) {
       Atomics.add(counts, GAPS, 1);
       marginMs = Math.min(MOST_MARGIN_MS, marginMs * 1.5);
@@ -107,21 +108,24 @@ export const createPlayout = ({ ring, table, inputRate, outputRate, counts, burs
   };
 
   /** Adds one quantum to what the two sides hold. False once nothing more will come. */
-  return (left: Float32Array, right: Float32Array): boolean => {
+  return (left: Float32Array, right: Float32Array, nowMs: number): boolean => {
+    const ageMs = lastBlockAgeMs(ring, nowMs);
     const written = framesWritten(ring);
     noteArrival(written);
+    // What waits jumps with every block. Less what the source has yet to make of its next one, it is steady.
+    const unmade = Math.max(0, block - ageMs * framesPerMs);
     const step = (inputRate / outputRate) * (1 + ppm / 1e6);
     const waiting = (written - position) | 0;
     const starts = !isPlaying;
     if (starts) {
       dryMs += (left.length * 1000) / outputRate;
-      const wanted = Math.round((marginMs + burstMs) * framesPerMs + block / 2);
+      const wanted = Math.round((marginMs + burstMs) * framesPerMs + unmade);
       if (waiting < wanted) return !hasEnded(ring);
       position = (written - wanted) | 0;
       trough = Number.POSITIVE_INFINITY;
       watchedFrames = 0;
       mustSkip = false;
-    } else watch(waiting, left.length);
+    } else watch(waiting - unmade, left.length);
 
     // It fades out while a quantum is still left, and fades in when it goes on: a gap, but never a click.
     const runsDry = !starts && waiting < 2 * left.length * step + taps;

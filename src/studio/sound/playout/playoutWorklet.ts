@@ -27,8 +27,10 @@ class PlayoutProcessor extends AudioWorkletProcessor {
   process(_inputs: unknown, outputs: Float32Array[][]): boolean {
     const left = outputs[0]?.[0];
     const right = outputs[0]?.[1];
+    // The only clock that this thread shares with the worker.
+    const nowMs = Date.now();
     for (let index = this.playouts.length - 1; left && right && index >= 0; index -= 1) {
-      if (!this.playouts[index]?.(left, right)) this.playouts.splice(index, 1);
+      if (!this.playouts[index]?.(left, right, nowMs)) this.playouts.splice(index, 1);
     }
     return this.isWanted || this.playouts.length > 0;
   }

@@ -9,18 +9,20 @@ export const RING_FRAMES = 32_768;
 export const RING_MASK = RING_FRAMES - 1;
 const WRITTEN = 0;
 const ENDED = 1;
-const COUNTER_BYTES = 8;
+const LAST_BLOCK = 2;
+const LAST_BLOCK_AT = 3;
+const COUNTER_BYTES = 16;
 
 export const createRingMemory = (): SharedArrayBuffer => new SharedArrayBuffer(COUNTER_BYTES + RING_FRAMES * 2 * 4);
 
 export const viewRing = (memory: SharedArrayBuffer): Ring => ({
-  counters: new Int32Array(memory, 0, 2),
+  counters: new Int32Array(memory, 0, COUNTER_BYTES / 4),
   samples: new Float32Array(memory, COUNTER_BYTES),
 });
 
 export const framesWritten = ({ counters }: Ring): number => Atomics.load(counters, WRITTEN);
 
-export const writeToRing = (ring: Ring, interleaved: Float32Array): void => {
+export const writeToRing = (ring: Ring, interleaved: Float32Array, nowMs: number): void => {
   const written = framesWritten(ring);
   const newest = interleaved.subarray(Math.max(0, interleaved.length - ring.samples.length));
   const start = (written & RING_MASK) * 2;
@@ -29,7 +31,14 @@ export const writeToRing = (ring: Ring, interleaved: Float32Array): void => {
   ring.samples.set(newest.subarray(untilEnd));
   // Told only now that the samples are in place.
   Atomics.store(ring.counters, WRITTEN, written + newest.length / 2);
+  Atomics.store(ring.counters, LAST_BLOCK, newest.length / 2);
+  Atomics.store(ring.counters, LAST_BLOCK_AT, nowMs);
 };
+
+export const lastBlockFrames = ({ counters }: Ring): number => Atomics.load(counters, LAST_BLOCK);
+/** Ask before `framesWritten`: a write between the two then errs on the safe side. */
+export const lastBlockAgeMs = ({ counters }: Ring, nowMs: number): number =>
+  Math.max(0, (nowMs - Atomics.load(counters, LAST_BLOCK_AT)) | 0);
 
 export const endRing = ({ counters }: Ring): void => {
   Atomics.store(counters, ENDED, 1);

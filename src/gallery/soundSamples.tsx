@@ -1,0 +1,76 @@
+import { type ReactNode, useState } from 'react';
+import { createStore } from '../store';
+import type { StudioRuntime } from '../studio/createStudioRuntime';
+import { createDefaultStudioState, StudioRuntimeProvider, type StudioState, useStudio } from '../studio/runtime';
+import {
+  AddAudioSourceModal,
+  AudioMixerPanel,
+  AudioMixerToolbar,
+  FullMixer,
+  SourceVolumeControl,
+  type StudioAudioChannel,
+} from '../studio/sound';
+import { Panel } from '../ui';
+
+const nothing = () => {};
+const input = (gain: number, more: Partial<StudioAudioChannel> = {}): StudioAudioChannel => ({
+  ...{ gain, muted: false, type: 'audio-interface', connected: true, removable: true },
+  ...more,
+});
+
+const DESK: Partial<StudioState> = {
+  channels: {
+    Mic: { gain: 78, muted: false, listen: true },
+    'Computer Sound': input(62, { type: 'system-audio' }),
+    'System Audio': input(75, { type: 'screen-audio', muted: true }),
+    Piano: input(66, { sourceId: 'piano' }),
+    'Stage mix (1/2)': input(75, { connected: false, error: 'That audio input is no longer available.' }),
+    Master: { gain: 75, muted: false },
+  },
+  microphones: ['Headset', 'Piano', 'Table'].map((label) => ({ label, deviceId: label.toLowerCase() })),
+  speakers: [{ deviceId: 'headphones', label: 'Headphones' }],
+  selectedMicrophoneId: 'headset',
+  selectedSpeakerId: 'headphones',
+  monitoringEnabled: true,
+};
+
+const createSampleRuntime = () => {
+  const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...DESK });
+  const read = (name: string, side = 0) => {
+    const level = name.startsWith('Stage') ? 0 : 0.5 + (name.length % 5) * 0.06 - side * 0.03;
+    return { level, peak: level * 1.1 };
+  };
+  const actions = { refreshDevices: nothing, slideFader: nothing, updateChannel: nothing };
+  const openInputPreview = async () => ({ level: () => 0.6, isDisconnected: () => false, stop: nothing });
+  return { store, actions, sound: { levels: { read }, openInputPreview } } as unknown as StudioRuntime;
+};
+
+const withDesk = (Content: () => ReactNode) => () => {
+  const [runtime] = useState(createSampleRuntime);
+  return (
+    <StudioRuntimeProvider runtime={runtime}>
+      <Content />
+    </StudioRuntimeProvider>
+  );
+};
+
+const Volume = ({ name }: { name: string }) => {
+  const { gain = 0, muted = false } = useStudio(({ channels }) => channels[name]) ?? {};
+  return (
+    <SourceVolumeControl title={name} channelKey={name} gain={gain} muted={muted} onGain={nothing} onMute={nothing} />
+  );
+};
+
+export const Mixer = withDesk(() => (
+  <main className="sound-samples">
+    <Panel label="Audio" actions={<AudioMixerToolbar onAddAudioInput={nothing} onOpenFullMixer={nothing} />}>
+      <AudioMixerPanel />
+    </Panel>
+    <Panel label="Volumes">
+      <Volume name="Piano" />
+      <Volume name="System Audio" />
+    </Panel>
+  </main>
+));
+export const Full = withDesk(() => <FullMixer onAddAudioInput={nothing} onClose={nothing} />);
+export const AddAudioSource = withDesk(() => <AddAudioSourceModal onClose={nothing} />);

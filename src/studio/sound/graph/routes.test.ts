@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest';
+import type { RemoteSource } from '../../composition';
+import type { GuestRelay } from '../../remote';
+import { createDefaultStudioState, createStore, patch, type Relay } from '../../runtime';
+import type { ChannelMap } from '../channels';
+import { followGuestGroups } from '../guests/groupRouting';
+import { createGuestGroupStore } from '../guests/guestGroupStore';
+import { planBroadcastRoutes } from './routes';
+import type { SoundInput } from './soundInputs';
+
+const open = { gain: 75, muted: false };
+const phone = (id: string, more: Partial<GuestRelay> = {}): Relay =>
+  ({
+    ...{ id, name: id, contributionId: id, sourceType: 'mobile-device', status: 'vero', stage: 'hidden' },
+    ...{ admissionStatus: 'approved', ...more },
+  }) as Relay;
+
+/** A Studio with a microphone and these guests: who hears each channel. */
+const studioWith = (relays: Relay[], more: ChannelMap = {}) => {
+  const voices = Object.fromEntries(relays.map(({ id }) => [`${id} Audio`, { ...open, type: 'guest', sourceId: id }]));
+  const store = createStore({
+    ...createDefaultStudioState(null),
+    channels: { Mic: open, ...voices, ...more } as ChannelMap,
+  });
+  const groups = createGuestGroupStore({ getItem: () => null, setItem: () => {} } as unknown as Storage);
+  followGuestGroups({ store, groups, userId: 'me' });
+  patch(store, { relays });
+  const hearing = (remoteSources: Partial<RemoteSource>[] = []) => {
+    const { channels, relays } = store.getState();
+    const inputs = new Map(Object.keys(channels).map((id) => [id, { id } as SoundInput]));
+    const shown = [{ remoteSources: remoteSources as RemoteSource[] }];
+    const { routes, guestBuses } = planBroadcastRoutes({ channels, relays, inputs, shown, debugMode: 'all' });
+    return { guestBuses, ...Object.fromEntries(routes.map(({ id, sends }) => [id, sends.join(' ')])) };
+  };
+  return { store, groups, hearing };
+};
+
+test('a guest who waits at the door has no bus, hears no talkback, and is heard by nobody', () => {
+  const { store, groups, hearing } = studioWith([phone('ada'), phone('bo', { admissionStatus: 'pending' })]);
+  groups.setTalkback('backstage');
+  expect(hearing()).toEqual({ guestBuses: ['guest:ada'], Mic: 'guest:ada', 'ada Audio': 'monitor', 'bo Audio': '' });
+
+  patch(store, { relays: [phone('ada'), phone('bo')] });
+  expect(hearing()).toMatchObject({ Mic: 'guest:ada guest:bo', 'bo Audio': 'monitor' });
+});
+
+test('the stage is heard by all; backstage only by the operator', () => {
+  const { groups, hearing } = studioWith([phone('ada'), phone('bo'), phone('own', { contributorUserId: 'me' })]);
+  groups.assign('guest:ada', 'stage');
+  expect(hearing()).toMatchObject({
+    Mic: 'master guest:ada guest:bo guest:own',
+    'ada Audio': 'master guest:bo guest:own monitor',
+    'bo Audio': 'monitor',
+    'own Audio': 'master guest:ada guest:bo monitor',
+  });
+});
+
+test('after a talkback each microphone is as much on air as it was before', () => {
+  const cue = { ...open, type: 'audio-interface', sends: [] };
+  const { groups, hearing } = studioWith([phone('ada'), phone('bo')], {
+    Cue: cue,
+    Film: { ...open, type: 'system-audio' },
+  });
+  groups.assign('guest:ada', 'stage');
+  const before = hearing();
+  expect(before).toMatchObject({ Mic: 'master guest:ada guest:bo', Cue: 'guest:ada guest:bo' });
+  groups.setTalkback('backstage');
+  expect(hearing()).toMatchObject({ Mic: 'guest:bo', Cue: 'guest:bo', Film: 'master guest:ada guest:bo' });
+  groups.setTalkback(null);
+  expect(hearing()).toEqual(before);
+});
+
+test("one guest's exception beats their group's, and that the rule", () => {
+  const { groups, hearing } = studioWith([phone('ada'), phone('bo')]);
+  groups.setHearsSource('backstage', 'Mic', false);
+  expect(hearing()).toMatchObject({ Mic: 'master' });
+  groups.setException('Mic', 'group:backstage', true);
+  groups.setException('Mic', 'guest:bo', false);
+  expect(hearing()).toMatchObject({ Mic: 'master guest:ada' });
+  groups.setHearsSource('backstage', 'Mic', false);
+  expect(hearing()).toMatchObject({ Mic: 'master' });
+});
+
+test('an encoder is heard only while Vero shows it', () => {
+  const encoder = phone('obs', { sourceType: 'external-rtmp', contributionId: '' });
+  const { groups, hearing } = studioWith([encoder], { 'OBS Audio': { ...open, type: 'guest' } });
+  groups.assign('guest:obs', 'stage');
+  expect(hearing([{ relayId: 'obs', visible: false }])).toMatchObject({ 'OBS Audio': '' });
+  expect(hearing([{ relayId: 'obs' }])).toMatchObject({ 'OBS Audio': 'master monitor' });
+});

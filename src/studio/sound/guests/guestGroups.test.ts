@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { createGuestGroupStore } from './guestGroupStore';
+import { listGuestGroups, normalizeGuestGroups, resolveGuestGroup } from './guestGroups';
+
+const createStorage = () => {
+  const kept = new Map<string, string>();
+  return { getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) } as unknown as Storage;
+};
+
+test('groups have names and colours of their own, as long as colours last, and are there after a restart', () => {
+  const storage = createStorage();
+  const groups = createGuestGroupStore(storage);
+  expect(groups.createGroup('  ON   STAGE ')).toBe('stage');
+  expect(groups.createGroup('Band', 'green')).toBeNull();
+  expect(groups.createGroup(' ')).toBeNull();
+  expect(['A', 'B', 'C', 'D', 'E', 'F', 'G'].map((name) => groups.createGroup(name) !== null).indexOf(false)).toBe(6);
+  expect(groups.setGroupColor('stage', 'blue')).toBe(false);
+  groups.renameGroup('backstage', 'Greenroom east');
+  groups.setTalkback('stage');
+
+  const restarted = createGuestGroupStore(storage);
+  expect(listGuestGroups(restarted.getState())).toEqual(listGuestGroups(groups.getState()));
+  expect(listGuestGroups(restarted.getState())[1]).toMatchObject({ label: 'Greenroom east', short: 'GREENR' });
+  expect(restarted.getTalkback()).toBeNull();
+});
+
+test('a group that is deleted leaves nothing behind, and its guests go where their link leads', () => {
+  const groups = createGuestGroupStore(createStorage());
+  groups.setLinkDefault('invitation', 'stage');
+  const before = groups.getState();
+  const band = groups.createGroup('Band') ?? '';
+  groups.assign('guest:ada', band);
+  groups.setOnAir(band, true);
+  groups.setHearsVoices(band, 'stage', false);
+  groups.setHearsVoices('stage', band, false);
+  groups.setException('Mic', `group:${band}`, false);
+  groups.setTalkback(band);
+  expect(resolveGuestGroup(groups.getState(), 'guest:ada', ['invitation'])).toBe(band);
+
+  groups.deleteGroup(band);
+  expect(groups.getState()).toEqual(before);
+  expect(groups.getTalkback()).toBeNull();
+  expect(resolveGuestGroup(groups.getState(), 'guest:ada', [undefined, 'invitation'])).toBe('stage');
+});
+
+test('of a damaged record what makes sense is kept', () => {
+  const many = Object.fromEntries([...'abcdefg'].map((id) => [`g-${id}`, { label: id, color: 'green' }]));
+  const state = normalizeGuestGroups({
+    custom: { 'g-Upper': { label: 'x' }, 'g-blank': { label: ' ' }, ...many },
+    assigned: { 'guest:ada': 'g-a', 'guest:bo': 'g-g', 'guest:cy': 'constructor' },
+    onAir: { stage: 'yes', backstage: true },
+    exceptions: { Mic: { master: 1 } },
+  });
+  expect(Object.keys(state.custom)).toEqual(Object.keys(many).slice(0, 6));
+  expect(new Set(listGuestGroups(state).map(({ colorKey }) => colorKey)).size).toBe(8);
+  expect([state.assigned, state.onAir, state.exceptions]).toEqual([{ 'guest:ada': 'g-a' }, { backstage: true }, {}]);
+});

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { buildMixerViewModel, formatDb } from './mixerViewModel';
+import { formatVolumeDb } from './SourceVolumeControl';
+
+test('strips stand in their order, under their titles, and only what the operator added can be removed', () => {
+  const channel = (type: string) => ({ gain: 75, muted: false, type, removable: true });
+  const { inputs } = buildMixerViewModel({
+    relays: [],
+    channels: {
+      Master: channel('master'),
+      'Loopback (3/4)': channel('audio-interface'),
+      'News - Google Chrome Audio': channel('guest'),
+      'guest:ada': { ...channel('guest'), label: 'Ada' },
+      'System Audio': channel('screen-audio'),
+      Mic: channel('microphone'),
+    },
+  });
+  expect(inputs.map(({ title, canRemove, listen, outputLabel }) => [title, canRemove, listen, outputLabel])).toEqual([
+    ['Mic', false, false, 'Master +1'],
+    ['Screen Share', false, false, 'Master +1'],
+    ['Ada', false, true, 'Master only'],
+    ['Loopback', true, false, 'Master +1'],
+  ]);
+});
+
+test.each([
+  [0, '−∞ dB', '-∞'],
+  [50, '−20.0 dB', '-20 dB'],
+  [70, '−4.0 dB', '-4.0 dB'],
+  [74.97, '0.0 dB', '0 dB'],
+  [100, '+6.0 dB', '+6.0 dB'],
+])('a fader at %d reads %s on a strip and %s in a row', (fader, onStrip, inRow) => {
+  expect([formatDb(fader, true), formatVolumeDb(fader)]).toEqual([onStrip, inRow]);
+});

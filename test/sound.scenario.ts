@@ -1,0 +1,246 @@
+import { spawn } from 'node:child_process';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { take } from './harness/program';
+import { shareScreen, shareWindow } from './harness/screens';
+import { startSignedIn } from './harness/signedIn';
+import {
+  addAudioInput,
+  addComputerSound,
+  addHummingGuest,
+  openAudioSourceDialog,
+  recordMix,
+  strip,
+  switchToMusicMode,
+  toneDb,
+} from './harness/sound';
+import { SPEAKERS } from './harness/soundServer';
+import { type Computer, eventually, test } from './harness/studio';
+
+const SILENT = -100;
+
+/** A busy computer may lose a moment of any one recording, so it is made again until it holds these tones. */
+const expectTones = (record: () => Promise<Float32Array>, decibelsByHertz: Record<number, number>) => {
+  const wanted = Object.entries(decibelsByHertz);
+  const measure = (samples: Float32Array) => wanted.map(([hertz]) => toneDb(samples, Number(hertz)));
+  return eventually(
+    () => record().then(measure),
+    (found) =>
+      wanted.every(([, db], at) => (db === SILENT ? Number(found[at]) < -70 : Math.abs(Number(found[at]) - db) < 0.3)),
+    20_000,
+  );
+};
+const expectMaster = (page: Page, tones: Record<number, number>) => expectTones(() => recordMix(page, 0.5), tones);
+
+const press = (page: Page, name: string) =>
+  page.getByRole('region', { name: 'Audio mixer' }).getByRole('button', { name, exact: true }).click();
+const isShown = (page: Page, name: string) =>
+  page.getByRole('region', { name: 'Audio mixer' }).getByRole('button', { name, exact: true }).waitFor();
+const listenOn = async (page: Page, output: string) => {
+  await page.getByRole('button', { name: 'Monitoring output' }).click();
+  await page.getByRole('menuitemcheckbox', { name: output, exact: true }).click();
+};
+const reload = async (page: Page) => {
+  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
+  await strip(page, 'Master').waitFor();
+};
+const helpersOf = (computer: Computer) =>
+  computer.processes().filter(({ command }) => /processAudioHost|^parec/.test(command));
+
+test('two inputs are mixed, lowered, soloed and muted; one is unplugged and comes back', async ({ computer }) => {
+  const sound = await computer.startSound();
+  sound.addMicrophone('Desk');
+  sound.addMicrophone('Piano', { hertz: 1000 });
+  const bass = sound.addMicrophone('Bass', { hertz: 200 });
+  const { page } = await startSignedIn(computer);
+  await switchToMusicMode(page);
+  for (const name of ['Piano', 'Bass']) await addAudioInput(page, name);
+  await expectMaster(page, { 440: SILENT, 1000: -10, 200: -10 });
+
+  const fader = page.getByRole('slider', { name: 'Piano gain' });
+  await fader.dblclick();
+  await expectMaster(page, { 1000: -6, 200: -10 });
+  await fader.fill('50');
+  await expectMaster(page, { 1000: -26, 200: -10 });
+
+  await press(page, 'Solo Bass');
+  await expectMaster(page, { 1000: SILENT, 200: -10 });
+  await press(page, 'Mute Bass');
+  await expectMaster(page, { 1000: SILENT, 200: SILENT });
+  await press(page, 'Clear solo on Bass');
+  await expectMaster(page, { 440: SILENT, 1000: -26, 200: SILENT });
+  await press(page, 'Unmute Bass');
+
+  bass.unplug();
+  await eventually(() => page.getByRole('slider', { name: 'Bass gain' }).isDisabled());
+  bass.plugIn();
+  await expectMaster(page, { 1000: -26, 200: -10 });
+
+  await strip(page, 'Piano').hover();
+  await press(page, 'Remove Piano');
+  await expectMaster(page, { 1000: SILENT, 200: -10 });
+  // The microphone and the bass: neither the dialog's meter nor the removed input holds a device any more.
+  await eventually(
+    () => sound.pactl('list', 'short', 'source-outputs'),
+    (listed) => listed.match(/protocol-native/g)?.length === 2,
+  );
+});
+
+test('computer sound holds other programs on any output, and never what the Studio plays itself', async ({
+  computer,
+}) => {
+  const sound = await computer.startSound();
+  sound.addOutput('Television');
+  sound.play({ hertz: 600 });
+  const { page } = await startSignedIn(computer);
+  await addComputerSound(page);
+  await addHummingGuest(page, 'Tomas', 1400);
+  await page.getByRole('button', { name: 'Turn on' }).click();
+  await press(page, 'Send Tomas to Master');
+  await expectTones(() => sound.record(SPEAKERS, 1), { 600: -12, 1400: -12 });
+  await expectMaster(page, { 600: -12, 1400: -12 });
+  await expectTones(() => recordMix(page, 0.5, 'Tomas'), { 600: -12, 1400: SILENT });
+
+  // Had he come round through the speakers, he would not be exactly as loud as his fader says.
+  await page.getByRole('slider', { name: 'Tomas gain' }).fill('50');
+  await expectMaster(page, { 600: -12, 1400: -32 });
+
+  const late = sound.play({ hertz: 2200, output: 'Television' });
+  await expectMaster(page, { 600: -12, 2200: -12 });
+  const [stream = ''] = sound.pactl('list', 'short', 'sink-inputs').trim().split('\n').at(-1)?.split('\t') ?? [];
+  sound.pactl('move-sink-input', stream, SPEAKERS);
+  await expectMaster(page, { 600: -12, 2200: -12 });
+  late.stop();
+  await expectMaster(page, { 600: -12, 2200: SILENT });
+
+  await reload(page);
+  await expectMaster(page, { 600: -12 });
+  await strip(page, 'Computer Sound').hover();
+  await press(page, 'Remove Computer Sound');
+  await eventually(() => helpersOf(computer).length === 0);
+});
+
+test('the microphone is heard on the chosen output only, and comes back as it was left', async ({ computer }) => {
+  const sound = await computer.startSound();
+  const headset = sound.addMicrophone('Headset');
+  for (const name of ['A', 'B']) sound.addOutput(name);
+  const { page } = await startSignedIn(computer);
+  await page.evaluate(async () => {
+    const devices = await navigator.mediaDevices.enumerateDevices();
+    localStorage.setItem(
+      'varnelo:selected-microphone:v1',
+      devices.find(({ label }) => label === 'Headset')?.deviceId ?? '',
+    );
+  });
+  await switchToMusicMode(page);
+  await reload(page);
+  const meter = page.getByRole('meter', { name: 'Mic level' });
+  await eventually(async () => Number(await meter.getAttribute('aria-valuenow')) > 80);
+  await expectMaster(page, { 440: SILENT });
+
+  await page.getByRole('slider', { name: 'Mic gain' }).fill('60');
+  await press(page, 'Unmute Mic');
+  await press(page, 'Hear Mic in your monitor');
+  await listenOn(page, 'A');
+  await listenOn(page, 'B');
+  await expectTones(() => sound.record('B', 1), { 440: -12 });
+  for (const output of ['A', SPEAKERS]) await expectTones(() => sound.record(output, 0.5), { 440: SILENT });
+  await listenOn(page, 'Off');
+  await expectTones(() => sound.record('B', 0.5), { 440: SILENT });
+
+  const notice = page.getByText('Microphone Disconnected');
+  const pullAndPlug = async () => {
+    headset.unplug();
+    await notice.waitFor();
+    headset.plugIn();
+    await notice.waitFor({ state: 'detached' });
+    await page.getByText('Source unavailable').waitFor({ state: 'detached' });
+  };
+  await pullAndPlug();
+  await expectMaster(page, { 440: -12 });
+  await press(page, 'Mute Mic');
+  await pullAndPlug();
+  await expectMaster(page, { 440: SILENT });
+  await isShown(page, 'Unmute Mic');
+});
+
+test('a microphone that another program holds is named, and opens by itself once it is free', async ({ computer }) => {
+  const sound = await computer.startSound();
+  sound.addMicrophone('Desk');
+  const { page } = await startSignedIn(computer);
+  await switchToMusicMode(page);
+  const env = { ...process.env, HOME: computer.home };
+  const holder = spawn('parec', ['-s', sound.address, '-d', 'Desk', '--client-name=Dictaphone'], {
+    env,
+    stdio: 'ignore',
+  });
+  // A sound server shares its devices, so the refusal that a card gives is played at the browser's door.
+  await page.addInitScript(() => {
+    const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getUserMedia = (wanted) =>
+      'isFree' in window
+        ? open(wanted)
+        : Promise.reject(new DOMException('Could not start audio source', 'NotReadableError'));
+  });
+  await reload(page);
+  const notice = page.getByText('Your microphone is being used by Dictaphone.');
+  await notice.waitFor();
+
+  holder.kill();
+  await page.evaluate(() => Object.assign(window, { isFree: true }));
+  await notice.waitFor({ state: 'detached' });
+  await eventually(
+    async () => Number(await page.getByRole('meter', { name: 'Mic level' }).getAttribute('aria-valuenow')) > 80,
+  );
+  // Nobody has asked to be heard.
+  await isShown(page, 'Unmute Mic');
+});
+
+test("a shared window brings its own program's sound, and only once it is on Vero", async ({ computer }) => {
+  const sound = await computer.startSound();
+  sound.play({ hertz: 600 });
+  const env = { ...process.env, HOME: computer.home, DISPLAY: computer.display.name, PULSE_SERVER: sound.address };
+  // The generator makes its tone at an eighth of full scale.
+  spawn(
+    'ffplay',
+    ['-window_title', 'Player', '-x', '320', '-y', '180', '-showmode', 'waves', '-f', 'lavfi', 'sine=1800'],
+    {
+      env: { ...env, SDL_RENDER_DRIVER: 'software', SDL_FRAMEBUFFER_ACCELERATION: '0', SDL_AUDIODRIVER: 'pulseaudio' },
+      stdio: 'ignore',
+    },
+  );
+  const { page } = await startSignedIn(computer);
+  await shareWindow(page, 'Player', { withSound: true });
+  await eventually(
+    async () =>
+      Number(await page.getByRole('meter', { name: 'Screen Share level' }).getAttribute('aria-valuenow')) > 40,
+  );
+  await page.getByText('Screen · audio included').waitFor();
+  await expectMaster(page, { 600: SILENT, 1800: SILENT });
+  await take(page);
+  await expectMaster(page, { 600: SILENT, 1800: -18 });
+
+  await addComputerSound(page);
+  await strip(page, 'Screen Share').waitFor({ state: 'detached' });
+  await expectMaster(page, { 600: -12, 1800: -18 });
+  await strip(page, 'Computer Sound').hover();
+  await press(page, 'Remove Computer Sound');
+  await expectMaster(page, { 600: SILENT, 1800: -18 });
+
+  await shareScreen(page, { withSound: true });
+  await page.getByRole('button', { name: 'Hide Screen Share 1' }).click();
+  await expectMaster(page, { 600: SILENT, 1800: -18 });
+  await take(page);
+  await expectMaster(page, { 600: -12, 1800: -18 });
+});
+
+test('without a sound server the Studio says what is missing, and a broadcast gets silence', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  const dialog = await openAudioSourceDialog(page);
+  await dialog.getByText('No audio inputs detected').waitFor();
+  await dialog.getByRole('button', { name: 'Computer sound' }).click();
+  await page.getByText('No sound server (PulseAudio or PipeWire) answers on this computer.').waitFor();
+  await page.getByRole('button', { name: 'Got it' }).click();
+  await strip(page, 'Mic').getByText('Source unavailable').waitFor();
+  expect(await recordMix(page, 0.5)).toEqual(new Float32Array(24_000));
+});
