@@ -18,7 +18,10 @@ test('an armed recording starts with the broadcast and outlasts it; its end can 
   onTestFinished(service.end);
   await putSignalOnDevices(page);
   await addCamera(page);
-  await (await runtimeOf(page)).evaluate(({ actions }) => actions.startMicrophone());
+  await (await runtimeOf(page)).evaluate(async ({ actions }) => {
+    await actions.startMicrophone();
+    actions.updateChannel('Mic', { muted: false });
+  });
   await take(page);
   await (await addRtmpServer(page, computer, 'Hall')).listen();
 

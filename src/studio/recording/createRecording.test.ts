@@ -6,13 +6,13 @@ import { createRecording } from './createRecording';
 import type { ProgramOutput } from './programStream';
 
 beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
+afterEach(() => void vi.useRealTimers().unstubAllGlobals());
 
 const box = (type: string, content = '....') => `\0\0\0\x0c${type}${content}`;
 const text = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
-const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const pass = (ms = 100) => vi.advanceTimersByTimeAsync(ms);
 
-const setUp = ({ types = /opus/, starts = [] as RecordingStart[] } = {}) => {
+const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0, soundMs = 0 } = {}) => {
   const recorders: Recorder[] = [];
   /** As the browser's: the last chunk comes some time after the order to stop, and reading a chunk takes time too. */
   class Recorder extends EventTarget {
@@ -41,13 +41,27 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[] } = {}) => {
     }
   }
 
+  class Processor {
+    readable: ReadableStream;
+    constructor({ track }: { track: { comesAfterMs: number } }) {
+      let timer: ReturnType<typeof setTimeout>;
+      this.readable = new ReadableStream({
+        start: (frames) => {
+          timer = setTimeout(() => frames.enqueue({ close: () => {} }), track.comesAfterMs);
+        },
+        cancel: () => clearTimeout(timer),
+      });
+    }
+  }
+  vi.stubGlobal('MediaStreamTrackProcessor', Processor).stubGlobal('MediaStream', Array);
+
   const seen = { host: [] as string[], clips: [] as string[][], log: [] as string[], held: 0 };
-  const hold = () => {
+  const hold = (comesAfterMs: number) => () => {
     seen.held += 1;
     const release = () => {
       seen.held -= 1;
     };
-    return { track: {}, isRunning: () => true, stop: release, dispose: release };
+    return { track: { comesAfterMs }, stop: release, dispose: release };
   };
   const note = <Answer>(what: string, answer?: Answer) => {
     seen.host.push(what);
@@ -74,8 +88,8 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[] } = {}) => {
     store,
     bridge,
     capabilities: { localRecording: true, replayClipExport: true, snapshotExport: false },
-    page: { MediaRecorder: Recorder, MediaStream: Array, localStorage: new Map() } as unknown as typeof window,
-    output: { createProgramRenderer: hold, tapMaster: hold } as unknown as ProgramOutput,
+    page: { MediaRecorder: Recorder, localStorage: new Map() } as unknown as typeof window,
+    output: { createProgramRenderer: hold(pictureMs), tapMaster: hold(soundMs) } as unknown as ProgramOutput,
     notices: createNotices(store),
     addLog: (line) => seen.log.push(line),
   });
@@ -110,17 +124,32 @@ test('every chunk reaches the host in order before the stop, also when the next 
   expect(notice()).toMatchObject({ title: 'Recording saved', action: { filePath: 'show-1.mp4' } });
 });
 
+test.each([{ pictureMs: 700 }, { soundMs: 700 }])(
+  'no recorder starts before picture and sound flow: %j',
+  async (late) => {
+    const { setRecordLocally, goVero, recorders } = setUp(late);
+    setRecordLocally(true);
+    goVero();
+    await pass(700);
+    expect(recorders).toHaveLength(0);
+    await pass();
+    expect(recorders).toHaveLength(2);
+  },
+);
+
 test('a recorder that gives up saves what it has, and REC is not left armed', async () => {
   const { toggleLocalRecording, recorders, seen, store } = setUp();
-  await toggleLocalRecording();
+  toggleLocalRecording();
+  await pass();
   recorders[0]?.stop();
-  await pass(100);
+  await pass();
   expect(seen).toMatchObject({ host: ['start', 'last', 'stop'], held: 0 });
   expect(store.getState()).toMatchObject({ isRecordingLocal: false, recordLocally: false });
 });
 
 test.each<[Parameters<typeof setUp>[0], string]>([
   [{ types: /webm/ }, 'MP4 recording is not supported by this desktop media runtime.'],
+  [{ soundMs: 60_000 }, 'Master Mix did not become active for local recording.'],
   [{ starts: [{ ok: false, message: 'No room.' }] }, 'No room.'],
   [{ starts: [{ ok: false, message: '', needsFolder: true }] }, 'Recording folder selection was cancelled.'],
 ])('a start that fails holds nothing and says why: %j', async (given, expected) => {
@@ -128,7 +157,7 @@ test.each<[Parameters<typeof setUp>[0], string]>([
   setRecordLocally(true);
   goVero();
   patch(store, { isVero: false });
-  await pass(100);
+  await pass(10_000);
   expect(notice()).toMatchObject({ title: 'Recording could not start', text: expected });
   expect([seen.held, store.getState().recordLocally]).toEqual([0, false]);
 });
@@ -143,22 +172,23 @@ test('REC cancels an armed recording; arming on air starts one, and leaving the 
   setRecordLocally(true);
   await pass();
   dispose();
-  await pass(100);
+  await pass();
   expect(seen).toMatchObject({ host: ['start', 'last', 'stop'], held: 0 });
 });
 
 test('a clip reaches up to the moment that is asked for, and to the very end of a broadcast', async () => {
   const { saveReplayClip, goVero, store, recorders, seen } = setUp();
   goVero();
+  await pass();
   for (const chunk of [box('ftyp'), box('moov', 'head'), box('mdat', 'past')]) recorders[0]?.give(chunk);
   await pass(500);
   saveReplayClip();
   await pass(500);
   recorders[0]?.give(box('mdat', 'goal'));
-  await pass(100);
+  await pass();
   patch(store, { isVero: false });
   saveReplayClip();
-  await pass(100);
+  await pass();
   expect(seen.clips.map(String)).toEqual(['head,past,goal', 'head,past,goal,last']);
   expect([store.getState().replayAvailable, seen.held]).toEqual([true, 0]);
 });
@@ -166,6 +196,7 @@ test('a clip reaches up to the moment that is asked for, and to the very end of 
 test('the next broadcast gets nothing of an earlier buffer, not even its late last chunk', async () => {
   const { startReplayBuffer, saveReplayClip, goVero, store, recorders, notice } = setUp();
   startReplayBuffer();
+  await pass();
   recorders[0]?.give(box('moov') + box('mdat'));
   await pass(10);
   goVero();
@@ -180,6 +211,7 @@ test('a buffer that stays empty is stopped; one of WebM fills, but gives no clip
   await pass(10_100);
   expect([notice()?.text, seen.held]).toEqual(['The replay recorder did not produce media in time.', 0]);
   startReplayBuffer();
+  await pass();
   for (const chunk of ['head', 'more']) recorders[1]?.give(chunk);
   await pass(10);
   saveReplayClip();

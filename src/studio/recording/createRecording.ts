@@ -4,7 +4,7 @@ import { desktopOnlyReason } from '../../config/studioRuntime';
 import { createStore, type Notices, type Store, type StudioState, watch } from '../runtime';
 import { createClipActions } from './clips';
 import { createLocalRecording, type RecordingHost } from './localRecording';
-import type { ProgramOutput } from './programStream';
+import { type OpenStream, openProgramStream, type ProgramOutput } from './programStream';
 import { createReplayBuffer } from './replayBuffer';
 import { createSnapshotActions } from './snapshot';
 import { messageOf } from './texts';
@@ -15,7 +15,7 @@ type Given = {
   store: Store<StudioState>;
   bridge: VarNeloBridge;
   capabilities: Pick<StudioCapabilities, 'localRecording' | 'snapshotExport' | 'replayClipExport'>;
-  page: Pick<typeof window, 'MediaRecorder' | 'MediaStream' | 'localStorage'>;
+  page: Pick<typeof window, 'MediaRecorder' | 'localStorage'>;
   output: ProgramOutput;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
@@ -33,11 +33,8 @@ const refusedRecording = ({ showNoticeModal }: Given['notices']) => {
 /** The three local copies of the program. They follow the broadcast; it knows nothing of them, and never waits. */
 export const createRecording = ({ bridge, capabilities, page, ...given }: Given) => {
   const { store, addLog } = given;
-  const encoding = {
-    ...given,
-    Recorder: page.MediaRecorder,
-    openStream: (tracks: MediaStreamTrack[]) => new page.MediaStream(tracks),
-  };
+  const openStream: OpenStream = (quality, reason) => openProgramStream(given.output, quality, reason);
+  const encoding = { ...given, openStream, Recorder: page.MediaRecorder };
   const recording = capabilities.localRecording
     ? createLocalRecording({ ...encoding, host: bridge.recording as RecordingHost, hostLog: bridge.logs })
     : undefined;

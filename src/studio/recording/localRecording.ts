@@ -1,12 +1,9 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { fileStamp, MAKER_LABEL, type RecordingRequest } from '../../../bridge/recording';
 import { type Notices, type OutputQuality, patch, type Store, type StudioState } from '../runtime';
-import { outputSize, type ProgramOutput, tapIfReady } from './programStream';
+import { type OpenStream, outputSize } from './programStream';
 import { createMp4Recorder, type RecorderClass, runRecorder } from './recorders';
 import { endLine, endNotice, interruptedNotice, messageOf } from './texts';
-
-const MIX_STARTS_WITHIN_MS = 3000;
-const MIX_ASKED_EVERY_MS = 20;
 
 export type RecordingHost = Required<NonNullable<VarNeloBridge['recording']>>;
 
@@ -14,8 +11,7 @@ type Given = {
   store: Store<StudioState>;
   host: Omit<RecordingHost, 'getStorage' | 'reveal'>;
   hostLog: VarNeloBridge['logs'];
-  output: ProgramOutput;
-  openStream: (tracks: MediaStreamTrack[]) => MediaStream;
+  openStream: OpenStream;
   Recorder: RecorderClass;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
@@ -40,19 +36,11 @@ const requestFor = (quality: OutputQuality): RecordingRequest => {
   };
 };
 
-/** A tap wakes the mix. A recorder that gets no sound would write nothing at all, not even the picture. */
-const untilRunning = async (isRunning: () => boolean): Promise<void> => {
-  for (let waitedMs = 0; !isRunning(); waitedMs += MIX_ASKED_EVERY_MS) {
-    if (waitedMs >= MIX_STARTS_WITHIN_MS) throw new Error('Master Mix did not become active for local recording.');
-    await new Promise((goOn) => setTimeout(goOn, MIX_ASKED_EVERY_MS));
-  }
-};
-
 /**
  * The program as a file: encoded here, written by the host chunk by chunk. `recordLocally` without a running recording
  * means that one is armed.
  */
-export const createLocalRecording = ({ store, host, hostLog, output, notices, addLog, ...given }: Given) => {
+export const createLocalRecording = ({ store, host, hostLog, openStream, Recorder, notices, addLog }: Given) => {
   let session: RecordingSession | undefined;
   let isStarting = false;
   let isDisposed = false;
@@ -114,18 +102,14 @@ export const createLocalRecording = ({ store, host, hostLog, output, notices, ad
 
   const openSession = async (): Promise<void> => {
     const { quality } = store.getState();
-    const renderer = output.createProgramRenderer(outputSize(quality));
-    const tap = tapIfReady(output, 'standalone-recording');
-    const release = () => {
-      tap?.dispose();
-      renderer.stop();
-    };
+    const { stream, release, ...program } = openStream(quality, 'standalone-recording');
     let filePath: string | undefined;
     try {
-      if (!tap) throw new Error('Master Mix is unavailable for local recording.');
-      await untilRunning(tap.isRunning);
-      const { recorder } = createMp4Recorder(given.openStream([renderer.track, tap.track]), quality, given.Recorder);
+      if (!program.hasSound) throw new Error('Master Mix is unavailable for local recording.');
+      if (!(await program.soundFlows())) throw new Error('Master Mix did not become active for local recording.');
+      const { recorder } = createMp4Recorder(stream, quality, Recorder);
       filePath = await createFile(requestFor(quality));
+      await program.untilPictureIsDue();
       if (isDisposed) throw new Error('The Studio was left.');
       session = { stopRecorder: runRecorder(recorder, listeners), startedAt: Date.now(), release };
     } catch (error) {

@@ -1,6 +1,6 @@
 import { patch, type Store, type StudioState } from '../runtime';
 import { createMp4Splitter, type ReplayFragment, type Splitter, withFragment } from './fragments';
-import { outputSize, type ProgramOutput, tapIfReady } from './programStream';
+import type { OpenStream } from './programStream';
 import { createMediaRecorderWithFallback, type RecorderClass, runRecorder } from './recorders';
 
 const STARTS_WITHIN_MS = 10_000;
@@ -12,8 +12,7 @@ export type HeldMedia = { mimeType: string; init?: Uint8Array; fragments: Replay
 
 type Given = {
   store: Store<StudioState>;
-  output: ProgramOutput;
-  openStream: (tracks: MediaStreamTrack[]) => MediaStream;
+  openStream: OpenStream;
   Recorder: RecorderClass;
   addLog: (line: string) => void;
 };
@@ -22,7 +21,7 @@ const splitterFor = (mimeType: string): Splitter =>
   mimeType.startsWith('video/mp4') ? createMp4Splitter() : (chunk) => [chunk];
 
 /** Keeps the last half minute of the program encoded in memory. */
-export const createReplayBuffer = ({ store, output, openStream, Recorder, addLog }: Given) => {
+export const createReplayBuffer = ({ store, openStream, Recorder, addLog }: Given) => {
   let held: HeldMedia = { mimeType: '', fragments: [] };
   let stopRunning: (() => Promise<void>) | undefined;
   let stopping: Promise<void> | undefined;
@@ -60,49 +59,48 @@ export const createReplayBuffer = ({ store, output, openStream, Recorder, addLog
     wake();
   };
 
-  const run = (): HeldMedia => {
+  const run = (recorder: MediaRecorder, media: HeldMedia) => {
+    const split = splitterFor(media.mimeType);
+    return runRecorder(recorder, {
+      onChunk: (chunk) => {
+        for (const piece of split(chunk)) keep(media, piece);
+      },
+      onBroken: () => {
+        addLog('[clip] the replay recorder stopped unexpectedly.');
+        stop();
+      },
+    });
+  };
+
+  /** Resolves with the first fragment, or when it is stopped before. */
+  const start = async (): Promise<void> => {
+    if (stopRunning) return;
     const { quality } = store.getState();
-    const renderer = output.createProgramRenderer(outputSize(quality));
-    const tap = tapIfReady(output, 'replay-buffer-fallback');
-    const release = () => {
-      tap?.dispose();
-      renderer.stop();
-    };
+    const program = openStream(quality, 'replay-buffer-fallback');
+    let stopRecorder = async () => {};
+    const stopThis = () => stopRecorder().finally(program.release);
+    const isStopped = () => stopRunning !== stopThis;
+    stopRunning = stopThis;
     try {
-      const stream = openStream(tap ? [renderer.track, tap.track] : [renderer.track]);
-      const { recorder, mimeType } = createMediaRecorderWithFallback(stream, quality, Recorder);
-      const media: HeldMedia = { mimeType, fragments: [] };
-      const split = splitterFor(mimeType);
-      const stopRecorder = runRecorder(recorder, {
-        onChunk: (chunk) => {
-          for (const piece of split(chunk)) keep(media, piece);
-        },
-        onBroken: () => {
-          addLog('[clip] the replay recorder stopped unexpectedly.');
-          stop();
-        },
-      });
-      stopRunning = () => stopRecorder().finally(release);
-      return media;
+      const { recorder, mimeType } = createMediaRecorderWithFallback(program.stream, quality, Recorder);
+      held = { mimeType, fragments: [] };
+      patch(store, { replayAvailable: false });
+      await program.soundFlows();
+      if (!isStopped()) await program.untilPictureIsDue();
+      if (isStopped()) return;
+      stopRecorder = run(recorder, held);
+      await nextFragment(STARTS_WITHIN_MS);
+      if (isStopped()) return;
+      if (held.fragments.length === 0) throw new Error('The replay recorder did not produce media in time.');
+      addLog(`[clip] software replay buffer is active (${mimeType}).`);
     } catch (error) {
-      release();
+      if (!isStopped()) stop();
       throw error;
     }
   };
 
   return {
-    /** Resolves with the first fragment. */
-    start: async (): Promise<void> => {
-      if (stopRunning) return;
-      held = run();
-      const [media, own] = [held, stopRunning];
-      patch(store, { replayAvailable: false });
-      await nextFragment(STARTS_WITHIN_MS);
-      if (stopRunning !== own) return;
-      if (media.fragments.length > 0) return addLog(`[clip] software replay buffer is active (${media.mimeType}).`);
-      stop();
-      throw new Error('The replay recorder did not produce media in time.');
-    },
+    start,
     stop,
     /** Up to this moment, which is what the operator wants to keep: the recorder still has the last second of it. */
     mediaUntilNow: async (): Promise<HeldMedia> => {

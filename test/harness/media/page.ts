@@ -76,8 +76,16 @@ export const putSignalOnDevices = async (page: Page): Promise<void> => {
   await makeSignal(page, { width: 960, height: 540, frameRate: 30, square: SQUARE / 2 });
   await page.evaluate(() => {
     const { picture, sound } = (window as unknown as Held).signal;
-    navigator.mediaDevices.getUserMedia = async (wanted) =>
-      new MediaStream([(wanted?.video ? picture : sound).clone()]);
+    const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getUserMedia = async (wanted) => {
+      const [device] = (await open(wanted)).getTracks();
+      const track = (wanted?.video ? picture : sound).clone();
+      // The Studio lets go of a track whose device is not in the list.
+      const settings = { ...track.getSettings(), deviceId: device?.getSettings().deviceId };
+      Object.defineProperties(track, { label: { value: device?.label }, getSettings: { value: () => settings } });
+      device?.stop();
+      return new MediaStream([track]);
+    };
   });
 };
 
