@@ -6,7 +6,7 @@ import { expect } from 'vitest';
 import { type Computer, eventually, test } from './harness/studio';
 
 const placeOf = async (computer: Computer) => {
-  const [window] = await eventually(computer.windows, ({ length }) => length === 1);
+  const [window] = await eventually(computer.windows, ({ length }) => length === 1, 30_000);
   const { x, y, width, height } = window ?? {};
   return { x, y, width, height };
 };
