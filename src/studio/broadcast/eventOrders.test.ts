@@ -94,6 +94,14 @@ const anyStep = fc.oneof(
   },
 );
 
+const goesOn = [
+  named('2500 ms', ({ pass }) => pass(2500)),
+  ...Array<Step>(4).fill(named('answer', ({ world }) => world.waiting.shift()?.answer())),
+  confirms,
+];
+/** Chance finds this road in most runs, not in all. */
+const THROUGH_A_RECOVERY = [...goesOn, connection('failed'), ...goesOn, ...goesOn, presses];
+
 const expectTheTruth = ({ state, machine, world }: TestBroadcast) => {
   const { isVero, isStartingVero, veroStartedAt, veroStreamId, destinations, recoveryBanner, veroFailure } = state();
   const shown = machine.getSnapshot().state;
@@ -136,7 +144,7 @@ test('in whatever order things happen: one broadcast at most, shown as it is, an
       await studio.goOnAir();
       expect(studio.state().isVero).toBe(true);
     }),
-    { numRuns: 300 },
+    { numRuns: 300, examples: [[THROUGH_A_RECOVERY]] },
   );
   expect([...reached]).toEqual(expect.arrayContaining(['vero', 'stopping', 'failed', 'recovering', 'restored']));
 });
