@@ -5,6 +5,7 @@ test.each([
   ['sends to rtmp://a.example/live/abcd-1234', 'sends to rtmp://a.example/live/***'],
   ['RTMPS://a.example:443/app/key?user=1&sig=2 failed', 'RTMPS://a.example:443/app/*** failed'],
   ['rtmp://a.example/app/key?next=/a/b', 'rtmp://a.example/app/***'],
+  ['{"error":"refused:\\nrtmp://a.example/app/key"}', '{"error":"refused:\\nrtmp://a.example/app/***"}'],
   ['rtmp://a.example/app/key/', 'rtmp://a.example/app/***/'],
   ['"rtmp://a.example:1935" is closed', '"rtmp://a.example:1935" is closed'],
   ['rtmp://media.example/vero/64f0/token/low', 'rtmp://media.example/vero/64f0/***/***'],

@@ -3,7 +3,7 @@ export const MASK = '***';
 /** A shorter key is an ordinary word too often; inside an address it is masked all the same. */
 const SHORTEST_SOUGHT_KEY = 8;
 
-const RTMP_ADDRESS = /\b(rtmps?:\/\/[^\s"'?#/]*)([^\s"'?#]*)(?:[?#][^\s"']*)?/gi;
+const RTMP_ADDRESS = /(rtmps?:\/\/[^\s"'?#/]*)([^\s"'?#]*)(?:[?#][^\s"']*)?/gi;
 const INGEST_TOKEN = /^(\/vero\/[^/]+\/)[^/]+/i;
 const LAST_SEGMENT = /[^/]+(?=\/*$)/;
 const WEB_TOKEN = /\beyJ[\w-]+\.[\w-]+\.[\w-]+/g;
