@@ -34,6 +34,16 @@ test('a page that stops is loaded again three times within a minute, then gives 
   await page.getByRole('img', { name: 'VarNelo Studio' }).waitFor();
 });
 
+test('a page that loads itself again and never gets ready does not keep its window open', async ({ computer }) => {
+  const studio = computer.start();
+  const page = await ready(studio);
+  await eventually(computer.windows, ({ length }) => length === 1);
+  await page.route('**/assets/*.js', (route) => route.abort());
+  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
+  computer.display.run('wmctrl', '-c', 'VarNelo');
+  expect(await studio.ended).toBe(0);
+});
+
 test('a browser that dies is started again and shows the Studio', async ({ computer }) => {
   const studio = computer.start();
   await ready(studio);

@@ -59,6 +59,7 @@ export const createMainWindow = (given: Given): MainWindow => {
   const closedSignal = createSignal();
   let mainWindow: StudioWindow | undefined;
   let rendererUiReady = false;
+  let failureShown = false;
   let clearWatchdog = () => {};
 
   const persistWindowState = (window: StudioWindow) => {
@@ -67,6 +68,7 @@ export const createMainWindow = (given: Given): MainWindow => {
 
   const create = () => {
     rendererUiReady = false;
+    failureShown = false;
     const plan = resolveWindowPlan(readState(profileFolder), given.displays.list(), DEFAULT_BOUNDS);
     const window = given.openWindow({
       ...given.pageOptions,
@@ -81,7 +83,6 @@ export const createMainWindow = (given: Given): MainWindow => {
 
     let pendingSave: NodeJS.Timeout | undefined;
     let pendingReload: NodeJS.Timeout | undefined;
-    let failureShown = false;
     const nextRecovery = createRecoveryLadder();
 
     const showStartupFailure = (reason: string) => {
@@ -136,7 +137,11 @@ export const createMainWindow = (given: Given): MainWindow => {
     page.onLoadFailed(({ code, description, address }) => {
       if (code !== ABORTED) showStartupFailure(`load failed code=${code} description=${description} url=${address}`);
     });
-    page.onNavigated(pageNavigated.emit);
+    page.onNavigated(() => {
+      // Another document answers no question about closing until it has said that it is drawn.
+      rendererUiReady = false;
+      pageNavigated.emit();
+    });
     page.onWindowRequested(given.openExternal);
 
     window.onBoundsChanged(() => {
@@ -179,6 +184,7 @@ export const createMainWindow = (given: Given): MainWindow => {
     acceptReady: (sender) => {
       if (mainWindow?.page !== sender || mainWindow.isDestroyed()) return;
       rendererUiReady = true;
+      failureShown = false;
       clearWatchdog();
       pageReady.emit();
       mainWindow.show();
