@@ -26,6 +26,8 @@ const forwardTo = (url: string): ChildProcess =>
       // A changed picture size reaches the destination as a new header inside the stream.
       ...['-map', '0:v', '-c:v', 'copy', '-bsf:v', 'extract_extradata'],
       ...['-map', '0:a', '-af', 'aresample=async=1000', '-c:a', 'aac', '-b:a', '192k', '-ar', '48000', '-ac', '2'],
+      // Each small message of the greeting would otherwise wait 40 ms for the one before it.
+      ...['-tcp_nodelay', '1'],
       ...['-max_interleave_delta', '1000000', '-flvflags', 'no_duration_filesize', '-f', 'flv', url],
     ],
     { stdio: ['pipe', 'pipe', 'ignore'] },

@@ -14,7 +14,7 @@ type Given = {
 };
 
 /** Several reports come in this time; the quickest of them shows how far the sender's clock is from ours. */
-const COMPARE_CLOCKS_MS = 400;
+const COMPARE_CLOCKS_MS = 200;
 /** A browser collects and encodes a sound for about this long before it leaves. */
 const SOUND_LEAVES_AFTER_MS = 20;
 

@@ -70,6 +70,17 @@ test('a broadcast is live when its media arrives, and ends once', async () => {
   expect(await active()).toMatchObject({ isVero: false, streamId: '' });
 });
 
+test('a new broadcast opens only when one that is just ending has let go of its destinations', async () => {
+  const { streamId } = (await ingest()).body;
+  const socket = follow(streamId);
+  await nextEvent(socket, 'connect');
+  const ending = service.mediaApi('POST', 'rtmp/end-stream', { streamId }, token);
+  await nextEvent(socket, 'stream-finished');
+  await ingest();
+  expect(service.mediaServer().closed).toEqual([streamId]);
+  await ending;
+});
+
 test('a new broadcast of the same sign-in replaces the old one', async () => {
   const first = (await ingest()).body;
   const socket = follow(first.streamId);
