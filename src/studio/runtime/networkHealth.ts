@@ -1,5 +1,5 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import { patch, type Store } from '../../store';
+import { patch, type Store, watch } from '../../store';
 import { isContributing } from './contributorMode';
 import type { NetworkHealth } from './records';
 import type { StudioState } from './state';
@@ -38,6 +38,8 @@ export const createNetworkHealth = ({ store, bridge, page }: Given) => {
   const timer = setInterval(() => {
     if (needsWatching(store.getState())) refreshNetworkHealth();
   }, CHECK_EVERY_MS);
+  // A broadcast that has come back must not stand beside the word "Offline".
+  const stopWatching = watch(store, (state) => state.isVero, refreshNetworkHealth);
   page.addEventListener('online', refreshNetworkHealth);
   page.addEventListener('offline', refreshNetworkHealth);
 
@@ -45,6 +47,7 @@ export const createNetworkHealth = ({ store, bridge, page }: Given) => {
     refreshNetworkHealth,
     dispose: () => {
       clearInterval(timer);
+      stopWatching();
       page.removeEventListener('online', refreshNetworkHealth);
       page.removeEventListener('offline', refreshNetworkHealth);
     },

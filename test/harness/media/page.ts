@@ -53,7 +53,13 @@ const makeSignal = (page: Page, given: Omit<Picture, 'maxBitrateKbps'> & { squar
       const draw = (number: number) => {
         context.fillStyle = `hsl(${number % 360} 60% 40%)`;
         context.fillRect(0, 0, width, height);
-        context.drawImage(noise, (number * 173) % 500, (number * 89) % 500, 320, 240, number % 800, 300, 480, 360);
+        const place = [number % 800, 300, 480, 360].map((length) => (length * width) / 1920) as [
+          number,
+          number,
+          number,
+          number,
+        ];
+        context.drawImage(noise, (number * 173) % 500, (number * 89) % 500, place[2] / 1.5, place[3] / 1.5, ...place);
         const time = Math.floor(audio.currentTime * 1000) % 60_000;
         for (let bit = 0; bit < bits; bit += 1) {
           context.fillStyle = (time >> bit) & 1 ? '#fff' : '#000';
