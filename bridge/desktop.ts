@@ -1,5 +1,5 @@
 export type DesktopSourceName = { id: string; name: string; type: 'screen' | 'window' };
-/** The pictures are data addresses, empty where the source gives none. */
+/** The pictures are data addresses, empty where the source gives none, or no new one. */
 export type PickerSource = DesktopSourceName & { thumbnail: string; appIcon: string };
 
 type Refusal = { ok: false; reason: string };

@@ -232,6 +232,10 @@ export const mainWindowBridge = {
     domain: 'desktop',
     members: {
       getSources: call<undefined, desktop.PickerSource[]>('desktop:sources'),
+      /** After `getSources`: the list again, with those pictures only that have changed since. */
+      refreshSources: call<undefined, desktop.PickerSource[]>(),
+      /** The picker has closed. */
+      releaseSources: message<undefined>(),
       listSourceNames: call<undefined, desktop.DesktopSourceName[]>('desktop:source-names'),
       prepareCaptureSource: shapedCall<[desktop.CaptureRequest], desktop.CaptureRequest, desktop.PreparedCapture>(
         shapes.preparedSource,

@@ -11,7 +11,7 @@ import { watchNativeWindows } from './x11/nativeWindows';
 
 export type { Application, QuitQuestion } from './application';
 export { findProgram, startChild } from './children';
-export type { Desktop, DesktopQuestion, DesktopSource } from './desktop/desktop';
+export type { Desktop, DesktopQuestion, DesktopSource, Stills } from './desktop/desktop';
 export { listDeviceUsers } from './deviceUsers';
 export { chooseFile, chooseFolder, type FileChoice, type FolderChoice } from './fileDialog';
 export { showItemInFolder } from './fileManager';

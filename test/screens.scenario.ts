@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { captureHelpers, openWindow, pickSource, shareScreen, shareWindow } from './harness/screens';
+import { captureHelpers, openScreenPicker, openWindow, pickSource, shareScreen, shareWindow } from './harness/screens';
 import { startSignedIn } from './harness/signedIn';
 import { chooseForSource, deleteSource, sourceNames } from './harness/sources';
 import { eventually, test } from './harness/studio';
@@ -11,8 +11,8 @@ const BLINKING = "color=red:size=640x360:rate=4,drawbox=color=blue:thickness=fil
 
 const layers = (page: Page) => page.locator('[data-layer^="screen:"]');
 
-const colourOf = async (page: Page, layer: number): Promise<string> => {
-  const input = await layers(page).nth(layer).screenshot();
+const colourOf = async (picture: Locator): Promise<string> => {
+  const input = await picture.screenshot();
   const middle = ['-gravity', 'center', '-crop', '1x1+0+0', '-depth', '8'];
   const [red = 0, green = 0, blue = 0] = execFileSync('convert', ['-', ...middle, 'rgb:-'], { input });
   if (green > 60 || Math.abs(red - blue) < 180) return `${red},${green},${blue}`;
@@ -22,11 +22,39 @@ const colourOf = async (page: Page, layer: number): Promise<string> => {
 const seeItBlink = async (page: Page, layer = 0) => {
   for (const wanted of ['red', 'blue', 'red'])
     await eventually(
-      () => colourOf(page, layer),
+      () => colourOf(layers(page).nth(layer)),
       (colour) => colour === wanted,
       20_000,
     );
 };
+
+test('the picker follows the windows while it is open, and leaves nothing running', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  const picker = await openScreenPicker(page);
+  const tile = (title: string) => picker.getByRole('button', { name: title });
+  const seeColour = (title: string, wanted: string) =>
+    eventually(
+      () => colourOf(tile(title).locator('.screen-tile__picture')),
+      (colour) => colour === wanted,
+      30_000,
+    );
+  const lamp = await openWindow(computer, 'Lamp', BLINKING.replace('mod(t,2),1', 'mod(t,6),3'));
+  const notes = await openWindow(computer, 'Notes', 'color=blue:size=640x360:rate=1');
+  for (const colour of ['red', 'blue', 'red']) await seeColour('Lamp', colour);
+  await seeColour('Notes', 'blue');
+
+  await tile('Lamp').click();
+  lamp.close();
+  notes.close();
+  await tile('Notes').waitFor({ state: 'detached' });
+  await tile('Lamp').getByText('No longer available').waitFor();
+  expect(await picker.getByRole('button', { name: 'Start sharing' }).isDisabled()).toBe(true);
+
+  await page.keyboard.press('Escape');
+  await eventually(() => captureHelpers(computer).length === 0);
+  await page.waitForTimeout(2000);
+  expect(captureHelpers(computer)).toEqual([]);
+});
 
 test('a window behind the Studio moves on the canvas, outlives resizing and minimising, and leaves when it closes', async ({
   computer,
@@ -41,7 +69,7 @@ test('a window behind the Studio moves on the canvas, outlives resizing and mini
   await seeItBlink(page);
   run('xdotool', 'windowminimize', '--sync', window.id);
   await page.waitForTimeout(1500);
-  expect(await colourOf(page, 0)).toMatch(/red|blue/);
+  expect(await colourOf(layers(page))).toMatch(/red|blue/);
   run('wmctrl', '-a', 'Lamp');
   await seeItBlink(page);
 

@@ -10,34 +10,35 @@ import {
 import type { Desktop, DesktopQuestion, DesktopSource } from '../../shell/index';
 import type { CaptureGrantStore } from './captureGrants';
 import { type CaptureLog, createFlight, messageOf, withLookupDeadline } from './lookups';
-
-const THUMBNAIL = { width: 640, height: 360 };
-const BOTH = ['screen', 'window'] as const;
+import { createPickerThumbnails } from './pickerThumbnails';
 
 const nameOf = ({ id, name }: DesktopSource): DesktopSourceName => ({ id, name, type: sourceTypeOf(id) });
+const pickerSourceOf = (source: DesktopSource): PickerSource => ({
+  ...nameOf(source),
+  thumbnail: source.thumbnail?.dataUrl ?? '',
+  appIcon: source.icon?.dataUrl ?? '',
+});
 const stillSide = (wanted: number, usual: number): number =>
   Math.min(4096, Math.max(16, Math.round(Number(wanted) || usual)));
 
-type Given = { desktop: Pick<Desktop, 'list'>; grants: CaptureGrantStore; log: CaptureLog };
+type Given = { desktop: Pick<Desktop, 'list' | 'openStills'>; grants: CaptureGrantStore; log: CaptureLog };
 
 /** What can be shared, and the operator's choice among it. An empty list means "ask again", not that all is gone. */
 export const createDesktopSources = ({ desktop, grants, log }: Given) => {
   const enumeration = createFlight();
   const still = createFlight();
+  const thumbnails = createPickerThumbnails(desktop);
   const screenSourceDisplayIds = new Map<string, string>();
   let requestSeq = 0;
 
-  const enumerate = async (name: string, what: string, question: DesktopQuestion): Promise<DesktopSource[]> => {
+  const enumerate = async (name: string, what: string, list: (tag: string) => Promise<DesktopSource[]>) => {
     const tag = `[${name} req=${++requestSeq}]`;
     if (enumeration.inFlight()) {
       log.warn(`${tag} rejected: another enumeration is already in flight`);
       return [];
     }
-    if (question.thumbnailSize) log.info(`${tag} enumeration started (screen+window)`);
     try {
-      const sources = await enumeration.during(() =>
-        withLookupDeadline(desktop.list(question), 'source lookup timed out'),
-      );
+      const sources = await enumeration.during(() => list(tag));
       log.info(`${tag} ${what} completed (${sources.length} source(s))`);
       return sources;
     } catch (error) {
@@ -56,16 +57,35 @@ export const createDesktopSources = ({ desktop, grants, log }: Given) => {
     screenSourceDisplayIds,
 
     getSources: async (): Promise<PickerSource[]> => {
-      const question = { types: BOTH, thumbnailSize: THUMBNAIL, withIcons: true };
-      return (await enumerate('desktop-sources', 'enumeration', question)).map((source) => ({
-        ...nameOf(source),
-        thumbnail: source.thumbnail?.dataUrl ?? '',
-        appIcon: source.icon?.dataUrl ?? '',
-      }));
+      const listAfresh = (tag: string) => {
+        log.info(`${tag} enumeration started (screen+window)`);
+        thumbnails.close();
+        return thumbnails.list();
+      };
+      return (await enumerate('desktop-sources', 'enumeration', listAfresh)).map(pickerSourceOf);
     },
 
-    listSourceNames: async () =>
-      (await enumerate('desktop-source-names', 'light enumeration', { types: BOTH })).map(nameOf),
+    /** It comes every second, so only a failure is logged. */
+    refreshSources: async (): Promise<PickerSource[]> => {
+      if (enumeration.inFlight()) return [];
+      try {
+        return (await enumeration.during(thumbnails.list)).map(pickerSourceOf);
+      } catch (error) {
+        log.warn(`[desktop-sources] refresh failed: ${messageOf(error)}`);
+        return [];
+      }
+    },
+
+    /** Pictures that nobody waits for any more must not keep the next picker from its list. */
+    releaseSources: () => {
+      thumbnails.close();
+      enumeration.reset();
+    },
+
+    listSourceNames: async () => {
+      const list = () => withLookupDeadline(desktop.list({ types: ['screen', 'window'] }), 'source lookup timed out');
+      return (await enumerate('desktop-source-names', 'light enumeration', list)).map(nameOf);
+    },
 
     prepare: async (request: CaptureRequest): Promise<PreparedCapture> => {
       const { sourceId, requestId, generation } = request;

@@ -29,6 +29,8 @@ const startHost = () => {
     /** While it is a list, lookups wait in it. */
     hanging: undefined as (() => void)[] | undefined,
     questions: [] as DesktopQuestion[],
+    openStills: 0,
+    closePicker: () => bridge.message('desktop:release-sources', undefined, studio),
     pushed: [] as MirroredScreens[],
     moved: moved.emit,
     ask: async (channel: string, payload?: unknown, sender = studio) => bridge.call(channel, payload, sender),
@@ -36,13 +38,18 @@ const startHost = () => {
       host.ask('screen-capture:prepare-source', { sourceId, requestId: 'cap-1', generation: 1 }),
     capture: (audioRequested = false) => host.ask('screen-capture:display-media', { audioRequested }),
   };
+  const list = async (question: DesktopQuestion) => {
+    host.questions.push(question);
+    if (host.hanging) await new Promise<void>((goOn) => host.hanging?.push(goOn));
+    return SOURCES.filter(({ id }) => question.types.some((type) => id.startsWith(type)));
+  };
   registerScreenCapture({
     bridge,
     desktop: {
-      list: async (question) => {
-        host.questions.push(question);
-        if (host.hanging) await new Promise<void>((goOn) => host.hanging?.push(goOn));
-        return SOURCES.filter(({ id }) => question.types.some((type) => id.startsWith(type)));
+      list,
+      openStills: () => {
+        host.openStills += 1;
+        return { list, close: () => void host.openStills-- };
       },
       capture: async ({ id }) => `pictures of ${id}`,
       endCaptures: () => false,
@@ -120,6 +127,33 @@ test('a listing that ends after a reset does not let a third one run beside the 
   await first;
   expect(await host.ask('desktop:source-names')).toEqual([]);
   expect(host.questions).toHaveLength(2);
+});
+
+test('thumbnails that hang hold up neither the choice nor the next picker', async () => {
+  const host = startHost();
+  await host.ask('desktop:sources');
+  host.hanging = [];
+  void host.ask('desktop:refresh-sources');
+  host.hanging = undefined;
+  await host.choose('window:7:0');
+  host.closePicker();
+  expect(host.openStills).toBe(0);
+  expect(await host.capture()).toMatchObject({ ok: true });
+  expect(await host.ask('desktop:source-names')).toHaveLength(3);
+
+  await host.ask('desktop:sources');
+  for (let second = 0; second < 10; second++) {
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(host.openStills).toBe(1);
+    await host.ask('desktop:refresh-sources');
+  }
+});
+
+test('thumbnails end by themselves when their page asks no more', async () => {
+  const host = startHost();
+  await host.ask('desktop:sources');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(host.openStills).toBe(0);
 });
 
 test.each([

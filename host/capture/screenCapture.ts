@@ -13,7 +13,7 @@ const CATEGORY = 'screen-share';
 const NOT_THE_STUDIO = { ok: false, reason: 'only the Studio window may capture' } as const;
 
 type Given = {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer' | 'eventChannel'>;
+  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer' | 'receive' | 'eventChannel'>;
   desktop: Desktop;
   displays: Displays;
   mainWindow: Pick<MainWindow, 'current' | 'isPage' | 'push' | 'onBoundsChanged'>;
@@ -60,6 +60,8 @@ export const registerScreenCapture = ({ bridge, desktop, displays, mainWindow, o
   };
 
   bridge.answer('desktop', 'getSources', forStudio(sources.getSources, []));
+  bridge.answer('desktop', 'refreshSources', forStudio(sources.refreshSources, []));
+  bridge.receive('desktop', 'releaseSources', forStudio(sources.releaseSources, undefined));
   bridge.answer('desktop', 'listSourceNames', forStudio(sources.listSourceNames, []));
   bridge.answer('desktop', 'prepareCaptureSource', forStudio(sources.prepare, NOT_THE_STUDIO));
   bridge.answer('desktop', 'requestDisplayMedia', forStudio(displayMedia.request, NOT_THE_STUDIO));

@@ -1,7 +1,7 @@
-import type { CursorImage, Damage, Fixes } from 'x11';
+import type { CursorImage, Fixes } from 'x11';
 import { answerOf, type XConnection } from '../x11/connection';
-import type { Rectangle } from '../x11/displays';
 import { type Band, bandsOf } from './bands';
+import { watchDamage } from './damage';
 import type { Size } from './jobs';
 import { createPixelReader } from './pixels';
 import { drawPointer, isSamePointer, type Pointer } from './pointer';
@@ -10,8 +10,6 @@ import type { Surface } from './surface';
 /** What is new since the last look. The pixels of a band must be used before those of the next are read. */
 export type Change = Size & { bands: Band[]; read: (band: Band) => Promise<Uint8Array> };
 
-const ONLY_THAT_IT_CHANGED = 3;
-const ALL_OF_IT = 0;
 const OPAQUE = 0xff << 24;
 
 /** Programs leave what they like in the unused byte of a pixel, and the browser takes it for its transparency. */
@@ -22,21 +20,11 @@ const makeOpaque = ({ buffer, byteOffset, length }: Uint8Array) => {
 
 /** Follows a surface. The function that it gives answers none once the source is gone. */
 export const watchChanges = async (connection: XConnection, surface: Surface) => {
-  const { client, extension } = connection;
-  const fixes = await extension<Fixes>('fixes');
-  const [damage, readPixels] = await Promise.all([extension<Damage>('damage'), createPixelReader(connection)]);
-  const [collected, taken] = [client.AllocID(), client.AllocID()];
-  fixes.CreateRegion(taken, []);
-  damage.Create(collected, surface.watched().drawable, ONLY_THAT_IT_CHANGED);
+  const fixes = await connection.extension<Fixes>('fixes');
+  const [takeDamage, readPixels] = await Promise.all([watchDamage(connection, surface), createPixelReader(connection)]);
 
   /** What the receiver holds. Without a place it needs the whole picture. */
   let sent: Size & { place?: string; pointer?: Pointer | undefined } = { width: 0, height: 0 };
-
-  const takeDamage = async () => {
-    damage.Subtract(collected, ALL_OF_IT, taken);
-    const { rectangles } = await answerOf<{ rectangles: Rectangle[] }>((answer) => fixes.FetchRegion(taken, answer));
-    return rectangles.map(({ y, height }) => ({ y: y - surface.watched().y, height }));
-  };
 
   const findPointer = async (): Promise<Pointer | undefined> => {
     const [tip, image] = await Promise.all([surface.pointedAt(), answerOf<CursorImage>(fixes.GetCursorImage)]);

@@ -24,12 +24,20 @@ export type DesktopQuestion = {
   onlyId?: string;
   /** Without a size no pictures are taken, and the answer comes at once. */
   thumbnailSize?: Size;
-  withIcons?: boolean;
+};
+
+/** Pictures of the same sources, again and again. */
+export type Stills = {
+  /** One at a time. A source comes with its thumbnail only when that has changed, and with its icon once. */
+  list: (question: Omit<DesktopQuestion, 'thumbnailSize'>) => Promise<DesktopSource[]>;
+  /** A list that is under way comes without pictures. */
+  close: () => void;
 };
 
 /** The screens and windows of the computer. */
 export type Desktop = {
   list: (question: DesktopQuestion) => Promise<DesktopSource[]>;
+  openStills: (size: Size) => Stills;
   /**
    * Starts a capture and gives the address at which a page of `origin` collects it, once. The capture ends when that
    * page stops reading. `failed` hears why one ended otherwise.
@@ -56,7 +64,7 @@ export const screensOf = (displays: readonly Display[]): DesktopSource[] =>
 export const createDesktop = (connection: XConnection, displays: Displays): Desktop => {
   const helpers = new Set<ChildProcess>();
 
-  const startHelper = <Answer>(job: StillsJob | StreamJob, failed: (reason: string) => void = () => {}) => {
+  const startHelper = (failed: (reason: string) => void = () => {}) => {
     const helper = startChild(process.execPath, [join(import.meta.dirname, 'captureHelper.js')], {
       stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
     });
@@ -65,19 +73,24 @@ export const createDesktop = (connection: XConnection, displays: Displays): Desk
     helper.stderr?.on('data', (part) => {
       complaint += part;
     });
-    const patience = setTimeout(() => helper.kill('SIGKILL'), ANSWER_WITHIN_MS);
-    const answer = new Promise<Answer>((resolve, reject) => {
-      helper.once('message', (message) => resolve(message as Answer));
-      helper.on('error', reject);
-      helper.once('close', (code, signal) => {
-        helpers.delete(helper);
-        const reason = complaint.trim() || `The capture helper ended (${signal ?? code}).`;
-        reject(new Error(reason));
-        if (code !== 0 && !helper.killed) failed(reason);
-      });
-    }).finally(() => clearTimeout(patience));
-    helper.send(job);
-    return { helper, answer };
+    let refuse = (_reason: Error) => {};
+    helper.on('error', (error) => refuse(error));
+    helper.once('close', (code, signal) => {
+      helpers.delete(helper);
+      const reason = complaint.trim() || `The capture helper ended (${signal ?? code}).`;
+      refuse(new Error(reason));
+      if (code !== 0 && !helper.killed) failed(reason);
+    });
+
+    const ask = <Answer>(job: StillsJob | StreamJob): Promise<Answer> => {
+      const patience = setTimeout(() => helper.kill('SIGKILL'), ANSWER_WITHIN_MS);
+      return new Promise<Answer>((resolve, reject) => {
+        refuse = reject;
+        helper.once('message', (message) => resolve(message as Answer));
+        helper.send(job, (error) => error && reject(error));
+      }).finally(() => clearTimeout(patience));
+    };
+    return { helper, ask };
   };
 
   const windows = async (): Promise<DesktopSource[]> =>
@@ -88,22 +101,43 @@ export const createDesktop = (connection: XConnection, displays: Displays): Desk
       processId,
     }));
 
+  const listSources = async ({ types, onlyId }: DesktopQuestion): Promise<DesktopSource[]> =>
+    [
+      ...(types.includes('screen') ? screensOf(displays.list()) : []),
+      ...(types.includes('window') ? await windows() : []),
+    ].filter(({ id }) => onlyId === undefined || id === onlyId);
+
+  const openStills = (size: Size): Stills => {
+    const { helper, ask } = startHelper();
+    let isClosed = false;
+    return {
+      list: async (question) => {
+        const sources = await listSources(question);
+        const targets = sources.map(({ target }) => target);
+        const stills = await ask<StillsAnswer>({ kind: 'stills', targets, size }).catch((error): StillsAnswer => {
+          if (isClosed) return [];
+          throw error;
+        });
+        return sources.map((source, index) => ({ ...source, ...stills[index] }));
+      },
+      close: () => {
+        isClosed = true;
+        helper.kill();
+      },
+    };
+  };
+
   return {
-    list: async ({ types, onlyId, thumbnailSize: size, withIcons = false }) => {
-      const sources = [
-        ...(types.includes('screen') ? screensOf(displays.list()) : []),
-        ...(types.includes('window') ? await windows() : []),
-      ].filter(({ id }) => onlyId === undefined || id === onlyId);
-      if (!size || sources.length === 0) return sources;
-      const targets = sources.map(({ target }) => target);
-      const { helper, answer } = startHelper<StillsAnswer>({ kind: 'stills', targets, size, withIcons });
-      const stills = await answer.finally(() => helper.kill());
-      return sources.map((source, index) => ({ ...source, ...stills[index] }));
+    list: (question) => {
+      if (!question.thumbnailSize) return listSources(question);
+      const stills = openStills(question.thumbnailSize);
+      return stills.list(question).finally(stills.close);
     },
+    openStills,
     capture: async ({ target, displayId }, origin, failed) => {
       const secret = newSecret();
-      const { helper, answer } = startHelper<StreamAnswer>({ kind: 'stream', target, origin, secret }, failed);
-      const { port } = await answer;
+      const { helper, ask } = startHelper(failed);
+      const { port } = await ask<StreamAnswer>({ kind: 'stream', target, origin, secret });
       if (displayId !== undefined) {
         const tellArea = () =>
           helper.send({ area: displays.list().find(({ id }) => id === displayId)?.bounds } satisfies AreaChange);

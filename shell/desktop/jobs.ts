@@ -8,7 +8,8 @@ export type Target = { window: number } | { area: Rectangle };
 /** A picture as a data address. */
 export type Still = Size & { dataUrl: string };
 
-export type StillsJob = { kind: 'stills'; targets: Target[]; size: Size; withIcons: boolean };
+/** The next may follow once it is answered. An answer leaves out the pictures that an earlier one has brought. */
+export type StillsJob = { kind: 'stills'; targets: Target[]; size: Size };
 export type StillsAnswer = { thumbnail?: Still; icon?: Still }[];
 
 export type StreamJob = { kind: 'stream'; target: Target; origin: string; secret: string };

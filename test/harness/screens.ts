@@ -54,7 +54,7 @@ export const shareWindow = async (page: Page, title: string, options?: { withSou
 export const shareScreen = (page: Page, options?: { withSound?: boolean }): Promise<void> =>
   shareWindow(page, 'Entire screen', options);
 
-/** One process for each screen or window that is being captured. */
+/** One process for each screen or window that is being captured, and one for the thumbnails of an open picker. */
 export const captureHelpers = (computer: Computer): number[] =>
   computer
     .processes()

@@ -18,24 +18,27 @@ const STARTING_MS = 2500;
 type TileProps = {
   source: PickerSource;
   isChosen: boolean;
+  isGone: boolean;
   isDisabled: boolean;
   onChoose: () => void;
   onStart: () => void;
 };
 
-/** A minimised window gives no picture. */
+/** Until its first picture is there. A minimised window gives none. */
 const SourceLook = ({ source: { type, thumbnail, appIcon } }: { source: PickerSource }) => {
   if (thumbnail) return <img className="screen-tile__thumbnail" src={thumbnail} alt="" draggable={false} />;
   if (appIcon) return <img src={appIcon} width={40} alt="" draggable={false} />;
   return <Icon of={type === 'screen' ? Monitor : AppWindow} size="xl" />;
 };
 
-const SourceTile = ({ source, isChosen, isDisabled, onChoose, onStart }: TileProps) => (
+const detailOf = ({ type }: PickerSource) => (type === 'screen' ? 'Full display' : 'Application window');
+
+const SourceTile = ({ source, isChosen, isGone, isDisabled, onChoose, onStart }: TileProps) => (
   <button
     type="button"
     className="tile screen-tile"
     aria-pressed={isChosen}
-    disabled={isDisabled}
+    disabled={isDisabled || isGone}
     onClick={onChoose}
     onDoubleClick={onStart}
   >
@@ -45,7 +48,7 @@ const SourceTile = ({ source, isChosen, isDisabled, onChoose, onStart }: TilePro
     <span className="row__name" dir="auto" title={source.name}>
       {source.name}
     </span>
-    <span className="row__more">{source.type === 'screen' ? 'Full display' : 'Application window'}</span>
+    <span className="row__more">{isGone ? 'No longer available' : detailOf(source)}</span>
   </button>
 );
 
@@ -62,8 +65,11 @@ type ScreenShareDialogProps = {
 export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
   const { sources, hasSound, isStarting, onOptions, onStart, onClose } = props;
   const sourcesTitle = useId();
-  const [chosenId, setChosenId] = useState<string>();
-  const chosen = sources.find(({ id }) => id === chosenId) ?? sources[0];
+  const [choice, setChoice] = useState<{ source: PickerSource; place: number }>();
+  // A chosen window that closes keeps its tile. Otherwise the next press would share the first one, a whole display.
+  const isGone = choice !== undefined && !sources.some(({ id }) => id === choice.source.id);
+  const tiles = isGone ? sources.toSpliced(choice.place, 0, choice.source) : sources;
+  const chosen = tiles.find(({ id }) => id === choice?.source.id) ?? tiles[0];
   const layout = LAYOUTS.some(({ value }) => value === props.layout) ? props.layout : USUAL_LAYOUT;
   const start = (sourceId: string) => {
     onOptions({ mode: layout });
@@ -86,7 +92,7 @@ export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
             onChange={(sound) => onOptions({ sound })}
           />
           <span className="grow" />
-          <Button kind="main" disabled={isStarting || !chosen} onClick={() => chosen && start(chosen.id)}>
+          <Button kind="main" disabled={isStarting || !chosen || isGone} onClick={() => chosen && start(chosen.id)}>
             {isStarting ? 'Starting…' : 'Start sharing'}
           </Button>
         </>
@@ -95,13 +101,14 @@ export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
       <span id={sourcesTitle}>Source</span>
       {chosen ? (
         <fieldset className="screen-picker__sources scroll" aria-labelledby={sourcesTitle}>
-          {sources.map((source) => (
+          {tiles.map((source, place) => (
             <SourceTile
               key={source.id}
               source={source}
               isChosen={source === chosen}
+              isGone={isGone && source === chosen}
               isDisabled={isStarting}
-              onChoose={() => setChosenId(source.id)}
+              onChoose={() => setChoice({ source, place })}
               onStart={() => start(source.id)}
             />
           ))}

@@ -10,6 +10,7 @@ import { createCaptureLock } from './captureDeadline';
 import { createCaptureJournal } from './captureJournal';
 import { askBrowserForDisplay, collectDesktopCapture } from './displayCapture';
 import { followMirroredScreens } from './mirroredScreens';
+import { followOfferedSources } from './offeredSources';
 import { createPickerSession } from './pickerSession';
 import { createRunningShares } from './runningShares';
 import { createScreenPicker } from './screenPicker';
@@ -49,7 +50,11 @@ export const createScreens = ({ bridge, openers = OPENERS, ...given }: Given) =>
   const shares = createRunningShares(parts);
   const startScreenShare = createShareStart({ ...parts, shares, nameOf: (id) => names.get(id) });
   const picker = createScreenPicker({ ...parts, startScreenShare });
-  const endings = [watch(store, (state) => state.screenSources, remember), followMirroredScreens(store, bridge.app)];
+  const endings = [
+    watch(store, (state) => state.screenSources, remember),
+    followOfferedSources(store, desktop),
+    followMirroredScreens(store, bridge.app),
+  ];
 
   return {
     startScreenShare,

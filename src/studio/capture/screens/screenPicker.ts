@@ -36,6 +36,7 @@ export const createScreenPicker = (given: Given) => {
   let soundCheck: ReturnType<typeof setTimeout> | undefined;
 
   const openScreenSourcePicker = async (kind: CaptureKind = 'screenShare'): Promise<void> => {
+    if (store.getState().screenPickerOpen) return patch(store, { pendingCaptureKind: kind });
     if (lock.isBusy()) {
       addLog('[screen] a screen capture is already in progress; ignoring the duplicate request.');
       notices.showNoticeModal(SCREEN_NOTICES.alreadyStarting);
@@ -49,7 +50,7 @@ export const createScreenPicker = (given: Given) => {
     const request = journal.begin('add-button-clicked', `kind=${kind}`);
     request.stage('renderer-request-started');
     session.advance();
-    if (!desktop?.getSources) {
+    if (!desktop?.listSourceNames) {
       session.hold(request);
       return startScreenShare(null, kind);
     }
@@ -57,10 +58,12 @@ export const createScreenPicker = (given: Given) => {
     const isCurrent = session.mark();
     const release = lock.request();
     try {
-      request.stage('picker-enumeration-started', 'ipc=desktop:sources');
-      const first = await desktop.getSources();
+      // The names are there at once. The pictures follow when the picker is open.
+      request.stage('picker-enumeration-started', 'ipc=desktop:source-names');
+      const first = await desktop.listSourceNames();
       // The host answers nothing while it lists for somebody else.
-      const screenSources = first.length > 0 ? first : await desktop.getSources();
+      const names = first.length > 0 ? first : await desktop.listSourceNames();
+      const screenSources = names.map((source) => ({ ...source, thumbnail: '', appIcon: '' }));
       if (!isCurrent()) {
         request.stage('invalidated', 'superseded by a newer open/close');
         request.stage('disposed');

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { PickerSource } from '../../../../bridge/desktop';
+import { type PickerSource, sourceTypeOf } from '../../../../bridge/desktop';
 import { createStore } from '../../../store';
 import { cloneComposition, emptyComposition, type ScreenSource } from '../../composition';
 import { createDefaultStudioState, createNotices, type StudioState } from '../../runtime';
@@ -50,7 +50,10 @@ const openStudio = (fields: Partial<StudioState> = {}) => {
   layers.createScene('Main');
   const relink = createRelink({ page, addLog });
   const displays: ReturnType<typeof fakeDisplay>[] = [];
-  const host = { answers: Promise.resolve(), present: [SCREEN, WINDOW], relinked: vi.fn() };
+  const host = { answers: Promise.resolve(), present: [SCREEN, WINDOW], relinked: vi.fn(), released: vi.fn() };
+  /** They wait here until the test answers them. */
+  const pictureQuestions: ((sources: PickerSource[]) => void)[] = [];
+  const askForPictures = () => new Promise<PickerSource[]>((answer) => pictureQuestions.push(answer));
   page.addEventListener('varnelo:relink-resolved', host.relinked);
   const open = async () => {
     const display = fakeDisplay();
@@ -63,7 +66,10 @@ const openStudio = (fields: Partial<StudioState> = {}) => {
     openers: { collect: open, askBrowser: open },
     bridge: {
       desktop: {
-        getSources: async () => OFFERED,
+        listSourceNames: async () => OFFERED,
+        getSources: askForPictures,
+        refreshSources: askForPictures,
+        releaseSources: host.released,
         prepareCaptureSource: async ({ sourceId }) =>
           host.present.includes(sourceId) ? { ok: true } : { ok: false, reason: 'source not found' },
         requestDisplayMedia: async () => ({ ok: true, address: 'helper' }),
@@ -76,7 +82,7 @@ const openStudio = (fields: Partial<StudioState> = {}) => {
     screens.followLayers();
   };
   return {
-    ...{ ...screens.actions, store, layers, captures, relink, displays, host, log, settle },
+    ...{ ...screens.actions, store, layers, captures, relink, displays, host, log, settle, pictureQuestions },
     shares: () => store.getState().screenShares,
     notice: () => store.getState().noticeModal?.title,
     pick: async (sourceId: string) => {
@@ -113,6 +119,37 @@ test('the first share fills the frame in its own shape; a second choice of one p
   expect(studio.shares()).toMatchObject([
     { name: 'Screen Share 1', desktopSourceName: 'Entire screen', x: 120, y: 0, w: 720, h: 540 },
   ]);
+});
+
+test('the picker opens before its pictures, and follows the desktop without moving a tile until the choice', async () => {
+  const studio = openStudio();
+  const tiles = () => studio.store.getState().screenSources.map(({ name, thumbnail }) => `${name}:${thumbnail}`);
+  const answer = async (...listed: [id: string, name: string, thumbnail: string][]) => {
+    const sources = listed.map(([id, name, thumbnail]) => ({
+      id,
+      name,
+      thumbnail,
+      type: sourceTypeOf(id),
+      appIcon: '',
+    }));
+    studio.pictureQuestions.shift()?.(sources);
+    await vi.advanceTimersByTimeAsync(5000);
+  };
+  await studio.openScreenSourcePicker();
+  expect(tiles()).toEqual(['Entire screen:', 'Clock:']);
+  await answer([SCREEN, 'Entire screen', 'a'], [WINDOW, 'Clock', 'b']);
+  await answer([SCREEN, 'Entire screen', ''], ['window:8:0', 'Notes', 'c'], [WINDOW, 'Alarm', 'd']);
+  await answer();
+  expect(tiles()).toEqual(['Entire screen:a', 'Alarm:d', 'Notes:c']);
+  await answer([SCREEN, 'Entire screen', ''], [WINDOW, 'Alarm', '']);
+  expect(tiles()).toEqual(['Entire screen:a', 'Alarm:d']);
+
+  expect(studio.pictureQuestions).toHaveLength(1);
+  await studio.selectScreenSource(WINDOW);
+  expect(studio.shares()).toMatchObject([{ desktopSourceName: 'Alarm' }]);
+  expect(studio.host.released).toHaveBeenCalledOnce();
+  await answer([SCREEN, 'Entire screen', 'late']);
+  expect([tiles(), studio.pictureQuestions]).toEqual([[], []]);
 });
 
 test('a capture that never answers is free again after 15 seconds, and stopped when it comes after all', async () => {

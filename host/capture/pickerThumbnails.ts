@@ -1,0 +1,35 @@
+import type { Desktop, DesktopSource, Stills } from '../../shell/index';
+import { withLookupDeadline } from './lookups';
+
+const THUMBNAIL = { width: 640, height: 360 };
+/** A page that crashed or was loaded anew cannot say that its picker is gone. */
+const ABANDONED_AFTER_MS = 5000;
+
+/** The pictures of one opening of the picker. */
+export const createPickerThumbnails = (desktop: Pick<Desktop, 'openStills'>) => {
+  let open: Stills | undefined;
+  let abandoned: ReturnType<typeof setTimeout> | undefined;
+
+  const close = () => {
+    clearTimeout(abandoned);
+    open?.close();
+    open = undefined;
+  };
+
+  /** Every source, and of the pictures those that are new. After a close or a failure all are. */
+  const list = async (): Promise<DesktopSource[]> => {
+    clearTimeout(abandoned);
+    open ??= desktop.openStills(THUMBNAIL);
+    const asked = open;
+    try {
+      const sources = await withLookupDeadline(asked.list({ types: ['screen', 'window'] }), 'source lookup timed out');
+      if (asked === open) abandoned = setTimeout(close, ABANDONED_AFTER_MS);
+      return sources;
+    } catch (error) {
+      if (asked === open) close();
+      throw error;
+    }
+  };
+
+  return { list, close };
+};
