@@ -283,6 +283,9 @@ bridge.answer('app', 'readBundledAsset', async ({ url }) => {
   if (!file) throw new Error('Not a bundled asset');
   return readFile(file);
 });
+bridge.receive('logs', 'event', ({ level, category, message }) => {
+  if (category && message) prodLog.write(String(level || 'info'), String(category), String(message));
+});
 bridge.receive('app', 'rendererReady', (_request, sender) => mainWindow.acceptReady(sender));
 registerStudioDisplays({
   bridge,

@@ -109,6 +109,7 @@ test('a fade shows both scenes, leaves alone what they share, and a second one s
     const mostChange = ((atMs - before.atMs + 1000) / fadeMs) * 255;
     expect(Math.abs(changing[0] - before.changing[0])).toBeLessThan(mostChange);
   }
+  await eventually(computer.log, (log) => log.includes('alpha=255 (expect 255) changedBetweenFrames=false'));
 });
 
 test('an empty Vero says so, in Vero Mode a changed text goes on air, and on one screen every edit', async ({
@@ -162,6 +163,6 @@ test('the monitor shows a portrait program whole, and goes on while the Studio i
 
   await monitor.getByRole('button', { name: 'Close' }).dispatchEvent('click');
   await eventually(() => !windowOf());
-  const button = page.getByRole('button', { name: 'Monitor', exact: true });
+  const button = page.getByRole('button', { name: 'Vero Monitor' });
   await eventually(async () => (await button.getAttribute('aria-pressed')) === 'false');
 });

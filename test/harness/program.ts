@@ -18,9 +18,9 @@ export const take = async (page: Page, transition: 'Cut' | 'Fade' = 'Cut'): Prom
   await controls.getByRole('button', { name: 'Take' }).click();
 };
 
-/** Presses "Monitor", and gives the page of the window that opens. */
+/** Presses "Vero Monitor", and gives the page of the window that opens. */
 export const openMonitor = async (page: Page): Promise<Page> => {
-  await page.getByRole('button', { name: 'Monitor', exact: true }).click();
+  await page.getByRole('button', { name: 'Vero Monitor' }).click();
   const monitor = await eventually(() =>
     page
       .context()

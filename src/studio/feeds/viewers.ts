@@ -99,7 +99,6 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
     show: async (picture, sequence) => {
       hasMissed = isUnderWay;
       if (hasMissed) return;
-      isUnderWay = true;
       const { edition, wants } = order;
       const source = picture.size();
       const scaled = new Map<string, Promise<ImageBitmap>>();
@@ -115,6 +114,7 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
       keepRingsOf([...scaled.keys()]);
       const delivery: Delivery = { edition, sequence, placed, bitmaps: await Promise.all(scaled.values()) };
       port.postMessage(delivery, delivery.bitmaps);
+      isUnderWay = true;
     },
     close: () => {
       order = { edition: 0, wants: [] };

@@ -143,7 +143,7 @@ export const MonitorButton = () => {
   return (
     <IconButton
       icon={SquareArrowOutUpRight}
-      label="Monitor"
+      label="Vero Monitor"
       data-tip={isOpen ? 'Close the Vero monitor window' : 'Open Vero in a separate monitor window'}
       isOn={isOpen}
       onClick={() => setProgramMonitorOpen(!isOpen)}

@@ -11,7 +11,7 @@ import { createSwitcher } from './switcher';
 
 const FPS_BEFORE_A_STATE = 60;
 /** The outlet holds one frame, and encoders hold theirs until they have had time to read them. */
-const FRAMES_IN_USE = 8;
+const FRAMES_IN_USE = 12;
 /** An outlet that is further behind gets no more: every frame that waits for it takes new memory. */
 const MOST_UNANSWERED = 3;
 

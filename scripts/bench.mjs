@@ -1,0 +1,20 @@
+/**
+ * `npm run bench`: how fast the program is with everything running, beside FFmpeg. `npm run bench -- 1080p60` measures
+ * one rate only; `--memory` stays on air for ten minutes and tells what that has done to the memory.
+ */
+
+import { spawnSync } from 'node:child_process';
+import { needPackages, needPrograms } from './environment.mjs';
+
+needPrograms({ chromium: 'chromium', ffmpeg: 'ffmpeg', Xvfb: 'xvfb', openbox: 'openbox', wmctrl: 'wmctrl' });
+needPackages();
+const { buildAll, isBuilt } = await import('./build.mjs');
+if (!isBuilt()) await buildAll();
+
+const given = process.argv.slice(2);
+const rate = given.find((word) => !word.startsWith('--')) ?? '1080p';
+const { status } = spawnSync('node_modules/.bin/vitest', ['run', '--config', 'vitest.bench.config.ts', '-t', rate], {
+  stdio: 'inherit',
+  env: { ...process.env, ...(given.includes('--memory') && { BENCH_SECONDS: '600' }) },
+});
+process.exit(status ?? 1);
