@@ -6,7 +6,7 @@ import { channelGain, faderToGain } from '../model/gainLaw';
 import { createLevels } from './levels';
 import { createMixerEngine, type MixerEngine } from './mixerEngine';
 import { createMixLog } from './mixLog';
-import { planBroadcastRoutes } from './routes';
+import { heardCompositions, planBroadcastRoutes } from './routes';
 import { createSessionReport, type SessionReport } from './sessionReport';
 import type { SoundInputs } from './soundInputs';
 
@@ -83,7 +83,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
     if (holds.size === 0 && inputs.all().size === 0) return releaseGraph();
     graph ??= createGraph();
     const { channels, relays } = store.getState();
-    const shown = [onAir.getState().composition, ...onAir.getState().outgoing];
+    const shown = heardCompositions(onAir.getState());
     const plan = planBroadcastRoutes({ channels, relays, inputs: inputs.all(), shown, debugMode });
     graph.engine.reconcile(plan.routes, plan.guestBuses);
     graph.log.routes(plan.routes);

@@ -1,4 +1,5 @@
 import type { Composition } from '../../composition';
+import type { OnAir } from '../../program';
 import { activeGuestKeys, type GuestRelay, isAdmitted, isContributor, isGuestGone } from '../../remote';
 import { type ChannelMap, typeOfChannel } from '../channels';
 import { relayOfChannel } from '../guests/guestRelays';
@@ -8,8 +9,11 @@ import { computeAudioRouting, isChannelListening, isGuestBus, MASTER_BUS, type R
 import { type EngineRoute, MONITOR_BUS } from './mixerEngine';
 import type { SoundInput } from './soundInputs';
 
-/** What Vero shows, and during a fade also what it still shows. */
 type Shown = readonly Pick<Composition, 'remoteSources'>[];
+
+/** What a fade leaves is heard for as long as it is seen. What a cut leaves falls silent at once. */
+export const heardCompositions = ({ composition, outgoing, transition }: OnAir): Composition[] =>
+  transition.kind === 'fade' ? [composition, ...outgoing] : [composition];
 
 export type BroadcastRoute = EngineRoute & {
   /** Not heard by anybody. It stays in the graph for its meter. */

@@ -3,6 +3,7 @@ import { type Store, watchFields } from '../../../store';
 import { mediaOwnerIdOf } from '../../composition';
 import type { OnAir } from '../../program';
 import { SYSTEM_AUDIO_CHANNEL as CHANNEL, COMPUTER_SOUND_CHANNEL, createMixerChannelRecord } from '../channels';
+import { heardCompositions } from '../graph/routes';
 import type { Desk } from '../inputs/desk';
 import { readFailure } from '../inputs/openDevice';
 import type { CaptureProcessAudio } from '../inputs/processAudio';
@@ -48,11 +49,10 @@ export const createScreenSound = (given: Given) => {
   const readShares = (): SoundingShare[] => {
     const state = store.getState();
     const waiting = state.scenes.filter(({ id }) => id !== state.activeScene).map(({ composition }) => composition);
-    const { composition, outgoing } = onAir.getState();
     const running = captured.getState();
     const found = listShares(
       [state, ...waiting],
-      [composition, ...outgoing],
+      heardCompositions(onAir.getState()),
       (layer) => layer.id in running || mediaOwnerIdOf(layer) in running,
     );
     for (const source of wishes.keys())
