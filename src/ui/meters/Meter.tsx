@@ -40,6 +40,8 @@ export const Meter = ({ label, channels = 1, read, isLying = false }: MeterProps
 
   useTicks(EVERY_PICTURE_MS, () => {
     const now = performance.now();
+    const isSpoken = now - spokenAt.current >= SPOKEN_EVERY_MS;
+    if (!painted.current?.isDue(now) && !isSpoken) return;
     const levels: number[] = [];
     for (let channel = 0; channel < channels; channel += 1) {
       const { level, peak } = read(channel);
@@ -49,7 +51,7 @@ export const Meter = ({ label, channels = 1, read, isLying = false }: MeterProps
       shown.current = levels;
       painted.current?.show(levels);
     }
-    if (now - spokenAt.current < SPOKEN_EVERY_MS || !element.current) return;
+    if (!isSpoken || !element.current) return;
     spokenAt.current = now;
     const loudest = String(Math.round(Math.max(levels[0] ?? 0, levels[2] ?? 0) * 100));
     if (element.current.ariaValueNow !== loudest) element.current.ariaValueNow = loudest;

@@ -6,6 +6,14 @@ import { LEVELS_FOR_A_METER, type MeterColours, type MeterMessage } from './mess
  * channel on the page thread took 10 % of it, this takes less than 2 %.
  */
 
+/**
+ * Without a graphics card every canvas costs the browser a picture of its own: 33 meters at 60 a second took half a
+ * core. So a few meters move with the display, many move less often, and those that are scrolled away stand still.
+ */
+const MS_FOR_A_METER = 5;
+const SLOWEST_MS = 60;
+const inView = new Set<number>();
+
 let worker: Worker | undefined;
 let lastId = 0;
 let changed: number[] = [];
@@ -30,6 +38,8 @@ const coloursOf = (element: Element): MeterColours => {
 };
 
 export type PaintedMeter = {
+  /** True once for each picture that it should be drawn in; for all meters in the same one. */
+  isDue: (nowMs: number) => boolean;
   /** Level and peak of each channel, from 0 to 1. What is shown in one tick is sent together. */
   show: (levels: readonly number[]) => void;
   remove: () => void;
@@ -52,13 +62,27 @@ export const paintMeter = (element: HTMLElement, channels: number, isLying: bool
   });
   observer.observe(canvas, { box: 'device-pixel-content-box' });
 
+  const view = new IntersectionObserver((entries) => {
+    if (entries.at(-1)?.isIntersecting) inView.add(id);
+    else inView.delete(id);
+  });
+  view.observe(canvas);
+  let lastTurn = 0;
+
   return {
+    isDue: (nowMs) => {
+      const before = lastTurn;
+      lastTurn = Math.floor(nowMs / Math.min(SLOWEST_MS, inView.size * MS_FOR_A_METER));
+      return inView.has(id) && lastTurn !== before;
+    },
     show: (levels) => {
       if (changed.length === 0) queueMicrotask(sendChanged);
       for (let at = 0; at < LEVELS_FOR_A_METER; at += 1) changed.push(at === 0 ? id : (levels[at - 1] ?? 0));
     },
     remove: () => {
       observer.disconnect();
+      view.disconnect();
+      inView.delete(id);
       canvas.remove();
       tell({ kind: 'remove', id });
     },

@@ -22,7 +22,7 @@ const move = (needle: Needle): MeterState => {
 
 /**
  * The levels of all channels, beside the Studio's state. They are measured 25 times a second and move on whenever
- * somebody reads them, so a meter is as smooth as its display. A channel's level is behind its fader but before its
+ * somebody reads them, so a meter is as smooth as it is drawn. A channel's level is behind its fader but before its
  * mute: the operator sees what would be heard.
  */
 export const createLevels = (faderGainOf: (channel: string) => number) => {
