@@ -45,7 +45,7 @@ export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...prop
       <p className="note">{BUFFER[buffer].note}</p>
       <div className="clip-controls">
         <Segments
-          label="Clip length"
+          label="Replay length"
           options={LENGTHS}
           value={String(seconds)}
           onChange={(value) => props.onSeconds(Number(value))}
