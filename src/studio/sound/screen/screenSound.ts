@@ -145,7 +145,9 @@ export const createScreenSound = (given: Given) => {
   const markWindowsWithSound = () =>
     store.update((state) => {
       const screenShares = state.screenShares.map((layer) => {
-        const hasAudio = origins.get(layer.desktopSourceId ?? '') !== undefined;
+        const source = layer.desktopSourceId ?? '';
+        // It keeps its sound while Computer Sound carries it, and on the way back from there.
+        const hasAudio = originOf(source) === source && (layer.hasAudio === true || origins.get(source) !== undefined);
         if (hasAudio === Boolean(layer.hasAudio)) return layer;
         return { ...layer, hasAudio, audioChannel: hasAudio ? CHANNEL : undefined };
       });
