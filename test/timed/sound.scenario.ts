@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { take } from './harness/program';
-import { shareScreen, shareWindow } from './harness/screens';
-import { startSignedIn } from './harness/signedIn';
+import { take } from '../harness/program';
+import { shareScreen, shareWindow } from '../harness/screens';
+import { startSignedIn } from '../harness/signedIn';
 import {
   addAudioInput,
   addComputerSound,
@@ -13,9 +13,9 @@ import {
   strip,
   switchToMusicMode,
   toneDb,
-} from './harness/sound';
-import { SPEAKERS } from './harness/soundServer';
-import { type Computer, eventually, test } from './harness/studio';
+} from '../harness/sound';
+import { SPEAKERS } from '../harness/soundServer';
+import { type Computer, eventually, test } from '../harness/studio';
 
 const SILENT = -100;
 
