@@ -24,7 +24,7 @@ const rateOf = ({ quality }: StudioState): number => clamp(quality.fps || 30, 1,
 export const createFeeds = ({ store, addLog }: Given) => {
   const sources = createStore<Readonly<Record<string, SourceFeed>>>({});
   const reports = new WeakMap<MediaStreamTrack, FrameReport>();
-  const generations = new Map<string, number>();
+  let lastGeneration = 0;
 
   const feedOfTrack = (track: MediaStreamTrack) =>
     Object.values(sources.getState()).find((feed) => feed.track === track);
@@ -42,8 +42,7 @@ export const createFeeds = ({ store, addLog }: Given) => {
   };
 
   const openFeed = (sourceId: string, track: MediaStreamTrack): SourceFeed => {
-    const generation = (generations.get(sourceId) ?? 0) + 1;
-    generations.set(sourceId, generation);
+    const generation = ++lastGeneration;
     const shared = feedOfTrack(track);
     if (shared) return { ...shared, generation };
     const intake = startIntake({

@@ -26,11 +26,12 @@ const OUTCOMES: readonly CaptureStage[] = ['video-capture-resolved', 'video-capt
 
 /** Numbers the attempts, so that the log of a capture that hangs names the call at which it waits. */
 export const createCaptureJournal = (addLog: (line: string) => void) => {
-  const requests: CaptureRequest[] = [];
+  let requests: CaptureRequest[] = [];
+  let begun = 0;
 
   return {
     begin: (first: CaptureStage, detail?: string): CaptureRequest => {
-      const generation = requests.length + 1;
+      const generation = ++begun;
       const id = `cap-${generation}`;
       const stages: CaptureStage[] = [];
       const request: CaptureRequest = {
@@ -45,7 +46,8 @@ export const createCaptureJournal = (addLog: (line: string) => void) => {
         isUnresolved: () =>
           stages.lastIndexOf('video-capture-called') > stages.findLastIndex((stage) => OUTCOMES.includes(stage)),
       };
-      requests.push(request);
+      // What is over is in the log.
+      requests = [...requests.filter((older) => older.isOpen() || older.isUnresolved()), request];
       request.stage(first, detail);
       return request;
     },
