@@ -8,19 +8,24 @@ type Given = { track: MediaStreamTrack; onFrame: (report: FrameReport) => void; 
 
 /** The page's end of the worker that reads a track. The track stays its owner's. */
 export const startIntake = ({ track, onFrame, onError }: Given) => {
-  const frames = new MediaStreamTrackProcessor({ track, maxBufferSize: 1 }).readable;
   const worker = new Worker(new URL('./intakeWorker.ts', import.meta.url), { type: 'module', name: 'intake' });
   const pixelAnswers = new Map<number, (pixels?: ImageData) => void>();
   let lastId = 0;
 
   const tell = (message: ToIntake, transfer: Transferable[] = []) => worker.postMessage(message, transfer);
+  // Not before the worker runs: a track that is stopped before its reading has begun stays in the browser for good.
+  const handOver = () => {
+    if (track.readyState !== 'live') return;
+    const frames = new MediaStreamTrackProcessor({ track, maxBufferSize: 1 }).readable;
+    tell({ kind: 'read', frames }, [frames]);
+  };
   worker.onerror = ({ message }) => onError(message || 'it could not be loaded');
   worker.onmessage = ({ data }: MessageEvent<FromIntake>) => {
+    if (data.kind === 'ready') return handOver();
     if (data.kind === 'frame') return onFrame(data);
     pixelAnswers.get(data.id)?.(data.pixels);
     pixelAnswers.delete(data.id);
   };
-  tell({ kind: 'read', frames }, [frames]);
 
   return {
     setRate: (fps: number) => tell({ kind: 'rate', fps }),

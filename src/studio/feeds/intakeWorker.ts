@@ -154,3 +154,4 @@ self.onmessage = ({ data }: MessageEvent<ToIntake>) => {
       return end();
   }
 };
+tell({ kind: 'ready' });

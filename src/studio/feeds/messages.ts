@@ -17,7 +17,8 @@ export type ToIntake =
 /** `arrivedAt` is `performance.timeOrigin + performance.now()`: a worker's clock has a zero of its own. */
 export type FrameReport = { size: Size; sequence: number; timestampUs: number; arrivedAt: number };
 
-export type FromIntake = ({ kind: 'frame' } & FrameReport) | { kind: 'pixels'; id: number; pixels?: ImageData };
+export type FromIntake =
+  { kind: 'ready' } | ({ kind: 'frame' } & FrameReport) | { kind: 'pixels'; id: number; pixels?: ImageData };
 
 /** A layer in an output. */
 export type Want = { key: string; layer: VideoLayer; stage: Stage };
