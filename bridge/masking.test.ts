@@ -11,8 +11,9 @@ test.each([
   ['rtmp://media.example/vero/64f0/token/low', 'rtmp://media.example/vero/64f0/***/***'],
   ['got eyJhbGciOi.eyJzdWIi.c2ln-_x back, not eyj.a.b', 'got *** back, not eyj.a.b'],
   ['the key hall/key-7f3a9 is not live', 'the key *** is not live'],
+  ['hall/key-7f3a9-spare-51c is taken', '*** is taken'],
 ])('%s', (line, expected) => {
-  const keys = ['hall/key-7f3a9', 'live', undefined];
+  const keys = ['hall/key-7f3a9', 'hall/key-7f3a9-spare-51c', 'live', undefined];
   expect(maskSensitiveLogLine(line, keys)).toBe(expected);
   expect(maskSensitiveLogLine(expected, keys)).toBe(expected);
 });

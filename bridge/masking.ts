@@ -14,10 +14,12 @@ const maskAddress = (_whole: string, server: string, path: string): string =>
 
 /**
  * Takes stream keys and access tokens out of a text before anybody reads it. Whoever knows the keys in use names them:
- * a server may repeat one in any sentence.
+ * a server may repeat one in any sentence. The longest goes first, since one key may be the beginning of another.
  */
 export const maskSensitiveLogLine = (line: string, streamKeys: readonly (string | undefined)[] = []): string =>
   streamKeys
-    .reduce<string>((text, key = '') => (key.length < SHORTEST_SOUGHT_KEY ? text : text.replaceAll(key, MASK)), line)
+    .flatMap((key = '') => (key.length < SHORTEST_SOUGHT_KEY ? [] : [key]))
+    .sort((one, other) => other.length - one.length)
+    .reduce((text, key) => text.replaceAll(key, MASK), line)
     .replace(RTMP_ADDRESS, maskAddress)
     .replace(WEB_TOKEN, MASK);

@@ -18,6 +18,9 @@ export const requiredToken = ({ userToken, token }: Signed): string => {
 export const streamIdOf = ({ streamId, veroStreamId, mediaSessionId }: NamedStream): string =>
   firstText(streamId, veroStreamId, mediaSessionId).trim();
 
+export const streamKeysOf = ({ destinations }: BroadcastSetup): string[] =>
+  listOf(destinations).map((destination) => textOf(destination?.streamKey).trim());
+
 const resolveLandscapeFromQualityOrCanvas = ({ quality }: BroadcastSetup): boolean => {
   const [width = Number.NaN, height = Number.NaN] = textOf(quality?.resolution).split('x').map(Number);
   return !(width < height);

@@ -1,6 +1,6 @@
 import type { mainWindowBridge } from '../../bridge/mainWindow';
 import { maskSensitiveLogLine } from '../../bridge/masking';
-import type { BroadcastSetup, OwnerIngestRefusal } from '../../bridge/stream';
+import type { OwnerIngestRefusal } from '../../bridge/stream';
 import { ApiFailure, normalizeAxiosError, statusOf } from '../api/failures';
 import { fieldsOf, firstText } from '../api/reading';
 import type { BridgeHandlers } from '../ipc/bridgeHandlers';
@@ -8,7 +8,7 @@ import type { ProductionLog } from '../logging/productionLog';
 import type { PublisherSignaling } from './publisherSignaling';
 import { INGEST_NOT_STARTED } from './sessionAnswers';
 import type { SessionManager } from './sessionManager';
-import { listOf, streamIdOf } from './sessionRequests';
+import { streamIdOf, streamKeysOf } from './sessionRequests';
 import type { StartLock } from './startLock';
 import type { StreamShutdown } from './streamShutdown';
 
@@ -18,8 +18,7 @@ const LOCK_REFUSALS = {
 };
 
 /** The service may repeat what it was sent, so its words are read only without the keys, and its body never. */
-const refusalOf = (failure: unknown, fallback: string, { destinations }: BroadcastSetup): OwnerIngestRefusal => {
-  const streamKeys = listOf(destinations).map((destination) => destination?.streamKey?.trim());
+const refusalOf = (failure: unknown, fallback: string, streamKeys: string[]): OwnerIngestRefusal => {
   const answer = failure instanceof ApiFailure ? failure : undefined;
   const body = fieldsOf(answer?.data);
   const code = String(body.code || answer?.headers?.get('x-error-code') || '');
@@ -45,8 +44,8 @@ type Given = {
 export const registerStreamHandlers = (given: Given): void => {
   const { bridge, sessionManager, publisherSignaling, lock, shutdown, log } = given;
 
-  const refuse = (channel: string, failure: unknown, fallback: string, request: BroadcastSetup) => {
-    const refusal = refusalOf(failure, fallback, request);
+  const refuse = (channel: string, failure: unknown, fallback: string, streamKeys: string[]) => {
+    const refusal = refusalOf(failure, fallback, streamKeys);
     const told = { status: statusOf(failure), code: refusal.code, message: refusal.message };
     log.error('stream', `[VarNelo Desktop] stream:${channel} failed ${JSON.stringify(told)}`);
     return refusal;
@@ -60,12 +59,13 @@ export const registerStreamHandlers = (given: Given): void => {
       const token = given.tokenFromPayload(request);
       const session = await shutdown.keep(
         sessionManager.createWebrtcOwnerIngestSession({ ...request, token, userToken: token }),
+        streamKeysOf(request),
       );
       start.markActive(session.streamId);
       return session;
     } catch (failure) {
       start.release();
-      return refuse('create-webrtc-owner-ingest', failure, INGEST_NOT_STARTED, request);
+      return refuse('create-webrtc-owner-ingest', failure, INGEST_NOT_STARTED, streamKeysOf(request));
     }
   });
 
@@ -76,7 +76,12 @@ export const registerStreamHandlers = (given: Given): void => {
     sessionManager
       .updateDestinations(request)
       .catch((failure) =>
-        refuse('update-destinations', failure, 'Unable to update live destinations. Please try again.', request),
+        refuse(
+          'update-destinations',
+          failure,
+          'Unable to update live destinations. Please try again.',
+          streamKeysOf(request),
+        ),
       ),
   );
 
@@ -89,13 +94,15 @@ export const registerStreamHandlers = (given: Given): void => {
   );
 
   bridge.answer('stream', 'endOwnedStream', async (request) => {
+    const streamId = streamIdOf(request);
+    const streamKeys = shutdown.keysOf(streamId);
     try {
       const result = await sessionManager.endOwnedStream(request);
-      shutdown.forget(streamIdOf(request));
-      lock.releaseFor(streamIdOf(request));
+      shutdown.forget(streamId);
+      lock.releaseFor(streamId);
       return result;
     } catch (failure) {
-      return refuse('end-owned', failure, 'Unable to end the broadcast. It may still be live.', request);
+      return refuse('end-owned', failure, 'Unable to end the broadcast. It may still be live.', streamKeys);
     }
   });
 

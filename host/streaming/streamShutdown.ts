@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { maskSensitiveLogLine } from '../../bridge/masking';
 import { normalizeAxiosError } from '../api/failures';
 import type { ProductionLog } from '../logging/productionLog';
 import type { SessionManager } from './sessionManager';
@@ -17,19 +18,21 @@ type Given = {
 /** Knows which broadcasts this host has opened at the service, and ends them when no page is left to do so. */
 export const createStreamShutdown = ({ sessionManager, lock, currentToken, log }: Given) => {
   const opening = new Set<Promise<unknown>>();
-  const open = new Set<string>();
+  /** With their stream keys: the service may repeat one when it refuses an end. */
+  const open = new Map<string, string[]>();
   let quitPromise: Promise<void> | undefined;
 
-  const end = async (streamId: string, token: string) => {
+  const end = async (streamId: string, streamKeys: string[], token: string) => {
     open.delete(streamId);
     try {
       await sessionManager.endOwnedStream({ token, streamId });
       log.info('shutdown', `[shutdown] broadcast ${streamId} ended at the service.`);
     } catch (failure) {
-      log.warn('shutdown', `[shutdown] broadcast ${streamId} could not be ended: ${normalizeAxiosError(failure)}`);
+      const reason = maskSensitiveLogLine(normalizeAxiosError(failure), streamKeys);
+      log.warn('shutdown', `[shutdown] broadcast ${streamId} could not be ended: ${reason}`);
     }
   };
-  const endOpen = (token: string) => Promise.all([...open].map((streamId) => end(streamId, token)));
+  const endOpen = (token: string) => Promise.all([...open].map(([streamId, keys]) => end(streamId, keys, token)));
   const endAll = async (token: string) => {
     // What is open does not wait for a start that the service may never answer.
     await Promise.all([endOpen(token), Promise.allSettled(opening).then(() => endOpen(token))]);
@@ -37,16 +40,17 @@ export const createStreamShutdown = ({ sessionManager, lock, currentToken, log }
 
   return {
     /** Remembers the broadcast that this request opens. */
-    keep: <Session extends { streamId: string }>(request: Promise<Session>): Promise<Session> => {
+    keep: <Session extends { streamId: string }>(request: Promise<Session>, streamKeys: string[]): Promise<Session> => {
       const kept = request
         .then((session) => {
-          open.add(session.streamId);
+          open.set(session.streamId, streamKeys);
           return session;
         })
         .finally(() => opening.delete(kept));
       opening.add(kept);
       return kept;
     },
+    keysOf: (streamId: string) => open.get(streamId) ?? [],
     forget: (streamId: string) => open.delete(streamId),
     /** The page would take the end of its broadcast for a failure, and start another. */
     isQuitting: () => quitPromise !== undefined,

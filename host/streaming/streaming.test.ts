@@ -154,6 +154,16 @@ test('one broadcast at a time, until it has really ended', async () => {
   expect(await start()).toMatchObject({ ok: true });
 });
 
+test('an end that is refused is told and logged without the keys of its broadcast, also at a quit', async () => {
+  const { start, ask, host, shutdownForQuit } = setUp();
+  await start();
+  server.answers[END] = () => ({ status: 500, body: { message: `${KEY} did not stop` } });
+  expect(await ask('end-owned', { token: 't', streamId: 's1' })).toEqual({ ok: false, message: '*** did not stop' });
+  await shutdownForQuit();
+  expect(host.log).toContain('could not be ended: *** did not stop');
+  expect(host.log).not.toContain(KEY);
+});
+
 test('late answers about older broadcasts take nothing from the running one', async () => {
   const { start, ask, host, handleRendererGone } = setUp();
   await start();
