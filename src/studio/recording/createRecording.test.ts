@@ -205,6 +205,23 @@ test('the next broadcast gets nothing of an earlier buffer, not even its late la
   expect([store.getState().replayAvailable, notice()?.title]).toEqual([false, 'Clip unavailable']);
 });
 
+test('a buffer whose recorder gives up says so, and its old media are never saved as the last seconds', async () => {
+  const { startReplayBuffer, saveReplayClip, goVero, store, recorders, seen, notice } = setUp();
+  goVero();
+  await pass();
+  recorders[0]?.give(box('moov') + box('mdat'));
+  await pass();
+  recorders[0]?.stop();
+  await pass(60_000);
+  await saveReplayClip();
+  expect([store.getState().replayAvailable, notice()?.title]).toEqual([false, 'Clip unavailable']);
+  startReplayBuffer();
+  await pass();
+  recorders[1]?.stop();
+  await pass();
+  expect([notice()?.title, seen.held]).toEqual(['Replay buffer could not start', 0]);
+});
+
 test('a buffer that stays empty is stopped; one of WebM fills, but gives no clip', async () => {
   const { startReplayBuffer, saveReplayClip, recorders, seen, notice } = setUp({ types: /webm/ });
   startReplayBuffer();

@@ -8,7 +8,7 @@ const STARTS_WITHIN_MS = 10_000;
 const NEXT_FRAGMENT_WITHIN_MS = 1500;
 
 /** What one recorder has left in memory. It stays after the recorder has stopped, until the next one starts. */
-export type HeldMedia = { mimeType: string; init?: Uint8Array; fragments: ReplayFragment[] };
+type HeldMedia = { mimeType: string; init?: Uint8Array; fragments: ReplayFragment[] };
 
 type Given = {
   store: Store<StudioState>;
@@ -59,7 +59,7 @@ export const createReplayBuffer = ({ store, openStream, Recorder, addLog }: Give
     wake();
   };
 
-  const run = (recorder: MediaRecorder, media: HeldMedia) => {
+  const run = (recorder: MediaRecorder, media: HeldMedia, onBroken: () => void) => {
     const split = splitterFor(media.mimeType);
     return runRecorder(recorder, {
       onChunk: (chunk) => {
@@ -67,6 +67,10 @@ export const createReplayBuffer = ({ store, openStream, Recorder, addLog }: Give
       },
       onBroken: () => {
         addLog('[clip] the replay recorder stopped unexpectedly.');
+        onBroken();
+        // The program goes on without it: what it has left would be saved as the last seconds, however old.
+        held = { mimeType: '', fragments: [] };
+        patch(store, { replayAvailable: false });
         stop();
       },
     });
@@ -88,9 +92,12 @@ export const createReplayBuffer = ({ store, openStream, Recorder, addLog }: Give
       await program.soundFlows();
       if (!isStopped()) await program.untilPictureIsDue();
       if (isStopped()) return;
-      stopRecorder = run(recorder, held);
+      let isBroken = false;
+      stopRecorder = run(recorder, held, () => {
+        isBroken = true;
+      });
       await nextFragment(STARTS_WITHIN_MS);
-      if (isStopped()) return;
+      if (isStopped() && !isBroken) return;
       if (held.fragments.length === 0) throw new Error('The replay recorder did not produce media in time.');
       addLog(`[clip] software replay buffer is active (${mimeType}).`);
     } catch (error) {
