@@ -7,7 +7,7 @@ const MAX_PROCESS_OUTPUT_BYTES = 128 * 1024;
 const NICENESS = 5;
 
 /** `code` is null when a signal has ended the program. Of a long output only the end is kept. */
-export type ProcessResult = { code: number | null; signal: NodeJS.Signals | null; stdout: string; stderr: string };
+type ProcessResult = { code: number | null; signal: NodeJS.Signals | null; stdout: string; stderr: string };
 
 type Limits = { timeoutMs: number /** Kills the program, and starts no further one. */; stop?: AbortSignal };
 

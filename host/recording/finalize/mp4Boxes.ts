@@ -7,7 +7,7 @@ const SMALLEST_FILE_BYTES = 24;
 
 type Box = { type: string; offset: number; contentOffset: number; end: number };
 
-export type Mp4Inspection =
+type Mp4Inspection =
   | { ok: true; durationSeconds: number; fastStart: true; fragmented: false; moovOffset: number; mdatOffset: number }
   | { ok: false; message: string };
 

@@ -15,7 +15,7 @@ export type Expected = {
   metadata: RecordingMetadata;
 };
 
-export type Validation = { ok: true; duration: number; warnings: string[] } | { ok: false; message: string };
+type Validation = { ok: true; duration: number; warnings: string[] } | { ok: false; message: string };
 
 const frameRate = ({ avg_frame_rate, r_frame_rate }: ProbedStream): number | undefined =>
   [avg_frame_rate, r_frame_rate]

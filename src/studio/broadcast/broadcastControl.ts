@@ -15,7 +15,7 @@ import { createGoVero } from './start/goVero';
 import type { IngestCapabilities } from './start/transport';
 import type { StudioAccess } from './studioAccess';
 
-export type BroadcastMeans = {
+type BroadcastMeans = {
   access: StudioAccess;
   capabilities: IngestCapabilities;
   startPublisher: (request: PublisherRequest) => OwnerPublisher;

@@ -1,7 +1,7 @@
 import type { StartRefusalCode } from '../../../bridge/stream';
 import { createStore } from '../../store';
 
-export type VeroState =
+type VeroState =
   | 'idle'
   | 'validating'
   | 'creating-session'

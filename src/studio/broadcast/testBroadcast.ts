@@ -15,7 +15,7 @@ const destination = (id: string): DestinationRecord => ({
   status: 'Ready',
 });
 
-export type CallName = 'ingest' | 'offer' | 'delete' | 'end';
+type CallName = 'ingest' | 'offer' | 'delete' | 'end';
 type Refusal = { message: string; code?: string; title?: string };
 type Call = { name: CallName; answer: (refusal?: Refusal) => void };
 

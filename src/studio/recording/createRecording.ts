@@ -9,7 +9,7 @@ import { createReplayBuffer } from './replayBuffer';
 import { createSnapshotActions } from './snapshot';
 import { messageOf } from './texts';
 
-export type RecordingSurface = 'extended-recording' | 'extended-clips';
+type RecordingSurface = 'extended-recording' | 'extended-clips';
 
 type Given = {
   store: Store<StudioState>;

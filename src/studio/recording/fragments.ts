@@ -1,7 +1,7 @@
 const BOX_HEADER_BYTES = 8;
 
 export const REPLAY_LENGTHS = [15, 30] as const;
-export type ReplayLength = (typeof REPLAY_LENGTHS)[number];
+type ReplayLength = (typeof REPLAY_LENGTHS)[number];
 const USUAL_LENGTH: ReplayLength = 30;
 const LENGTH_KEY = 'varnelo.studio.replay-seconds.v1';
 

@@ -11,7 +11,7 @@ const CHUNK_EVERY_MS = 500;
 
 export type RecorderClass = typeof MediaRecorder;
 export type Recorder = { recorder: MediaRecorder; mimeType: string };
-export type Bitrates = { videoBitrate: number; audioBitrate: number };
+type Bitrates = { videoBitrate: number; audioBitrate: number };
 
 const optionsOf = (mimeType: string, { videoBitrate, audioBitrate }: Bitrates) => ({
   mimeType,

@@ -45,7 +45,7 @@ export const summarizeOutboundStats = (entries: readonly StatsEntry[]) => {
     qualityLimitationReason: pictures.findLast((entry) => entry.qualityLimitationReason)?.qualityLimitationReason,
   };
 };
-export type OutboundStatsSummary = ReturnType<typeof summarizeOutboundStats>;
+type OutboundStatsSummary = ReturnType<typeof summarizeOutboundStats>;
 
 export const ratesBetween = (before: OutboundStatsSummary, now: OutboundStatsSummary, spanMs: number) => {
   const seconds = Math.max(SHORTEST_SPAN_SECONDS, spanMs / 1000);

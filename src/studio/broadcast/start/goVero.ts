@@ -15,7 +15,7 @@ import { type IngestCapabilities, missingTransportReason } from './transport';
 export const VERO_OPEN_ON_ANOTHER_DEVICE = 'VERO_OPEN_ON_ANOTHER_DEVICE';
 const FAILED = 'Vero Stream Failed';
 
-export type StartReason = 'go-live' | 'recovery-restart';
+type StartReason = 'go-live' | 'recovery-restart';
 /** A notice is the caller's to show; without one there is nothing to say, or it has been said. */
 export type StartOutcome =
   { kind: 'vero' } | { kind: 'failed' | 'open-elsewhere'; message: string; notice?: StudioNotice };
