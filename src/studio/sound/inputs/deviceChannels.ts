@@ -70,6 +70,7 @@ export const createDeviceChannels = ({ guard, ...desk }: Desk & { guard: RouteGu
   };
 
   const isInTheMix = (deviceId: string) =>
+    guard.isMicrophone(deviceId) ||
     Object.values(store.getState().channels).some(({ sourceId, connected }) => connected && sourceId === deviceId);
 
   const reconnect = async (name: string, binding: Binding, deviceId: string) => {
@@ -92,7 +93,9 @@ export const createDeviceChannels = ({ guard, ...desk }: Desk & { guard: RouteGu
     const quoted = `"${label || deviceId}"`;
     const refusesDouble = () => {
       const state = store.getState();
-      if (!isAudioInputAlreadyAdded(state.channels, deviceId, state.selectedMicrophoneId)) return false;
+      const isAdded = isAudioInputAlreadyAdded(state.channels, deviceId, state.selectedMicrophoneId);
+      // The microphone that is open is not always the one that is chosen.
+      if (!isAdded && !guard.isMicrophone(deviceId)) return false;
       addLog(`[audio] ${quoted} is already in the mix.`);
       notices.showNoticeModal({
         title: 'Already added',

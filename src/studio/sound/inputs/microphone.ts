@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { type DeviceRecovery, isDeviceBusyError } from '../../capture';
-import type { DeviceEntry } from '../../runtime';
+import { type DeviceEntry, patch } from '../../runtime';
 import { MICROPHONE_CHANNEL as MIC, UNITY_FADER } from '../channels';
 import { deviceInput } from '../graph/soundInputs';
 import { isFirstUseOfInput, microphoneConstraints, readAudioProcessingSettings } from './audioProcessing';
@@ -62,6 +62,8 @@ export const createMicrophone = (given: Given) => {
       return false;
     }
     lost = undefined;
+    // While it was away a scan has chosen another one, which the next start would open in its place.
+    if (deviceId) patch(store, { selectedMicrophoneId: deviceId });
     const isNew = isFirstUseOfInput(storage, `mic:${deviceId || 'default'}`);
     channels.update(MIC, { error: undefined, ...(isNew && { gain: UNITY_FADER }) });
     inputs.set(MIC, deviceInput(track));

@@ -1,0 +1,95 @@
+import { expect, test, vi } from 'vitest';
+import { createStore, patch } from '../../../store';
+import { createDefaultStudioState, createNotices, type StudioState } from '../../runtime';
+import { createChannelBook } from '../channelBook';
+import { createSoundInputs } from '../graph/soundInputs';
+import type { Desk } from './desk';
+import { createDeviceChannels } from './deviceChannels';
+import { createMicrophone } from './microphone';
+import { createRouteGuard } from './routeGuard';
+
+const openTrack = (deviceId: string) => {
+  const track = Object.assign(new EventTarget(), {
+    id: crypto.randomUUID(),
+    readyState: 'live',
+    getSettings: () => ({ deviceId }),
+    stop: () => Object.assign(track, { readyState: 'ended' }),
+  });
+  return track;
+};
+
+/** Two inputs of one sound card, and the first is the microphone. */
+const deskWithMicrophone = async () => {
+  const store = createStore<StudioState>({ ...createDefaultStudioState(null), selectedMicrophoneId: 'headset' });
+  const tracks: ReturnType<typeof openTrack>[] = [];
+  const getUserMedia = async ({ audio }: { audio: { deviceId: { exact: string } } }) => {
+    const track = openTrack(audio.deviceId.exact);
+    tracks.push(track);
+    return { getAudioTracks: () => [track] };
+  };
+  const desk: Desk = {
+    store,
+    channels: createChannelBook(store),
+    inputs: createSoundInputs(),
+    mediaDevices: { getUserMedia } as unknown as MediaDevices,
+    storage: { getItem: () => null, setItem: () => {} } as unknown as Storage,
+    notices: createNotices(store),
+    addLog: () => {},
+    ended: new AbortController().signal,
+  };
+  const guard = createRouteGuard(desk);
+  const nothing = async () => {};
+  const recovery = { reportBusy: nothing, recoverDroppedDevice: nothing };
+  const microphone = createMicrophone({ ...desk, guard, recovery, refreshDevices: nothing, hostLog: undefined });
+  const deviceChannels = createDeviceChannels({ ...desk, guard });
+  const scan = async (...ids: string[]) => {
+    const microphones = ids.map(
+      (deviceId) => ({ deviceId, label: deviceId, kind: 'audioinput', groupId: 'card' }) as const,
+    );
+    patch(store, { microphones });
+    microphone.followDevices(microphones);
+    deviceChannels.followDevices(microphones);
+    await new Promise((settled) => setTimeout(settled));
+  };
+  await scan('headset', 'line');
+  await microphone.startMicrophone();
+  return {
+    ...deviceChannels.actions,
+    store,
+    microphone,
+    scan,
+    unplug: (deviceId: string) =>
+      tracks.findLast((track) => track.getSettings().deviceId === deviceId)?.dispatchEvent(new Event('ended')),
+    open: () => tracks.filter(({ readyState }) => readyState === 'live').map((track) => track.getSettings().deviceId),
+  };
+};
+
+test('a microphone that comes back is the chosen one again, so a new start does not change it', async () => {
+  const { store, microphone, scan, open } = await deskWithMicrophone();
+  patch(store, { selectedMicrophoneId: 'line' });
+  await scan('line');
+  expect(open()).toEqual([]);
+  await scan('headset', 'line');
+  await vi.waitFor(() => expect(open()).toEqual(['headset']));
+  await microphone.startMicrophone();
+  expect(open()).toEqual(['headset']);
+});
+
+test('the open microphone is not added a second time while another one is chosen', async () => {
+  const { store, addManualAudioInput, open } = await deskWithMicrophone();
+  patch(store, { selectedMicrophoneId: 'line' });
+  await addManualAudioInput('headset', 'Headset');
+  expect(open()).toEqual(['headset']);
+  expect(store.getState().noticeModal?.title).toBe('Already added');
+});
+
+test('an input that has gone does not come back as the microphone on the same card', async () => {
+  const { store, addManualAudioInput, unplug, scan, open } = await deskWithMicrophone();
+  await addManualAudioInput('line', 'Line');
+  unplug('line');
+  await scan('headset');
+  expect(open()).toEqual(['headset']);
+  expect(store.getState().channels.Line?.connected).toBe(false);
+  await scan('headset', 'line');
+  expect(open()).toEqual(['headset', 'line']);
+});
