@@ -23,7 +23,8 @@ export const createSoundSwitch = () => {
         origin.way.plugged.node.connect(origin.way.gate).connect(node);
       }
       const { gate } = origin.way;
-      gate.gain.cancelScheduledValues(socket.context.currentTime + 0.02);
+      // An opening that is still to come would outlast the order to close.
+      gate.gain.cancelScheduledValues(socket.context.currentTime);
       if (key !== owner?.origin) glide(gate, 0);
       else if (owner.isOnAir) glide(gate, 1);
       else gate.gain.setTargetAtTime(1, socket.context.currentTime + OFF_AIR_DELAY_SECONDS, 0.005);
