@@ -42,6 +42,7 @@ import { type WaitingChannelKind, waitingChannel } from './waitingChannel';
 
 const NEVER_DELETED = [MICROPHONE_CHANNEL, SYSTEM_AUDIO_CHANNEL, MASTER_CHANNEL];
 const GESTURES = ['pointerdown', 'keydown', 'touchend'];
+const LETTING_GO = ['pointerup', 'pointercancel'];
 
 type Watched<State> = Pick<Store<State>, 'getState' | 'subscribe'>;
 type Given = {
@@ -102,6 +103,12 @@ export const createSound = (given: Given) => {
     monitor.retryAfterGesture();
   };
   for (const gesture of GESTURES) page.addEventListener(gesture, unlock, { capture: true, signal: ending.signal });
+
+  // A fader that is closed or disabled under the hand never says where it ended, and would be heard where none shows it.
+  const keepSlidFaders = () => {
+    for (const [name, gain] of mix.takeSlidFaders()) channels.update(name, { gain });
+  };
+  for (const end of LETTING_GO) page.addEventListener(end, keepSlidFaders, { capture: true, signal: ending.signal });
 
   const removeConsoleTools = installConsoleTools({
     page,

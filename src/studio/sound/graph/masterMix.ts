@@ -148,6 +148,12 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
       sliding.set(name, { from: entryOf(name).gain, to });
       applyChannelGainsToMix();
     },
+    /** Where the faders under a hand stand. They count as let go from now on. */
+    takeSlidFaders: (): [name: string, gain: number][] => {
+      const slid = [...sliding].map(([name, { to }]): [string, number] => [name, to]);
+      sliding.clear();
+      return slid;
+    },
     setMasterLimiter: (isOn: boolean) => {
       isLimiting = isOn;
       graph?.engine.master.setLimiter(isOn);
