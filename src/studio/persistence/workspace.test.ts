@@ -270,6 +270,7 @@ test('the boxes of a preset stand in the frame that they were made for', () => {
   const onAir = patchedWorkspace(production({ isVero: true }), preset);
   expect(onAir.orientation).toBe('landscape');
   expect(onAir.textSources[0]?.y).toBeLessThan(440);
+  expect(patchedWorkspace(production({ isRecordingLocal: true }), preset).quality.orientation).toBe('landscape');
 });
 
 test('the stage of a webinar comes back with its canvas, and muted', () => {

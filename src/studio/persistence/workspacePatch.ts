@@ -1,6 +1,6 @@
 import type { Store } from '../../store';
 import { orientationOf, turnComposition } from '../composition';
-import type { StudioState } from '../runtime';
+import { isBroadcasting, type StudioState } from '../runtime';
 import { withActiveSceneSaved } from '../scenes';
 
 /** A preset arranges the production. It signs nobody in, and takes nobody off the air. */
@@ -15,7 +15,7 @@ export const patchedWorkspace = (state: StudioState, { quality, ...fields }: Wor
   const current = state.quality.orientation;
   const wanted = orientationOf(quality?.orientation ?? current);
   // What goes out keeps its shape.
-  const orientation = state.isVero || state.isStartingVero ? current : wanted;
+  const orientation = isBroadcasting(state) || state.isRecordingLocal ? current : wanted;
   const activeScene = state.scenes.some(({ id }) => id === fields.activeScene) ? fields.activeScene : state.activeScene;
   const patched: StudioState = {
     ...(activeScene === state.activeScene ? state : withActiveSceneSaved(state)),
