@@ -37,7 +37,7 @@ const followSoundServer = (news: RegExp, heard: () => void): void => {
 export const watchSoundDevices = (changed: () => void): void =>
   followSoundServer(/'(new|remove)' on (source|sink) #/, changed);
 
-export type PlayingStream = { index: number; processId: number };
+type PlayingStream = { index: number; processId: number };
 
 /** A stream of no program is the server's own plumbing, which only hands on what a program has played already. */
 export const parsePlayingStreams = (sinkInputs: string): PlayingStream[] =>

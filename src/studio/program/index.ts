@@ -1,6 +1,5 @@
 export { createProgram, type Program } from './createProgram';
 export { ProgramPane } from './ProgramPane';
-export type { BroadcastRenderer, ProgramRenderer, ProgramRendererMetrics } from './picture/bus';
 export type { OnAir } from './takeModel';
 export {
   MonitorButton,

@@ -4,7 +4,7 @@ import type { Composition } from '../composition';
 export type TransitionKind = 'cut' | 'fade';
 
 /** `number` rises with every TAKE; an edit on one screen keeps it. */
-export type TakeTransition = { number: number; kind: TransitionKind; startedAtMs: number; durationMs: number };
+type TakeTransition = { number: number; kind: TransitionKind; startedAtMs: number; durationMs: number };
 
 export type OnAir = {
   /** What Vero shows, or is fading to. */

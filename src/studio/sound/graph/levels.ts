@@ -74,4 +74,3 @@ export const createLevels = (faderGainOf: (channel: string) => number) => {
     },
   };
 };
-export type Levels = ReturnType<typeof createLevels>;

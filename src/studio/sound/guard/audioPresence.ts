@@ -15,7 +15,7 @@ export type AudioGuardSnapshot = {
   micActivityPreMute: number;
 };
 
-export type SilenceWarning = { detail: string; stage: 'master-output' | 'capture' | 'mixer'; source?: string };
+type SilenceWarning = { detail: string; stage: 'master-output' | 'capture' | 'mixer'; source?: string };
 
 /** Silence that the operator has chosen is no problem, and neither is a quiet room. */
 const findProblem = (snapshot: AudioGuardSnapshot): SilenceWarning | null => {

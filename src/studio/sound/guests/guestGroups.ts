@@ -104,7 +104,7 @@ export const normalizeGuestGroups = (value: unknown): GuestGroupState => {
   };
 };
 
-export type GroupedChannel = { key: string; ownBus: string | null; isMicrophone: boolean; onAir: boolean };
+type GroupedChannel = { key: string; ownBus: string | null; isMicrophone: boolean; onAir: boolean };
 export type GroupedGuest = { bus: string; group: string };
 
 type Given = {

@@ -13,7 +13,7 @@ export type RoutedChannel = {
   sends?: readonly string[] | undefined;
 };
 
-export type AudioRoutingPlan = {
+type AudioRoutingPlan = {
   /** The buses that each channel feeds. */
   sends: Record<string, string[]>;
   /** The channels of each bus; a bus that nobody feeds is there too. */
