@@ -79,4 +79,3 @@ export const createDesktopAuthSession = ({ refreshTokenStore: store }: { refresh
     generation: () => generation,
   };
 };
-export type DesktopAuthSession = ReturnType<typeof createDesktopAuthSession>;

@@ -1,4 +1,4 @@
-import { type Call, channelOf, type HostEvent, type Message, type Namespace } from '../../bridge/declaration';
+import { type Call, channelOf, type Message, type Namespace } from '../../bridge/declaration';
 import type { Page } from '../../shell/index';
 
 type Spaces = Record<string, Namespace>;
@@ -15,7 +15,6 @@ type RequestOf<Declared> =
       ? Request
       : never;
 type AnswerOf<Declared> = Declared extends Call<never[], unknown, infer Answer> ? Answer : never;
-export type PayloadOf<Declared> = Declared extends HostEvent<infer Payload, unknown[]> ? Payload : never;
 
 type Handler = (request: never, sender: Page) => unknown;
 

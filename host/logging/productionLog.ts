@@ -1,7 +1,6 @@
 import { appendFileSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
-export type LogLevel = 'info' | 'warn' | 'error';
 type Write = (category: string, message: string) => boolean;
 export type ProductionLog = {
   write: (level: string, category: string, message: string) => boolean;

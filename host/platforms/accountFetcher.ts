@@ -83,4 +83,3 @@ export const createConnectedPlatformAccountFetcher = (services: Services) => {
     throw lastFailure;
   };
 };
-export type FetchConnectedPlatformAccounts = ReturnType<typeof createConnectedPlatformAccountFetcher>;

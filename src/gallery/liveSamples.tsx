@@ -1,7 +1,8 @@
 import { Headphones } from 'lucide-react';
 import { Profiler, useEffect, useState } from 'react';
+import type { StudioNotice } from '../studio/runtime';
 import { createEventLog } from '../studio/runtime';
-import { type NoticeModal, NoticeModalHost } from '../studio/workspace/cards';
+import { NoticeModalHost } from '../studio/workspace/cards';
 import { AskDialog, Button, Dialog, Icon, Key, MenuButton, MixerStrip, TextField } from '../ui';
 
 const nothing = () => {};
@@ -133,7 +134,7 @@ export const Layers = () => {
 
 /** A notice whose folder cannot be opened, and the one that follows it. */
 export const FailingNotice = () => {
-  const [notice, setNotice] = useState<NoticeModal | null>({
+  const [notice, setNotice] = useState<StudioNotice | null>({
     title: 'Recording saved',
     text: 'Harbour Nights 20-55-04.mp4',
     acceptText: 'Show in folder',

@@ -179,7 +179,6 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     sourceDialogs,
     broadcast,
     recording,
-    onSceneChanged: canvas.onSceneChanged,
     actions: {
       ...notices,
       ...settings,

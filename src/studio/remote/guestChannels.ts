@@ -5,8 +5,6 @@ import { type GuestRelay, hasEnded, isAdmitted, isContributor, isRtmpInput } fro
 /** All RTMP inputs share it. */
 const RTMP_CHANNEL = 'OBS Audio';
 
-type Mix = { channels: ChannelMap; audioLevels: Record<string, number> };
-
 export const guestAudioChannelName = (relay: GuestRelay): string =>
   isRtmpInput(relay)
     ? RTMP_CHANNEL
@@ -39,19 +37,16 @@ export const isAutoGuestChannel = (_name: string, { type, ownership, removable }
 export const isOwnedChannel = ({ type, ownership, removable }: StudioAudioChannel): boolean =>
   removable === true || ownership === 'mixer' || (type !== undefined && type !== 'guest');
 
-const withoutChannels = ({ channels, audioLevels }: Mix, names: readonly string[]): Mix => {
-  const without = <Value>(map: Record<string, Value>) =>
-    Object.fromEntries(Object.entries(map).filter(([name]) => !names.includes(name)));
-  return { channels: without(channels), audioLevels: without(audioLevels) };
-};
+const withoutChannels = (channels: ChannelMap, names: readonly string[]): ChannelMap =>
+  Object.fromEntries(Object.entries(channels).filter(([name]) => !names.includes(name)));
 
 /** One channel for each relay that is heard. Of two that share a name, the first has it. */
-const reconcileGuestAudioChannels = (relays: readonly GuestRelay[], mix: Mix): Mix => {
+const reconcileGuestAudioChannels = (relays: readonly GuestRelay[], before: ChannelMap): ChannelMap => {
   const heard = relays.filter(isRelayAudioActive);
-  const unheard = Object.entries(mix.channels)
+  const unheard = Object.entries(before)
     .filter(([name, channel]) => isAutoGuestChannel(name, channel) && !heard.map(guestAudioChannelName).includes(name))
     .map(([name]) => name);
-  const { channels, audioLevels } = withoutChannels(mix, unheard);
+  const channels = withoutChannels(before, unheard);
   for (const relay of heard.toReversed()) {
     const name = guestAudioChannelName(relay);
     const present = channels[name];
@@ -65,22 +60,20 @@ const reconcileGuestAudioChannels = (relays: readonly GuestRelay[], mix: Mix): M
       removable: false,
       ownership: 'external',
     };
-    audioLevels[name] ??= 0;
   }
-  return { channels, audioLevels };
+  return channels;
 };
 
 export const removeRelays = <Relay extends GuestRelay>(
   relays: readonly Relay[],
   channels: ChannelMap,
-  audioLevels: Mix['audioLevels'],
   ids: readonly string[],
-): Mix & { relays: Relay[] } => {
+): { relays: Relay[]; channels: ChannelMap } => {
   const kept = relays.filter(({ id }) => !ids.includes(id));
   const stillHeard = kept.filter(isRelayAudioActive).map(guestAudioChannelName);
   const leaving = relays
     .filter(({ id }) => ids.includes(id))
     .map(guestAudioChannelName)
     .filter((name) => !stillHeard.includes(name) && !(channels[name] && isOwnedChannel(channels[name])));
-  return { relays: kept, ...reconcileGuestAudioChannels(kept, withoutChannels({ channels, audioLevels }, leaving)) };
+  return { relays: kept, channels: reconcileGuestAudioChannels(kept, withoutChannels(channels, leaving)) };
 };

@@ -59,9 +59,8 @@ test.each([
   ['stays with its fader for the other relay', automatic, ['one'], { gain: 40, muted: true, sourceId: 'two' }],
   ['stays when the operator owns it', { ...automatic, removable: true }, ['one', 'two'], { removable: true }],
 ])('a channel %s', (_what, channel, ids, expected) => {
-  const left = removeRelays([encoder('one'), encoder('two')], { 'OBS Audio': channel }, { 'OBS Audio': 0.5 }, ids);
+  const left = removeRelays([encoder('one'), encoder('two')], { 'OBS Audio': channel }, ids);
   expect(left.channels).toEqual(expected ? { 'OBS Audio': expect.objectContaining(expected) } : {});
-  expect(Object.keys(left.audioLevels)).toEqual(Object.keys(left.channels));
 });
 
 test.each<[boolean, Partial<GuestRelay>, boolean]>([

@@ -9,10 +9,10 @@ const SETTLED_MS = 400;
 const compositionOf = (state: StudioState): Composition =>
   Object.fromEntries(COMPOSITION_FIELDS.map((field) => [field, state[field]])) as Composition;
 
-type Given = { store: Store<StudioState>; isInteracting: () => boolean; sceneChanged: () => void };
+type Given = { store: Store<StudioState>; isInteracting: () => boolean };
 
 /** Records the canvas whenever it has come to rest, whoever changed it. Each scene starts afresh. */
-export const createCanvasUndo = ({ store, isInteracting, sceneChanged }: Given) => {
+export const createCanvasUndo = ({ store, isInteracting }: Given) => {
   const history = createCanvasHistory();
   let timer: ReturnType<typeof setTimeout> | undefined;
   /** Layers settle after a step back, as texts that measure themselves. That belongs to the step. */
@@ -46,7 +46,6 @@ export const createCanvasUndo = ({ store, isInteracting, sceneChanged }: Given) 
     if (!recorded) return false;
     hasStepped = true;
     store.update((state) => ({ ...state, ...mergeCompositionForHistory(state, recorded) }));
-    sceneChanged();
     return true;
   };
 

@@ -1,4 +1,4 @@
-import { createStore, type Store } from '../../store';
+import type { Store } from '../../store';
 import { applyQualityPatch } from '../composition';
 import type { StudioState } from '../runtime';
 import { createBuiltInSources } from './builtInSources';
@@ -24,10 +24,7 @@ type Given = {
 
 /** What operators do on the canvas, and the scenes that keep canvases. */
 export const createCanvas = ({ store, previews, addLog, captures }: Given) => {
-  const sceneChanges = createStore(0);
-  const sceneChanged = () => sceneChanges.update((count) => count + 1);
-
-  const undo = createCanvasUndo({ store, isInteracting: previews.isInteracting, sceneChanged });
+  const undo = createCanvasUndo({ store, isInteracting: previews.isInteracting });
   const cameras = createCameraSources({ store, addLog, captures });
   const removeCameras = () => {
     for (const { id } of store.getState().cameraSources) cameras.removeCamera(id);
@@ -37,17 +34,15 @@ export const createCanvas = ({ store, previews, addLog, captures }: Given) => {
     previews,
     transforms: createSourceTransforms(),
     removeCameras,
-    /** Other sources may be seen and heard now, as after a change of the scene. */
-    onSceneChanged: sceneChanges.subscribe,
     actions: {
       ...undo.actions,
-      ...createScenes({ store, sceneChanged }),
+      ...createScenes(store),
       ...createLayerBoxes({ store, previews }),
       ...createLayerStack(store),
       ...createImageLayers(store),
       ...createTextSources({ store, previews, addLog }),
       ...cameras,
-      ...createScreenShares({ store, addLog, captures, sceneChanged }),
+      ...createScreenShares({ store, addLog, captures }),
       ...createBuiltInSources({ store, addLog, removeCameras }),
       ...createDrawing(store),
       getRemoteStream: captures.streamOf,

@@ -48,17 +48,13 @@ test('the first scene keeps the canvas, the next one starts blank, and each keep
   expect(studio.texts()).toEqual(['guest']);
 });
 
-test('a duplicate shows the canvas as it is now, and the mixer hears about it', () => {
+test('a duplicate shows the canvas as it is now', () => {
   const studio = studioWithScenes('A', 'B');
   studio.show(text('unsaved'));
-  let changes = 0;
-  studio.onSceneChanged(() => {
-    changes += 1;
-  });
   studio.actions.duplicateScene(studio.scene('B'));
-  expect([studio.active(), studio.texts(), changes]).toEqual(['B Copy', ['unsaved'], 1]);
+  expect([studio.active(), studio.texts()]).toEqual(['B Copy', ['unsaved']]);
   studio.actions.duplicateScene(studio.scene('A'));
-  expect([studio.active(), studio.texts(), changes]).toEqual(['A Copy', [], 2]);
+  expect([studio.active(), studio.texts()]).toEqual(['A Copy', []]);
 });
 
 test('landscape, portrait and back gives every scene its places back, also those of a duplicate', () => {

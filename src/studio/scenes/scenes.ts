@@ -82,19 +82,8 @@ const inOrder = (scenes: readonly Scene[], ids: readonly string[]): Scene[] => {
   return [...listed, ...scenes.filter((scene) => !listed.includes(scene))];
 };
 
-type Given = {
-  store: Store<StudioState>;
-  /** Other sources are seen and heard now. */
-  sceneChanged: () => void;
-};
-
 /** Each scene keeps a canvas of its own; the active one is edited in the state itself. */
-export const createScenes = ({ store, sceneChanged }: Given) => {
-  const updateAndTell = (change: (state: StudioState) => StudioState) => {
-    const { activeScene } = store.getState();
-    store.update(change);
-    if (store.getState().activeScene !== activeScene) sceneChanged();
-  };
+export const createScenes = (store: Store<StudioState>) => {
   const updateScene = (id: string, change: (scene: Scene) => Scene) =>
     store.update((state) => {
       const scene = state.scenes.find((other) => other.id === id);
@@ -105,15 +94,15 @@ export const createScenes = ({ store, sceneChanged }: Given) => {
 
   return {
     setActiveScene: (id: string) =>
-      updateAndTell((state) => {
+      store.update((state) => {
         const target = state.scenes.find((scene) => scene.id === id);
         if (!target || id === state.activeScene) return state;
         return onCanvas(withActiveSceneSaved(state), target);
       }),
     saveActiveScene: () => store.update((state) => withActiveSceneSaved(state)),
-    createScene: (name?: string) => updateAndTell((state) => withSceneCreated(state, name)),
+    createScene: (name?: string) => store.update((state) => withSceneCreated(state, name)),
     duplicateScene: (id: string) =>
-      updateAndTell((state) => {
+      store.update((state) => {
         const saved = withActiveSceneSaved(state);
         const original = saved.scenes.find((scene) => scene.id === id);
         if (!original) return state;
@@ -136,7 +125,7 @@ export const createScenes = ({ store, sceneChanged }: Given) => {
         const scenes = inOrder(state.scenes, ids);
         return scenes.every((scene, index) => scene === state.scenes[index]) ? state : { ...state, scenes };
       }),
-    deleteScene: (id: string) => updateAndTell((state) => withSceneDeleted(state, id)),
+    deleteScene: (id: string) => store.update((state) => withSceneDeleted(state, id)),
     deleteAllScenes: () =>
       store.update((state) => (state.scenes.length > 0 ? { ...state, scenes: [], activeScene: '' } : state)),
   };

@@ -90,10 +90,9 @@ type Given = {
   store: Store<StudioState>;
   addLog: (line: string) => void;
   captures: Captures;
-  sceneChanged: () => void;
 };
 
-export const createScreenShares = ({ store, addLog, captures, sceneChanged }: Given) => ({
+export const createScreenShares = ({ store, addLog, captures }: Given) => ({
   /** The layer of a capture that has started. */
   addScreenShareSource: (share: NewShare) => store.update((state) => withShare(state, share)),
   removeScreenShareSource: (id: string) => store.update((state) => withoutShare(state, id)),
@@ -106,7 +105,6 @@ export const createScreenShares = ({ store, addLog, captures, sceneChanged }: Gi
   },
   toggleScreenShareVisibility: (id: string) => {
     store.update((state) => withMenuClosed(changeLayer(state, 'screenShares', id, toggledVisible)));
-    if (store.getState().studioScreenMode === 'single') sceneChanged();
   },
   toggleScreenShareFillFrame: (id: string) => {
     const state = store.getState();

@@ -1,26 +1,12 @@
 import { AppModal, friendlyConnectionError } from '../../../ui';
-
-export type NoticeAction =
-  | { kind: 'stop-sending' }
-  | { kind: 'retry-device'; device: 'camera' | 'microphone' }
-  | { kind: 'reveal-snapshot' | 'reveal-recording'; filePath: string };
-
-/** What the Studio has to tell the operator now. */
-export type NoticeModal = {
-  title: string;
-  text: string;
-  acceptText?: string;
-  link?: string;
-  linkTitle?: string;
-  action?: NoticeAction;
-};
+import type { StudioNotice } from '../../runtime';
 
 type Reveal = (file: { filePath: string }) => Promise<{ ok: boolean; message?: string }>;
 
 type NoticeModalHostProps = {
-  notice: NoticeModal | null | undefined;
+  notice: StudioNotice | null | undefined;
   closeNoticeModal: () => void;
-  showNoticeModal: (notice: NoticeModal) => void;
+  showNoticeModal: (notice: StudioNotice) => void;
   /** Shows a saved file in the file manager. */
   reveal: { snapshot: Reveal | undefined; recording: Reveal | undefined };
   /** Goes off air without the service's word. */

@@ -112,4 +112,3 @@ export const createLayoutSync = ({ service, token, accountScope, storage, getSto
     },
   };
 };
-export type LayoutSync = ReturnType<typeof createLayoutSync>;
