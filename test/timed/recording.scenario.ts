@@ -52,5 +52,5 @@ test('an armed recording starts with the broadcast and outlasts it; its end can 
   }
 
   await chooseInSceneMenu(page, 'Clips');
-  expect(await page.getByRole('list', { name: 'Recent clips' }).innerText()).toContain('VarNelo-replay-');
+  await page.getByRole('list', { name: 'Recent clips' }).getByText('VarNelo-replay-').waitFor();
 });
