@@ -45,7 +45,7 @@ export const createBus = (given: PipelineGiven) => {
     const track = new MediaStreamTrackGenerator({ kind: 'video' });
     const stamped = (counts: ViewCounts) => ({ ...counts, canvas: `${width}x${height}`, updatedAt: Date.now() });
     let metrics = stamped({ renderFps: 0, drawMs: 0, sourceCount: 0, frames: 0 });
-    const target = { kind: 'track', frames: track.writable, fillsBitrate: !!published } as const;
+    const target = { kind: 'track', frames: track.writable, isPublished: !!published } as const;
     const view = addView({ width, height, fps }, target, (counts) => {
       metrics = stamped(counts);
       if (counts.renderFps > 0) published?.onMetrics(metrics);

@@ -49,7 +49,7 @@ export type Composed = {
 export type ViewShape = Size & { fps: number };
 
 export type ViewTarget =
-  { kind: 'track'; frames: WritableStream<VideoFrame>; fillsBitrate: boolean } | { kind: 'viewer'; port: MessagePort };
+  { kind: 'track'; frames: WritableStream<VideoFrame>; isPublished: boolean } | { kind: 'viewer'; port: MessagePort };
 
 export type ToOutlet =
   | { kind: 'compositor'; port: MessagePort; epoch: number }

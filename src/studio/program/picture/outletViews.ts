@@ -9,7 +9,10 @@ import type { ViewedFrame } from './messages';
 const REPEATS_AFTER_US = 1_000_000;
 
 /** Encoders hold a few frames until they have had time to read them. */
-const COPIES_IN_USE = 6;
+const COPIES_IN_USE = 8;
+
+/** WebRTC dates a sound by the moment in which its packet is full. A published picture waits as long, to stay in step. */
+const PUBLISHED_AFTER_MS = 30;
 
 /**
  * A composed picture, and its copies in other sizes: one for each size, made when somebody asks for it. They are kept
@@ -41,8 +44,11 @@ export type Sink = {
   close: () => void;
 };
 
+/** Only the track that is published has a filler. */
 export const createTrackSink = (frames: WritableStream<VideoFrame>, filler?: BitrateFiller): Sink => {
   const writer = frames.getWriter();
+  const delayMs = filler ? PUBLISHED_AFTER_MS : 0;
+  const write = (frame: VideoFrame) => writer.write(frame).catch(() => frame.close());
   const scaled = createCanvasRing(COPIES_IN_USE);
   const grained = createCanvasRing(COPIES_IN_USE);
 
@@ -56,8 +62,9 @@ export const createTrackSink = (frames: WritableStream<VideoFrame>, filler?: Bit
   return {
     send: (picture, size, timestamp) => {
       const source = filler?.needsGrain(picture.sourceCount) ? withGrain(picture, size) : picture.inSize(size, scaled);
-      const frame = new VideoFrame(source, { timestamp, alpha: 'discard' });
-      writer.write(frame).catch(() => frame.close());
+      const frame = new VideoFrame(source, { timestamp: timestamp + delayMs * 1000, alpha: 'discard' });
+      if (delayMs > 0) setTimeout(write, delayMs, frame);
+      else write(frame);
       return true;
     },
     close: () => {
