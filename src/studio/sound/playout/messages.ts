@@ -15,4 +15,6 @@ export type ProcessorOptions = {
   counts: Int32Array;
   /** How much the graph renders in one go. */
   burstMs: number;
+  /** What is kept in hand for samples that come late. It grows when they did, and shrinks back slowly. */
+  leastMarginMs: number;
 };

@@ -27,7 +27,15 @@ const listen = ({ rate, ppm = 0, seconds, lateMs = [0, 0], stallMs = [0, 0], wri
   ring.counters[0] = written;
   const counts = new Int32Array(2);
   const table = buildKaiserSincTable(rate, RATE);
-  const play = createPlayout({ ring, table, inputRate: rate, outputRate: RATE, counts, burstMs: BURST / 48 });
+  const play = createPlayout({
+    ring,
+    table,
+    inputRate: rate,
+    outputRate: RATE,
+    counts,
+    burstMs: BURST / 48,
+    leastMarginMs: 30,
+  });
   const block = new Float32Array(2 * 1024);
   const tone = new Float32Array(Math.ceil((seconds * RATE) / BURST) * BURST);
   const delaysMs: number[] = [];

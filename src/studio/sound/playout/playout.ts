@@ -2,8 +2,6 @@ import type { ProcessorOptions } from './messages';
 import { framesWritten, hasEnded, lastBlockAgeMs, lastBlockFrames, RING_FRAMES, RING_MASK, type Ring } from './ring';
 import { PHASES, type SincTable } from './sincTable';
 
-/** What is kept in hand for samples that come late. It grows when they did, and shrinks back slowly. */
-const LEAST_MARGIN_MS = 30;
 const MOST_MARGIN_MS = 120;
 const MARGIN_SHRINKS_MS_PER_SECOND = 0.1;
 /** Samples that stay away for longer were not late: their program had nothing to play. */
@@ -32,7 +30,7 @@ type Given = ProcessorOptions & { ring: Ring; table: SincTable; inputRate: numbe
  * click. This one reads a trace faster or slower instead, so that what waits stays the same for hours. It runs on the
  * audio thread and allocates nothing.
  */
-export const createPlayout = ({ ring, table, inputRate, outputRate, counts, burstMs }: Given) => {
+export const createPlayout = ({ ring, table, inputRate, outputRate, counts, burstMs, leastMarginMs }: Given) => {
   const { halfTaps, weights } = table;
   const { samples } = ring;
   const taps = 2 * halfTaps;
@@ -40,7 +38,7 @@ export const createPlayout = ({ ring, table, inputRate, outputRate, counts, burs
   let position = 0;
   let fraction = 0;
   let isPlaying = false;
-  let marginMs = LEAST_MARGIN_MS;
+  let marginMs = leastMarginMs;
   let ppm = 0;
   /** The least that was in hand within this second. */
   let trough = Number.POSITIVE_INFINITY;
@@ -58,7 +56,7 @@ export const createPlayout = ({ ring, table, inputRate, outputRate, counts, burs
     mustSkip = excessMs > BACKLOG_MS;
     const wanted = correctionFor(excessMs);
     ppm = Math.abs(wanted - ppm) < 1 ? wanted : ppm + (wanted - ppm) * 0.3;
-    marginMs = Math.max(LEAST_MARGIN_MS, marginMs - MARGIN_SHRINKS_MS_PER_SECOND);
+    marginMs = Math.max(leastMarginMs, marginMs - MARGIN_SHRINKS_MS_PER_SECOND);
     trough = Number.POSITIVE_INFINITY;
     watchedFrames = 0;
   };

@@ -2,6 +2,10 @@ import { type FromIntake, type Origin, PLAYOUT_PROCESSOR, type ProcessorOptions,
 import { GAPS, SKIPS } from './playout';
 import workletAddress from './playoutWorklet.ts?worker&url';
 
+const DEVICE_MARGIN_MS = 30;
+/** Their samples pass two more processes, which the system does not prefer. With 30 ms, every third minute had a gap. */
+const PROGRAM_MARGIN_MS = 60;
+
 export type Plugged = { node: AudioNode; unplug: () => void };
 
 /** Brings samples that run on another clock into a graph. */
@@ -27,7 +31,11 @@ export const createSoundIntake = (context: AudioContext) => {
           const playout = new AudioWorkletNode(context, PLAYOUT_PROCESSOR, {
             numberOfInputs: 0,
             outputChannelCount: [2],
-            processorOptions: { counts, burstMs: context.baseLatency * 1000 } satisfies ProcessorOptions,
+            processorOptions: {
+              counts,
+              burstMs: context.baseLatency * 1000,
+              leastMarginMs: 'frames' in origin ? DEVICE_MARGIN_MS : PROGRAM_MARGIN_MS,
+            } satisfies ProcessorOptions,
           });
           playout.connect(node);
           const { port } = playout;
