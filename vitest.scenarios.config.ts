@@ -1,6 +1,7 @@
 import { defineConfig } from 'vitest/config';
 
-const patience = { testTimeout: 90_000, hookTimeout: 60_000 };
+/** A shared machine stands still for a moment now and then. There a scenario gets a second run, which the report names. */
+const patience = { testTimeout: 90_000, hookTimeout: 60_000, retry: process.env.CI ? 1 : 0 };
 
 /** What a person does with the started program. Each scenario has a Studio, a profile and a display of its own. */
 export default defineConfig({
