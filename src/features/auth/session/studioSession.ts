@@ -1,4 +1,4 @@
-import { DEFAULT_VARNELO_WATERMARK_URL } from '../../../../bridge/auth';
+import { DEFAULT_VARNELO_WATERMARK_URL, type DesktopUser } from '../../../../bridge/auth';
 import { decodeRawJwtUser, readJwtPayload } from './accessToken';
 
 type AnyRecord = Record<string, unknown>;
@@ -7,13 +7,7 @@ type AnyRecord = Record<string, unknown>;
 export type AccountUser = AnyRecord;
 
 /** The signed-in account with everything that the service says about it, and these fields always there. */
-export type StudioUser = AnyRecord & {
-  id: string;
-  _id: string;
-  name: string;
-  email: string;
-  pictureURL: string;
-  watermarkURL: string;
+export type StudioUser = DesktopUser & {
   subscription: AnyRecord & { streamingSettings: AnyRecord & { displayLogo: unknown } };
 };
 
