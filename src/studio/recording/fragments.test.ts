@@ -14,6 +14,13 @@ test.each([1, 12, 31, 1000])('chunks of %i bytes give the head and whole fragmen
   expect(pieces.map((piece) => new TextDecoder().decode(piece))).toEqual([HEAD, FRAGMENT, LONG_FRAGMENT]);
 });
 
+test('a fragment that comes whole is not copied', () => {
+  const split = createMp4Splitter();
+  split(new TextEncoder().encode(HEAD));
+  const chunk = new TextEncoder().encode(FRAGMENT);
+  expect(split(chunk)[0]?.buffer).toBe(chunk.buffer);
+});
+
 const fragmentAt = (second: number, length = 1) => ({ at: second * 1000, bytes: new Uint8Array(length) });
 const secondsOf = (fragments: { at: number }[]) => fragments.map(({ at }) => at / 1000);
 

@@ -43,7 +43,9 @@ export const withFragment = (fragments: readonly ReplayFragment[], newest: Repla
   return kept;
 };
 
+/** A chunk can be a megabyte, and fresh memory holds up the page: it is copied only when something waits for it. */
 const joined = (first: Uint8Array, second: Uint8Array): Uint8Array => {
+  if (first.length === 0) return second;
   const both = new Uint8Array(first.length + second.length);
   both.set(first);
   both.set(second, first.length);
