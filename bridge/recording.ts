@@ -37,7 +37,10 @@ export type RecordingStorage =
 
 export type WholeRecording = { base64: string; format?: string; fileName?: string };
 
-export type ReplayMedia = { init: Uint8Array; fragments: Uint8Array[]; mimeType: string; seconds: number };
+/** Fragments of one recorder. What they hold beyond `cutAtSeconds`, in that recorder's time, is no part of the clip. */
+export type ReplayRun = { init: Uint8Array; fragments: Uint8Array[]; cutAtSeconds?: number };
+/** `earlier` are the runs before this one, oldest first, when a recording began or ended within the clip. */
+export type ReplayMedia = ReplayRun & { earlier?: ReplayRun[]; mimeType: string; seconds: number };
 export type Clip = { name: string; filePath: string; bytes: number; createdAt: string };
 export type ClipList = { ok: true; clips: Clip[] } | (Failure & { clips: [] });
 

@@ -1,12 +1,13 @@
 import { readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { mainWindowBridge } from '../../bridge/mainWindow';
-import { type Clip, type ClipList, fileStamp, type ReplayMedia } from '../../bridge/recording';
+import { type Clip, type ClipList, fileStamp, type ReplayMedia, type ReplayRun } from '../../bridge/recording';
 import type { StudioFiles } from '../files/studioFiles';
 import type { BridgeHandlers } from '../ipc/bridgeHandlers';
 import { answering, messageOf } from './failures';
 import { isUnfinishedName, moveToFreeName, recordingPartPath, uniqueRecordingFilePath } from './fileNames';
 import { type Finalizing, finalizeMp4Recording, isWebm } from './finalize/finalize';
+import { joinRuns } from './joinRuns';
 import { normalizeRecordingMetadata } from './metadata';
 import { fileInside, isFilm, writeNewFile } from './savedFiles';
 
@@ -53,14 +54,10 @@ export const registerClipHandlers = ({ bridge, studioFiles, showItemInFolder, fi
   };
 
   /** The moment will not come again: what cannot be finished is saved as it was buffered. */
-  const save = async ({ init, fragments = [], seconds }: ReplayMedia) => {
-    const media = fragments.filter(hasBytes);
-    if (!hasBytes(init) || media.length === 0)
-      return { ok: false, message: 'No replay media is available yet.' } as const;
-    const format = isWebm(init) ? 'webm' : 'mp4';
+  const saveFilm = async (bytes: Buffer, seconds: number) => {
+    const format = isWebm(bytes) ? 'webm' : 'mp4';
     const folder = studioFiles.replaysDir();
     const wanted = uniqueRecordingFilePath(folder, `VarNelo-replay-${fileStamp(Date.now())}.${format}`, format);
-    const bytes = Buffer.concat([init, ...media]);
     const partPath = await writeNewFile(folder, basename(recordingPartPath(wanted, format)), bytes);
 
     const finished = format === 'mp4' && (await finalize(wanted, partPath, seconds));
@@ -68,6 +65,26 @@ export const registerClipHandlers = ({ bridge, studioFiles, showItemInFolder, fi
     const filePath = moveToFreeName(partPath, wanted, format);
     log.info('recording', `replay saved (${bytes.length} bytes)`);
     return { ok: true, filePath, bytes: bytes.length } as const;
+  };
+
+  const joined = async (runs: ReplayRun[]) => {
+    const tools = findMediaTools();
+    if (!tools || (runs.length === 1 && runs[0]?.cutAtSeconds === undefined)) return undefined;
+    return joinRuns(runs, tools.ffmpegPath).catch((error) => {
+      log.warn('recording', `replay saved in pieces: ${messageOf(error)}`);
+    });
+  };
+
+  /** Runs that cannot be joined become a clip each, and the answer names the newest. */
+  const save = async ({ earlier = [], seconds, ...newest }: ReplayMedia) => {
+    const runs = [...earlier, newest].map((run) => ({ ...run, fragments: (run.fragments ?? []).filter(hasBytes) }));
+    if (!runs.every(({ init, fragments }) => hasBytes(init) && fragments.length > 0))
+      return { ok: false, message: 'No replay media is available yet.' } as const;
+    const whole = await joined(runs);
+    if (whole) return saveFilm(whole, seconds);
+    const asBuffered = ({ init, fragments }: ReplayRun) => saveFilm(Buffer.concat([init, ...fragments]), seconds);
+    for (const run of runs.slice(0, -1)) await asBuffered(run);
+    return asBuffered(runs.at(-1) as ReplayRun);
   };
 
   const list = async (): Promise<ClipList> => {

@@ -209,6 +209,35 @@ test('a clip from the middle starts at 0; one that cannot be finished is saved a
   expect(names('Replays')).toHaveLength(2);
 });
 
+const runOf = (from: number, cutAtSeconds?: number) => ({
+  init: FILM.subarray(0, fragmentAt(0)),
+  fragments: [FILM.subarray(fragmentAt(from))],
+  cutAtSeconds,
+});
+
+test.each([
+  { name: 'each is cut', earlier: [runOf(2, 3.49), runOf(0, 0.49)], last: 2.99, pictures: 150, seconds: 5 },
+  { name: 'one ends too early', earlier: [runOf(3, 5)], last: undefined, pictures: 150, seconds: 6 },
+  { name: 'one picture of the first', earlier: [runOf(2, 2.03)], last: undefined, pictures: 121, seconds: 4 },
+  { name: 'one alone is cut', earlier: [], last: 1.99, pictures: 60, seconds: 2 },
+])('runs become one clip whose sound is as long as its picture: $name', async ({ earlier, last, ...expected }) => {
+  const { filePath } = await startHost().ask('clip:save', { ...runOf(0, last), earlier, seconds: 5 });
+  const decoded = (given: string) =>
+    execFileSync(TOOLS.ffmpegPath, ['-v', 'fatal', '-i', String(filePath), ...given.split(' '), '-']).length;
+  expect(probe(filePath)).toMatchObject({ codecs: 'h264,aac', start: 0, seconds: expected.seconds });
+  expect(
+    Math.abs(decoded('-vsync passthrough -pix_fmt gray -f rawvideo') / (64 * 36) - expected.pictures),
+  ).toBeLessThan(2);
+  expect(Math.abs(decoded('-ac 1 -f u8') / 48_000 - expected.seconds)).toBeLessThan(0.1);
+  expect(names('Replays')).toHaveLength(1);
+});
+
+test('runs that cannot be joined are saved one by one', async () => {
+  const broken = { init: Buffer.from('not a'), fragments: [Buffer.from('film')], cutAtSeconds: 1 };
+  const clip = await startHost().ask('clip:save', { ...runOf(0), earlier: [broken], seconds: 5 });
+  expect([probe(clip.filePath).seconds, names('Replays').length]).toEqual([4, 2]);
+});
+
 test('snapshots of one moment replace no other', async () => {
   const host = startHost();
   const saved = await Promise.all(

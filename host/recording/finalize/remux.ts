@@ -2,14 +2,15 @@ import type { RecordingFormat } from '../../../bridge/recording';
 import { metadataTags, type RecordingMetadata } from '../metadata';
 
 const FINALIZE_TIMEOUT_MS = 120_000;
-const USUAL_SOUND_KBPS = 160;
+export const USUAL_SOUND_KBPS = 160;
 
 /**
  * The recorder stamps sound by the computer's clock, a sound card counts by its own. The two are kept together by
  * stretching too little to be heard (24 samples a second), and only beyond the stamps' own jitter; a real gap is filled
  * with silence, and so is the one at the beginning, which many players would skip.
  */
-const FOLLOW_THE_CLOCK = 'aresample=async=24:min_comp=0.02:first_pts=0';
+export const STRETCH_TO_THE_CLOCK = 'aresample=async=24:min_comp=0.02';
+const FOLLOW_THE_CLOCK = `${STRETCH_TO_THE_CLOCK}:first_pts=0`;
 
 /** A closed part file, and what it is to become. */
 export type Recorded = {

@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { Notices, Store, StudioState } from '../runtime';
-import { readReplaySeconds, selectClipFragments } from './fragments';
+import { readReplaySeconds, selectClipRuns } from './fragments';
 import type { ReplayBuffer } from './replayBuffer';
 import { formatBytes, messageOf, savedTo } from './texts';
 
@@ -33,9 +33,10 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
     if (!save)
       return showNoticeModal({ title: 'Replay export unavailable', text: 'This host cannot export replay clips.' });
     const seconds = readReplaySeconds(storage);
-    const { init, mimeType, fragments: held } = await buffer.mediaUntilNow();
-    const fragments = selectClipFragments(held, seconds, Date.now()).map(({ bytes }) => bytes);
-    if (!init || fragments.length === 0)
+    const { mimeType, fragments } = await buffer.mediaUntilNow();
+    const earlier = selectClipRuns(fragments, seconds, performance.now());
+    const newest = earlier.pop();
+    if (!newest)
       return showNoticeModal({
         title: 'Clip unavailable',
         text: 'No encoded media is buffered yet. Start a live broadcast, then save the clip after the first media fragment arrives.',
@@ -46,7 +47,7 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
         text: 'Saving the last seconds of Vero needs MP4 recording, which this browser does not offer. Use VarNelo Desktop, Chrome or Edge.',
       });
     try {
-      const clip = await save({ init, fragments, mimeType, seconds });
+      const clip = await save({ ...newest, earlier, mimeType, seconds });
       if (!clip.ok) throw new Error(clip.message);
       addLog(`[clip] saved the last ${seconds}s of Vero to ${clip.filePath} (${formatBytes(clip.bytes)})`);
       showNoticeModal({ title: 'Clip saved', text: savedTo(clip.filePath), acceptText: 'OK' });

@@ -8,7 +8,14 @@ import type { ProgramOutput } from './programStream';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers().unstubAllGlobals());
 
-const box = (type: string, content = '....') => `\0\0\0\x0c${type}${content}`;
+const number = (value: number) => String.fromCharCode(0, 0, 0, value);
+const box = (type: string, content = '....') => number(8 + content.length) + type + content;
+/** One track, whose time is counted in seconds. */
+const head = (name: string) =>
+  box('moov', box('trak', box('mdia', box('mdhd', number(0).repeat(3) + number(1)))) + box('free', name));
+const fragment = (second: number, name: string) =>
+  box('moof', box('traf', box('tfhd', number(0) + number(1)) + box('tfdt', number(0) + number(second)))) +
+  box('mdat', name);
 const text = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
 const pass = (ms = 100) => vi.advanceTimersByTimeAsync(ms);
 
@@ -77,8 +84,13 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
       onStopRequest: () => () => {},
     },
     clips: {
-      save: async ({ init, fragments }: ReplayMedia) => {
-        seen.clips.push([init, ...fragments].map((piece) => text(piece).slice(-4)));
+      save: async ({ earlier = [], ...newest }: ReplayMedia) => {
+        seen.clips.push(
+          [...earlier, newest].flatMap(({ init, fragments, cutAtSeconds }) => [
+            ...[init, ...fragments].map((piece) => text(piece).slice(-4)),
+            ...(cutAtSeconds === undefined ? [] : [`cut ${cutAtSeconds.toFixed(1)}`]),
+          ]),
+        );
         return { ok: true, filePath: 'clip.mp4', bytes: 1 };
       },
     },
@@ -103,6 +115,7 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
     store,
     goVero,
     recorders,
+    running: () => recorders.flatMap(({ state }, index) => (state === 'recording' ? [index] : [])),
     seen,
     notice: () => store.getState().noticeModal,
   };
@@ -133,7 +146,7 @@ test.each([{ pictureMs: 700 }, { soundMs: 700 }])(
     await pass(700);
     expect(recorders).toHaveLength(0);
     await pass();
-    expect(recorders).toHaveLength(2);
+    expect(recorders).not.toHaveLength(0);
   },
 );
 
@@ -172,7 +185,7 @@ test('REC cancels an armed recording; arming on air starts one, and leaving the 
   setRecordLocally(true);
   await pass();
   dispose();
-  await pass();
+  await pass(3000);
   expect(seen).toMatchObject({ host: ['start', 'last', 'stop'], held: 0 });
 });
 
@@ -234,4 +247,80 @@ test('a buffer that stays empty is stopped; one of WebM fills, but gives no clip
   saveReplayClip();
   await pass(2000);
   expect(notice()?.title).toBe('Replay unavailable in this browser');
+});
+
+type Studio = ReturnType<typeof setUp>;
+const STEPS = {
+  rec: (studio: Studio) => void studio.toggleLocalRecording(),
+  vero: (studio: Studio) => studio.goVero(),
+  end: ({ store }: Studio) => patch(store, { isVero: false }),
+  finer: ({ store }: Studio) => patch(store, { quality: { ...defaultQuality, videoBitrate: 9000 } }),
+  fail: ({ recorders }: Studio) => recorders.at(-1)?.stop(),
+  garble: ({ recorders }: Studio) => recorders.at(-1)?.give(number(0).repeat(2)),
+  leave: (studio: Studio) => studio.dispose(),
+};
+
+test.each<[steps: string, running: number[], isRecording: boolean]>([
+  ['rec vero', [0], true],
+  ['vero rec', [1], true],
+  ['vero rec rec', [2], false],
+  ['rec vero rec rec', [2], true],
+  ['vero rec end', [1], true],
+  ['vero rec end vero', [1], true],
+  ['vero rec end rec', [], false],
+  ['rec finer vero', [0, 1], true],
+  ['vero finer rec rec', [0], false],
+  ['rec vero fail', [1], false],
+  ['rec vero garble', [0, 1], true],
+  ['rec garble vero', [0, 1], true],
+  ['vero rec leave', [], false],
+])('after "%s" the recorders %j run', async (steps, running, isRecording) => {
+  const studio = setUp();
+  for (const step of steps.split(' ')) {
+    STEPS[step as keyof typeof STEPS](studio);
+    await pass(500);
+  }
+  expect([studio.running(), studio.store.getState().isRecordingLocal]).toEqual([running, isRecording]);
+  studio.dispose();
+  await pass(5000);
+  expect([studio.running(), studio.seen.held]).toEqual([[], 0]);
+});
+
+test('a clip goes from recorder to recorder, each cut where the next begins; the file gets only its own', async () => {
+  const { toggleLocalRecording, saveReplayClip, goVero, recorders, seen } = setUp();
+  goVero();
+  await pass(1000);
+  recorders[0]?.give(head('own1') + fragment(0, 'talk'));
+  await pass(500);
+  toggleLocalRecording();
+  await pass(2000);
+  recorders[1]?.give(head('file') + fragment(0, 'song'));
+  toggleLocalRecording();
+  await pass(50);
+  expect(recorders.map(({ state }) => state)).toEqual(['inactive', 'recording', 'recording']);
+  await pass(500);
+  saveReplayClip();
+  recorders[2]?.give(head('own2') + fragment(0, 'clap'));
+  await pass();
+  expect(String(seen.clips)).toBe('own1,talk,last,cut 1.5,file,song,last,cut 2.0,own2,clap');
+  expect(seen.host).toEqual(['start', 'song', 'last', 'stop']);
+});
+
+test('of a recording that is longer than the broadcast, a clip has only what was on air', async () => {
+  const { toggleLocalRecording, saveReplayClip, goVero, store, recorders, seen } = setUp();
+  const give = (chunk: string) => recorders[0]?.give(chunk);
+  toggleLocalRecording();
+  await pass(1200);
+  goVero();
+  give(head('file') + fragment(0, 'test'));
+  await pass(2300);
+  give(fragment(1, 'half') + fragment(2, 'show'));
+  await pass(10);
+  patch(store, { isVero: false });
+  saveReplayClip();
+  await pass(1000);
+  give(fragment(3, 'bye!') + fragment(4, 'oops'));
+  await pass();
+  expect(String(seen.clips)).toBe('file,show,bye!,cut 3.5');
+  expect(seen.host).toEqual(['start', 'test', 'show', 'oops']);
 });

@@ -3,6 +3,7 @@ import type { StudioCapabilities } from '../../config/studioCapabilities';
 import { desktopOnlyReason } from '../../config/studioRuntime';
 import { createStore, type Notices, type Store, type StudioState, watch } from '../runtime';
 import { createClipActions } from './clips';
+import { createLending } from './feeds';
 import { createLocalRecording, type RecordingHost } from './localRecording';
 import { type OpenStream, openProgramStream, type ProgramOutput } from './programStream';
 import { createReplayBuffer } from './replayBuffer';
@@ -34,7 +35,7 @@ const refusedRecording = ({ showNoticeModal }: Given['notices']) => {
 export const createRecording = ({ bridge, capabilities, page, ...given }: Given) => {
   const { store, addLog } = given;
   const openStream: OpenStream = (quality, reason) => openProgramStream(given.output, quality, reason);
-  const encoding = { ...given, openStream, Recorder: page.MediaRecorder };
+  const encoding = { ...given, ...createLending(addLog), openStream, Recorder: page.MediaRecorder };
   const recording = capabilities.localRecording
     ? createLocalRecording({ ...encoding, host: bridge.recording as RecordingHost, hostLog: bridge.logs })
     : undefined;

@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { createMp4Splitter, readReplaySeconds, selectClipFragments, withFragment } from './fragments';
+import {
+  createMp4Splitter,
+  type Head,
+  readReplaySeconds,
+  selectClipFragments,
+  selectClipRuns,
+  withFragment,
+} from './fragments';
 
 const box = (type: string) => `\0\0\0\x0c${type}moov`;
 const HEAD = box('ftyp') + box('moov');
@@ -32,6 +39,22 @@ test.each([
 ])('a clip holds $name', ({ held, now, expected }) => {
   const fragments = held.map((second) => fragmentAt(second));
   expect(secondsOf(selectClipFragments(fragments, 15, now * 1000))).toEqual(expected);
+});
+
+test.each([
+  { name: 'is cut where the next begins', relievedAt: 1500, expected: ['0,1 to 1.5', '0 to the end'] },
+  { name: 'loses a fragment that only repeats the next', relievedAt: 900, expected: ['0 to 0.9', '0 to the end'] },
+  { name: 'is left out when it may have no picture', relievedAt: 50, expected: ['0 to the end'] },
+])('a run $name, also when its last fragment comes late', ({ relievedAt, expected }) => {
+  const [old, next] = [0, relievedAt].map((startedAt) => ({ init: new Uint8Array(), startedAt })) as [Head, Head];
+  const fed = (head: Head, second: number) => ({
+    head,
+    bytes: Uint8Array.of(second),
+    beginsAt: head.startedAt + second * 1000,
+    at: 3000,
+  });
+  const runs = selectClipRuns([fed(old, 0), fed(next, 0), fed(old, 1)], 15, 3000);
+  expect(runs.map((run) => `${run.fragments} to ${run.cutAtSeconds ?? 'the end'}`)).toEqual(expected);
 });
 
 test('the buffer is bounded by time and by memory', () => {

@@ -1,8 +1,9 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { fileStamp, MAKER_LABEL, type RecordingRequest } from '../../../bridge/recording';
 import { type Notices, type OutputQuality, patch, type Store, type StudioState } from '../runtime';
+import type { Lending } from './feeds';
 import { type OpenStream, outputSize } from './programStream';
-import { createMp4Recorder, type RecorderClass, runRecorder } from './recorders';
+import { createMp4Recorder, formatOf, type RecorderClass, runRecorder } from './recorders';
 import { endLine, endNotice, interruptedNotice, messageOf } from './texts';
 
 export type RecordingHost = Required<NonNullable<VarNeloBridge['recording']>>;
@@ -13,6 +14,7 @@ type Given = {
   hostLog: VarNeloBridge['logs'];
   openStream: OpenStream;
   Recorder: RecorderClass;
+  lend: Lending['lend'];
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
 };
@@ -40,7 +42,7 @@ const requestFor = (quality: OutputQuality): RecordingRequest => {
  * The program as a file: encoded here, written by the host chunk by chunk. `recordLocally` without a running recording
  * means that one is armed.
  */
-export const createLocalRecording = ({ store, host, hostLog, openStream, Recorder, notices, addLog }: Given) => {
+export const createLocalRecording = ({ store, host, hostLog, openStream, Recorder, lend, notices, addLog }: Given) => {
   let session: RecordingSession | undefined;
   let isStarting = false;
   let isDisposed = false;
@@ -89,15 +91,21 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     }
   };
 
-  const listeners = {
-    onChunk: (chunk: Uint8Array) => {
-      host.append(chunk);
-      patch(store, { recordingBytes: store.getState().recordingBytes + chunk.length });
-    },
-    onBroken: () => {
-      addLog('[record] the local recorder stopped unexpectedly.');
-      void finalizeLocalRecording();
-    },
+  /** Gives the stop. The file has each chunk before the replay buffer sees it. */
+  const run = (recorder: MediaRecorder, mimeType: string, quality: OutputQuality) => {
+    const stop = runRecorder(recorder, {
+      onChunk: (chunk) => {
+        host.append(chunk);
+        patch(store, { recordingBytes: store.getState().recordingBytes + chunk.length });
+        loan.take(chunk);
+      },
+      onBroken: () => {
+        addLog('[record] the local recorder stopped unexpectedly.');
+        void finalizeLocalRecording();
+      },
+    });
+    const loan = lend(mimeType, formatOf(mimeType, quality));
+    return () => loan.recall().then(stop);
   };
 
   const openSession = async (): Promise<void> => {
@@ -107,11 +115,11 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     try {
       if (!program.hasSound) throw new Error('Master Mix is unavailable for local recording.');
       if (!(await program.soundFlows())) throw new Error('Master Mix did not become active for local recording.');
-      const { recorder } = createMp4Recorder(stream, quality, Recorder);
+      const { recorder, mimeType } = createMp4Recorder(stream, quality, Recorder);
       filePath = await createFile(requestFor(quality));
       await program.untilPictureIsDue();
       if (isDisposed) throw new Error('The Studio was left.');
-      session = { stopRecorder: runRecorder(recorder, listeners), startedAt: Date.now(), release };
+      session = { stopRecorder: run(recorder, mimeType, quality), startedAt: Date.now(), release };
     } catch (error) {
       if (filePath) await host.stop({}).catch(() => {});
       release();

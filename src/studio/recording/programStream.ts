@@ -59,5 +59,5 @@ export const openProgramStream = (output: ProgramOutput, quality: OutputQuality,
     },
   };
 };
-type ProgramStream = ReturnType<typeof openProgramStream>;
+export type ProgramStream = ReturnType<typeof openProgramStream>;
 export type OpenStream = (quality: OutputQuality, reason: string) => ProgramStream;

@@ -1,3 +1,5 @@
+import type { OutputQuality } from '../runtime';
+import { outputSize } from './programStream';
 import { messageOf } from './texts';
 
 /** Where the browser has no AAC encoder, the host converts the sound when it finishes the file. */
@@ -19,6 +21,10 @@ const optionsOf = (mimeType: string, { videoBitrate, audioBitrate }: Bitrates) =
   audioBitsPerSecond: Math.max(64, audioBitrate || 160) * 1000,
   videoKeyFrameIntervalDuration: KEY_FRAME_EVERY_MS,
 });
+
+/** The same for two recorders when one's media can stand in for the other's. */
+export const formatOf = (mimeType: string, quality: OutputQuality): string =>
+  JSON.stringify([outputSize(quality), optionsOf(mimeType, quality)]);
 
 export const createMp4Recorder = (stream: MediaStream, bitrates: Bitrates, Class: RecorderClass): Recorder => {
   const mimeType = MP4_TYPES.find((type) => Class.isTypeSupported(type));

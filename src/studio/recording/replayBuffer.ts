@@ -1,27 +1,27 @@
 import { patch, type Store, type StudioState } from '../runtime';
-import { createMp4Splitter, type ReplayFragment, type Splitter, withFragment } from './fragments';
+import type { Lending } from './feeds';
+import { type FedFragment, withFragment } from './fragments';
 import type { OpenStream } from './programStream';
-import { createMediaRecorderWithFallback, type RecorderClass, runRecorder } from './recorders';
+import type { RecorderClass } from './recorders';
+import { openReplaySource } from './replaySource';
 
 const STARTS_WITHIN_MS = 10_000;
 /** A fragment lasts a second. */
 const NEXT_FRAGMENT_WITHIN_MS = 1500;
 
-/** What one recorder has left in memory. It stays after the recorder has stopped, until the next one starts. */
-type HeldMedia = { mimeType: string; init?: Uint8Array; fragments: ReplayFragment[] };
+/** It stays after the buffer has stopped, until the next one starts. */
+type HeldMedia = { mimeType: string; fragments: FedFragment[] };
 
 type Given = {
   store: Store<StudioState>;
   openStream: OpenStream;
   Recorder: RecorderClass;
+  lent: Lending['lent'];
   addLog: (line: string) => void;
 };
 
-const splitterFor = (mimeType: string): Splitter =>
-  mimeType.startsWith('video/mp4') ? createMp4Splitter() : (chunk) => [chunk];
-
 /** Keeps the last half minute of the program encoded in memory. */
-export const createReplayBuffer = ({ store, openStream, Recorder, addLog }: Given) => {
+export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }: Given) => {
   let held: HeldMedia = { mimeType: '', fragments: [] };
   let stopRunning: (() => Promise<void>) | undefined;
   let stopping: Promise<void> | undefined;
@@ -42,12 +42,8 @@ export const createReplayBuffer = ({ store, openStream, Recorder, addLog }: Give
       waiting.add(done);
     });
 
-  const keep = (media: HeldMedia, piece: Uint8Array) => {
-    if (!media.init) {
-      media.init = piece;
-      return;
-    }
-    media.fragments = withFragment(media.fragments, { at: Date.now(), bytes: piece });
+  const keep = (media: HeldMedia, fragment: FedFragment) => {
+    media.fragments = withFragment(media.fragments, fragment);
     if (media !== held) return;
     patch(store, { replayAvailable: true });
     wake();
@@ -59,21 +55,12 @@ export const createReplayBuffer = ({ store, openStream, Recorder, addLog }: Give
     wake();
   };
 
-  const run = (recorder: MediaRecorder, media: HeldMedia, onBroken: () => void) => {
-    const split = splitterFor(media.mimeType);
-    return runRecorder(recorder, {
-      onChunk: (chunk) => {
-        for (const piece of split(chunk)) keep(media, piece);
-      },
-      onBroken: () => {
-        addLog('[clip] the replay recorder stopped unexpectedly.');
-        onBroken();
-        // The program goes on without it: what it has left would be saved as the last seconds, however old.
-        held = { mimeType: '', fragments: [] };
-        patch(store, { replayAvailable: false });
-        stop();
-      },
-    });
+  const giveUp = () => {
+    addLog('[clip] the replay recorder stopped unexpectedly.');
+    // The program goes on without it: what it has left would be saved as the last seconds, however old.
+    held = { mimeType: '', fragments: [] };
+    patch(store, { replayAvailable: false });
+    stop();
   };
 
   /** Resolves with the first fragment, or when it is stopped before. */
@@ -81,25 +68,28 @@ export const createReplayBuffer = ({ store, openStream, Recorder, addLog }: Give
     if (stopRunning) return;
     const { quality } = store.getState();
     const program = openStream(quality, 'replay-buffer-fallback');
-    let stopRecorder = async () => {};
-    const stopThis = () => stopRecorder().finally(program.release);
+    let stopSource = async () => {};
+    const stopThis = () => stopSource().finally(program.release);
     const isStopped = () => stopRunning !== stopThis;
     stopRunning = stopThis;
     try {
-      const { recorder, mimeType } = createMediaRecorderWithFallback(program.stream, quality, Recorder);
-      held = { mimeType, fragments: [] };
-      patch(store, { replayAvailable: false });
-      await program.soundFlows();
-      if (!isStopped()) await program.untilPictureIsDue();
-      if (isStopped()) return;
       let isBroken = false;
-      stopRecorder = run(recorder, held, () => {
+      const onBroken = () => {
         isBroken = true;
-      });
+        giveUp();
+      };
+      const onFragment = (fragment: FedFragment) => keep(media, fragment);
+      const source = openReplaySource({ program, quality, Recorder, lent, onFragment, onBroken });
+      const media: HeldMedia = { mimeType: source.mimeType, fragments: [] };
+      stopSource = source.stop;
+      held = media;
+      patch(store, { replayAvailable: false });
+      await source.started;
+      if (isStopped()) return;
       await nextFragment(STARTS_WITHIN_MS);
       if (isStopped() && !isBroken) return;
       if (held.fragments.length === 0) throw new Error('The replay recorder did not produce media in time.');
-      addLog(`[clip] software replay buffer is active (${mimeType}).`);
+      addLog(`[clip] software replay buffer is active (${media.mimeType}).`);
     } catch (error) {
       if (!isStopped()) stop();
       throw error;

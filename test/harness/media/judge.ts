@@ -8,6 +8,8 @@ export type Recording = {
   streams: { codec: string; width?: number; height?: number }[];
   /** When each picture is shown, in seconds. */
   times: number[];
+  /** When each picture was drawn, in seconds within the minute. */
+  shown: number[];
   /** Pictures that were encoded and are not there: H.264 numbers them, whatever the encoder has left out before. */
   lostPictures: number;
   /** The longest time between two pieces of sound, in milliseconds. */
@@ -73,5 +75,5 @@ export const judge = (file: string): Recording => {
     width,
     height,
   }));
-  return { streams, times, lostPictures: countLost(file), soundGapMs: Math.max(...soundGaps) * 1000, offsetsMs };
+  return { streams, times, shown, lostPictures: countLost(file), soundGapMs: Math.max(...soundGaps) * 1000, offsetsMs };
 };

@@ -1,0 +1,46 @@
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { ReplayRun } from '../../bridge/recording';
+import { failureDetail, runProcess } from '../ffmpeg/runProcess';
+import { STRETCH_TO_THE_CLOCK, USUAL_SOUND_KBPS } from './finalize/remux';
+
+const STEP_WITHIN_MS = 60_000;
+/** What is missing at a seam is filled at once: stretched away, it would leave the rest of the clip out of step. */
+const CLOSE_THE_SEAMS = 'aresample=async=1:min_hard_comp=0.002:first_pts=0';
+
+/**
+ * One MP4 of the runs of several recorders. The picture is copied: a run begins with a key frame and can end anywhere.
+ * Each run is cut by itself first, since FFmpeg's list ends all streams of a file when one has reached the cut, and
+ * a fragment's sound lies behind its picture.
+ */
+export const joinRuns = async (runs: ReplayRun[], ffmpegPath: string): Promise<Buffer> => {
+  const folder = await mkdtemp(join(tmpdir(), 'varnelo-clip-'));
+  const ffmpeg = async (...given: string[]) => {
+    const result = await runProcess(ffmpegPath, ['-loglevel', 'error', ...given], { timeoutMs: STEP_WITHIN_MS });
+    if (result.code !== 0) throw new Error(`FFmpeg could not join the clip: ${failureDetail(result)}`);
+  };
+  try {
+    const list: string[] = [];
+    for (const [index, { init, fragments, cutAtSeconds }] of runs.entries()) {
+      const [whole, piece] = [join(folder, `${index}.mp4`), `${index}.nut`];
+      const cut = cutAtSeconds === undefined ? undefined : Number(cutAtSeconds).toFixed(6);
+      await writeFile(whole, [init, ...fragments]);
+      await ffmpeg(
+        ...['-copyts', '-i', whole, '-map', '0:v:0', '-map', '0:a:0', '-c:v', 'copy', '-c:a', 'pcm_f32le'],
+        ...(cut ? ['-af', `${STRETCH_TO_THE_CLOCK},atrim=end=${cut}`, '-to', cut] : ['-af', STRETCH_TO_THE_CLOCK]),
+        join(folder, piece),
+      );
+      list.push(`file ${piece}`, ...(cut ? [`outpoint ${cut}`] : []));
+    }
+    const [listPath, clip] = [join(folder, 'runs.txt'), join(folder, 'clip.mp4')];
+    await writeFile(listPath, list.join('\n'));
+    await ffmpeg(
+      ...['-f', 'concat', '-i', listPath, '-c:v', 'copy'],
+      ...['-c:a', 'aac', '-b:a', `${USUAL_SOUND_KBPS}k`, '-af', CLOSE_THE_SEAMS, clip],
+    );
+    return await readFile(clip);
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+};

@@ -1,0 +1,85 @@
+import type { OutputQuality } from '../runtime';
+import { createFeed, type Feed, type Lending } from './feeds';
+import type { FedFragment } from './fragments';
+import type { ProgramStream } from './programStream';
+import { createMediaRecorderWithFallback, formatOf, type RecorderClass, runRecorder } from './recorders';
+
+/** For this long two encoders run, so that the buffer's own has surely got as far as the recording's first picture. */
+const OVERLAP_MS = 300;
+/** The fragment that is under way, and the one after it. */
+const PAST_THE_END_WITHIN_MS = 3000;
+
+type Given = {
+  program: ProgramStream;
+  quality: OutputQuality;
+  Recorder: RecorderClass;
+  lent: Lending['lent'];
+  onFragment: (fragment: FedFragment) => void;
+  onBroken: () => void;
+};
+
+/** Listens until a fragment begins after this moment: the one before it holds the end. */
+const hearOut = (feed: Feed, onFragment: Given['onFragment']) =>
+  new Promise<void>((resolve) => {
+    const endedAt = performance.now();
+    const done = () => {
+      clearTimeout(limit);
+      feed.listeners.delete(listener);
+      resolve();
+    };
+    const listener = (fragment: FedFragment) =>
+      fragment.beginsAt < endedAt ? onFragment({ ...fragment, cutAt: endedAt }) : done();
+    const limit = setTimeout(done, PAST_THE_END_WITHIN_MS);
+    feed.listeners.add(listener);
+  });
+
+/** The program from now on, encoded: by the recording while one of the same format runs, else by a recorder of its own. */
+export const openReplaySource = ({ program, quality, Recorder, lent, ...given }: Given) => {
+  const openedAt = performance.now();
+  const createRecorder = () => createMediaRecorderWithFallback(program.stream, quality, Recorder);
+  const { mimeType } = createRecorder();
+  const format = program.hasSound && formatOf(mimeType, quality);
+  /** Who serves now. A recorder of its own has no `stop` while it waits for picture and sound. */
+  let serving: { borrowed?: Feed; stop?: () => Promise<void> } | undefined;
+  let relieved: Promise<unknown> = Promise.resolve();
+
+  /** A recording that ran before has a fragment under way, with media that were never on air. */
+  const onFragment = (fragment: FedFragment) => {
+    if (fragment.beginsAt >= openedAt) given.onFragment(fragment);
+  };
+
+  const encode = async (own: NonNullable<typeof serving>) => {
+    await program.soundFlows();
+    if (serving === own) await program.untilPictureIsDue();
+    if (serving !== own) return;
+    const { recorder } = createRecorder();
+    const feed = createFeed(mimeType);
+    feed.listeners.add(onFragment);
+    own.stop = runRecorder(recorder, { onChunk: feed.take, onBroken: () => serving === own && given.onBroken() });
+  };
+
+  const follow = async () => {
+    const loan = lent.getState();
+    const borrowed = loan?.format === format ? loan.feed : undefined;
+    if (serving && serving.borrowed === borrowed) return;
+    const stopOwn = serving?.stop;
+    if (stopOwn) relieved = new Promise((goOn) => setTimeout(goOn, OVERLAP_MS)).then(stopOwn);
+    serving = { borrowed };
+    if (borrowed) borrowed.listeners.add(onFragment);
+    else await encode(serving);
+  };
+
+  const stopFollowing = lent.subscribe(() => void follow().catch(given.onBroken));
+  return {
+    mimeType,
+    started: follow(),
+    /** Resolves after the last fragment. */
+    stop: async () => {
+      const { borrowed, stop } = serving ?? {};
+      serving = undefined;
+      stopFollowing();
+      borrowed?.listeners.delete(onFragment);
+      await Promise.all([relieved, borrowed ? hearOut(borrowed, onFragment) : stop?.()]);
+    },
+  };
+};
