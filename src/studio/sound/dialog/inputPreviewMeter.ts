@@ -1,5 +1,4 @@
 import type { MasterMix } from '../graph/masterMix';
-import { createProbe } from '../graph/nodes';
 import { microphoneConstraints } from '../inputs/audioProcessing';
 import { openAudioDevice, readFailure } from '../inputs/openDevice';
 import { gateLevel } from '../model/meterBallistics';
@@ -25,14 +24,13 @@ export const openInputPreview = async (
     throw new Error('Could not start the preview meter.');
   }
   const source = hold.engine.context.createMediaStreamSource(new MediaStream([track]));
-  const probe = createProbe(source);
+  const probe = hold.engine.createProbe(source);
   const isDisconnected = () => track.readyState === 'ended' || track.muted;
   return {
     isDisconnected,
     level: () => (isDisconnected() ? 0 : Math.min(1, gateLevel(Math.max(...probe.measure())) * SCALE)),
     stop: () => {
       probe.end();
-      source.disconnect();
       track.stop();
       hold.release();
     },

@@ -3,7 +3,7 @@ import { MASTER_CHANNEL } from '../channels';
 import { micInputBoost } from '../model/gainLaw';
 import { createMeterState, gateLevel, type MeterState, stepMeterBallistics } from '../model/meterBallistics';
 import type { MixerEngine } from './mixerEngine';
-import type { Sides } from './nodes';
+import type { Sides } from './probeMemory';
 
 const MEASURED_EVERY_MS = 40;
 const SILENT: Level = { level: 0, peak: 0 };

@@ -1,7 +1,8 @@
 import { micInputBoost } from '../model/gainLaw';
 import { isGuestBus, MASTER_BUS } from '../model/routing';
 import { createSoundIntake } from '../playout/soundIntake';
-import { type Bus, createBus, createProbe, createSend, glide, type Send, STEREO, SWITCHED_AFTER_MS } from './nodes';
+import { type Bus, createBus, createSend, glide, type Send, STEREO, SWITCHED_AFTER_MS } from './nodes';
+import { createProbes, type Probe } from './probes';
 import type { Socket, SoundInput } from './soundInputs';
 
 export const MONITOR_BUS = 'monitor';
@@ -21,7 +22,7 @@ const createFader = (nodes: GainNode[], timeConstant: number) => {
 };
 
 /** input → mono or stereo, and a microphone's boost → meter, and fader → a send for each bus. It starts silent. */
-const createChannel = (socket: Socket, { type, input }: EngineRoute) => {
+const createChannel = (socket: Socket, createProbe: (from: AudioNode) => Probe, { type, input }: EngineRoute) => {
   const plugged = input.plugInto(socket);
   const front = new GainNode(socket.context, { ...STEREO, gain: type === 'microphone' ? micInputBoost : 1 });
   const fader = new GainNode(socket.context, { gain: 0 });
@@ -62,6 +63,7 @@ export const createMixerEngine = (context: AudioContext) => {
   const socket: Socket = { context, intake: createSoundIntake(context) };
   const master = createBus(context, 0);
   const monitor = createBus(context, 0);
+  const createProbe = createProbes(context);
   const masterProbe = createProbe(master.output);
   const buses = new Map([
     [MASTER_BUS, master],
@@ -87,7 +89,7 @@ export const createMixerEngine = (context: AudioContext) => {
       return;
     }
     try {
-      const channel = createChannel(socket, route);
+      const channel = createChannel(socket, createProbe, route);
       channels.get(route.id)?.end();
       channels.set(route.id, channel);
     } catch {
@@ -97,6 +99,7 @@ export const createMixerEngine = (context: AudioContext) => {
 
   return {
     ...socket,
+    createProbe,
     reconcile: (routes: readonly EngineRoute[], guestBuses: readonly string[]) => {
       keepGuestBuses(guestBuses);
       for (const [id, channel] of channels) {

@@ -1,5 +1,4 @@
 import { dbToGain } from '../model/gainLaw';
-import { floatTimeDomainRms } from '../model/meterBallistics';
 
 export const STEREO = { channelCount: 2, channelCountMode: 'explicit', channelInterpretation: 'speakers' } as const;
 
@@ -55,25 +54,3 @@ export const createBus = (context: AudioContext, gain: number) => {
   };
 };
 export type Bus = ReturnType<typeof createBus>;
-
-export type Sides = readonly [left: number, right: number];
-
-/** 43 ms: one look after the other misses nothing, and a bass note does not flicker. */
-const samples = new Float32Array(2048);
-
-export const createProbe = (from: AudioNode) => {
-  // A splitter would leave the right side of a mono signal silent.
-  const both = new GainNode(from.context, STEREO);
-  const splitter = new ChannelSplitterNode(from.context, { numberOfOutputs: 2 });
-  from.connect(both).connect(splitter);
-  const side = (output: number) => {
-    const analyser = new AnalyserNode(from.context, { fftSize: samples.length });
-    splitter.connect(analyser, output);
-    return () => {
-      analyser.getFloatTimeDomainData(samples);
-      return floatTimeDomainRms(samples);
-    };
-  };
-  const [left, right] = [side(0), side(1)];
-  return { measure: (): Sides => [left(), right()], end: () => splitter.disconnect() };
-};

@@ -37,10 +37,4 @@ export const stepMeterBallistics = (state: MeterState, amplitude: number, elapse
   return { level, peak: peak <= SILENCE ? 0 : peak, peakAgeMs };
 };
 
-export const floatTimeDomainRms = (samples: Float32Array): number => {
-  let sum = 0;
-  for (let index = 0; index < samples.length; index += 1) sum += (samples[index] as number) ** 2;
-  return samples.length === 0 ? 0 : Math.sqrt(sum / samples.length);
-};
-
 export const gateLevel = (level: number): number => (level >= ACTIVITY_FLOOR ? level : 0);
