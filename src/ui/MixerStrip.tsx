@@ -30,7 +30,7 @@ type MixerStripProps = ComponentProps<'section'> & {
   keys: ReactNode;
   fader: Omit<RangeProps, 'label'>;
   faderTip?: string;
-  /** Read for each picture of the display, for the left and the right channel. */
+  /** Read for each picture that is drawn, for the left and the right channel. */
   readLevel: (channel: number) => Level;
   isMaster?: boolean;
   isCurrent?: boolean;
@@ -72,7 +72,8 @@ export const MixerStrip = ({
       <div className="strip__body">
         <Scale />
         <input {...range} className="fader" title={faderTip} />
-        <Meter label={`${name} level`} channels={2} read={readLevel} />
+        {/* The Master stays where it is while the others scroll. */}
+        <Meter label={`${name} level`} channels={2} read={readLevel} row={isMaster ? undefined : '.mixer'} />
       </div>
       <output ref={gain} className="strip__gain" aria-hidden />
       {children}

@@ -1,60 +1,40 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { classes } from '../classes';
 import { useTicks } from '../ticks';
-import { type PaintedMeter, paintMeter } from './meterPainter';
+import { paintMeter } from './meterPainter';
+import type { Level } from './sheet';
 
-/** Where the signal stands between silence (0) and full scale (1), and the highest place it held. */
-export type Level = { level: number; peak: number };
+export type { Level };
 
 type MeterProps = {
   /** What is measured, as "Master level". */
   label: string;
   channels?: 1 | 2;
-  /** Read for each picture of the display. It never goes through React. */
+  /** Read for each picture that is drawn. It never goes through React. */
   read: (channel: number) => Level;
   isLying?: boolean;
+  /** Selects the row around it whose meters move together, and so can share a canvas. */
+  row?: string | undefined;
 };
-
-/** A quarter of one of the 28 steps: finer is not seen, and what does not change is not drawn again. */
-const FINENESS = 28 * 4;
-const place = (part: number) => Math.round(Math.min(Math.max(part, 0), 1) * FINENESS) / FINENESS;
-
-const EVERY_PICTURE_MS = 1000 / 60;
 
 /** Assistive technology hears the level at its own pace. */
 const SPOKEN_EVERY_MS = 1000;
 
-export const Meter = ({ label, channels = 1, read, isLying = false }: MeterProps) => {
+export const Meter = ({ label, channels = 1, read, isLying = false, row }: MeterProps) => {
   const element = useRef<HTMLSpanElement>(null);
-  const painted = useRef<PaintedMeter>(undefined);
-  const shown = useRef<number[]>([]);
-  const spokenAt = useRef(0);
+  const readNow = useEffectEvent(read);
 
   useEffect(() => {
-    if (!element.current) return;
-    const meter = paintMeter(element.current, channels, isLying);
-    painted.current = meter;
-    shown.current = [];
-    return meter.remove;
-  }, [channels, isLying]);
+    const meter = element.current;
+    if (!meter) return;
+    const host = (row && meter.closest<HTMLElement>(row)) || meter;
+    return paintMeter(host, { element: meter, channels, isLying, read: (channel) => readNow(channel) });
+  }, [channels, isLying, row]);
 
-  useTicks(EVERY_PICTURE_MS, () => {
-    const now = performance.now();
-    const isSpoken = now - spokenAt.current >= SPOKEN_EVERY_MS;
-    if (!painted.current?.isDue(now) && !isSpoken) return;
-    const levels: number[] = [];
-    for (let channel = 0; channel < channels; channel += 1) {
-      const { level, peak } = read(channel);
-      levels.push(place(level), place(peak));
-    }
-    if (levels.some((level, index) => level !== shown.current[index])) {
-      shown.current = levels;
-      painted.current?.show(levels);
-    }
-    if (!isSpoken || !element.current) return;
-    spokenAt.current = now;
-    const loudest = String(Math.round(Math.max(levels[0] ?? 0, levels[2] ?? 0) * 100));
-    if (element.current.ariaValueNow !== loudest) element.current.ariaValueNow = loudest;
+  useTicks(SPOKEN_EVERY_MS, () => {
+    const levels = Array.from({ length: channels }, (_, channel) => read(channel).level);
+    const loudest = String(Math.round(Math.min(Math.max(...levels, 0), 1) * 100));
+    if (element.current && element.current.ariaValueNow !== loudest) element.current.ariaValueNow = loudest;
   });
 
   return (

@@ -1,4 +1,5 @@
-import type { MeterColours, MeterShape } from './messages';
+import { barAt, changedStretches } from './bar';
+import type { MeterColours, MeterPlace, SheetLayout } from './messages';
 
 const STEPS = 28;
 /** The place of the fader's scale from which a signal is too loud, as the look draws it. */
@@ -17,7 +18,7 @@ const contextOf = (canvas: OffscreenCanvas): Context => {
 };
 
 /** All steps lit. What a level shows is cut out of it. */
-const drawLitSteps = ({ width, height, isLying, scale }: MeterShape, colours: MeterColours): OffscreenCanvas => {
+const drawLitSteps = ({ width, height, isLying }: MeterPlace, scale: number, colours: MeterColours): ImageBitmap => {
   const canvas = new OffscreenCanvas(width, height);
   const context = contextOf(canvas);
   const length = isLying ? width : height;
@@ -32,35 +33,57 @@ const drawLitSteps = ({ width, height, isLying, scale }: MeterShape, colours: Me
     if (isLying) context.fillRect(from, 0, size, height);
     else context.fillRect(0, height - from - size, width, size);
   }
-  return canvas;
+  return canvas.transferToImageBitmap();
 };
 
-export type DrawMeter = (channel: number, level: number, peak: number) => void;
+type DrawBar = (level: number, peak: number) => void;
 
-export const createMeterDrawing = (canvas: OffscreenCanvas, shape: MeterShape, colours: MeterColours): DrawMeter => {
-  const { width, height, channels, isLying, scale } = shape;
-  canvas.width = width;
-  canvas.height = height;
-  const context = contextOf(canvas);
-  const lit = drawLitSteps(shape, colours);
+/** One for each channel. The browser composes anew the rectangle around all strokes, so only changes are drawn. */
+const createBars = (context: Context, place: MeterPlace, scale: number, colours: MeterColours): DrawBar[] => {
+  const { x, y, width, height, channels, isLying } = place;
+  const lit = drawLitSteps(place, scale, colours);
   const length = isLying ? width : height;
   const between = BETWEEN_CHANNELS * scale;
   const across = ((isLying ? height : width) - between * (channels - 1)) / channels;
+  const thickness = Math.round(across);
   const mark = Math.round(PEAK * scale);
 
-  return (channel, level, peak) => {
-    const start = Math.round(channel * (across + between));
-    const shown = Math.round(level * length);
-    const top = Math.round(peak * length - mark / 2);
-    context.fillStyle = colours.peak;
-    if (isLying) {
-      context.clearRect(0, start, length, across);
-      if (shown > 0) context.drawImage(lit, 0, 0, shown, across, 0, start, shown, across);
-      if (peak > 0) context.fillRect(top, start, mark, across);
-      return;
-    }
-    context.clearRect(start, 0, across, length);
-    if (shown > 0) context.drawImage(lit, 0, length - shown, across, shown, start, length - shown, across, shown);
-    if (peak > 0) context.fillRect(start, length - top - mark, across, mark);
+  return Array.from({ length: channels }, (_, channel) => {
+    const side = Math.round(channel * (across + between));
+    const stretch = (from: number, to: number, left = x, top = y): [number, number, number, number] =>
+      isLying
+        ? [left + from, top + side, to - from, thickness]
+        : [left + side, top + length - to, thickness, to - from];
+    let drawn = barAt(0, 0, length, mark);
+
+    return (level, peak) => {
+      const bar = barAt(level, peak, length, mark);
+      for (const [from, to] of changedStretches(drawn, bar)) {
+        // Not `clearRect`: after that the browser takes the whole canvas for changed.
+        context.globalCompositeOperation = 'destination-out';
+        context.fillRect(...stretch(from, to));
+        context.globalCompositeOperation = 'source-over';
+        const litTo = Math.min(bar.end, to);
+        if (litTo > from) context.drawImage(lit, ...stretch(from, litTo, 0, 0), ...stretch(from, litTo));
+        const [markFrom, markTo] = [Math.max(bar.mark[0], from), Math.min(bar.mark[1], to)];
+        if (markTo > markFrom) context.fillRect(...stretch(markFrom, markTo));
+      }
+      drawn = bar;
+    };
+  });
+};
+
+export type DrawLevels = (levels: readonly number[]) => void;
+
+export const createSheetDrawing = (canvas: OffscreenCanvas, layout: SheetLayout, colours: MeterColours): DrawLevels => {
+  canvas.width = layout.width;
+  canvas.height = layout.height;
+  const context = contextOf(canvas);
+  // A canvas on which nothing is drawn would go on showing its last picture.
+  context.clearRect(0, 0, layout.width, layout.height);
+  context.fillStyle = colours.peak;
+  const bars = layout.places.flatMap((place) => createBars(context, place, layout.scale, colours));
+  return (levels) => {
+    for (const [index, draw] of bars.entries()) draw(levels[index * 2] ?? 0, levels[index * 2 + 1] ?? 0);
   };
 };

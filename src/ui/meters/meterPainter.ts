@@ -1,4 +1,5 @@
-import { LEVELS_FOR_A_METER, type MeterColours, type MeterMessage } from './messages';
+import type { MeterMessage } from './messages';
+import { createSheet, type Sheet, type SheetMeter } from './sheet';
 
 /**
  * Draws all meters of the page in one worker. Measured for 20 stereo channels without a graphics card: gradients that
@@ -7,84 +8,66 @@ import { LEVELS_FOR_A_METER, type MeterColours, type MeterMessage } from './mess
  */
 
 /**
- * Without a graphics card every canvas costs the browser a picture of its own: 33 meters at 60 a second took half a
- * core. So a few meters move with the display, many move less often, and those that are scrolled away stand still.
+ * Without a graphics card the browser composes anew all that lies between the tips of the meters:
+ * up to 4 ms for a picture of a wide mixer. So a few meters move with the display, and many with every second or third
+ * of its pictures.
  */
-const MS_FOR_A_METER = 5;
-const SLOWEST_MS = 60;
-const inView = new Set<number>();
+const paceFor = (meters: number): number => {
+  if (meters <= 4) return 1000 / 60;
+  return meters <= 8 ? 1000 / 30 : 1000 / 20;
+};
 
+/** Behind a dialog that has meters of its own, the dimmed ones need only show that they live. */
+const BEHIND_EVERY_MS = 250;
+
+const sheets = new Map<HTMLElement, Sheet>();
 let worker: Worker | undefined;
 let lastId = 0;
-let changed: number[] = [];
+let allPaintedAt = 0;
+let pace: { everyMs: number; timer: ReturnType<typeof setInterval> } | undefined;
 
 const tell = (message: MeterMessage, transfer: Transferable[] = []) => {
   worker ??= new Worker(new URL('./meterWorker.ts', import.meta.url), { type: 'module', name: 'meters' });
   worker.postMessage(message, transfer);
 };
 
-const sendChanged = () => {
-  const levels = new Float32Array(changed);
-  changed = [];
-  tell({ kind: 'levels', levels }, [levels.buffer]);
+const sheetsInFront = (): Sheet[] => {
+  const inView = [...sheets.values()].filter((sheet) => sheet.isInView());
+  const inDialog = inView.filter((sheet) => sheet.isInDialog);
+  return inDialog.length > 0 ? inDialog : inView;
 };
 
-const coloursOf = (element: Element): MeterColours => {
-  const style = getComputedStyle(element);
-  const [signal, tooLoud, peak, panel] = ['--on', '--alert', '--ink', '--panel'].map((name) =>
-    style.getPropertyValue(name),
-  ) as [string, string, string, string];
-  return { signal, tooLoud, peak, quiet: `color-mix(in srgb, ${signal} 62%, ${panel})` };
-};
-
-export type PaintedMeter = {
-  /** True once for each picture that it should be drawn in; for all meters in the same one. */
-  isDue: (nowMs: number) => boolean;
-  /** Level and peak of each channel, from 0 to 1. What is shown in one tick is sent together. */
-  show: (levels: readonly number[]) => void;
-  remove: () => void;
-};
-
-/** Lays a drawing over the steps of a meter, always in its size. */
-export const paintMeter = (element: HTMLElement, channels: number, isLying: boolean): PaintedMeter => {
-  lastId += 1;
-  const id = lastId;
-  const canvas = document.createElement('canvas');
-  element.append(canvas);
-  const offscreen = canvas.transferControlToOffscreen();
-  tell({ kind: 'add', id, canvas: offscreen, colours: coloursOf(element) }, [offscreen]);
-
-  const observer = new ResizeObserver(([entry]) => {
-    const box = entry?.devicePixelContentBoxSize[0];
-    if (!box?.inlineSize || !box.blockSize) return;
-    const shape = { width: box.inlineSize, height: box.blockSize, channels, isLying, scale: devicePixelRatio };
-    tell({ kind: 'shape', id, shape });
+/** All sheets in one message, so that they change in the same picture. */
+const paint = () => {
+  const isTurnOfAll = performance.now() - allPaintedAt >= BEHIND_EVERY_MS;
+  if (isTurnOfAll) allPaintedAt = performance.now();
+  const changed = (isTurnOfAll ? [...sheets.values()] : sheetsInFront()).flatMap(({ id, takeLevels }) => {
+    const levels = takeLevels();
+    return levels ? { id, levels } : [];
   });
-  observer.observe(canvas, { box: 'device-pixel-content-box' });
+  if (changed.length > 0) tell({ kind: 'levels', sheets: changed });
+};
 
-  const view = new IntersectionObserver((entries) => {
-    if (entries.at(-1)?.isIntersecting) inView.add(id);
-    else inView.delete(id);
-  });
-  view.observe(canvas);
-  let lastTurn = 0;
+const keepPace = () => {
+  const meters = sheetsInFront().reduce((sum, sheet) => sum + sheet.count(), 0);
+  const everyMs = meters > 0 ? paceFor(meters) : undefined;
+  if (everyMs === pace?.everyMs) return;
+  clearInterval(pace?.timer);
+  pace = everyMs === undefined ? undefined : { everyMs, timer: setInterval(paint, everyMs) };
+};
 
-  return {
-    isDue: (nowMs) => {
-      const before = lastTurn;
-      lastTurn = Math.floor(nowMs / Math.min(SLOWEST_MS, inView.size * MS_FOR_A_METER));
-      return inView.has(id) && lastTurn !== before;
-    },
-    show: (levels) => {
-      if (changed.length === 0) queueMicrotask(sendChanged);
-      for (let at = 0; at < LEVELS_FOR_A_METER; at += 1) changed.push(at === 0 ? id : (levels[at - 1] ?? 0));
-    },
-    remove: () => {
-      observer.disconnect();
-      view.disconnect();
-      inView.delete(id);
-      canvas.remove();
-      tell({ kind: 'remove', id });
-    },
+/** Keeps a meter drawn until it is told to stop. Meters with the same host share a canvas. */
+export const paintMeter = (host: HTMLElement, meter: SheetMeter) => {
+  const sheet = sheets.get(host) ?? createSheet({ id: ++lastId, host, tell, onViewChanged: keepPace });
+  sheets.set(host, sheet);
+  sheet.add(meter);
+  keepPace();
+  return () => {
+    sheet.remove(meter);
+    if (sheet.count() === 0) {
+      sheet.dispose();
+      sheets.delete(host);
+    }
+    keepPace();
   };
 };

@@ -1,0 +1,120 @@
+import type { MeterColours, MeterMessage } from './messages';
+import { layOutSheet, metersInView } from './sheetLayout';
+
+/** Where the signal stands between silence (0) and full scale (1), and the highest place it held. */
+export type Level = { level: number; peak: number };
+
+export type SheetMeter = { element: HTMLElement; channels: number; isLying: boolean; read: (channel: number) => Level };
+
+/** A quarter of one of the 28 steps: finer is not seen, and what does not change is not drawn again. */
+const FINENESS = 28 * 4;
+const place = (part: number) => Math.round(Math.min(Math.max(part, 0), 1) * FINENESS) / FINENESS;
+
+const levelsOf = (meters: readonly SheetMeter[]): number[] => {
+  const levels: number[] = [];
+  for (const { channels, read } of meters) {
+    for (let channel = 0; channel < channels; channel += 1) {
+      const { level, peak } = read(channel);
+      levels.push(place(level), place(peak));
+    }
+  }
+  return levels;
+};
+
+const coloursOf = (element: Element): MeterColours => {
+  const style = getComputedStyle(element);
+  const [signal, tooLoud, peak, panel] = ['--on', '--alert', '--ink', '--panel'].map((name) =>
+    style.getPropertyValue(name),
+  ) as [string, string, string, string];
+  return { signal, tooLoud, peak, quiet: `color-mix(in srgb, ${signal} 62%, ${panel})` };
+};
+
+type Given = {
+  id: number;
+  /** A positioned element: a meter itself, or a row of them that may scroll sideways. */
+  host: HTMLElement;
+  tell: (message: MeterMessage, transfer?: Transferable[]) => void;
+  onViewChanged: () => void;
+};
+
+/** One canvas that lies over the steps of the host's meters and follows them. */
+export const createSheet = ({ id, host, tell, onViewChanged }: Given) => {
+  const canvas = document.createElement('canvas');
+  canvas.className = 'meter-sheet';
+  canvas.ariaHidden = 'true';
+  host.append(canvas);
+  const offscreen = canvas.transferControlToOffscreen();
+  tell({ kind: 'add', id, canvas: offscreen, colours: coloursOf(host) }, [offscreen]);
+
+  const meters = new Set<SheetMeter>();
+  let shown: SheetMeter[] = [];
+  let isInView = true;
+  let sentLayout = '';
+  let sentLevels: number[] = [];
+
+  const layOut = () => {
+    const view = host.getBoundingClientRect();
+    const measured = [...meters].map((meter) => ({ ...meter, box: meter.element.getBoundingClientRect() }));
+    const inView = metersInView(measured, view);
+    shown = inView;
+    canvas.hidden = inView.length === 0;
+    if (inView.length === 0) return;
+    const { left, top, ...layout } = layOutSheet(inView, devicePixelRatio);
+    canvas.style.left = `${left - view.left + host.scrollLeft}px`;
+    canvas.style.top = `${top - view.top}px`;
+    canvas.style.width = `${layout.width / layout.scale}px`;
+    canvas.style.height = `${layout.height / layout.scale}px`;
+    // The same places may be those of other meters now.
+    sentLevels = levelsOf(shown);
+    if (JSON.stringify(layout) === sentLayout) tell({ kind: 'levels', sheets: [{ id, levels: sentLevels }] });
+    else tell({ kind: 'layout', id, layout, levels: sentLevels });
+    sentLayout = JSON.stringify(layout);
+  };
+
+  const sizes = new ResizeObserver(layOut);
+  /** Whatever is newly observed is reported before the next picture, so many changes are laid out once. */
+  const observeSizes = () => {
+    sizes.disconnect();
+    sizes.observe(host, { box: 'device-pixel-content-box' });
+    // A meter is centred in its parent, and moves with that one's size even where it keeps its own.
+    for (const { element } of meters) for (const box of [element, element.parentElement]) if (box) sizes.observe(box);
+  };
+  const order = new MutationObserver(observeSizes);
+  order.observe(host, { childList: true });
+  const view = new IntersectionObserver((entries) => {
+    isInView = entries.at(-1)?.isIntersecting ?? false;
+    onViewChanged();
+  });
+  view.observe(host);
+  host.addEventListener('scroll', layOut, { passive: true });
+
+  return {
+    id,
+    add: (meter: SheetMeter) => {
+      meters.add(meter);
+      observeSizes();
+    },
+    remove: (meter: SheetMeter) => {
+      meters.delete(meter);
+      observeSizes();
+    },
+    count: () => meters.size,
+    isInView: () => isInView,
+    isInDialog: host.closest('.dialog') !== null,
+    /** Nothing while the picture stays as it is. */
+    takeLevels: (): number[] | undefined => {
+      if (!isInView) return undefined;
+      const levels = levelsOf(shown);
+      if (levels.every((level, index) => level === sentLevels[index])) return undefined;
+      sentLevels = levels;
+      return levels;
+    },
+    dispose: () => {
+      for (const observer of [sizes, order, view]) observer.disconnect();
+      host.removeEventListener('scroll', layOut);
+      canvas.remove();
+      tell({ kind: 'remove', id });
+    },
+  };
+};
+export type Sheet = ReturnType<typeof createSheet>;
