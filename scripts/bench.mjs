@@ -1,6 +1,7 @@
 /**
  * `npm run bench`: how fast the program is with everything running, beside FFmpeg. `npm run bench -- 1080p60` measures
  * one rate only; `--memory` stays on air for ten minutes and tells what that has done to the memory.
+ * `npm run bench -- mixer` measures 32 channels with their meters instead.
  */
 
 import { spawnSync } from 'node:child_process';
