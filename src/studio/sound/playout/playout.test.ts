@@ -17,12 +17,15 @@ type Device = {
   /** When, and for how long, its blocks are held up on their way; and when the graph stands still. */
   lateMs?: [number, number];
   stallMs?: [number, number];
+  /** Its first blocks trickle in this late, as from a process that is still starting. */
+  startsLateMs?: number;
   /** Where its counter stands at the start. */
   written?: number;
 };
 
 /** A device with its own clock plays a tone on the left, and on the right says which sample this is. */
-const listen = ({ rate, ppm = 0, seconds, lateMs = [0, 0], stallMs = [0, 0], written = 0 }: Device) => {
+const listen = ({ rate, ppm = 0, seconds, lateMs = [0, 0], stallMs = [0, 0], ...more }: Device) => {
+  const { startsLateMs = 0, written = 0 } = more;
   const ring = viewRing(createRingMemory());
   ring.counters[0] = written;
   const counts = new Int32Array(2);
@@ -44,7 +47,8 @@ const listen = ({ rate, ppm = 0, seconds, lateMs = [0, 0], stallMs = [0, 0], wri
 
   for (let frame = 0; frame < tone.length; frame += BURST) {
     const ms = frame / 48;
-    while (!isWithin(ms, lateMs) && made + 1024 <= (ms / 1000) * rate * (1 + ppm / 1e6)) {
+    const behindMs = ms < 400 ? startsLateMs : 0;
+    while (!isWithin(ms, lateMs) && made + 1024 <= ((ms - behindMs) / 1000) * rate * (1 + ppm / 1e6)) {
       for (let at = 0; at < 1024; at += 1, made += 1) {
         block[2 * at] = 0.5 * Math.sin((2 * Math.PI * HERTZ * made) / rate);
         block[2 * at + 1] = made / rate;
@@ -52,7 +56,7 @@ const listen = ({ rate, ppm = 0, seconds, lateMs = [0, 0], stallMs = [0, 0], wri
       writeToRing(
         ring,
         block,
-        Math.max((made * 1000) / rate / (1 + ppm / 1e6), ms >= lateMs[0] ? lateMs[0] + lateMs[1] : 0),
+        Math.max(behindMs + (made * 1000) / rate / (1 + ppm / 1e6), ms >= lateMs[0] ? lateMs[0] + lateMs[1] : 0),
       );
     }
     if (isWithin(ms, stallMs)) continue;
@@ -93,13 +97,15 @@ test.each([
 test.each<[string, Partial<Device>, { gaps: number; skips: number }]>([
   ['blocks that are a little late are not heard to be', { lateMs: [2000, 20] }, { gaps: 0, skips: 0 }],
   ['blocks that are very late leave a gap', { lateMs: [2000, 150] }, { gaps: 1, skips: 0 }],
+  ['a start that was held up is made good', { startsLateMs: 60 }, { gaps: 0, skips: 0 }],
   ['a pause of the source is no fault', { lateMs: [2000, 600] }, { gaps: 0, skips: 0 }],
   ['what piles up while the graph stands still is left out', { stallMs: [2000, 300] }, { gaps: 0, skips: 1 }],
 ])('%s, without a click or a lasting delay', (_name, trouble, counted) => {
   const { tone, delaysMs, gaps, skips } = listen({ rate: 48_000, seconds: 6, ...trouble });
   expect({ gaps, skips }).toEqual(counted);
   expect(largestStep(tone)).toBeLessThan(OWN_STEP * 1.07);
-  expect(delaysMs.at(-1)).toBeLessThan(110);
+  // A gap widens the margin by half.
+  expect(delaysMs.at(-1)).toBeLessThan(gaps ? 95 : 80);
 });
 
 test('a stream that has ended plays what it still holds, and is then let go', () => {

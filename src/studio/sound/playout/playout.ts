@@ -8,6 +8,9 @@ const MARGIN_SHRINKS_MS_PER_SECOND = 0.1;
 const PAUSE_MS = 250;
 /** More than this beyond the margin is not caught up with but left out. */
 const BACKLOG_MS = 100;
+/** A stream that begins, or goes on after a gap, is often held up just then. That delay is put right at once. */
+const SETTLING_SECONDS = 3;
+const SETTLING_BACKLOG_MS = 8;
 const LONGEST_BLOCK_MS = 25;
 
 const TOLERATED_MS = 3;
@@ -19,7 +22,7 @@ const MOST_PPM = 1000;
 export const GAPS = 0;
 export const SKIPS = 1;
 
-/** How much faster to read, in parts per million, when so much more than the margin waits at the least. */
+/** How much faster to read, in parts per million, when so much more than the margin waits. */
 const correctionFor = (excessMs: number): number =>
   Math.sign(excessMs) * Math.min(MOST_PPM, Math.max(0, Math.abs(excessMs) - TOLERATED_MS) * PPM_PER_MS);
 
@@ -40,25 +43,34 @@ export const createPlayout = ({ ring, table, inputRate, outputRate, counts, burs
   let isPlaying = false;
   let marginMs = leastMarginMs;
   let ppm = 0;
-  /** The least that was in hand within this second. */
-  let trough = Number.POSITIVE_INFINITY;
+  /** What was in hand, added up over this second. Its mean is the delay; its least would move with the computer's load. */
+  let inHandSum = 0;
   let watchedFrames = 0;
-  let mustSkip = false;
+  let playedSeconds = 0;
   let dryMs = Number.POSITIVE_INFINITY;
   let knownWritten = 0;
   let block = LONGEST_BLOCK_MS * framesPerMs;
 
-  const watch = (inHand: number, frames: number) => {
-    trough = Math.min(trough, inHand);
+  /** Steers the speed, once a second. Gives the number of frames that must be left out now. */
+  const watch = (inHand: number, frames: number): number => {
+    inHandSum += inHand * frames;
     watchedFrames += frames;
-    if (watchedFrames < outputRate) return;
-    const excessMs = trough / framesPerMs - marginMs;
-    mustSkip = excessMs > BACKLOG_MS;
+    if (watchedFrames < outputRate) return 0;
+    // The graph takes a burst at a time, so on average half of one waits beside the margin.
+    const excessMs = inHandSum / watchedFrames / framesPerMs - marginMs - burstMs / 2;
+    inHandSum = 0;
+    watchedFrames = 0;
+    playedSeconds += 1;
+    if (excessMs > (playedSeconds <= SETTLING_SECONDS ? SETTLING_BACKLOG_MS : BACKLOG_MS)) {
+      if (excessMs > BACKLOG_MS) Atomics.add(counts, SKIPS, 1);
+      // The backlog may have begun within this second, and be larger than its mean.
+      playedSeconds = 0;
+      return Math.round(excessMs * framesPerMs);
+    }
     const wanted = correctionFor(excessMs);
     ppm = Math.abs(wanted - ppm) < 1 ? wanted : ppm + (wanted - ppm) * 0.3;
     marginMs = Math.max(leastMarginMs, marginMs - MARGIN_SHRINKS_MS_PER_SECOND);
-    trough = Number.POSITIVE_INFINITY;
-    watchedFrames = 0;
+    return 0;
   };
 
   const add = (left: Float32Array, right: Float32Array, step: number, fromGain: number, toGain: number) => {
@@ -120,18 +132,25 @@ export const createPlayout = ({ ring, table, inputRate, outputRate, counts, burs
       const wanted = Math.round((marginMs + burstMs) * framesPerMs + unmade);
       if (waiting < wanted) return !hasEnded(ring);
       position = (written - wanted) | 0;
-      trough = Number.POSITIVE_INFINITY;
+      inHandSum = 0;
       watchedFrames = 0;
-      mustSkip = false;
-    } else watch(waiting - unmade, left.length);
+      playedSeconds = 0;
+    }
+    const backlog = starts ? 0 : Math.min(watch(waiting - unmade, left.length), waiting - marginMs * framesPerMs);
 
     // It fades out while a quantum is still left, and fades in when it goes on: a gap, but never a click.
     const runsDry = !starts && waiting < 2 * left.length * step + taps;
-    const skips = !starts && (mustSkip || waiting > RING_FRAMES - taps);
-    isPlaying = !runsDry && !skips;
+    const overflows = !starts && waiting > RING_FRAMES - taps;
+    isPlaying = !runsDry && !overflows;
+    const skips = isPlaying && backlog > 0;
     if (runsDry) dryMs = 0;
-    if (skips) Atomics.add(counts, SKIPS, 1);
-    add(left, right, step, starts ? 0 : 1, isPlaying ? 1 : 0);
+    if (overflows) Atomics.add(counts, SKIPS, 1);
+    if (skips) {
+      const behind = (position + backlog) | 0;
+      add(left, right, step, 1, 0);
+      position = behind;
+    }
+    add(left, right, step, starts || skips ? 0 : 1, isPlaying ? 1 : 0);
     return true;
   };
 };
