@@ -15,10 +15,15 @@ const asBytes = (value: unknown): Uint8Array | undefined => {
 
 export const encode = (message: object): string | Uint8Array<ArrayBuffer> => {
   const blocks: Uint8Array[] = [];
-  const text = JSON.stringify(message, function (this: Record<string, unknown>, key, value) {
-    // `value` may already be what a Buffer makes of itself for JSON; the holder still has the bytes.
-    const bytes = asBytes(this[key]);
+  const mark = (value: unknown) => {
+    const bytes = asBytes(value);
     return bytes ? { $bytes: blocks.push(bytes) - 1 } : value;
+  };
+  // While their holder is written: when a Buffer's own turn comes, it has already made a list of numbers of itself.
+  const text = JSON.stringify(message, (_key, value: unknown) => {
+    if (Array.isArray(value)) return value.map(mark);
+    if (typeof value !== 'object' || value === null || !Object.values(value).some(asBytes)) return value;
+    return Object.fromEntries(Object.entries(value).map(([name, held]) => [name, mark(held)]));
   });
   if (blocks.length === 0) return text;
 

@@ -17,7 +17,11 @@ export const connectToHost = (address: string): PageSocket => {
   const post = (message: FromPage) => {
     const frame = encode(message);
     if (early) early.push(frame);
-    else socket.send(frame);
+    else {
+      socket.send(frame);
+      // The socket has its own copy. Left to the collector, megabytes a second make the page pause for it.
+      if (typeof frame !== 'string') frame.buffer.transfer(0);
+    }
   };
 
   const receive = (message: ToPage) => {

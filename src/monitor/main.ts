@@ -11,27 +11,39 @@ if (!bar || !context) throw new Error('The monitor has no canvas to draw on.');
 
 let isDecoding = false;
 
-const prepareFor = (width: number, height: number) => {
-  if (context.canvas.width !== width) context.canvas.width = width;
-  if (context.canvas.height !== height) context.canvas.height = height;
+const show = (picture: ImageData) => {
+  if (context.canvas.width !== picture.width) context.canvas.width = picture.width;
+  if (context.canvas.height !== picture.height) context.canvas.height = picture.height;
+  context.putImageData(picture, 0, 0);
   document.querySelector('.monitor__placeholder')?.remove();
 };
 
 const drawPixels = (bytes: Uint8Array, width: number, height: number) => {
-  if (bytes.length !== width * height * 4) return;
-  prepareFor(width, height);
-  context.putImageData(new ImageData(new Uint8ClampedArray(bytes), width, height), 0, 0);
+  if (bytes.length === width * height * 4) show(new ImageData(new Uint8ClampedArray(bytes), width, height));
+};
+
+let pixels = new ImageData(1, 1);
+
+/** Into pixels that stay. A bitmap would take new memory for every frame, and its blob a detour through the browser. */
+const decode = async ({ buffer, mimeType }: ForwardedFrame): Promise<ImageData> => {
+  const decoder = new ImageDecoder({ data: buffer, type: mimeType || 'image/jpeg' });
+  const { image } = await decoder.decode().finally(() => decoder.close());
+  try {
+    const { displayWidth: width, displayHeight: height } = image;
+    if (pixels.width !== width || pixels.height !== height) pixels = new ImageData(width, height);
+    await image.copyTo(pixels.data, { format: 'RGBA' });
+    return pixels;
+  } finally {
+    image.close();
+  }
 };
 
 /** What arrives meanwhile is left out: a slow monitor shows a recent picture, and builds no queue. */
-const drawEncoded = async ({ buffer, mimeType }: ForwardedFrame) => {
+const drawEncoded = async (frame: ForwardedFrame) => {
   if (isDecoding) return;
   isDecoding = true;
   try {
-    const image = await createImageBitmap(new Blob([buffer.slice()], { type: mimeType || 'image/jpeg' }));
-    prepareFor(image.width, image.height);
-    context.drawImage(image, 0, 0);
-    image.close();
+    show(await decode(frame));
   } catch {
     // The picture before it stays.
   } finally {
