@@ -1,19 +1,28 @@
-/** Whole rows of a picture. They lie in one piece in memory, so they travel without being cut or put together. */
-export type Band = { top: number; rows: number };
+import type { Rectangle } from '../x11/displays';
+import type { Size } from './jobs';
 
 /** Each band costs a question to the X server; a few rows in between cost less. */
 const BRIDGED_ROWS = 32;
 
-/** The rows of a picture that these changes touch, from the top down, none of them twice. */
-export const bandsOf = (changes: readonly { y: number; height: number }[], pictureHeight: number): Band[] => {
-  const bands: Band[] = [];
-  for (const { y, height } of changes.toSorted((one, other) => one.y - other.y)) {
-    const top = Math.max(0, y);
-    const bottom = Math.min(pictureHeight, y + height);
-    if (bottom <= top) continue;
+const around = (one: Rectangle, other: Rectangle): Rectangle => {
+  const [x, y] = [Math.min(one.x, other.x), Math.min(one.y, other.y)];
+  const right = Math.max(one.x + one.width, other.x + other.width);
+  const bottom = Math.max(one.y + one.height, other.y + other.height);
+  return { x, y, width: right - x, height: bottom - y };
+};
+
+/** The parts of a picture that these changes touch, one below the other: no row lies in two of them. */
+export const bandsOf = (changes: readonly Rectangle[], picture: Size): Rectangle[] => {
+  const bands: Rectangle[] = [];
+  for (const change of changes.toSorted((one, other) => one.y - other.y)) {
+    const [x, y] = [Math.max(0, change.x), Math.max(0, change.y)];
+    const width = Math.min(picture.width, change.x + change.width) - x;
+    const height = Math.min(picture.height, change.y + change.height) - y;
+    if (width <= 0 || height <= 0) continue;
+    const band = { x, y, width, height };
     const last = bands.at(-1);
-    if (last && top <= last.top + last.rows + BRIDGED_ROWS) last.rows = Math.max(last.rows, bottom - last.top);
-    else bands.push({ top, rows: bottom - top });
+    if (last && y <= last.y + last.height + BRIDGED_ROWS) bands[bands.length - 1] = around(last, band);
+    else bands.push(band);
   }
   return bands;
 };

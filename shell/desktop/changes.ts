@@ -1,6 +1,7 @@
 import type { CursorImage, Fixes } from 'x11';
 import { answerOf, type XConnection } from '../x11/connection';
-import { type Band, bandsOf } from './bands';
+import type { Rectangle } from '../x11/displays';
+import { bandsOf } from './bands';
 import { watchDamage } from './damage';
 import type { Size } from './jobs';
 import { createPixelReader } from './pixels';
@@ -8,14 +9,20 @@ import { drawPointer, isSamePointer, type Pointer } from './pointer';
 import type { Surface } from './surface';
 
 /** What is new since the last look. The pixels of a band must be used before those of the next are read. */
-export type Change = Size & { bands: Band[]; read: (band: Band) => Promise<Uint8Array> };
+export type Change = Size & { bands: Rectangle[]; read: (band: Rectangle) => Promise<Uint8Array> };
 
 const OPAQUE = 0xff << 24;
 
-/** Programs leave what they like in the unused byte of a pixel, and the browser takes it for its transparency. */
-const makeOpaque = ({ buffer, byteOffset, length }: Uint8Array) => {
+/**
+ * The browser reads red, green, blue and alpha by copying; any other order it would convert, the whole picture for each
+ * change. Programs leave what they like in the fourth byte.
+ */
+const turnIntoRgba = ({ buffer, byteOffset, length }: Uint8Array) => {
   const words = new Int32Array(buffer, byteOffset, length / 4);
-  for (let at = 0; at < words.length; at++) words[at] = (words[at] ?? 0) | OPAQUE;
+  for (let at = 0; at < words.length; at++) {
+    const word = words[at] as number;
+    words[at] = OPAQUE | ((word & 0xff) << 16) | (word & 0xff00) | ((word >> 16) & 0xff);
+  }
 };
 
 /** Follows a surface. The function that it gives answers none once the source is gone. */
@@ -48,20 +55,20 @@ export const watchChanges = async (connection: XConnection, surface: Surface) =>
     }
 
     const place = `${width}x${height}+${pixels.x}+${pixels.y}`;
-    if (place !== sent.place) changed.push({ y: 0, height });
+    if (place !== sent.place) changed.push({ x: 0, y: 0, width, height });
     if (!isSamePointer(pointer, sent.pointer)) changed.push(...[pointer, sent.pointer].flatMap((one) => one ?? []));
     sent = { width, height, place, pointer };
 
-    const read = async (band: Band) => {
-      const part = { x: pixels.x, y: pixels.y + band.top, width, height: band.rows };
+    const read = async (band: Rectangle) => {
+      const part = { ...band, x: pixels.x + band.x, y: pixels.y + band.y };
       const rows = await readPixels(pixels.drawable, part).catch((error: unknown) => {
         sent = { width, height };
         throw error;
       });
-      makeOpaque(rows);
-      if (pointer) drawPointer(pointer, rows, width, band);
+      if (pointer) drawPointer(pointer, rows, band);
+      turnIntoRgba(rows);
       return rows;
     };
-    return { width, height, bands: bandsOf(changed, height), read };
+    return { width, height, bands: bandsOf(changed, view), read };
   };
 };

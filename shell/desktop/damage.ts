@@ -6,7 +6,7 @@ import type { Surface } from './surface';
 const ONLY_THAT_IT_CHANGED = 3;
 const ALL_OF_IT = 0;
 
-/** The function that it gives answers which rows of the surface were painted since it was last asked. */
+/** The function that it gives answers which parts of the surface were painted since it was last asked. */
 export const watchDamage = async ({ client, extension }: XConnection, surface: Surface) => {
   const fixes = await extension<Fixes>('fixes');
   const damage = await extension<Damage>('damage');
@@ -17,6 +17,7 @@ export const watchDamage = async ({ client, extension }: XConnection, surface: S
   return async () => {
     damage.Subtract(collected, ALL_OF_IT, taken);
     const { rectangles } = await answerOf<{ rectangles: Rectangle[] }>((answer) => fixes.FetchRegion(taken, answer));
-    return rectangles.map(({ y, height }) => ({ y: y - surface.watched().y, height }));
+    const origin = surface.watched();
+    return rectangles.map((part) => ({ ...part, x: part.x - origin.x, y: part.y - origin.y }));
   };
 };

@@ -5,55 +5,29 @@ import { screensOf } from './desktop';
 import { drawPointer } from './pointer';
 import { iconOf, stillOf } from './stillPictures';
 
+const box = (x: number, y: number, width: number, height: number) => ({ x, y, width, height });
+
 test.each([
-  [
-    'changes far apart travel alone',
-    [
-      [500, 20],
-      [0, 10],
-    ],
-    [
-      [0, 10],
-      [500, 20],
-    ],
-  ],
+  ['changes far apart travel alone', [box(5, 500, 9, 20), box(0, 0, 4, 10)], [box(0, 0, 4, 10), box(5, 500, 9, 20)]],
   [
     'rows that overlap travel once',
-    [
-      [100, 200],
-      [150, 10],
-      [290, 20],
-    ],
-    [[100, 210]],
+    [box(50, 100, 10, 200), box(20, 150, 10, 10), box(70, 290, 10, 20)],
+    [box(20, 100, 60, 210)],
   ],
-  [
-    'what happens on another display is left out',
-    [
-      [-300, 200],
-      [1080, 50],
-    ],
-    [],
-  ],
+  ['what happens on another display is left out', [box(0, -300, 9, 200), box(0, 1080, 9, 50), box(1920, 0, 9, 9)], []],
   [
     'what reaches over an edge is cut',
-    [
-      [-10, 20],
-      [1070, 50],
-    ],
-    [
-      [0, 10],
-      [1070, 10],
-    ],
+    [box(-5, -10, 20, 20), box(1910, 1070, 50, 50)],
+    [box(0, 0, 15, 10), box(1910, 1070, 10, 10)],
   ],
 ])('%s', (_name, changes, bands) => {
-  const changed = changes.map(([y = 0, height = 0]) => ({ y, height }));
-  expect(bandsOf(changed, 1080).map(({ top, rows }) => [top, rows])).toEqual(bands);
+  expect(bandsOf(changes, { width: 1920, height: 1080 })).toEqual(bands);
 });
 
-test('a pointer at the right edge does not come in again on the left', () => {
+test('a pointer at the right edge of a band does not come in again on the left', () => {
   const halfWhite = new Uint8Array(2 * 2 * 4).fill(128);
   const rows = new Uint8Array(3 * 2 * 4).fill(100);
-  drawPointer({ x: 2, y: 9, width: 2, height: 2, shape: 1, pixels: halfWhite }, rows, 3, { top: 10, rows: 2 });
+  drawPointer({ ...box(22, 9, 2, 2), shape: 1, pixels: halfWhite }, rows, box(20, 10, 3, 2));
   expect([...rows.filter((_value, at) => at % 4 === 0)]).toEqual([100, 100, 177, 100, 100, 100]);
 });
 

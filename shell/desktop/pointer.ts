@@ -1,5 +1,4 @@
 import type { Rectangle } from '../x11/displays';
-import type { Band } from './bands';
 
 /** The mouse pointer in a picture. Its pixels are blue, green, red and alpha, with the alpha multiplied in. */
 export type Pointer = Rectangle & { shape: number; pixels: Uint8Array };
@@ -7,14 +6,14 @@ export type Pointer = Rectangle & { shape: number; pixels: Uint8Array };
 export const isSamePointer = (one: Pointer | undefined, other: Pointer | undefined): boolean =>
   one?.x === other?.x && one?.y === other?.y && one?.shape === other?.shape;
 
-/** The X server keeps the pointer out of every picture that it gives. `pixels` are the rows of `band`. */
-export const drawPointer = (pointer: Pointer, pixels: Uint8Array, width: number, { top, rows }: Band): void => {
-  const right = Math.min(width, pointer.x + pointer.width);
-  const bottom = Math.min(top + rows, pointer.y + pointer.height);
-  for (let y = Math.max(top, pointer.y); y < bottom; y++) {
-    for (let x = Math.max(0, pointer.x); x < right; x++) {
+/** The X server keeps the pointer out of every picture that it gives. `pixels` are those of `band`. */
+export const drawPointer = (pointer: Pointer, pixels: Uint8Array, band: Rectangle): void => {
+  const right = Math.min(band.x + band.width, pointer.x + pointer.width);
+  const bottom = Math.min(band.y + band.height, pointer.y + pointer.height);
+  for (let y = Math.max(band.y, pointer.y); y < bottom; y++) {
+    for (let x = Math.max(band.x, pointer.x); x < right; x++) {
       const from = ((y - pointer.y) * pointer.width + x - pointer.x) * 4;
-      const to = ((y - top) * width + x) * 4;
+      const to = ((y - band.y) * band.width + x - band.x) * 4;
       const kept = 1 - (pointer.pixels[from + 3] ?? 0) / 255;
       for (let colour = 0; colour < 3; colour++)
         pixels[to + colour] = Math.min(255, (pointer.pixels[from + colour] ?? 0) + (pixels[to + colour] ?? 0) * kept);

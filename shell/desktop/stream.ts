@@ -6,9 +6,10 @@ import type { StreamJob } from './jobs';
 import type { Surface } from './surface';
 
 /**
- * One capture, as the body of one answer to the page. It is a sequence of messages, each four words of 32 bits and
- * the pixels of `rows` rows: width, height, top, rows. One without rows says that the picture is complete, one without
- * a width that the source is gone. Only rows that have changed travel: a slide that stands costs next to nothing.
+ * One capture, as the body of one answer to the page. It is a sequence of messages, each six words of 32 bits and the
+ * pixels of a band: the picture's width and height, then the band's x, y, width and height. One without a band says that
+ * the picture is complete, one without a picture that the source is gone. Only what has changed travels: a slide that
+ * stands costs next to nothing.
  */
 
 const FIRST_RATE = 30;
@@ -28,11 +29,11 @@ const words = (...values: number[]) => new Uint8Array(Uint32Array.from(values).b
 const send = async (response: ServerResponse, { width, height, bands, read }: Change) => {
   for (const band of bands) {
     const pixels = await read(band);
-    response.write(words(width, height, band.top, band.rows));
+    response.write(words(width, height, band.x, band.y, band.width, band.height));
     // A page that falls behind gets fewer pictures, not older ones.
     await write(response, pixels);
   }
-  await write(response, words(width, height, 0, 0));
+  await write(response, words(width, height, 0, 0, 0, 0));
 };
 
 /** Serves the pictures once, to the page that knows the secret. `end` is called when there is nothing more to do. */
@@ -84,7 +85,7 @@ export const serveStream = async (
       dueAtMs = Math.max(dueAtMs, performance.now());
       await rest(dueAtMs - performance.now());
     }
-    response.end(words(0, 0, 0, 0));
+    response.end(words(0, 0, 0, 0, 0, 0));
   };
 
   const server = createServer(({ url = '', method, headers }, response) => {

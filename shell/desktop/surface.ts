@@ -10,7 +10,7 @@ export type View = Size & { pixels?: { drawable: number; x: number; y: number } 
 /** A window or a display as something to take pictures of. */
 export type Surface = {
   /** Whose changes count, and where the picture begins in it. */
-  watched: () => { drawable: number; y: number };
+  watched: () => { drawable: number; x: number; y: number };
   /** None when the source is gone. */
   view: () => Promise<View | undefined>;
   /** Where the mouse points in the picture; none while it is over something that covers the source. */
@@ -26,7 +26,7 @@ const pointerIn = ({ client }: XConnection, window: number) =>
   answerOf<PointerPlace>((answer) => client.QueryPointer(window, answer));
 
 export const displaySurface = (connection: XConnection, areaNow: () => Rectangle | undefined): Surface => ({
-  watched: () => ({ drawable: connection.root, y: areaNow()?.y ?? 0 }),
+  watched: () => ({ drawable: connection.root, x: areaNow()?.x ?? 0, y: areaNow()?.y ?? 0 }),
   view: async () => {
     const area = areaNow();
     return (
@@ -52,7 +52,7 @@ export const windowSurface = async (connection: XConnection, window: number): Pr
   await sleep(REPAINT_MS);
 
   return {
-    watched: () => ({ drawable: window, y: 0 }),
+    watched: () => ({ drawable: window, x: 0, y: 0 }),
     view: async () => {
       // A window gets other pixels with every new size and after every minimising.
       client.FreePixmap(pixmap);

@@ -1,22 +1,22 @@
 import type { Size } from '../../composition';
 
-/** Blue, green, red and an unused byte for each pixel. They are valid until the next picture is asked for. */
-export type DesktopPicture = Size & { pixels: ArrayBuffer };
+/** Red, green, blue and 255 for each pixel. They are valid until the next picture is asked for. */
+export type DesktopPicture = Size & { pixels: Uint32Array<ArrayBuffer> };
 
-const HEAD_BYTES = 16;
+const HEAD_BYTES = 24;
 
 /**
- * The pictures in the capture helper's answer, until the source is gone. Each message is four words of 32 bits (width,
- * height, top, rows) and those rows, which are read straight into their place in the picture. A message without rows
- * completes a picture, one without a width says that the source is gone. Any other end is a failure.
+ * The pictures in the capture helper's answer, until the source is gone. Each message is six words of 32 bits (the
+ * picture's width and height, a band's x, y, width and height) and the pixels of that band. A message without a band
+ * completes a picture, one without a picture says that the source is gone. Any other end is a failure.
  */
 export async function* readPictures(body: ReadableStream<Uint8Array>): AsyncGenerator<DesktopPicture> {
   const reader = body.getReader({ mode: 'byob' });
   // Each reading takes the buffer away and gives it back as another object.
-  const fill = async (given: ArrayBuffer, from: number, length: number): Promise<ArrayBuffer> => {
+  const fill = async (given: ArrayBuffer, length: number): Promise<ArrayBuffer> => {
     let buffer = given;
     for (let filled = 0; filled < length; ) {
-      const { value, done } = await reader.read(new Uint8Array(buffer, from + filled, length - filled));
+      const { value, done } = await reader.read(new Uint8Array(buffer, filled, length - filled));
       if (done) throw new Error('The capture helper has ended.');
       buffer = value.buffer;
       filled += value.byteLength;
@@ -25,14 +25,19 @@ export async function* readPictures(body: ReadableStream<Uint8Array>): AsyncGene
   };
 
   let head = new ArrayBuffer(HEAD_BYTES);
-  let pixels = new ArrayBuffer(0);
+  let band = new ArrayBuffer(0);
+  let pixels = new Uint32Array();
   for (;;) {
-    head = await fill(head, 0, HEAD_BYTES);
-    const [width = 0, height = 0, top = 0, rows = 0] = new Uint32Array(head);
+    head = await fill(head, HEAD_BYTES);
+    const [width = 0, height = 0, x = 0, y = 0, columns = 0, rows = 0] = new Uint32Array(head);
     if (width === 0) return;
-    const rowBytes = width * 4;
-    if (pixels.byteLength !== height * rowBytes) pixels = new ArrayBuffer(height * rowBytes);
-    if (rows > 0) pixels = await fill(pixels, top * rowBytes, rows * rowBytes);
-    else yield { width, height, pixels };
+    if (pixels.length !== width * height) {
+      pixels = new Uint32Array(width * height);
+      band = new ArrayBuffer(pixels.byteLength);
+    }
+    if (rows === 0) yield { width, height, pixels };
+    band = await fill(band, columns * rows * 4);
+    for (let row = 0; row < rows; row += 1)
+      pixels.set(new Uint32Array(band, row * columns * 4, columns), (y + row) * width + x);
   }
 }

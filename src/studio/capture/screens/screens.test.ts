@@ -296,7 +296,7 @@ test('the Studio’s own layers are found in the picture of a second display', (
   ]);
 });
 
-test('changed rows land in their place however the bytes arrive, and a broken end is no closed window', async () => {
+test('changed parts land in their place however the bytes arrive, and a broken end is no closed window', async () => {
   const read = async (words: number[]) => {
     const bytes = new Uint8Array(Uint32Array.from(words).buffer);
     const start = (controller: ReadableByteStreamController) => {
@@ -305,18 +305,18 @@ test('changed rows land in their place however the bytes arrive, and a broken en
     };
     const pictures: number[][] = [];
     for await (const { pixels } of readPictures(new ReadableStream({ type: 'bytes', start })))
-      pictures.push([...new Uint32Array(pixels)]);
+      pictures.push([...pixels]);
     return pictures;
   };
   const two = [
-    [2, 2, 0, 2, 1, 2, 3, 4],
-    [2, 2, 0, 0],
-    [2, 2, 1, 1, 8, 9],
-    [2, 2, 0, 0],
+    [2, 2, 0, 0, 2, 2, 1, 2, 3, 4],
+    [2, 2, 0, 0, 0, 0],
+    [2, 2, 1, 0, 1, 2, 8, 9],
+    [2, 2, 0, 0, 0, 0],
   ].flat();
-  expect(await read([...two, 0, 0, 0, 0])).toEqual([
+  expect(await read([...two, 0, 0, 0, 0, 0, 0])).toEqual([
     [1, 2, 3, 4],
-    [1, 2, 8, 9],
+    [1, 8, 3, 9],
   ]);
   await expect(read(two)).rejects.toThrow('The capture helper has ended.');
 });
