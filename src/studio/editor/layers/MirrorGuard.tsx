@@ -1,10 +1,14 @@
 import { Monitor } from 'lucide-react';
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useState, useSyncExternalStore } from 'react';
+import { useTicks } from '../../../ui';
 import { mapMirroredRegions, mirroredScreensStore, useIsMirroredScreen } from '../../capture';
 import { type Box, intersectBoxes, type ScreenSource, type Size } from '../../composition';
 import { usePane } from '../pane';
 import { LayerNotice } from './LayerNotice';
 import { croppedPictureStyle } from './picture';
+
+/** A move takes about as long to come back in the captured picture. */
+const FOLLOWS_EVERY_MS = 50;
 
 const boxOnPage = (element: Element): Box => {
   const { x, y, width: w, height: h } = element.getBoundingClientRect();
@@ -24,21 +28,14 @@ type MirrorProps = { share: ScreenSource; size: Size };
 const Masks = ({ share, size }: MirrorProps) => {
   const { scale } = usePane();
   const [regions, setRegions] = useState<Box[]>([]);
-  const { desktopSourceId } = share;
   const { width, height } = size;
 
   // Layers, panels and the window move, and nothing tells of all three.
-  useEffect(() => {
-    let request = 0;
-    const follow = () => {
-      const placement = mirroredScreensStore.placement(desktopSourceId);
-      const found = placement ? mapMirroredRegions(screenLayersOnPage(), placement, window, width, height) : [];
-      setRegions((known) => (JSON.stringify(known) === JSON.stringify(found) ? known : found));
-      request = requestAnimationFrame(follow);
-    };
-    follow();
-    return () => cancelAnimationFrame(request);
-  }, [desktopSourceId, width, height]);
+  useTicks(FOLLOWS_EVERY_MS, () => {
+    const placement = mirroredScreensStore.placement(share.desktopSourceId);
+    const found = placement ? mapMirroredRegions(screenLayersOnPage(), placement, window, width, height) : [];
+    if (JSON.stringify(found) !== JSON.stringify(regions)) setRegions(found);
+  });
 
   return (
     <svg
