@@ -6,7 +6,6 @@ import { addCamera, fakeCameras } from '../harness/cameras';
 import { answerFileDialogs } from '../harness/fileDialogs';
 import { openMonitor, runtimeOf, take } from '../harness/program';
 import { startRecording } from '../harness/recording';
-import { shareScreen } from '../harness/screens';
 import { startSignedIn } from '../harness/signedIn';
 import { addPicture, addText, paintPicture } from '../harness/sources';
 import { eventually, test } from '../harness/studio';
@@ -16,7 +15,7 @@ import { frameFigures, megabytesOf, percentile, processorSeconds } from './figur
 const seconds = Number(process.env.BENCH_SECONDS ?? 20);
 const FFMPEG_SECONDS = 10;
 /** Until the encoders have started and two fades have been through. */
-const WARM_UP_MS = 7000;
+const WARM_UP_MS = 9000;
 
 const SCENE: Omit<Scene, 'picture'> = {
   cameras: [
@@ -49,8 +48,11 @@ const notePeers = () => {
   };
 };
 
-/** Runs in the page: Preview always holds the other arrangement, as it does before a TAKE. */
-const fadeEveryFiveSeconds = ({ store, actions }: StudioRuntime, arrangements: Scene['cameras']) => {
+/**
+ * Runs in the page. The screen is shared when the driver has left: of a request that began under its eyes the browser
+ * reports every packet for good, which costs half a core. Preview always holds the other arrangement, as before a TAKE.
+ */
+const shareAndFade = ({ store, actions }: StudioRuntime, arrangements: Scene['cameras']) => {
   let turn = 0;
   const next = () => {
     actions.takeProgram('fade');
@@ -58,16 +60,21 @@ const fadeEveryFiveSeconds = ({ store, actions }: StudioRuntime, arrangements: S
     for (const [index, { id }] of store.getState().cameraSources.entries())
       actions.updateCameraBoxById(id, boxes[index] ?? {});
   };
-  next();
-  next();
-  setInterval(next, 5000);
+  setTimeout(async () => {
+    await actions.openScreenSourcePicker();
+    await actions.startScreenShare(store.getState().screenSources[0]?.id ?? '');
+    store.update((state) => ({ ...state, layerOrder: [] }));
+    next();
+    next();
+    setInterval(next, 5000);
+  }, 1000);
 };
 
 /** Runs in the page. Frames are timed in a worker, so that a late page does not pass for a late frame. */
 const measureInPage = ({ program }: StudioRuntime, given: { fps: number; seconds: number; afterMs: number }) => {
   const measure = async (): Promise<PageFigures> => {
     const view = program.createProgramRenderer({ width: 1920, height: 1080, fps: given.fps });
-    const frames = new MediaStreamTrackProcessor({ track: view.track }).readable;
+    const frames = new MediaStreamTrackProcessor({ track: view.track, maxBufferSize: 8 }).readable;
     const timing = `const arrivals = [];
     onmessage = async ({ data }) => {
       if (!data) return postMessage(arrivals);
@@ -110,7 +117,6 @@ test.for([30, 60])('1080p%i', async (fps, { computer }) => {
   const runtime = await runtimeOf(page);
   const picture = { ...PICTURE, file: paintPicture(computer, 'logo.png') };
   await runtime.evaluate(({ actions }, rate) => actions.updateQuality({ resolution: '1920x1080', fps: rate }), fps);
-  await shareScreen(page);
   await addCamera(page, 0);
   await addCamera(page, 1);
   await addPicture(page, dialogs, picture.file);
@@ -127,9 +133,9 @@ test.for([30, 60])('1080p%i', async (fps, { computer }) => {
   await startRecording(page);
   await eventually(() => runtime.evaluate(({ store }) => store.getState().replayAvailable));
   await openMonitor(page);
-  await runtime.evaluate(fadeEveryFiveSeconds, SCENE.cameras);
+  await runtime.evaluate(shareAndFade, SCENE.cameras);
   await runtime.evaluate(measureInPage, { fps, seconds, afterMs: WARM_UP_MS });
-  // A driver that is attached gets a copy of every message on the page's sockets: of every frame of the screen.
+  // A driver that is attached gets a copy of every message on the page's sockets.
   await page.context().browser()?.close();
   await sleep(WARM_UP_MS);
 

@@ -11,8 +11,13 @@ const REPEATS_AFTER_US = 1_000_000;
 /** Encoders hold a few frames until they have had time to read them. */
 const COPIES_IN_USE = 8;
 
-/** WebRTC dates a sound by the moment in which its packet is full. A published picture waits as long, to stay in step. */
-const PUBLISHED_AFTER_MS = 30;
+/**
+ * A frame leaves this long after its own time, however long it took to make: an encoder that gets two at once drops one.
+ * The sound needs as long for its way, so the wait also keeps the two in step.
+ */
+const LEAVES_AFTER_MS = 45;
+/** The browser lets a longer one be up to 8 ms late. */
+const LONGEST_EXACT_TIMER_MS = 30;
 
 /**
  * A composed picture, and its copies in other sizes: one for each size, made when somebody asks for it. They are kept
@@ -45,10 +50,22 @@ export type Sink = {
 };
 
 /** Only the track that is published has a filler. */
-export const createTrackSink = (frames: WritableStream<VideoFrame>, filler?: BitrateFiller): Sink => {
+export const createTrackSink = (
+  frames: WritableStream<VideoFrame>,
+  now: () => number,
+  filler?: BitrateFiller,
+): Sink => {
   const writer = frames.getWriter();
-  const delayMs = filler ? PUBLISHED_AFTER_MS : 0;
-  const write = (frame: VideoFrame) => writer.write(frame).catch(() => frame.close());
+  const waiting: VideoFrame[] = [];
+  const writeDue = () => {
+    const [frame] = waiting;
+    if (!frame) return;
+    const waitMs = frame.timestamp / 1000 - now();
+    if (waitMs >= 1) return void setTimeout(writeDue, Math.min(waitMs, LONGEST_EXACT_TIMER_MS));
+    waiting.shift();
+    writer.write(frame).catch(() => frame.close());
+    writeDue();
+  };
   const scaled = createCanvasRing(COPIES_IN_USE);
   const grained = createCanvasRing(COPIES_IN_USE);
 
@@ -62,9 +79,8 @@ export const createTrackSink = (frames: WritableStream<VideoFrame>, filler?: Bit
   return {
     send: (picture, size, timestamp) => {
       const source = filler?.needsGrain(picture.sourceCount) ? withGrain(picture, size) : picture.inSize(size, scaled);
-      const frame = new VideoFrame(source, { timestamp: timestamp + delayMs * 1000, alpha: 'discard' });
-      if (delayMs > 0) setTimeout(write, delayMs, frame);
-      else write(frame);
+      const frame = new VideoFrame(source, { timestamp: timestamp + LEAVES_AFTER_MS * 1000, alpha: 'discard' });
+      if (waiting.push(frame) === 1) writeDue();
       return true;
     },
     close: () => {

@@ -93,7 +93,7 @@ const bridgeSilence = (atMs: number) => {
 
 const addView = ({ id, shape, fromRevision, target }: Extract<ToOutlet, { kind: 'add' }>) => {
   const filler = target.kind === 'track' && target.isPublished ? createBitrateFiller() : undefined;
-  const sink = target.kind === 'track' ? createTrackSink(target.frames, filler) : createViewerSink(target.port);
+  const sink = target.kind === 'track' ? createTrackSink(target.frames, now, filler) : createViewerSink(target.port);
   views.set(id, { shape, sink, filler, fromRevision, lastAtMs: -1, frames: 0, window: { startedAtMs: 0, frames: 0 } });
 };
 
