@@ -11,10 +11,11 @@ import { createSessionReport, type SessionReport } from './sessionReport';
 import type { SoundInputs } from './soundInputs';
 
 /**
- * The output's clock drives the graph, on a thread that the system prefers. With the smallest buffer a busy computer
- * lets that output run dry, and the master then loses the time; this one costs the monitor 10 ms.
+ * The computer's clock drives the graph, as it does the picture. Bound to an output, the graph would jump with that
+ * one's buffer, and again when the browser lets it go after 30 s of silence: a drop-out on air each time. With the
+ * smallest buffer a busy computer loses time; this one costs the monitor 10 ms.
  */
-const CONTEXT: AudioContextOptions = { sampleRate: 48_000, latencyHint: 'playback' };
+const CONTEXT = { sampleRate: 48_000, latencyHint: 'playback', sinkId: { type: 'none' } } as const;
 const AT_UNITY: StudioAudioChannel = { gain: UNITY_FADER, muted: false };
 
 export type BusTap = {

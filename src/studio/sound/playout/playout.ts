@@ -1,5 +1,5 @@
 import type { ProcessorOptions } from './messages';
-import { framesWritten, hasEnded, lastBlockAgeMs, lastBlockFrames, RING_FRAMES, RING_MASK, type Ring } from './ring';
+import { framesWritten, hasEnded, lastBlockAgeMs, RING_FRAMES, RING_MASK, type Ring } from './ring';
 import { PHASES, type SincTable } from './sincTable';
 
 const MOST_MARGIN_MS = 120;
@@ -13,7 +13,7 @@ const SETTLING_SECONDS = 3;
 const SETTLING_BACKLOG_MS = 8;
 const LONGEST_BLOCK_MS = 25;
 
-const TOLERATED_MS = 3;
+const TOLERATED_MS = 2;
 const PPM_PER_MS = 200;
 /** Less than two cents of pitch, and ten times what two quartz clocks differ by. */
 const MOST_PPM = 1000;
@@ -49,7 +49,6 @@ export const createPlayout = ({ ring, table, inputRate, outputRate, counts, burs
   let playedSeconds = 0;
   let dryMs = Number.POSITIVE_INFINITY;
   let knownWritten = 0;
-  let block = LONGEST_BLOCK_MS * framesPerMs;
 
   /** Steers the speed, once a second. Gives the number of frames that must be left out now. */
   const watch = (inHand: number, frames: number): number => {
@@ -108,8 +107,6 @@ export const createPlayout = ({ ring, table, inputRate, outputRate, counts, burs
     const arrived = (written - knownWritten) | 0;
     knownWritten = written;
     if (arrived === 0) return;
-    // The smallest is one block; a larger one is several that were held up.
-    block = Math.min(block, lastBlockFrames(ring) || block);
     if (dryMs < PAUSE_MS) {
       Atomics.add(counts, GAPS, 1);
       marginMs = Math.min(MOST_MARGIN_MS, marginMs * 1.5);
@@ -122,14 +119,14 @@ export const createPlayout = ({ ring, table, inputRate, outputRate, counts, burs
     const ageMs = lastBlockAgeMs(ring, nowMs);
     const written = framesWritten(ring);
     noteArrival(written);
-    // What waits jumps with every block. Less what the source has yet to make of its next one, it is steady.
-    const unmade = Math.max(0, block - ageMs * framesPerMs);
+    // What waits jumps with every delivery. With what the source has made since, it is steady, however they are bunched.
+    const unmade = (LONGEST_BLOCK_MS - Math.min(ageMs, PAUSE_MS)) * framesPerMs;
     const step = (inputRate / outputRate) * (1 + ppm / 1e6);
     const waiting = (written - position) | 0;
     const starts = !isPlaying;
     if (starts) {
       dryMs += (left.length * 1000) / outputRate;
-      const wanted = Math.round((marginMs + burstMs) * framesPerMs + unmade);
+      const wanted = Math.round((marginMs + burstMs) * framesPerMs + Math.max(0, unmade));
       if (waiting < wanted) return !hasEnded(ring);
       position = (written - wanted) | 0;
       inHandSum = 0;

@@ -9,8 +9,7 @@ export const RING_FRAMES = 32_768;
 export const RING_MASK = RING_FRAMES - 1;
 const WRITTEN = 0;
 const ENDED = 1;
-const LAST_BLOCK = 2;
-const LAST_BLOCK_AT = 3;
+const LAST_BLOCK_AT = 2;
 const COUNTER_BYTES = 16;
 
 export const createRingMemory = (): SharedArrayBuffer => new SharedArrayBuffer(COUNTER_BYTES + RING_FRAMES * 2 * 4);
@@ -31,11 +30,9 @@ export const writeToRing = (ring: Ring, interleaved: Float32Array, nowMs: number
   ring.samples.set(newest.subarray(untilEnd));
   // Told only now that the samples are in place.
   Atomics.store(ring.counters, WRITTEN, written + newest.length / 2);
-  Atomics.store(ring.counters, LAST_BLOCK, newest.length / 2);
   Atomics.store(ring.counters, LAST_BLOCK_AT, nowMs);
 };
 
-export const lastBlockFrames = ({ counters }: Ring): number => Atomics.load(counters, LAST_BLOCK);
 /** Ask before `framesWritten`: a write between the two then errs on the safe side. */
 export const lastBlockAgeMs = ({ counters }: Ring, nowMs: number): number =>
   Math.max(0, (nowMs - Atomics.load(counters, LAST_BLOCK_AT)) | 0);

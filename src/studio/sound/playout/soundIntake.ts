@@ -2,9 +2,9 @@ import { type FromIntake, type Origin, PLAYOUT_PROCESSOR, type ProcessorOptions,
 import { GAPS, SKIPS } from './playout';
 import workletAddress from './playoutWorklet.ts?worker&url';
 
-const DEVICE_MARGIN_MS = 40;
+const DEVICE_MARGIN_MS = 30;
 /** Their samples pass two more processes, which the system does not prefer. With 30 ms, every third minute had a gap. */
-const PROGRAM_MARGIN_MS = 70;
+const PROGRAM_MARGIN_MS = 60;
 
 export type Plugged = { node: AudioNode; unplug: () => void };
 
