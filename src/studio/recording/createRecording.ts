@@ -3,7 +3,7 @@ import type { StudioCapabilities } from '../../config/studioCapabilities';
 import { desktopOnlyReason } from '../../config/studioRuntime';
 import { createStore, type Notices, type Store, type StudioState, watch } from '../runtime';
 import { createClipActions } from './clips';
-import { createLending } from './feeds';
+import { createLending } from './lending';
 import { createLocalRecording, type RecordingHost } from './localRecording';
 import { type OpenStream, openProgramStream, type ProgramOutput } from './programStream';
 import { createReplayBuffer } from './replayBuffer';

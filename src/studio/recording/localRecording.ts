@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { fileStamp, MAKER_LABEL, type RecordingRequest } from '../../../bridge/recording';
 import { type Notices, type OutputQuality, patch, type Store, type StudioState } from '../runtime';
-import type { Lending } from './feeds';
+import type { Lending } from './lending';
 import { type OpenStream, outputSize } from './programStream';
 import { createMp4Recorder, formatOf, type RecorderClass, runRecorder } from './recorders';
 import { endLine, endNotice, interruptedNotice, messageOf } from './texts';

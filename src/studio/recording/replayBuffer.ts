@@ -1,6 +1,6 @@
 import { patch, type Store, type StudioState } from '../runtime';
-import type { Lending } from './feeds';
 import { type FedFragment, withFragment } from './fragments';
+import type { Lending } from './lending';
 import type { OpenStream } from './programStream';
 import type { RecorderClass } from './recorders';
 import { openReplaySource } from './replaySource';

@@ -1,6 +1,6 @@
 import type { OutputQuality } from '../runtime';
-import { createFeed, type Feed, type Lending } from './feeds';
 import type { FedFragment } from './fragments';
+import { createFeed, type Feed, type Lending } from './lending';
 import type { ProgramStream } from './programStream';
 import { createMediaRecorderWithFallback, formatOf, type RecorderClass, runRecorder } from './recorders';
 
