@@ -180,7 +180,10 @@ test('the levels of 20 channels and 500 log lines a second leave the page thread
     return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN;
   };
   await page.waitForTimeout(500);
-  expect(await page.locator('.level > canvas').count()).toBe(20);
+  expect(await page.getByRole('meter').count()).toBe(20);
+  const lit = await page.locator('.mixer').screenshot();
+  await page.waitForTimeout(200);
+  expect((await page.locator('.mixer').screenshot()).equals(lit)).toBe(false);
   const before = await busySeconds();
   await page.waitForTimeout(2000);
   const share = ((await busySeconds()) - before) / 2;
