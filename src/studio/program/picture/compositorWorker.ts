@@ -10,7 +10,7 @@ import { createSwitcher } from './switcher';
 /** Draws the picture on an even grid. All that it draws arrives in the size in which it stands: it only copies. */
 
 const FPS_BEFORE_A_STATE = 60;
-/** The outlet holds one frame, and encoders hold theirs until they have had time to read them. */
+/** The outlet holds five frames, and encoders hold theirs until they have had time to read them. */
 const FRAMES_IN_USE = 12;
 /** An outlet that is further behind gets no more: every frame that waits for it takes new memory. */
 const MOST_UNANSWERED = 3;

@@ -8,14 +8,14 @@ import type { ViewedFrame } from './messages';
 /** A viewer that starts late, as the monitor's page, gets a picture that stands still this soon. */
 const REPEATS_AFTER_US = 1_000_000;
 
-/** Encoders hold a few frames until they have had time to read them. */
-const COPIES_IN_USE = 8;
+/** Five wait for their time to leave, and encoders hold a few until they have had time to read them. */
+const COPIES_IN_USE = 10;
 
 /**
  * A frame leaves this long after its own time, however long it took to make: an encoder that gets two at once drops one.
  * The sound needs as long for its way, so the wait also keeps the two in step.
  */
-const LEAVES_AFTER_MS = 45;
+const LEAVES_AFTER_MS = 75;
 /** The browser lets a longer one be up to 8 ms late. */
 const LONGEST_EXACT_TIMER_MS = 30;
 

@@ -2,9 +2,8 @@ import { type FromIntake, type Origin, PLAYOUT_PROCESSOR, type ProcessorOptions,
 import { GAPS, SKIPS } from './playout';
 import workletAddress from './playoutWorklet.ts?worker&url';
 
-const DEVICE_MARGIN_MS = 30;
-/** Their samples pass two more processes, which the system does not prefer. With 30 ms, every third minute had a gap. */
-const PROGRAM_MARGIN_MS = 60;
+/** With 30 ms a device had three gaps in an hour on a busy computer, and another program one every third minute. */
+const MARGIN_MS = 60;
 
 export type Plugged = { node: AudioNode; unplug: () => void };
 
@@ -34,7 +33,7 @@ export const createSoundIntake = (context: AudioContext) => {
             processorOptions: {
               counts,
               burstMs: context.baseLatency * 1000,
-              leastMarginMs: 'frames' in origin ? DEVICE_MARGIN_MS : PROGRAM_MARGIN_MS,
+              leastMarginMs: MARGIN_MS,
             } satisfies ProcessorOptions,
           });
           playout.connect(node);
