@@ -13,7 +13,8 @@ const asBytes = (value: unknown): Uint8Array | undefined => {
   return undefined;
 };
 
-export const encode = (message: object): string | Uint8Array<ArrayBuffer> => {
+/** Bytes are written into `room` where they fit, and are then valid until its next use. */
+export const encode = (message: object, room?: ArrayBuffer): string | Uint8Array<ArrayBuffer> => {
   const blocks: Uint8Array[] = [];
   const mark = (value: unknown) => {
     const bytes = asBytes(value);
@@ -30,7 +31,7 @@ export const encode = (message: object): string | Uint8Array<ArrayBuffer> => {
   const lengths = blocks.map((block) => block.byteLength);
   const head = new TextEncoder().encode(`{"lengths":${JSON.stringify(lengths)},"message":${text}}`);
   const total = lengths.reduce((sum, length) => sum + length, 4 + head.byteLength);
-  const frame = new Uint8Array(total);
+  const frame = room && total <= room.byteLength ? new Uint8Array(room, 0, total) : new Uint8Array(total);
   new DataView(frame.buffer).setUint32(0, head.byteLength);
   frame.set(head, 4);
   let offset = 4 + head.byteLength;

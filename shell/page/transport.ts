@@ -1,6 +1,8 @@
 import { decode, encode } from '../codec';
 import type { FromPage, PageTransport, ToPage } from '../messages';
 
+const ROOM_BYTES = 2 ** 21;
+
 type Waiting = { resolve: (value: unknown) => void; reject: (error: Error) => void };
 
 export type PageSocket = PageTransport & { askForWindow: (address: string) => void };
@@ -13,15 +15,12 @@ export const connectToHost = (address: string): PageSocket => {
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
   let early: (string | Uint8Array<ArrayBuffer>)[] | undefined = [];
   let lastId = 0;
+  // The socket copies what it is given. A buffer for each of the monitor's frames made the page pause to collect them.
+  const room = new ArrayBuffer(ROOM_BYTES);
 
   const post = (message: FromPage) => {
-    const frame = encode(message);
-    if (early) early.push(frame);
-    else {
-      socket.send(frame);
-      // The socket has its own copy. Left to the collector, megabytes a second make the page pause for it.
-      if (typeof frame !== 'string') frame.buffer.transfer(0);
-    }
+    if (early) early.push(encode(message));
+    else socket.send(encode(message, room));
   };
 
   const receive = (message: ToPage) => {

@@ -14,7 +14,7 @@ type Given = { store: Store<StudioState>; host: VarNeloBridge['app']; bus: Pick<
 export const createProgramMonitor = ({ store, host, bus, notices }: Given) => {
   let frames: { stop: () => void } | undefined;
 
-  const send = (buffer: ArrayBuffer) => {
+  const send = (buffer: ArrayBuffer) =>
     host?.sendProgramMonitorFrame?.({
       buffer: new Uint8Array(buffer),
       byteLength: buffer.byteLength,
@@ -22,9 +22,6 @@ export const createProgramMonitor = ({ store, host, bus, notices }: Given) => {
       width: FRAME.width,
       height: FRAME.height,
     });
-    // The bridge has copied it. Its memory serves the next frame, and the page need not pause to collect it.
-    buffer.transfer(0);
-  };
 
   const follow = (isOpen: boolean) => {
     frames?.stop();

@@ -67,7 +67,11 @@ export const createBus = (given: PipelineGiven) => {
     const { port1, port2 } = new MessageChannel();
     const start: ToViewer = { ...task, port: port1 };
     worker.postMessage(start, task.canvas ? [port1, task.canvas] : [port1]);
-    worker.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => onImage?.(data);
+    worker.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
+      onImage?.(data);
+      // Back with it: collected on the page, half a minute of images stop its thread for 200 ms.
+      worker.postMessage(data, [data]);
+    };
     const view = addView(shape, { kind: 'viewer', port: port2 });
     return {
       reshape: view.reshape,
@@ -84,7 +88,7 @@ export const createBus = (given: PipelineGiven) => {
     /** The canvas belongs to a worker from now on. */
     showIn: (element: HTMLCanvasElement, shape: ViewShape) =>
       openViewer(shape, { canvas: element.transferControlToOffscreen() }),
-    /** One image at a time: pictures that come while one is being encoded are left out. */
+    /** One image at a time, valid during the call. Pictures that come while one is being encoded are left out. */
     encode: (shape: ViewShape, encoding: ImageEncodeOptions, onImage: (image: ArrayBuffer) => void) =>
       openViewer(shape, { encoding }, onImage),
     /** A PNG of the picture, composed in this size. */
