@@ -2,7 +2,7 @@ import { type FromIntake, type Origin, PLAYOUT_PROCESSOR, type ProcessorOptions,
 import { GAPS, SKIPS } from './playout';
 import workletAddress from './playoutWorklet.ts?worker&url';
 
-/** With 30 ms a device had three gaps in an hour on a busy computer, and another program one every third minute. */
+/** With 30 ms a device had four gaps in an hour on a busy computer, and another program one every third minute. */
 const MARGIN_MS = 60;
 
 export type Plugged = { node: AudioNode; unplug: () => void };
