@@ -2,7 +2,7 @@
  * `npm run bench`: how fast the program is with everything running, beside FFmpeg. `npm run bench -- 1080p60` measures
  * one rate only; `--memory` stays on air for ten minutes and tells what that has done to the memory.
  * `npm run bench -- mixer` measures 32 channels with their meters instead, `npm run bench -- hour` listens to the mix
- * for an hour (`SOAK_MINUTES`).
+ * for an hour, and `npm run bench -- air` watches the memory for an hour on air (`SOAK_MINUTES` shortens both).
  */
 
 import { spawnSync } from 'node:child_process';
@@ -15,7 +15,7 @@ if (!isBuilt()) await buildAll();
 
 const given = process.argv.slice(2);
 const rate = given.find((word) => !word.startsWith('--')) ?? '1080p';
-if (!rate.startsWith('1080p')) needPrograms({ pulseaudio: 'pulseaudio', pactl: 'pulseaudio-utils', sox: 'sox' });
+if (rate === 'mixer' || rate === 'hour') needPrograms({ pulseaudio: 'pulseaudio', pactl: 'pulseaudio-utils', sox: 'sox' });
 const { status } = spawnSync('node_modules/.bin/vitest', ['run', '--config', 'vitest.bench.config.ts', '-t', rate], {
   stdio: 'inherit',
   env: { ...process.env, ...(given.includes('--memory') && { BENCH_SECONDS: '600' }) },

@@ -40,8 +40,9 @@ const sendMaster = ({ sound }: StudioRuntime, address: string) => {
   const sending = `onmessage = async ({ data }) => {
     const socket = new WebSocket('${address}');
     await new Promise((open) => (socket.onopen = open));
+    const room = new Float32Array(16_384);
     for await (const block of data) {
-      const samples = new Float32Array(block.numberOfFrames * 2);
+      const samples = room.subarray(0, block.numberOfFrames * 2);
       for (const side of [0, 1]) block.copyTo(samples.subarray(side * block.numberOfFrames), { planeIndex: side });
       socket.send(samples);
       block.close();

@@ -1,6 +1,7 @@
+import { readFileSync } from 'node:fs';
 import type { JSHandle, Page } from 'playwright-core';
 import type { StudioRuntime } from '../../src/studio/createStudioRuntime';
-import { eventually } from './studio';
+import { type Computer, eventually } from './studio';
 
 type Fiber = { return?: Fiber; memoizedProps?: { runtime?: StudioRuntime } };
 
@@ -86,3 +87,32 @@ export const showPatches = async (page: Page, ...patches: Patch[]): Promise<void
     });
     store.update((state) => ({ ...state, imageLayers, layerOrder: [] }));
   }, patches);
+
+/** Runs in the page. Each round takes a new camera and a new picture to air, in sizes that the last one did not have. */
+export const comeAndGo = async ({ store, actions }: StudioRuntime, { from, to }: { from: number; to: number }) => {
+  for (let round = from; round < to; round += 1) {
+    const box = { x: 0, y: 0, w: 960 - (round % 50), h: 540 };
+    const canvas = Object.assign(document.createElement('canvas'), { width: box.w, height: box.h });
+    const context = canvas.getContext('2d');
+    if (context) Object.assign(context, { fillStyle: `hsl(${round}, 80%, 50%)` }).fillRect(0, 0, box.w, box.h);
+    const image = { ...box, id: `image-${round}`, name: 'Slide', url: canvas.toDataURL(), visible: true, enabled: true };
+    store.update((state) => ({ ...state, imageLayers: [image], layerOrder: [] }));
+
+    const before = store.getState().cameraSources;
+    await actions.addCamera();
+    for (const { id } of before) actions.removeCamera(id);
+    for (const { id } of store.getState().cameraSources)
+      actions.updateCameraBoxById(id, { x: 0, y: 0, w: 900 - (round % 40) * 8, h: 500 });
+    actions.takeProgram(round % 3 === 0 ? 'cut' : 'fade');
+    await new Promise((later) => setTimeout(later, 600));
+  }
+};
+
+/** What the Studio's page and its workers hold of their own, garbage included. */
+export const pageMegabytes = (computer: Computer): number => {
+  const sizes = computer
+    .processes()
+    .filter(({ command }) => command.includes('--type=renderer'))
+    .map(({ id }) => Number(/RssAnon:\s+(\d+)/.exec(readFileSync(`/proc/${id}/status`, 'utf8'))?.[1]) / 1024);
+  return Math.round(Math.max(...sizes));
+};

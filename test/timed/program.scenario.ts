@@ -1,16 +1,13 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { addCamera, fakeCameras } from '../harness/cameras';
-import { runtimeOf, showPatches, take } from '../harness/program';
+import { comeAndGo, pageMegabytes, runtimeOf, take } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
-import { type Computer, eventually, test } from '../harness/studio';
-
-/** `SOAK_MINUTES=60 npm run scenarios timed/program` stays on air for that long, and prints the figures. */
-const soakMinutes = Number(process.env.SOAK_MINUTES ?? 0);
+import { eventually, test } from '../harness/studio';
 
 const compositorOf = (page: Page) => page.workers().find((worker) => worker.url().includes('compositor'));
 
@@ -64,47 +61,20 @@ test('a recording goes on when the compositor dies, and when the next one hangs'
   expect(longestGap(times)).toBeLessThan(stoodFor);
 });
 
-const pageMegabytes = async (computer: Computer, page: Page): Promise<number> => {
-  await page.requestGC();
-  const sizes = computer
-    .processes()
-    .filter(({ command }) => command.includes('--type=renderer'))
-    .map(({ id }) => Number(/RssAnon:\s+(\d+)/.exec(readFileSync(`/proc/${id}/status`, 'utf8'))?.[1]) / 1024);
-  return Math.round(Math.max(...sizes));
-};
-
-test('memory ends where it began while layers come and go on air', { timeout: (soakMinutes + 2) * 60_000 }, async ({
-  computer,
-}) => {
+/** `npm run bench -- air` does this for an hour. */
+test('memory ends where it began while layers come and go on air', { timeout: 120_000 }, async ({ computer }) => {
   const { page } = await startSignedIn(computer, fakeCameras());
   const runtime = await runtimeOf(page);
   await runtime.evaluate(({ program }) => void program.createProgramRenderer({ width: 1920, height: 1080, fps: 30 }));
-
-  let rounds = 0;
-  const comeAndGo = async () => {
-    rounds += 1;
-    await showPatches(page, [`hsl(${rounds}, 80%, 50%)`, 0, 0, 960 - (rounds % 50), 540]);
-    await runtime.evaluate(async ({ store, actions }, round) => {
-      const before = store.getState().cameraSources;
-      await actions.addCamera();
-      for (const { id } of before) actions.removeCamera(id);
-      for (const { id } of store.getState().cameraSources)
-        actions.updateCameraBoxById(id, { x: 0, y: 0, w: 900 - (round % 40) * 8, h: 500 });
-      actions.takeProgram(round % 3 === 0 ? 'cut' : 'fade');
-    }, rounds);
-    await sleep(600);
-  };
-  const settled = async () => {
+  const afterRounds = async (from: number, to: number) => {
+    await runtime.evaluate(comeAndGo, { from, to });
     await sleep(3000);
-    return { megabytes: await pageMegabytes(computer, page), workers: page.workers().length };
+    await page.requestGC();
+    return { megabytes: pageMegabytes(computer), workers: page.workers().length };
   };
 
-  while (rounds < 8) await comeAndGo();
-  const before = await settled();
-  const until = Date.now() + soakMinutes * 60_000;
-  while (rounds < 40 || Date.now() < until) await comeAndGo();
-  const after = await settled();
-  console.info(`${rounds} rounds: ${before.megabytes} MB before, ${after.megabytes} MB after.`);
+  const before = await afterRounds(0, 8);
+  const after = await afterRounds(8, 40);
   expect(after.workers).toBe(before.workers);
   // One picture that stayed behind in each round would be 250 MB.
   expect(after.megabytes - before.megabytes).toBeLessThan(100);

@@ -1,6 +1,10 @@
-/** Takes in the samples of devices and of other programs and writes them into rings: the page's thread sees none. */
+/**
+ * Takes in the samples of devices and of other programs and writes them into rings: the page's thread sees none. It
+ * leaves no buffers to the collector: a pause of this thread that outlasts the margin is a drop-out in every channel.
+ */
 
 import { PROCESS_AUDIO_RATE, readProcessAudio } from '../../../../bridge/processAudio';
+import { freeBuffer } from '../../../freeBuffer';
 import type { FromIntake, ToIntake, ToProcessor } from './messages';
 import { createRingMemory, endRing, type Ring, viewRing, writeToRing } from './ring';
 import { buildKaiserSincTable, type SincTable } from './sincTable';
@@ -38,18 +42,23 @@ const createStreams = (port: MessagePort, outputRate: number) => {
 };
 type Streams = ReturnType<typeof createStreams>;
 
-/** One channel is heard on both sides; of more than two, the first two are. */
-const stereoOf = (data: AudioData): Float32Array => {
-  const plane = new Float32Array(data.numberOfFrames);
-  const stereo = new Float32Array(data.numberOfFrames * 2);
-  for (const side of [0, 1]) {
-    data.copyTo(plane, { planeIndex: Math.min(side, data.numberOfChannels - 1), format: 'f32-planar' });
-    for (let frame = 0; frame < plane.length; frame += 1) stereo[frame * 2 + side] = plane[frame] as number;
-  }
-  return stereo;
+/** One channel is heard on both sides; of more than two, the first two are. The samples are valid until the next call. */
+const createStereoReader = () => {
+  let plane = new Float32Array();
+  let stereo = new Float32Array();
+  return (data: AudioData): Float32Array => {
+    const frames = data.numberOfFrames;
+    if (plane.length < frames) [plane, stereo] = [new Float32Array(frames), new Float32Array(frames * 2)];
+    for (const side of [0, 1]) {
+      data.copyTo(plane, { planeIndex: Math.min(side, data.numberOfChannels - 1), format: 'f32-planar' });
+      for (let frame = 0; frame < frames; frame += 1) stereo[frame * 2 + side] = plane[frame] as number;
+    }
+    return stereo.subarray(0, frames * 2);
+  };
 };
 
 const readTrack = async (frames: ReadableStream<AudioData>, streams: Streams, closed: AbortSignal) => {
+  const stereoOf = createStereoReader();
   const write = (data: AudioData) => {
     // A device that changes its rate becomes another stream.
     streams.write(data.sampleRate, data.sampleRate, stereoOf(data));
@@ -66,6 +75,7 @@ const readSocket = (address: string, streams: Streams, closed: AbortSignal) =>
       const { stream, samples } = readProcessAudio(data);
       if (samples.length > 0) streams.write(stream, PROCESS_AUDIO_RATE, samples);
       else streams.end(stream);
+      freeBuffer(data);
     };
     socket.onclose = resolve;
     closed.addEventListener('abort', () => socket.close());
