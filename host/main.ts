@@ -2,7 +2,7 @@
 
 import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { constants, networkInterfaces } from 'node:os';
+import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { mainWindowBridge } from '../bridge/mainWindow';
 import {
@@ -275,7 +275,7 @@ bridge.answer('app', 'confirmClose', shutdown.handleConfirmClose);
 bridge.answer('app', 'studioFilesPath', () => ({ root: studioFiles.root(), subfolders: STUDIO_SUBFOLDERS }));
 bridge.answer('app', 'setBroadcastPriority', ({ active }) => {
   // While a picture goes out, the sound of every process must not fall behind under load.
-  setOwnPriority(active ? constants.priority.PRIORITY_ABOVE_NORMAL : constants.priority.PRIORITY_NORMAL);
+  setOwnPriority(active);
   return { ok: true };
 });
 bridge.answer('app', 'readBundledAsset', async ({ url }) => {

@@ -1,7 +1,10 @@
 import type { ChildProcess } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
-import { setPriority } from 'node:os';
+import { constants, getPriority, setPriority } from 'node:os';
 import { findProgram, startChild } from './children';
+
+const { PRIORITY_NORMAL: NORMAL, PRIORITY_ABOVE_NORMAL: RAISED } = constants.priority;
+const RAISES_EVERY_MS = 5000;
 
 const parentOf = (id: number): number => {
   try {
@@ -25,14 +28,35 @@ export const ownProcesses = (): number[] =>
     .map(Number)
     .filter((id) => descendsFrom(id, process.pid));
 
-export const setOwnPriority = (priority: number): void => {
-  for (const id of ownProcesses()) {
+const tryEach = (ids: number[], act: (id: number) => void): void => {
+  for (const id of ids) {
     try {
-      setPriority(id, priority);
+      act(id);
     } catch {
       // It has gone, or the system lets only an administrator raise a priority.
     }
   }
+};
+
+/**
+ * On Linux each thread has a priority of its own, and a process's number names only its first. A thread that has chosen
+ * another one than `from` keeps it: the browser raises those that sound and display wait for, we lower work on files.
+ */
+const moveThreads = (from: number, to: number): void =>
+  tryEach(ownProcesses(), (id) =>
+    tryEach(readdirSync(`/proc/${id}/task`).map(Number), (thread) => {
+      if (getPriority(thread) === from) setPriority(thread, to);
+    }),
+  );
+
+let raising: NodeJS.Timeout | undefined;
+
+/** The browser starts each thread at the normal priority, so those of a source that is added on air are raised later. */
+export const setOwnPriority = (isRaised: boolean): void => {
+  clearInterval(raising);
+  if (isRaised) moveThreads(NORMAL, RAISED);
+  else moveThreads(RAISED, NORMAL);
+  if (isRaised && getPriority() === RAISED) raising = setInterval(moveThreads, RAISES_EVERY_MS, NORMAL, RAISED).unref();
 };
 
 export type PowerSaveBlocker = { isStarted: () => boolean; stop: () => void };
