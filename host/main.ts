@@ -117,6 +117,8 @@ const shell = createShell({
     'disable-background-timer-throttling': undefined,
     'disable-renderer-backgrounding': undefined,
     'disable-backgrounding-occluded-windows': undefined,
+    // The audio thread would wait for helpers of ordinary priority to collect its garbage: 38 ms for 2 ms of work.
+    'js-flags': '--no-parallel-scavenge',
   },
   disabledFeatures: ['CalculateNativeWinOcclusion'],
   enabledFeatures: ['SharedArrayBuffer'],
