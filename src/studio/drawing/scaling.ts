@@ -51,14 +51,15 @@ export const wholeOf = ({ width, height }: Size): Box => ({ x: 0, y: 0, w: width
  * all who draw it, and into canvases that stay, where the browser's better filter takes new memory each time.
  */
 export const createScaler = () => {
-  const halves: OffscreenCanvasRenderingContext2D[] = [];
+  // A canvas of the page holds the half that it has drawn until the display's next frame.
+  const halves: CanvasRing[] = [];
   let steps: (OffscreenCanvas | ImageBitmap)[] = [];
 
   const halve = (picture: OffscreenCanvas | ImageBitmap): OffscreenCanvas => {
     const size = { width: Math.ceil(picture.width / 2), height: Math.ceil(picture.height / 2) };
-    const context = halves[steps.length - 1] ?? openOpaqueCanvas(size);
-    halves[steps.length - 1] = context;
-    ensureSize(context.canvas, size);
+    const ring = halves[steps.length - 1] ?? createCanvasRing(3);
+    halves[steps.length - 1] = ring;
+    const context = ring.next(size);
     context.drawImage(picture, 0, 0, size.width, size.height);
     steps.push(context.canvas);
     return context.canvas;
