@@ -42,6 +42,7 @@ export const encode = (message: object, room?: ArrayBuffer): string | Uint8Array
   return frame;
 };
 
+/** Bytes are views on what was received. */
 export const decode = (received: string | Uint8Array): unknown => {
   if (typeof received === 'string') return JSON.parse(received);
   const headLength = new DataView(received.buffer, received.byteOffset).getUint32(0);
@@ -49,7 +50,7 @@ export const decode = (received: string | Uint8Array): unknown => {
   const { lengths } = JSON.parse(head) as { lengths: number[] };
   let offset = 4 + headLength;
   const blocks = lengths.map((length) => {
-    const block = received.slice(offset, offset + length);
+    const block = received.subarray(offset, offset + length);
     offset += length;
     return block;
   });

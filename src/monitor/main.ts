@@ -3,6 +3,7 @@
 import '../look/index.css';
 import './monitor.css';
 import type { ForwardedFrame, ProgramMonitorBridge } from '../../bridge/programMonitor';
+import { freeBuffer } from '../freeBuffer';
 
 const { programMonitor } = window as unknown as { programMonitor: ProgramMonitorBridge };
 const bar = document.querySelector('header');
@@ -51,9 +52,11 @@ const drawEncoded = async (frame: ForwardedFrame) => {
   }
 };
 
-programMonitor.onFrame((frame) =>
-  frame.raw && frame.width && frame.height ? drawPixels(frame.buffer, frame.width, frame.height) : drawEncoded(frame),
-);
+programMonitor.onFrame(async (frame) => {
+  if (frame.raw && frame.width && frame.height) drawPixels(frame.buffer, frame.width, frame.height);
+  else await drawEncoded(frame);
+  freeBuffer(frame.buffer.buffer as ArrayBuffer);
+});
 
 for (const button of bar.querySelectorAll('button'))
   button.onclick = () => programMonitor[button.value as 'fit' | 'toggleFullscreen' | 'close']();

@@ -1,3 +1,4 @@
+import { freeBuffer } from '../../../freeBuffer';
 import type { Size } from '../../composition';
 import type { SentVideo } from './bitrateFiller';
 import type { ToViewer, ViewCounts, ViewShape } from './messages';
@@ -69,8 +70,7 @@ export const createBus = (given: PipelineGiven) => {
     worker.postMessage(start, task.canvas ? [port1, task.canvas] : [port1]);
     worker.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
       onImage?.(data);
-      // Back with it: collected on the page, half a minute of images stop its thread for 200 ms.
-      worker.postMessage(data, [data]);
+      freeBuffer(data);
     };
     const view = addView(shape, { kind: 'viewer', port: port2 });
     return {

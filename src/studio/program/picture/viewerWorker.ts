@@ -8,8 +8,6 @@ import type { ToViewer, ViewedFrame } from './messages';
  */
 
 self.onmessage = ({ data: { port, canvas = new OffscreenCanvas(1, 1), encoding } }: MessageEvent<ToViewer>) => {
-  // All further messages are used images, which come here to be collected.
-  self.onmessage = null;
   const context = opaqueContext(canvas);
   port.onmessage = async ({ data: { frame, size } }: MessageEvent<ViewedFrame>) => {
     try {
