@@ -15,7 +15,8 @@ if (!isBuilt()) await buildAll();
 
 const given = process.argv.slice(2);
 const rate = given.find((word) => !word.startsWith('--')) ?? '1080p';
-if (rate === 'mixer' || rate === 'hour') needPrograms({ pulseaudio: 'pulseaudio', pactl: 'pulseaudio-utils', sox: 'sox' });
+if (rate === 'mixer' || rate === 'hour')
+  needPrograms({ pulseaudio: 'pulseaudio', pactl: 'pulseaudio-utils', sox: 'sox' });
 const { status } = spawnSync('node_modules/.bin/vitest', ['run', '--config', 'vitest.bench.config.ts', '-t', rate], {
   stdio: 'inherit',
   env: { ...process.env, ...(given.includes('--memory') && { BENCH_SECONDS: '600' }) },

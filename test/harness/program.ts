@@ -95,7 +95,14 @@ export const comeAndGo = async ({ store, actions }: StudioRuntime, { from, to }:
     const canvas = Object.assign(document.createElement('canvas'), { width: box.w, height: box.h });
     const context = canvas.getContext('2d');
     if (context) Object.assign(context, { fillStyle: `hsl(${round}, 80%, 50%)` }).fillRect(0, 0, box.w, box.h);
-    const image = { ...box, id: `image-${round}`, name: 'Slide', url: canvas.toDataURL(), visible: true, enabled: true };
+    const image = {
+      ...box,
+      id: `image-${round}`,
+      name: 'Slide',
+      url: canvas.toDataURL(),
+      visible: true,
+      enabled: true,
+    };
     store.update((state) => ({ ...state, imageLayers: [image], layerOrder: [] }));
 
     const before = store.getState().cameraSources;

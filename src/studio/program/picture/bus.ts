@@ -46,7 +46,7 @@ export const createBus = (given: PipelineGiven) => {
     const track = new MediaStreamTrackGenerator({ kind: 'video' });
     const stamped = (counts: ViewCounts) => ({ ...counts, canvas: `${width}x${height}`, updatedAt: Date.now() });
     let metrics = stamped({ renderFps: 0, drawMs: 0, sourceCount: 0, frames: 0 });
-    const target = { kind: 'track', frames: track.writable, isPublished: !!published } as const;
+    const target = { role: published ? 'published' : 'local', frames: track.writable } as const;
     const view = addView({ width, height, fps }, target, (counts) => {
       metrics = stamped(counts);
       if (counts.renderFps > 0) published?.onMetrics(metrics);
@@ -72,7 +72,7 @@ export const createBus = (given: PipelineGiven) => {
       onImage?.(data);
       freeBuffer(data);
     };
-    const view = addView(shape, { kind: 'viewer', port: port2 });
+    const view = addView(shape, { role: 'viewer', port: port2 });
     return {
       reshape: view.reshape,
       stop: () => {

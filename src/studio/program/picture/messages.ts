@@ -49,15 +49,18 @@ export type Composed = {
 export type ViewShape = Size & { fps: number };
 
 export type ViewTarget =
-  { kind: 'track'; frames: WritableStream<VideoFrame>; isPublished: boolean } | { kind: 'viewer'; port: MessagePort };
+  { role: 'published' | 'local'; frames: WritableStream<VideoFrame> } | { role: 'viewer'; port: MessagePort };
 
 export type ToOutlet =
   | { kind: 'compositor'; port: MessagePort; epoch: number }
   /** Pictures of earlier revisions were composed before this view asked for its size. */
-  | { kind: 'add'; id: number; shape: ViewShape; fromRevision: number; target: ViewTarget }
+  | { kind: 'add'; id: number; shape: ViewShape; fromRevision: number; role: ViewTarget['role']; port: MessagePort }
   | { kind: 'reshape'; id: number; shape: ViewShape }
   | { kind: 'sent'; id: number; entry: SentVideo; maxKbps: number }
   | { kind: 'remove'; id: number };
+
+/** The port brings the frames of one track, each with the time at which it is due, and at last "end". */
+export type ToPacer = { frames: WritableStream<VideoFrame>; port: MessagePort; epoch: number };
 
 export type ViewCounts = { renderFps: number; drawMs: number; sourceCount: number; frames: number };
 export type FromOutlet = { kind: 'counts'; id: number; counts: ViewCounts } | { kind: 'stalled' };

@@ -12,12 +12,10 @@ const REPEATS_AFTER_US = 1_000_000;
 const COPIES_IN_USE = 10;
 
 /**
- * A frame leaves this long after its own time, however long it took to make: an encoder that gets two at once drops one.
- * The sound needs as long for its way, so the wait also keeps the two in step.
+ * A frame leaves this long after its own time, however long it took to make. The sound needs as long for its way, so
+ * the wait also keeps the two in step.
  */
 const LEAVES_AFTER_MS = 75;
-/** The browser lets a longer one be up to 8 ms late. */
-const LONGEST_EXACT_TIMER_MS = 30;
 
 /**
  * A composed picture, and its copies in other sizes: one for each size, made when somebody asks for it. They are kept
@@ -50,22 +48,7 @@ export type Sink = {
 };
 
 /** Only the track that is published has a filler. */
-export const createTrackSink = (
-  frames: WritableStream<VideoFrame>,
-  now: () => number,
-  filler?: BitrateFiller,
-): Sink => {
-  const writer = frames.getWriter();
-  const waiting: VideoFrame[] = [];
-  const writeDue = () => {
-    const [frame] = waiting;
-    if (!frame) return;
-    const waitMs = frame.timestamp / 1000 - now();
-    if (waitMs >= 1) return void setTimeout(writeDue, Math.min(waitMs, LONGEST_EXACT_TIMER_MS));
-    waiting.shift();
-    writer.write(frame).catch(() => frame.close());
-    writeDue();
-  };
+export const createTrackSink = (pacer: MessagePort, filler?: BitrateFiller): Sink => {
   const scaled = createCanvasRing(COPIES_IN_USE);
   const grained = createCanvasRing(COPIES_IN_USE);
 
@@ -80,11 +63,12 @@ export const createTrackSink = (
     send: (picture, size, timestamp) => {
       const source = filler?.needsGrain(picture.sourceCount) ? withGrain(picture, size) : picture.inSize(size, scaled);
       const frame = new VideoFrame(source, { timestamp: timestamp + LEAVES_AFTER_MS * 1000, alpha: 'discard' });
-      if (waiting.push(frame) === 1) writeDue();
+      pacer.postMessage(frame, [frame]);
       return true;
     },
     close: () => {
-      writer.close().catch(() => {});
+      pacer.postMessage('end');
+      pacer.close();
       scaled.release();
       grained.release();
     },

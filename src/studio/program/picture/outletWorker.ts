@@ -91,9 +91,9 @@ const bridgeSilence = (atMs: number) => {
   tell({ kind: 'stalled' });
 };
 
-const addView = ({ id, shape, fromRevision, target }: Extract<ToOutlet, { kind: 'add' }>) => {
-  const filler = target.kind === 'track' && target.isPublished ? createBitrateFiller() : undefined;
-  const sink = target.kind === 'track' ? createTrackSink(target.frames, now, filler) : createViewerSink(target.port);
+const addView = ({ id, shape, fromRevision, port, role }: Extract<ToOutlet, { kind: 'add' }>) => {
+  const filler = role === 'published' ? createBitrateFiller() : undefined;
+  const sink = role === 'viewer' ? createViewerSink(port) : createTrackSink(port, filler);
   views.set(id, { shape, sink, filler, fromRevision, lastAtMs: -1, frames: 0, window: { startedAtMs: 0, frames: 0 } });
 };
 

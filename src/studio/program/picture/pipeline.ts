@@ -8,6 +8,7 @@ import type {
   FromOutlet,
   RenderState,
   ToOutlet,
+  ToPacer,
   ToPainter,
   ViewCounts,
   ViewShape,
@@ -37,12 +38,13 @@ const picturesOf = (composition?: Composition): string[] =>
   composition ? buildProgramLayers(composition).flatMap((layer) => (layer.type === 'image' ? layer.url : [])) : [];
 
 /**
- * The workers that make one bus's picture: page → painter → compositor → outlet. The page only describes, when
+ * The workers that make one bus's picture: page → painter → compositor → outlet → pacer. The page only describes, when
  * something has changed, so whatever keeps it busy costs no frame.
  */
 export const startPipeline = ({ sources, content, onContentChange, onReport, addLog }: PipelineGiven) => {
   const painter = new Worker(new URL('./painterWorker.ts', import.meta.url), { type: 'module', name: 'painter' });
   const outlet = new Worker(new URL('./outletWorker.ts', import.meta.url), { type: 'module', name: 'outlet' });
+  const pacer = new Worker(new URL('./pacerWorker.ts', import.meta.url), { type: 'module', name: 'pacer' });
   const tellPainter = (message: ToPainter, transfer: Transferable[] = []) => painter.postMessage(message, transfer);
   const tellOutlet = (message: ToOutlet, transfer: Transferable[] = []) => outlet.postMessage(message, transfer);
   const views = new Map<number, { shape: ViewShape; onCounts?: (counts: ViewCounts) => void }>();
@@ -92,8 +94,13 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
   };
   let compositor = connectCompositor();
 
-  painter.onerror = logError;
-  outlet.onerror = logError;
+  const pace = (frames: WritableStream<VideoFrame>): MessagePort => {
+    const { port1, port2 } = new MessageChannel();
+    pacer.postMessage({ frames, port: port1, epoch: performance.timeOrigin } satisfies ToPacer, [frames, port1]);
+    return port2;
+  };
+
+  for (const worker of [painter, outlet, pacer]) worker.onerror = logError;
   outlet.onmessage = ({ data }: MessageEvent<FromOutlet>) => {
     if (data.kind === 'counts') return views.get(data.id)?.onCounts?.(data.counts);
     addLog('[program-renderer] the compositor stopped answering and is replaced; the last picture stays on air.');
@@ -107,8 +114,8 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
     addView: (shape: ViewShape, target: ViewTarget, onCounts?: (counts: ViewCounts) => void) => {
       const id = ++lastView;
       views.set(id, { shape, onCounts });
-      const end = target.kind === 'track' ? target.frames : target.port;
-      tellOutlet({ kind: 'add', id, shape, fromRevision: revision + 1, target }, [end]);
+      const port = target.role === 'viewer' ? target.port : pace(target.frames);
+      tellOutlet({ kind: 'add', id, shape, fromRevision: revision + 1, role: target.role, port }, [port]);
       describeSoon();
       return {
         reshape: (next: ViewShape) => {
@@ -133,6 +140,7 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
       painter.terminate();
       outlet.onmessage = null;
       outlet.terminate();
+      pacer.terminate();
     },
   };
 };

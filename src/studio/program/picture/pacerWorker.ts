@@ -1,0 +1,34 @@
+import { clockSince } from './frameGrid';
+import type { ToPacer } from './messages';
+
+/**
+ * The outlet's last step: it writes each frame into its track when the frame's time has come, for an encoder that gets
+ * two at once drops one. It touches no pixel. A thread that copies pictures is the first to be kept waiting on a busy
+ * computer, one that only sleeps is woken at once.
+ */
+
+/** The browser lets a longer one be up to 8 ms late. */
+const LONGEST_EXACT_TIMER_MS = 30;
+
+self.onmessage = ({ data: { frames, port, epoch } }: MessageEvent<ToPacer>) => {
+  const now = clockSince(epoch);
+  const writer = frames.getWriter();
+  const waiting: VideoFrame[] = [];
+
+  const writeDue = () => {
+    const [frame] = waiting;
+    if (!frame) return;
+    const waitMs = frame.timestamp / 1000 - now();
+    if (waitMs >= 1) return void setTimeout(writeDue, Math.min(waitMs, LONGEST_EXACT_TIMER_MS));
+    waiting.shift();
+    writer.write(frame).catch(() => frame.close());
+    writeDue();
+  };
+
+  port.onmessage = ({ data: frame }: MessageEvent<VideoFrame | 'end'>) => {
+    if (frame === 'end') {
+      writer.close().catch(() => {});
+      port.close();
+    } else if (waiting.push(frame) === 1) writeDue();
+  };
+};
