@@ -1,5 +1,6 @@
+import { statSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { addRtmpServer, airClock, goVero } from '../harness/broadcast';
+import { addRtmpServer, goVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
 import { comeAndGo, pageMegabytes, runtimeOf, take } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
@@ -10,10 +11,10 @@ const minutes = Number(process.env.SOAK_MINUTES ?? 60);
 const LOOKS_PER_MINUTE = 12;
 
 test('on air while layers come and go', { timeout: (minutes + 3) * 60_000 }, async ({ computer }) => {
-  const { page, studio } = await startSignedIn(computer, fakeCameras());
+  const { page } = await startSignedIn(computer, fakeCameras());
   await addCamera(page);
   await take(page);
-  await (await addRtmpServer(page, computer, 'Bench')).listen();
+  const { file } = await (await addRtmpServer(page, computer, 'Bench')).listen();
   await goVero(page);
   (await runtimeOf(page)).evaluate(comeAndGo, { from: 0, to: Number.POSITIVE_INFINITY }).catch(() => {});
   await sleep(1000);
@@ -29,10 +30,7 @@ test('on air while layers come and go', { timeout: (minutes + 3) * 60_000 }, asy
       ofAll.push(megabytesOf(computer.processes().map(({ id }) => id)));
     }
     const span = (sizes: number[]) => [0, 1].map((share) => percentile(sizes, share).toFixed()).join(' to ');
-    console.info(`minute ${minute}: page ${span(ofPage)} MB, all processes ${span(ofAll)} MB`);
+    const sent = Math.round(statSync(file).size / 2 ** 20);
+    console.info(`minute ${minute}: page ${span(ofPage)} MB, all processes ${span(ofAll)} MB, broadcast ${sent} MB`);
   }
-
-  const pageAtEnd = await studio.page();
-  const slide = await (await runtimeOf(pageAtEnd)).evaluate(({ store }) => store.getState().imageLayers[0]?.id);
-  console.info(`On air for ${await airClock(pageAtEnd).innerText()}, now with ${slide}.`);
 });
