@@ -470,7 +470,7 @@ export const mainWindowBridge = {
   clipboard: {
     domain: 'clipboard',
     members: {
-      writeText: openCall(),
+      writeText: call<string, Result>(),
     },
   },
   logs: {

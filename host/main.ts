@@ -17,6 +17,7 @@ import {
   registerLinkScheme,
   setOwnPriority,
   showItemInFolder,
+  systemClipboard,
   systemFolders,
   watchSoundDevices,
 } from '../shell/index';
@@ -55,6 +56,7 @@ import { createRecording } from './recording/recording';
 import { createShutdown, type ReleasedDomain } from './shutdown/shutdown';
 import { registerProcessAudio } from './sound/processAudioMain';
 import { createStreaming } from './streaming/streaming';
+import { writeTextToClipboard } from './system/clipboard';
 import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
 import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
@@ -285,6 +287,7 @@ bridge.answer('app', 'readBundledAsset', async ({ url }) => {
   if (!file) throw new Error('Not a bundled asset');
   return readFile(file);
 });
+bridge.answer('clipboard', 'writeText', (text) => writeTextToClipboard(text, systemClipboard));
 bridge.receive('logs', 'event', ({ level, category, message }) => {
   if (category && message) prodLog.write(String(level || 'info'), String(category), String(message));
 });

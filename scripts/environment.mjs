@@ -13,6 +13,7 @@ export const TO_RUN = {
   ffmpeg: 'ffmpeg',
   parec: 'pulseaudio-utils',
   'xdg-open': 'xdg-utils',
+  xclip: 'xclip',
   'zenity kdialog yad': 'yad',
 };
 export const FOR_A_VIRTUAL_DISPLAY = { Xvfb: 'xvfb', openbox: 'openbox' };

@@ -5,6 +5,8 @@ import { findProgram, startChild } from './children';
 
 export type FileChoice = { title: string; filter: { name: string; extensions: readonly string[] } };
 export type FolderChoice = { title: string; startIn: string };
+/** `suggested` is a whole path: the folder in which the dialog opens, and the name that it proposes. */
+export type FileToSave = FileChoice & { suggested: string };
 
 /** Every desktop brings one of these. Their patterns tell upper from lower case, cameras write ".JPG". */
 const patternsOf = ({ extensions }: FileChoice['filter']): string =>
@@ -28,6 +30,18 @@ const folderDialogs = ({ title, startIn }: FolderChoice): Dialogs => ({
   yad: ['--file', '--directory', `--title=${title}`, `--filename=${startIn}/`, ...YAD_WINDOW],
 });
 
+/** Each asks before it replaces a file. */
+const savingDialogs = ({ suggested, ...choice }: FileToSave): Dialogs => {
+  const { zenity, yad } = fileDialogs(choice);
+  const saving = ['--save', '--confirm-overwrite', `--filename=${suggested}`];
+  const { title, filter } = choice;
+  return {
+    zenity: [...zenity, ...saving],
+    kdialog: ['--title', title, '--getsavefilename', suggested, `${filter.name} (${patternsOf(filter)})`],
+    yad: [...yad, ...saving],
+  };
+};
+
 /** The button, and for the last one also the window's own ways to close it. */
 const CLOSED = [1, 252];
 
@@ -49,3 +63,6 @@ export const chooseFile = (choice: FileChoice): Promise<string | undefined> => a
 
 /** The same for a folder; a new one can be made in the dialog. */
 export const chooseFolder = (choice: FolderChoice): Promise<string | undefined> => ask(folderDialogs(choice));
+
+/** Where a new file goes. */
+export const chooseFileToSave = (choice: FileToSave): Promise<string | undefined> => ask(savingDialogs(choice));

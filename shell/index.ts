@@ -11,9 +11,17 @@ import { watchNativeWindows } from './x11/nativeWindows';
 
 export type { Application, QuitQuestion } from './application';
 export { findProgram, startChild } from './children';
+export { type Clipboard, systemClipboard } from './clipboard';
 export type { Desktop, DesktopQuestion, DesktopSource, Stills } from './desktop/desktop';
 export { listDeviceUsers } from './deviceUsers';
-export { chooseFile, chooseFolder, type FileChoice, type FolderChoice } from './fileDialog';
+export {
+  chooseFile,
+  chooseFileToSave,
+  chooseFolder,
+  type FileChoice,
+  type FileToSave,
+  type FolderChoice,
+} from './fileDialog';
 export { showItemInFolder } from './fileManager';
 export { systemFolders } from './folders';
 export { openInDefaultBrowser, registerLinkScheme } from './links';

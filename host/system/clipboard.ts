@@ -1,0 +1,24 @@
+import type { Clipboard } from '../../shell/index';
+
+export const MAX_CLIPBOARD_TEXT_LENGTH = 1_000_000;
+
+type ClipboardAnswer = { ok: true } | { ok: false; message: string };
+
+const refused = (message: string): ClipboardAnswer => ({ ok: false, message });
+const withPlainLineEnds = (text: string): string => text.replaceAll('\r\n', '\n');
+
+/** Copies a text and proves it: another program may hold the clipboard, or take it back at once. */
+export const writeTextToClipboard = async (text: unknown, clipboard: Clipboard): Promise<ClipboardAnswer> => {
+  if (typeof text !== 'string' || text === '') return refused('There is no text to copy.');
+  if (text.length > MAX_CLIPBOARD_TEXT_LENGTH) return refused('The copied text is too large.');
+  if (!clipboard.isAvailable()) return refused('Clipboard is not available.');
+  try {
+    for (let tries = 0; tries < 2; tries++) {
+      await clipboard.write(text);
+      if (withPlainLineEnds(await clipboard.read()) === withPlainLineEnds(text)) return { ok: true };
+    }
+    return refused('Clipboard write could not be verified.');
+  } catch (error) {
+    return refused((error instanceof Error && error.message) || 'Clipboard write failed.');
+  }
+};
