@@ -2,22 +2,24 @@ import '../studio/recording/recording.css';
 import { ClipsPage } from '../studio/recording/surfaces/ClipsPage';
 import { RecordingPage } from '../studio/recording/surfaces/RecordingPage';
 import { defaultQuality } from '../studio/runtime';
+import { SurfaceFloat } from '../studio/workspace/surfaces/SurfaceFloat';
 
 const nothing = () => {};
 
 export const Recording = () => (
-  <RecordingPage
-    quality={defaultQuality}
-    folder="Videos/Harbour Nights"
-    space={{ totalBytes: 500e9, freeBytes: 182e9 }}
-    recordLocally
-    isRecording
-    recordingBytes={464_000_000}
-    onChangeFolder={nothing}
-    onRecordLocally={nothing}
-    onToggle={nothing}
-    onClose={nothing}
-  />
+  <SurfaceFloat title="Recording" onClose={nothing}>
+    <RecordingPage
+      quality={defaultQuality}
+      folder="Videos/Harbour Nights"
+      space={{ totalBytes: 500e9, freeBytes: 182e9 }}
+      recordLocally
+      isRecording
+      recordingBytes={464_000_000}
+      onChangeFolder={nothing}
+      onRecordLocally={nothing}
+      onToggle={nothing}
+    />
+  </SurfaceFloat>
 );
 
 const clips = ['20:55:04', '20:41:37', '20:12:50'].map((time, index) => {
@@ -26,14 +28,15 @@ const clips = ['20:55:04', '20:41:37', '20:12:50'].map((time, index) => {
 });
 
 export const Clips = () => (
-  <ClipsPage
-    buffer="available"
-    seconds={30}
-    clips={clips}
-    emptyText=""
-    onPress={nothing}
-    onSeconds={nothing}
-    onReveal={nothing}
-    onClose={nothing}
-  />
+  <SurfaceFloat title="Clips" onClose={nothing}>
+    <ClipsPage
+      buffer="available"
+      seconds={30}
+      clips={clips}
+      emptyText=""
+      onPress={nothing}
+      onSeconds={nothing}
+      onReveal={nothing}
+    />
+  </SurfaceFloat>
 );

@@ -10,6 +10,7 @@ import {
   SourceVolumeControl,
   type StudioAudioChannel,
 } from '../studio/sound';
+import { SurfaceFloat } from '../studio/workspace/surfaces/SurfaceFloat';
 import { Panel } from '../ui';
 
 const nothing = () => {};
@@ -72,5 +73,9 @@ export const Mixer = withDesk(() => (
     </Panel>
   </main>
 ));
-export const Full = withDesk(() => <FullMixer onAddAudioInput={nothing} onClose={nothing} />);
+export const Full = withDesk(() => (
+  <SurfaceFloat title="Full mixer" onClose={nothing}>
+    <FullMixer onAddAudioInput={nothing} />
+  </SurfaceFloat>
+));
 export const AddAudioSource = withDesk(() => <AddAudioSourceModal onClose={nothing} />);

@@ -8,7 +8,6 @@ import { RecoveryBanner, SilentVeroBanner, VeroFailureModal } from './broadcast'
 import { ScreenPickerHost } from './capture';
 import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
 import { BroadcastHub } from './destinations';
-import { RecordingSurfaces } from './recording';
 import { StudioRuntimeProvider, useStudio, useStudioActions } from './runtime';
 import { SilentShareNotice, SourceDialogs } from './sources';
 import {
@@ -62,12 +61,12 @@ const Notices = () => {
 };
 
 const BroadcastAlerts = () => {
-  const { setMixerOpen } = useStudioUi();
+  const { openSurface } = useStudioUi();
   const { unmuteAllMicrophones } = useStudioActions();
   return (
     <NoticeStack>
       <RecoveryBanner />
-      <SilentVeroBanner onOpenMixer={() => setMixerOpen(true)} onUnmute={unmuteAllMicrophones} />
+      <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} onUnmute={unmuteAllMicrophones} />
     </NoticeStack>
   );
 };
@@ -82,7 +81,6 @@ const Workspace = ({ onLogout }: { onLogout: () => void }): ReactNode => (
     <SilentShareNotice />
     <ScreenPickerHost />
     <BroadcastHub />
-    <RecordingSurfaces />
     <BroadcastAlerts />
     <VeroFailureModal />
     <Notices />

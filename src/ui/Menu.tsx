@@ -19,6 +19,8 @@ import { moveFocusByKey } from './rovingFocus';
 
 export type MenuEntry =
   | 'line'
+  /** Names the entries that follow. */
+  | { group: string }
   | {
       label: string;
       onSelect: () => void;
@@ -59,7 +61,7 @@ const place = (menu: HTMLElement, at: Place) => {
   menu.style.top = `${Math.max(EDGE, Math.min(top, window.innerHeight - height - EDGE))}px`;
 };
 
-const roleOf = ({ isChecked, isOneOfSeveral }: Exclude<MenuEntry, 'line'>) =>
+const roleOf = ({ isChecked, isOneOfSeveral }: Extract<MenuEntry, { onSelect: unknown }>) =>
   isChecked === undefined
     ? { role: 'menuitem' }
     : { role: isOneOfSeveral ? 'menuitemradio' : 'menuitemcheckbox', 'aria-checked': isChecked };
@@ -130,6 +132,10 @@ export const Menu = ({ label, entries, head, at, opener, onClose }: MenuProps) =
         entry === 'line' ? (
           // biome-ignore lint/suspicious/noArrayIndexKey: a line has nothing but its place.
           <hr key={index} className="menu__line" />
+        ) : 'group' in entry ? (
+          <p key={entry.group} className="menu__group legend">
+            {entry.group}
+          </p>
         ) : (
           <button
             // biome-ignore lint/suspicious/noArrayIndexKey: two entries may read alike, as two copies of a scene.
@@ -139,6 +145,7 @@ export const Menu = ({ label, entries, head, at, opener, onClose }: MenuProps) =
             {...roleOf(entry)}
             tabIndex={-1}
             disabled={entry.isDisabled}
+            aria-description={entry.hint}
             onClick={() => {
               // Closed first, so that a dialog that opens now gives the focus back to the button of the menu.
               onClose();
@@ -148,7 +155,11 @@ export const Menu = ({ label, entries, head, at, opener, onClose }: MenuProps) =
             {entry.icon && <Icon of={entry.icon} />}
             {entry.label}
             {entry.shortcut && <span className="kbd">{entry.shortcut}</span>}
-            {entry.hint && <span className="legend">{entry.hint}</span>}
+            {entry.hint && (
+              <span className="legend" aria-hidden>
+                {entry.hint}
+              </span>
+            )}
             {entry.isChecked && (
               <span className="legend">
                 <Icon of={Check} />

@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { StudioCapabilities } from '../../config/studioCapabilities';
 import { desktopOnlyReason } from '../../config/studioRuntime';
-import { createStore, type Notices, type Store, type StudioState, watch } from '../runtime';
+import { type Notices, type Store, type StudioState, watch } from '../runtime';
 import { createClipActions } from './clips';
 import { createLending } from './lending';
 import { createLocalRecording, type RecordingHost } from './localRecording';
@@ -9,8 +9,6 @@ import { type OpenStream, openProgramStream, type ProgramOutput } from './progra
 import { createReplayBuffer } from './replayBuffer';
 import { createSnapshotActions } from './snapshot';
 import { messageOf } from './texts';
-
-type RecordingSurface = 'extended-recording' | 'extended-clips';
 
 type Given = {
   store: Store<StudioState>;
@@ -42,7 +40,6 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
   const buffer = createReplayBuffer(encoding);
   const saveClip = capabilities.replayClipExport ? bridge.clips?.save : undefined;
   const saveSnapshot = capabilities.snapshotExport ? bridge.snapshot?.save : undefined;
-  const surface = createStore<RecordingSurface | undefined>(undefined);
 
   // Every broadcast gets a fresh buffer. A recording has its own life: no end or recovery of a broadcast stops it.
   const stopFollowingBroadcast = watch(
@@ -65,13 +62,10 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
   );
 
   return {
-    surface,
     actions: {
       ...(recording?.actions ?? refusedRecording(given.notices)),
       ...createClipActions({ ...given, save: saveClip, buffer, storage: page.localStorage }),
       ...createSnapshotActions({ ...given, save: saveSnapshot }),
-      openRecordingSurface: (id: RecordingSurface) => surface.update(() => id),
-      closeRecordingSurface: () => surface.update(() => undefined),
     },
     dispose: () => {
       stopAwaitingStart();

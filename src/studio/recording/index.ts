@@ -1,4 +1,4 @@
 export { createRecording } from './createRecording';
 export { useRecordingMenuEntries } from './menuEntries';
 export { RecordButton } from './RecordButton';
-export { RecordingSurfaces } from './surfaces/RecordingSurfaces';
+export { Clips, Recording } from './surfaces/RecordingSurfaces';

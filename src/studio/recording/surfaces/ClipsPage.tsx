@@ -1,5 +1,5 @@
 import type { Clip } from '../../../../bridge/recording';
-import { Button, Dialog, EmptyState, Row, Segments } from '../../../ui';
+import { Button, EmptyState, Row, Segments } from '../../../ui';
 import { REPLAY_LENGTHS } from '../fragments';
 import { clipTitle, megabytes } from './figures';
 
@@ -23,57 +23,53 @@ type ClipsPageProps = {
   onPress: () => void;
   onSeconds: (seconds: number) => void;
   onReveal: ((clip: Clip) => void) | undefined;
-  onClose: () => void;
 };
 
 /** The replay buffer, and what has been saved from it. */
 export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...props }: ClipsPageProps) => (
-  <Dialog
-    title="Clips"
-    closeLabel="Close Clips"
-    className="recording-surface"
-    onClose={props.onClose}
-    foot={
+  <>
+    <div className="recording-surface scroll">
+      <section className="recording-section">
+        <h3>Instant replay buffer</h3>
+        <p className="note">{BUFFER[buffer].note}</p>
+        <div className="clip-controls">
+          <Segments
+            label="Replay length"
+            options={LENGTHS}
+            value={String(seconds)}
+            onChange={(value) => props.onSeconds(Number(value))}
+          />
+          <Button kind="main" isBusy={buffer === 'preparing'} onClick={props.onPress}>
+            {BUFFER[buffer].button}
+          </Button>
+        </div>
+      </section>
+      <section className="recording-section">
+        <h3>Recent clips</h3>
+        <div className="clip-list scroll">
+          {clips.length === 0 && <EmptyState text={emptyText} />}
+          <ul aria-label="Recent clips">
+            {clips.map((clip) => (
+              <Row
+                key={clip.filePath}
+                picture={<span className="clip-thumbnail">Clip</span>}
+                name={clipTitle(clip.name)}
+                more={`${megabytes(clip.bytes)} · ${new Date(clip.createdAt).toLocaleString()}`}
+              >
+                <Button size="s" disabled={!onReveal} onClick={() => onReveal?.(clip)}>
+                  Show file
+                </Button>
+              </Row>
+            ))}
+          </ul>
+        </div>
+      </section>
+    </div>
+    <footer className="dialog__foot">
       <p className="note grow">
         Clips are saved by the native replay exporter. Editing and publishing remain unavailable until their media
         workflows ship.
       </p>
-    }
-  >
-    <section className="recording-section">
-      <h3>Instant replay buffer</h3>
-      <p className="note">{BUFFER[buffer].note}</p>
-      <div className="clip-controls">
-        <Segments
-          label="Replay length"
-          options={LENGTHS}
-          value={String(seconds)}
-          onChange={(value) => props.onSeconds(Number(value))}
-        />
-        <Button kind="main" isBusy={buffer === 'preparing'} onClick={props.onPress}>
-          {BUFFER[buffer].button}
-        </Button>
-      </div>
-    </section>
-    <section className="recording-section">
-      <h3>Recent clips</h3>
-      <div className="clip-list scroll">
-        {clips.length === 0 && <EmptyState text={emptyText} />}
-        <ul aria-label="Recent clips">
-          {clips.map((clip) => (
-            <Row
-              key={clip.filePath}
-              picture={<span className="clip-thumbnail">Clip</span>}
-              name={clipTitle(clip.name)}
-              more={`${megabytes(clip.bytes)} · ${new Date(clip.createdAt).toLocaleString()}`}
-            >
-              <Button size="s" disabled={!onReveal} onClick={() => onReveal?.(clip)}>
-                Show file
-              </Button>
-            </Row>
-          ))}
-        </ul>
-      </div>
-    </section>
-  </Dialog>
+    </footer>
+  </>
 );

@@ -1,5 +1,5 @@
 import { Folder } from 'lucide-react';
-import { Button, Checkbox, Dialog, Icon, Progress } from '../../../ui';
+import { Button, Checkbox, Icon, Progress } from '../../../ui';
 import type { OutputQuality } from '../../runtime';
 import { type DiskSpace, freeSpaceText, hourlyEstimate, megabytes, qualityText, usedPercent } from './figures';
 
@@ -13,7 +13,6 @@ type RecordingPageProps = {
   onChangeFolder: () => void;
   onRecordLocally: (isOn: boolean) => void;
   onToggle: () => void;
-  onClose: () => void;
 };
 
 /** What is recorded, where it goes, and how much room it takes. */
@@ -26,50 +25,47 @@ export const RecordingPage = ({ quality, folder, space, isRecording, ...props }:
     'Audio tracks': `Master mix · ${quality.audioBitrate} kbps`,
   };
   return (
-    <Dialog
-      title="Recording"
-      closeLabel="Close Recording"
-      className="recording-surface"
-      onClose={props.onClose}
-      foot={
-        <>
-          <span className="note grow">{isRecording && `${megabytes(props.recordingBytes)} written`}</span>
-          <Button kind={isRecording ? 'default' : 'main'} aria-pressed={isRecording} onClick={props.onToggle}>
-            {isRecording ? 'Stop and save recording' : 'Start recording'}
-          </Button>
-        </>
-      }
-    >
-      <dl className="recording-facts">
-        {Object.entries(facts).map(([name, value]) => (
-          <div key={name}>
-            <dt>{name}</dt>
-            <dd>{value}</dd>
+    <>
+      <div className="recording-surface scroll">
+        <dl className="recording-facts">
+          {Object.entries(facts).map(([name, value]) => (
+            <div key={name}>
+              <dt>{name}</dt>
+              <dd>{value}</dd>
+            </div>
+          ))}
+          <div>
+            <dt>Save location</dt>
+            <dd>
+              <Icon of={Folder} />
+              <span className="cut grow" title={folder}>
+                {folder || 'Not selected'}
+              </span>
+              <Button size="s" onClick={props.onChangeFolder}>
+                Change
+              </Button>
+            </dd>
           </div>
-        ))}
+        </dl>
         <div>
-          <dt>Save location</dt>
-          <dd>
-            <Icon of={Folder} />
-            <span className="cut grow" title={folder}>
-              {folder || 'Not selected'}
-            </span>
-            <Button size="s" onClick={props.onChangeFolder}>
-              Change
-            </Button>
-          </dd>
+          <section className="recording-section">
+            <h3>Estimated storage</h3>
+            <p className="recording-figure">{hourlyEstimate(quality)}</p>
+            <p className="note">{freeSpaceText(space)} · based on the current Vero bitrate</p>
+            <Progress label="Disk space in use" percent={usedPercent(space)} />
+          </section>
+          <section className="recording-section">
+            <Checkbox label="Record with Go Vero" isChecked={props.recordLocally} onChange={props.onRecordLocally} />
+            <p className="note">Start automatically when Vero begins.</p>
+          </section>
         </div>
-      </dl>
-      <section className="recording-section">
-        <h3>Estimated storage</h3>
-        <p className="recording-figure">{hourlyEstimate(quality)}</p>
-        <p className="note">{freeSpaceText(space)} · based on the current Vero bitrate</p>
-        <Progress label="Disk space in use" percent={usedPercent(space)} />
-      </section>
-      <section className="recording-section">
-        <Checkbox label="Record with Go Vero" isChecked={props.recordLocally} onChange={props.onRecordLocally} />
-        <p className="note">Start automatically when Vero begins.</p>
-      </section>
-    </Dialog>
+      </div>
+      <footer className="dialog__foot">
+        <span className="note grow">{isRecording && `${megabytes(props.recordingBytes)} written`}</span>
+        <Button kind={isRecording ? 'default' : 'main'} aria-pressed={isRecording} onClick={props.onToggle}>
+          {isRecording ? 'Stop and save recording' : 'Start recording'}
+        </Button>
+      </footer>
+    </>
   );
 };

@@ -1,7 +1,7 @@
 import '../recording.css';
 import { useEffect, useState } from 'react';
 import type { ClipList } from '../../../../bridge/recording';
-import { useStore, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { useStudio, useStudioActions } from '../../runtime';
 import { readReplaySeconds, writeReplaySeconds } from '../fragments';
 import { ClipsPage } from './ClipsPage';
 import type { DiskSpace } from './figures';
@@ -15,8 +15,8 @@ const readPlace = async (): Promise<Place> => {
   return { folder: place?.folder ?? '', space: storage?.ok ? storage : undefined };
 };
 
-const Recording = () => {
-  const { setRecordLocally, toggleLocalRecording, closeRecordingSurface } = useStudioActions();
+export const Recording = () => {
+  const { setRecordLocally, toggleLocalRecording } = useStudioActions();
   const [place, setPlace] = useState<Place>({ folder: '' });
   useEffect(() => void readPlace().then(setPlace), []);
   const changeFolder = async () => {
@@ -33,7 +33,6 @@ const Recording = () => {
       onChangeFolder={changeFolder}
       onRecordLocally={setRecordLocally}
       onToggle={toggleLocalRecording}
-      onClose={closeRecordingSurface}
     />
   );
 };
@@ -45,8 +44,9 @@ const readClips = async (): Promise<ClipList> =>
     message: 'Clip listing is unavailable on this Studio host.',
   };
 
-const Clips = () => {
-  const { startReplayBuffer, saveReplayClip, closeRecordingSurface } = useStudioActions();
+/** The replay buffer, and the clips that were saved from it. */
+export const Clips = () => {
+  const { startReplayBuffer, saveReplayClip } = useStudioActions();
   const isAvailable = useStudio((state) => state.replayAvailable);
   const [isPreparing, setPreparing] = useState(false);
   const [seconds, setSeconds] = useState(() => readReplaySeconds(localStorage));
@@ -78,14 +78,6 @@ const Clips = () => {
       onPress={isAvailable ? create : prepare}
       onSeconds={chooseLength}
       onReveal={reveal && (({ filePath }) => reveal({ filePath }))}
-      onClose={closeRecordingSurface}
     />
   );
-};
-
-/** One of the two at a time, over the workspace. */
-export const RecordingSurfaces = () => {
-  const surface = useStore(useStudioRuntime().recording.surface, (open) => open);
-  if (surface === 'extended-recording') return <Recording />;
-  return surface === 'extended-clips' && <Clips />;
 };

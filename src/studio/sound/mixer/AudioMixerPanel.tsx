@@ -1,5 +1,5 @@
-import { Maximize2, Plus } from 'lucide-react';
-import { Button, Dialog, IconButton } from '../../../ui';
+import { Plus, SlidersVertical } from 'lucide-react';
+import { Button, IconButton, SurfaceControls } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { MICROPHONE_CHANNEL } from '../channels';
 import { CanonicalAudioMixer } from './CanonicalAudioMixer';
@@ -29,26 +29,19 @@ export const AudioMixerToolbar = ({ onAddAudioInput, onOpenFullMixer }: ToolbarP
   <>
     <MixerStatus />
     <IconButton icon={Plus} label="Add input" onClick={onAddAudioInput} />
-    <IconButton icon={Maximize2} label="Full mixer" onClick={onOpenFullMixer} />
+    <IconButton icon={SlidersVertical} label="Full mixer" onClick={onOpenFullMixer} />
   </>
 );
 
-export const FullMixer = ({ onAddAudioInput, onClose }: { onAddAudioInput: () => void; onClose: () => void }) => (
-  <Dialog
-    className="full-mixer"
-    title="Full mixer"
-    note="Control source gain, mute, solo and the final output bus."
-    closeLabel="Close Full mixer"
-    onClose={onClose}
-    foot={
-      <>
-        <MixerStatus />
-        <Button icon={Plus} onClick={onAddAudioInput}>
-          Add input
-        </Button>
-      </>
-    }
-  >
+/** The whole desk: it fills the float or the window in which it stands. */
+export const FullMixer = ({ onAddAudioInput }: { onAddAudioInput: () => void }) => (
+  <>
+    <SurfaceControls>
+      <MixerStatus />
+      <Button icon={Plus} onClick={onAddAudioInput}>
+        Add input
+      </Button>
+    </SurfaceControls>
     <CanonicalAudioMixer {...useCanonicalMixer()} density="full" />
-  </Dialog>
+  </>
 );

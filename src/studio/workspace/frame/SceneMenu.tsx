@@ -1,23 +1,58 @@
-import { ChevronDown } from 'lucide-react';
+import { AudioLines, ChevronDown } from 'lucide-react';
+import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { Icon, type MenuEntry, useMenu } from '../../../ui';
 import { useRecordingMenuEntries } from '../../recording';
 import { useStudio, useStudioActions } from '../../runtime';
-import { useDeselectWhile } from './workspaceUi';
+import { floatRows } from './surfaceTable';
+import { useDeselectWhile, useStudioUi } from './workspaceUi';
+
+/** The tools that open over the workspace. */
+const useOperationsMenu = (): MenuEntry[] => {
+  const capabilities = readStudioCapabilities();
+  const { openSourceDialog } = useStudioActions();
+  const { openSurface } = useStudioUi();
+  // Only its answer is kept, so that the menu rests while the rest of the state changes.
+  const offered = useStudio((state) =>
+    floatRows
+      .filter(({ float: { menu } }) => menu && (menu.isOffered?.({ state, capabilities }) ?? true))
+      .map(({ float }) => float.id)
+      .join(),
+  ).split(',');
+
+  const entriesOf = (isWorkflow: boolean) =>
+    floatRows.flatMap(({ float: { id, menu } }) =>
+      menu && Boolean(menu.isWorkflow) === isWorkflow && offered.includes(id)
+        ? { label: menu.label, icon: menu.icon, ...(menu.tag && { hint: menu.tag }), onSelect: () => openSurface(id) }
+        : [],
+    );
+  return [
+    'line',
+    { label: 'Add audio input', icon: AudioLines, onSelect: () => openSourceDialog('audio-source') },
+    ...entriesOf(false),
+    { group: 'Workflows' },
+    ...entriesOf(true),
+  ];
+};
 
 /** The production's scenes, and what is done with the production as a whole. */
 export const SceneMenu = () => {
   const scenes = useStudio((state) => state.scenes);
   const activeScene = useStudio((state) => state.activeScene);
   const { setActiveScene } = useStudioActions();
+  const { closeSurface } = useStudioUi();
   const entries: MenuEntry[] = scenes.map(({ id, name }) => ({
     label: name,
     isChecked: id === activeScene,
     isOneOfSeveral: true,
-    onSelect: () => setActiveScene(id),
+    onSelect: () => {
+      closeSurface();
+      setActiveScene(id);
+    },
   }));
   const shown = scenes.find(({ id }) => id === activeScene)?.name ?? 'Main';
   const head = scenes.length === 0 && <p className="note">No scenes</p>;
-  const { buttonProps, menu } = useMenu('Production scenes', [...entries, ...useRecordingMenuEntries()], head);
+  const more = [...useRecordingMenuEntries(), ...useOperationsMenu()];
+  const { buttonProps, menu } = useMenu('Production scenes', [...entries, ...more], head);
   useDeselectWhile(Boolean(menu));
   return (
     <>

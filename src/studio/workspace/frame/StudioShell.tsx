@@ -5,7 +5,7 @@ import { type StudioState, useStudio, useStudioRuntime } from '../../runtime';
 import { WorkspaceDock } from '../dock/WorkspaceDock';
 import { createStudioHotkeys } from '../hotkeys/studioHotkeys';
 import { WorkspaceManagerWindow } from '../manager/WorkspaceManagerWindow';
-import { FullMixerHost } from './AudioToolbar';
+import { OperatorSurfaceHost } from '../surfaces/OperatorSurfaceHost';
 import { Confirmations } from './Confirmations';
 import { createStudioCommands } from './commands';
 import { useDockPanels } from './panelTable';
@@ -58,7 +58,7 @@ export const StudioShell = ({ onLogout }: { onLogout: () => void }) => {
     <div className={classes('app', isVero && 'app--live')} data-studio-core-state={useStudio(coreStateOf)}>
       <TopBar onLogout={onLogout} accountButton={accountButton} />
       <Dock accountButton={accountButton} />
-      <FullMixerHost />
+      <OperatorSurfaceHost />
       <Confirmations />
     </div>
   );

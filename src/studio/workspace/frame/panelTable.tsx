@@ -22,11 +22,11 @@ import { SourcesPanel } from '../../sources';
 import { AudienceCard, GuestRoomSummaryCard, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
 import { RundownList, RundownToolbar } from '../rundown/RundownList';
-import { AudioToolbar } from './AudioToolbar';
+import { AudioToolbar } from './audioSurfaces';
 import { useRefusal } from './notAvailable';
 import { Stage } from './Stage';
 import { StageLegend, StageTab } from './StageBar';
-import { useStudioUi, useStudioUiState } from './workspaceUi';
+import { useStudioUi, useStudioUiState, type WorkspaceUi } from './workspaceUi';
 
 const Sources = () => (
   <SourcesPanel selected={useStudioUiState((ui) => ui.selectedElement)} onSelect={useStudioUi().setSelectedElement} />
@@ -62,7 +62,7 @@ const GuestRoom = () => (
   />
 );
 
-const buildDockPanelContent = (actions: StudioActions): DockPanelDescriptor[] => [
+const buildDockPanelContent = (actions: StudioActions, { openSurface }: WorkspaceUi): DockPanelDescriptor[] => [
   {
     id: 'sources',
     title: 'Sources',
@@ -109,6 +109,7 @@ const buildDockPanelContent = (actions: StudioActions): DockPanelDescriptor[] =>
     icon: AudioLines,
     float: false,
     popout: false,
+    expand: { label: 'Expand', onClick: () => openSurface('audio-panel') },
     content: <AudioMixerPanel />,
     toolbar: <AudioToolbar />,
   },
@@ -161,8 +162,9 @@ const buildDockPanelContent = (actions: StudioActions): DockPanelDescriptor[] =>
 export const useDockPanels = (): DockPanels => {
   const isSingle = useStudio((state) => state.studioScreenMode === 'single');
   const actions = useStudioActions();
+  const ui = useStudioUi();
   return useMemo(() => {
-    const shown = buildDockPanelContent(actions)
+    const shown = buildDockPanelContent(actions, ui)
       .filter(({ id }) => !(isSingle && id === 'program'))
       .map((panel) =>
         isSingle && panel.id === 'preview'
@@ -175,5 +177,5 @@ export const useDockPanels = (): DockPanels => {
           : panel,
       );
     return Object.fromEntries(shown.map((panel) => [panel.id, panel]));
-  }, [isSingle, actions]);
+  }, [isSingle, actions, ui]);
 };

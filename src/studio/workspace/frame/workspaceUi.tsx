@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import { createStore, patch, useStore } from '../../../store';
 import { MODAL_DIALOG } from '../../../ui';
+import type { OperatorSurfaceId } from '../layout/surfaces';
 import type { Confirmation } from './questions';
 
 export type GuideFlags = { v: boolean; h: boolean; left: boolean; right: boolean; top: boolean; bottom: boolean };
@@ -10,7 +11,8 @@ export type WorkspaceUiState = {
   /** The canvas source that carries the editing frame, as "kind:id". */
   selectedElement: string | null;
   centerGuides: GuideReport;
-  mixerOpen: boolean;
+  /** The production tool that lies over the workspace. */
+  surface: OperatorSurfaceId | null;
   chatCollapsed: boolean;
   healthDetailsOpen: boolean;
   confirmation: Confirmation | null;
@@ -26,7 +28,7 @@ export const createWorkspaceUi = () => {
   const store = createStore<WorkspaceUiState>({
     selectedElement: null,
     centerGuides: NO_GUIDES,
-    mixerOpen: false,
+    surface: null,
     chatCollapsed: false,
     healthDetailsOpen: false,
     confirmation: null,
@@ -38,7 +40,9 @@ export const createWorkspaceUi = () => {
   return {
     store,
     setSelectedElement,
-    setMixerOpen: (mixerOpen: boolean) => patch(store, { mixerOpen }),
+    /** In the place of the one that was open: none returns when it closes. */
+    openSurface: (surface: OperatorSurfaceId) => patch(store, { surface }),
+    closeSurface: () => patch(store, { surface: null }),
     setChatCollapsed: (chatCollapsed: boolean) => patch(store, { chatCollapsed }),
     setHealthDetailsOpen: (healthDetailsOpen: boolean) => patch(store, { healthDetailsOpen }),
     requestEndVero: () => confirm({ about: 'end-vero' }),

@@ -1,0 +1,19 @@
+import { type FloatRow, floatOf } from '../frame/surfaceTable';
+import { useDeselectWhile, useStudioUi, useStudioUiState } from '../frame/workspaceUi';
+import { SurfaceFloat } from './SurfaceFloat';
+
+const OpenSurface = ({ content: Content, float }: FloatRow) => {
+  useDeselectWhile(true);
+  return (
+    <SurfaceFloat title={float.title} size={float.size} onClose={useStudioUi().closeSurface}>
+      <Content />
+    </SurfaceFloat>
+  );
+};
+
+/** The one production tool that lies over the workspace. */
+export const OperatorSurfaceHost = () => {
+  const id = useStudioUiState(({ surface }) => surface);
+  const row = id && floatOf(id);
+  return row && <OpenSurface key={id} {...row} />;
+};

@@ -1,0 +1,55 @@
+import './surfaces.css';
+import { X } from 'lucide-react';
+import { type MouseEvent, type PointerEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { IconButton, PanelErrorBoundary, SurfaceBarProvider, useEscapeToClose, useFocusReturn } from '../../../ui';
+import type { FloatPlace } from '../frame/surfaceTable';
+
+type Props = Pick<FloatPlace, 'title' | 'size'> & { onClose: () => void; children: ReactNode };
+
+/** Lies over the workspace without stopping it: the top bar and the shortcuts go on working. */
+export const SurfaceFloat = ({ title, size, onClose, children }: Props) => {
+  const frame = useRef<HTMLElement>(null);
+  const startedBeside = useRef(false);
+  const [controls, setControls] = useState<HTMLElement | null>(null);
+  const titleId = useId();
+  useEscapeToClose(true, onClose);
+  useFocusReturn(frame);
+  useEffect(() => frame.current?.focus({ preventScroll: true }), []);
+
+  // A press counts where it starts, but closes when it ends: otherwise its click would reach what lies below.
+  const notePress = ({ target, currentTarget }: PointerEvent) => {
+    startedBeside.current = target === currentTarget;
+  };
+  const closeBeside = ({ target, currentTarget }: MouseEvent) => {
+    if (target === currentTarget && startedBeside.current) onClose();
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard closes by Escape.
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard closes by Escape.
+    <div className="vn-operator-surface" onPointerDown={notePress} onClick={closeBeside}>
+      <section
+        ref={frame}
+        className="dialog surface"
+        role="dialog"
+        aria-labelledby={titleId}
+        tabIndex={-1}
+        style={size}
+        data-floating-panel
+      >
+        <header className="surface__bar">
+          <h2 id={titleId} className="surface__title">
+            {title}
+          </h2>
+          <div ref={setControls} className="surface__controls" />
+          <IconButton icon={X} size="l" label={`Close ${title}`} data-tip="Close" onClick={onClose} />
+        </header>
+        <div className="surface__content">
+          <SurfaceBarProvider value={controls}>
+            <PanelErrorBoundary label={title}>{children}</PanelErrorBoundary>
+          </SurfaceBarProvider>
+        </div>
+      </section>
+    </div>
+  );
+};

@@ -1,0 +1,23 @@
+import { expect } from 'vitest';
+import { chooseInSceneMenu } from './harness/recording';
+import { startSignedIn } from './harness/signedIn';
+import { test } from './harness/studio';
+
+test('tools open over the workspace one at a time, and one press of Escape closes one thing', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  const open = (title: string) => page.getByRole('dialog', { name: title, exact: true });
+  await chooseInSceneMenu(page, 'Recording');
+  await open('Recording').waitFor();
+  await chooseInSceneMenu(page, 'Full mixer');
+  await open('Full mixer').waitFor();
+  expect(await open('Recording').count()).toBe(0);
+
+  await open('Full mixer').getByRole('button', { name: 'Add input' }).click();
+  await page.getByRole('dialog', { name: 'Add audio source' }).waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog', { name: 'Add audio source' }).waitFor({ state: 'detached' });
+  expect(await open('Full mixer').isVisible()).toBe(true);
+  await page.keyboard.press('Escape');
+  await open('Full mixer').waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Select production scene');
+});
