@@ -40,6 +40,13 @@ import type { ProgramMonitorFrame } from './programMonitor';
 import type * as recording from './recording';
 import * as shapes from './shapes';
 import type * as stream from './stream';
+import type {
+  OpenedStudioWindow,
+  StudioDisplay,
+  StudioWindowDescriptor,
+  StudioWindowRegistry,
+  StudioWindowRequest,
+} from './studioWindows';
 
 /** What this program says about itself, to the service and to its pages. */
 export type DesktopClientMetadata = {
@@ -59,20 +66,6 @@ export type DesktopClientMetadata = {
 };
 export type ClientEnvironment = DesktopClientMetadata & { userApiBaseUrl: string; mediaApiBaseUrl: string };
 export type StudioFiles = { root: string; subfolders: readonly string[] };
-type Rectangle = { x: number; y: number; width: number; height: number };
-export type StudioDisplay = {
-  id: string;
-  label: string;
-  bounds: Rectangle;
-  /** Without what the desktop keeps for itself. */
-  workArea: Rectangle;
-  scaleFactor: number;
-  rotation: number;
-  /** Built into the computer. */
-  internal: boolean;
-  primary: boolean;
-};
-export type StudioDisplayList = { protocolVersion: 1; displays: StudioDisplay[] };
 /** The workspace as the service keeps it for the account; null when it keeps none. */
 export type StoredWorkspaceLayout = { layout: object | null; updatedAt: string | null };
 /** What attendees of a webinar read about the person who hosts it. */
@@ -122,17 +115,15 @@ export const mainWindowBridge = {
   windows: {
     domain: 'studio-window',
     members: {
-      listDisplays: call<undefined, Result<StudioDisplayList>>(),
-      list: openCall(),
-      open: openCall(),
-      setPresentation: openCall(),
+      listDisplays: call<undefined, Result<{ displays: StudioDisplay[] }>>(),
+      list: call<undefined, Result<{ windows: StudioWindowDescriptor[] }>>(),
+      open: call<StudioWindowRequest, OpenedStudioWindow>(),
       focus: shapedCall(shapes.windowById),
       close: shapedCall(shapes.windowById),
-      publishProjection: acknowledged<unknown>('studio-window:owner-projection'),
-      publishFrame: acknowledged<unknown>('studio-window:owner-frame'),
-      respondCommand: acknowledged<unknown>('studio-window:command-response'),
-      onRegistryChanged: event<unknown>(),
-      onCommand: event<unknown>(),
+      /** The window's content is drawn. */
+      ready: shapedMessage(shapes.windowById),
+      focusOwner: call<undefined, Result>(),
+      onRegistryChanged: event<StudioWindowRegistry>(),
     },
   },
   projects: {

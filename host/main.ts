@@ -66,7 +66,7 @@ import { devToolsAllowed } from './windows/appShortcutPolicy';
 import { contentSecurityPolicy, isMainWindowNavigationAllowed } from './windows/guards';
 import { createMainWindow } from './windows/mainWindow';
 import { MONITOR_HOST, registerProgramMonitor } from './windows/programMonitor';
-import { registerStudioDisplays } from './windows/studioDisplays';
+import { registerStudioWindows } from './windows/studioWindows';
 
 const OAUTH_PROTOCOL_SCHEME = 'varnelo-studio';
 const APPLICATION_NAME = 'VarNelo Vero';
@@ -206,6 +206,17 @@ const programMonitor = registerProgramMonitor({
   pushToStudio: mainWindow.push,
 });
 
+const studioWindows = registerStudioWindows({
+  bridge,
+  openWindow: windows.open,
+  mainWindow,
+  displays,
+  origin: ORIGIN,
+  script: readFileSync(join(import.meta.dirname, 'studioWindowBridge.js'), 'utf8'),
+  shortcuts: { devToolsAllowed: allowsDevTools, platform },
+  log: prodLog,
+});
+
 /** A line of the event log that the operator sees. */
 const tellPage = (line: string) => mainWindow.push(bridge.eventChannel('stream', 'onLog'), line);
 
@@ -237,6 +248,7 @@ const recording = createRecording({
 const releases: Partial<Record<ReleasedDomain, () => unknown>> = {
   powerSaveBlocker: veroPowerSave.stop,
   programMonitor: programMonitor.close,
+  studioWindows: studioWindows.closeAll,
 };
 const shutdown = createShutdown({
   application,
@@ -292,12 +304,6 @@ bridge.receive('logs', 'event', ({ level, category, message }) => {
   if (category && message) prodLog.write(String(level || 'info'), String(category), String(message));
 });
 bridge.receive('app', 'rendererReady', (_request, sender) => mainWindow.acceptReady(sender));
-registerStudioDisplays({
-  bridge,
-  displays,
-  isOwner: (page) => page === mainWindow.current()?.page,
-  push: mainWindow.push,
-});
 // One channel answers for microphones and cameras.
 watchSoundDevices(() => mainWindow.push(bridge.eventChannel('devices', 'onSoundDevicesChanged')));
 bridge.answer('devices', 'cameraUsers', async (kind) => ({

@@ -11,6 +11,7 @@ const SOURCES = [
   'public',
   'index.html',
   'monitor.html',
+  'window.html',
   'vite.config.ts',
   'package.json',
 ];
@@ -86,6 +87,7 @@ export const buildAll = async () => {
   await Promise.all([
     injectedScript('shell/page/start.ts', 'shellPage', 'page.js'),
     injectedScript('host/bridgeScripts/mainWindow.ts', 'bridgeScript', 'mainWindowBridge.js'),
+    injectedScript('host/bridgeScripts/studioWindow.ts', 'bridgeScript', 'studioWindowBridge.js'),
     injectedScript('host/bridgeScripts/programMonitor.ts', 'bridgeScript', 'programMonitorBridge.js'),
     pages,
   ]);

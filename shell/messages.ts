@@ -20,5 +20,7 @@ export type PageConfiguration = {
   /** Pages of any other origin get no bridge. */
   origin: string;
   socketAddress: string;
+  /** A page that shares its process with others asks nothing: the question would stop them all. */
+  asksBeforeClosing: boolean;
   bridge: unknown;
 };

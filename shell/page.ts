@@ -55,10 +55,11 @@ type Given = {
   /** Whether a navigation that the page itself starts may go on. */
   mayNavigate: (address: string) => boolean;
   backgroundColor: string;
+  asksBeforeClosing: boolean;
   /** Opens the window in the browser when it is not there, as after the browser has died. */
   needBrowser: () => void;
 };
-type Session = { devtools: Devtools; id: string };
+type Session = { devtools: Devtools; id: string; targetId: string };
 
 const pageScript = (() => {
   let text: string | undefined;
@@ -78,6 +79,8 @@ const colorOf = (hex: string) => ({
 export type ControlledPage = Page & {
   /** Takes over the document of a window that has just been opened. */
   attach: (devtools: Devtools, targetId: string) => Promise<void>;
+  /** Opens a window that runs in the same process as this page, and can reach it. */
+  openWindow: (address: string, size: { width: number; height: number }) => Promise<void>;
   /** The window or the whole browser is gone. */
   lose: (reason: string) => void;
   dispose: () => void;
@@ -91,6 +94,7 @@ export const createPage = ({
   bridge,
   mayNavigate,
   backgroundColor,
+  asksBeforeClosing,
   needBrowser,
 }: Given): ControlledPage => {
   const loaded = createSignal();
@@ -167,6 +171,7 @@ export const createPage = ({
     const configuration: PageConfiguration = {
       origin,
       socketAddress: `${origin.replace('http', 'ws')}${socketPath.path}`,
+      asksBeforeClosing,
       bridge: bridge?.configuration(),
     };
     const install = bridge ? 'bridgeScript.install' : 'undefined';
@@ -253,7 +258,7 @@ export const createPage = ({
       devtools.send('Emulation.setDefaultBackgroundColorOverride', { color: colorOf(backgroundColor) }, id),
     ]);
     alive = true;
-    attached.resolve({ devtools, id });
+    attached.resolve({ devtools, id, targetId });
   };
 
   const navigate = async (start: () => Promise<void>) => {
@@ -277,6 +282,22 @@ export const createPage = ({
       fail(errorText, target);
       throw new Error(errorText);
     });
+
+  const openWindow: ControlledPage['openWindow'] = async (opened, { width, height }) => {
+    const { targetId: frameId } = await attached.promise;
+    // In a world of its own, where nobody has replaced `open`: the page itself must not open windows.
+    const { executionContextId } = await send<{ executionContextId: number }>('Page.createIsolatedWorld', {
+      frameId,
+      worldName: 'shell',
+    });
+    const features = `popup,width=${width},height=${height}`;
+    const { result } = await send<{ result: { value?: unknown } }>('Runtime.evaluate', {
+      contextId: executionContextId,
+      expression: `open(${JSON.stringify(opened)}, '', '${features}') !== null`,
+      userGesture: true,
+    });
+    if (result.value !== true) throw new Error('The browser opened no window.');
+  };
 
   const page: ControlledPage = {
     load,
@@ -307,6 +328,7 @@ export const createPage = ({
     onWindowRequested: windowRequested.listen,
     onCloseAsked: closeAsked.listen,
     attach,
+    openWindow,
     lose: (reason) => {
       stopListening();
       attached = createDeferred();

@@ -13,6 +13,8 @@ export type WindowOptions = {
   /** Without the window manager's title bar: the page draws its own. */
   frameless?: boolean;
   backgroundColor: string;
+  /** The window whose page opens this one: both then share a process, and what one holds the other can show. */
+  opener?: StudioWindow;
   origin: string;
   bridge?: PageBridge;
   mayNavigate: (address: string) => boolean;
@@ -74,7 +76,7 @@ const centred = (size: { width: number; height: number }, area: Rectangle | unde
 };
 
 export const createWindows = ({ browser, server, displays }: Given): StudioWindows => {
-  const windows = new Map<StudioWindow, { lose: () => void }>();
+  const windows = new Map<StudioWindow, { lose: () => void; openWindow: ControlledPage['openWindow'] }>();
   const openedSignal = createSignal<[StudioWindow]>();
   let lastOpening = 0;
 
@@ -92,7 +94,12 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
     const close = createSignal<[CloseQuestion]>();
     const closed = createSignal();
     const boundsChanged = createSignal();
-    const page: ControlledPage = createPage({ server, ...options, needBrowser: () => needSurface() });
+    const page: ControlledPage = createPage({
+      server,
+      ...options,
+      asksBeforeClosing: options.opener === undefined,
+      needBrowser: () => needSurface(),
+    });
 
     let normalBounds: Rectangle =
       x === undefined || y === undefined ? centred(size, displays.list()[0]?.workArea) : { x, y, ...size };
@@ -140,7 +147,14 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
 
     const openSurface = async (): Promise<Surface> => {
       const address = `${options.origin}${OPENING_PATH}${++lastOpening}`;
-      const opened = await browser.openWindow(address);
+      const { opener } = options;
+      const opened = await browser.openWindow(
+        address,
+        opener &&
+          (async (asked) => {
+            await windows.get(opener)?.openWindow(asked, normalBounds);
+          }),
+      );
       const { devtools, targetId, native } = opened;
       const [{ windowId }] = await Promise.all([
         devtools.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId }),
@@ -228,6 +242,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
     });
     needSurface();
     windows.set(window, {
+      openWindow: page.openWindow,
       // The browser is gone, not the window: loading its page again opens both.
       lose: () => {
         surface = undefined;

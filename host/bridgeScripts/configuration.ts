@@ -10,4 +10,7 @@ export type MainWindowConfiguration = {
   platform: string;
 };
 
+/** The same for a window that has its bridge from the Studio's page. */
+export type WindowConfiguration = Pick<MainWindowConfiguration, 'devToolsAllowed' | 'platform'>;
+
 export type MonitorConfiguration = Pick<MainWindowConfiguration, 'channels' | 'devToolsAllowed' | 'platform'>;

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { findProgram } from '../children';
+import { createDeferred } from '../deferred';
 import { createSignal, type Listen } from '../signal';
 import type { NativeWindow, NativeWindows } from '../x11/nativeWindows';
 import { createDevtools, type Devtools } from './devtools';
@@ -22,9 +23,11 @@ type Given = BrowserSwitches & {
 };
 
 export type OpenedWindow = { devtools: Devtools; targetId: string; native: NativeWindow };
+/** A page of the running browser that opens the window itself. */
+export type Opener = (address: string) => Promise<void>;
 export type Browser = {
   /** Opens a window without browser controls. It stays unseen until its native window is shown. */
-  openWindow: (address: string) => Promise<OpenedWindow>;
+  openWindow: (address: string, opener?: Opener) => Promise<OpenedWindow>;
   processId: () => number | undefined;
   /** The browser ended by itself; every window went with it. */
   onLost: Listen;
@@ -107,7 +110,7 @@ export const createBrowser = (given: Given): Browser => {
     return started;
   };
 
-  const targetAt = ({ devtools, ended }: Running, address: string) =>
+  const targetAt = ({ devtools }: Running, address: string, over: Promise<unknown>) =>
     new Promise<string>((resolve, reject) => {
       const stop = devtools.onEvent(({ method, params }) => {
         if (method !== 'Target.targetCreated' && method !== 'Target.targetInfoChanged') return;
@@ -116,40 +119,44 @@ export const createBrowser = (given: Given): Browser => {
         stop();
         resolve(targetId);
       });
-      ended.then(() => {
+      over.then(() => {
         stop();
         reject(new Error('The browser ended before it opened a window.'));
       });
     });
 
-  const openOnce = async (address: string): Promise<OpenedWindow> => {
+  const openOnce = async (address: string, opener?: Opener): Promise<OpenedWindow> => {
     const first = !running;
+    if (first && opener) throw new Error('The page that opens the window has gone.');
     const browser = running ?? launch(address);
     running = browser;
-    const target = targetAt(browser, address);
-    const native = given.nativeWindows.holdNext(browser.processId, browser.ended);
+    const failed = createDeferred();
+    const over = Promise.race([browser.ended, failed.promise]);
+    const target = targetAt(browser, address, over);
+    const native = given.nativeWindows.holdNext(browser.processId, over);
     // A second start with the same profile only asks the running browser for the window.
-    if (!first)
+    if (opener) opener(address).catch(failed.resolve);
+    else if (!first)
       spawn(executable(), [...commonSwitches(), `--app=${address}`], { stdio: 'ignore' }).on('error', () => {});
     return { devtools: browser.devtools, targetId: await target, native: await native };
   };
 
-  const openWindow = async (address: string): Promise<OpenedWindow> => {
+  const openWindow: Browser['openWindow'] = async (address, opener) => {
     for (let attempt = 1; ; attempt++) {
       try {
-        return await openOnce(address);
+        return await openOnce(address, opener);
       } catch (error) {
         // After a killed host its browser needs a moment to end, and takes the new one's window with it until then.
-        if (ending || attempt === OPENING_ATTEMPTS) throw error;
+        if (ending || opener || attempt === OPENING_ATTEMPTS) throw error;
         await sleep(300);
       }
     }
   };
 
   return {
-    openWindow: (address) => {
+    openWindow: (address, opener) => {
       // One at a time: the next native window belongs to the window that is being opened.
-      const opening = lastOpening.then(() => openWindow(address));
+      const opening = lastOpening.then(() => openWindow(address, opener));
       lastOpening = opening.catch(() => {});
       return opening;
     },

@@ -21,11 +21,11 @@ const askBeforeClosing = () => {
 
 /** Runs before any code of the page, in every document that the window shows. */
 export const start = (
-  { origin, socketAddress, bridge }: PageConfiguration,
+  { origin, socketAddress, asksBeforeClosing, bridge }: PageConfiguration,
   installBridge?: (transport: PageTransport, configuration: unknown) => void,
 ): void => {
   if (window.top !== window) return;
-  askBeforeClosing();
+  if (asksBeforeClosing) askBeforeClosing();
   if (location.origin !== origin) return;
   const socket = connectToHost(socketAddress);
   teachManners(socket.askForWindow);

@@ -1,4 +1,4 @@
-import x11, { type Resources, type XEvent } from 'x11';
+import x11, { type Geometry, type Resources, type XEvent } from 'x11';
 import { createSignal, type Listen } from '../signal';
 import { answerOf, type XConnection } from './connection';
 import type { Rectangle } from './displays';
@@ -17,8 +17,8 @@ export type NativeWindow = {
   forget: () => void;
 };
 export type NativeWindows = {
-  /** The next window that this process creates, held back before it appears; never, once the process has ended. */
-  holdNext: (processId: number, ended: Promise<void>) => Promise<NativeWindow>;
+  /** The next window that this process creates, held back before it appears; never, once the waiting is over. */
+  holdNext: (processId: number, over: Promise<unknown>) => Promise<NativeWindow>;
 };
 
 /** The browser makes small windows for its own purposes beside those with a page. */
@@ -39,7 +39,7 @@ const ONLY_A_BORDER = [2, 0, 2, 0, 0];
 export const watchNativeWindows = async (connection: XConnection): Promise<NativeWindows> => {
   const { client, root } = connection;
   const resources = await connection.extension<Resources>('res');
-  const { StructureNotify, PropertyChange } = x11.eventMask;
+  const { StructureNotify, SubstructureNotify, PropertyChange } = x11.eventMask;
   const normalHints = await connection.atom('WM_NORMAL_HINTS');
   const sizeHintsType = await connection.atom('WM_SIZE_HINTS');
   const stateAtom = await connection.atom('_NET_WM_STATE');
@@ -48,7 +48,10 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
 
   // A window inside one that is never mapped is invisible, yet its page runs at full rate.
   const dark = client.AllocID();
-  client.CreateWindow(dark, root, 0, 0, 4000, 4000, 0, 0, 1, 0, { overrideRedirect: true });
+  client.CreateWindow(dark, root, 0, 0, 4000, 4000, 0, 0, 1, 0, {
+    overrideRedirect: true,
+    eventMask: SubstructureNotify,
+  });
 
   const changeHints = async (window: number, change: (words: Uint32Array) => boolean) => {
     const { data } = await connection.property(window, 'WM_NORMAL_HINTS');
@@ -124,17 +127,32 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
   };
 
   return {
-    holdNext: (processId, ended) =>
+    holdNext: (processId, over) =>
       new Promise((resolve) => {
-        const end = connection.onEvent(async (event) => {
-          if (event.name !== 'CreateNotify' || event.parent !== root || event.overrideRedirect) return;
-          if (event.width < SMALLEST_PAGE_WINDOW || event.height < SMALLEST_PAGE_WINDOW) return;
-          if (!(await belongsTo(event, processId))) return;
+        const held = new Set<number>();
+        let isOver = false;
+        const take = (id: number, { width, height }: Pick<Geometry, 'width' | 'height'>) => {
+          if (isOver || width < SMALLEST_PAGE_WINDOW || height < SMALLEST_PAGE_WINDOW) return;
           end();
+          resolve(createNativeWindow(id));
+        };
+        const end = () => {
+          isOver = true;
+          stop();
+        };
+        const stop = connection.onEvent(async (event) => {
+          if (event.name === 'ConfigureNotify' && held.has(event.wid1)) take(event.wid1, event);
+          if (event.name !== 'CreateNotify' || event.parent !== root || event.overrideRedirect) return;
+          if (!(await belongsTo(event, processId)) || isOver) return;
+          held.add(event.wid);
           client.ReparentWindow(event.wid, dark, 0, 0);
-          resolve(createNativeWindow(event.wid));
+          // A window that a page opens is a dot at first, and gets its size before it would be shown.
+          answerOf<Geometry>((answer) => client.GetGeometry(event.wid, answer)).then(
+            (geometry) => take(event.wid, geometry),
+            () => {},
+          );
         });
-        ended.then(end);
+        over.then(end);
       }),
   };
 };

@@ -5,6 +5,8 @@ declare module 'x11' {
   export type XEvent = {
     name: string;
     wid: number;
+    /** Of a change: the window that has changed, where `wid` is the one that reports it. */
+    wid1: number;
     parent: number;
     atom: number;
     width: number;

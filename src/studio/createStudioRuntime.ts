@@ -23,7 +23,7 @@ import {
 import { createCanvas, createCanvasPreviews } from './scenes';
 import { createSound } from './sound';
 import { createSourceDialogs } from './sources';
-import { createWorkspaceLayout, registerEscapeLayer } from './workspace';
+import { createStudioWindows, createWorkspaceLayout, registerEscapeLayer, windowOf } from './workspace';
 
 type Given = {
   session: StudioSession;
@@ -152,6 +152,11 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     storage,
     page: window,
   });
+  const windows = createStudioWindows({
+    host: bridge.windows,
+    shapeOf: (surface) => windowOf(surface)?.window,
+    notices,
+  });
   const stopTellingTabs = watch(store, (state) => state.isVero || state.isStartingVero, reportStudioTabVero);
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
 
@@ -194,6 +199,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       ...destinations.actions,
       ...broadcast.actions,
       ...recording.actions,
+      ...windows,
     },
     /** The session as the page now has it: renewed tokens reach every call that is still to come. */
     adoptSession: (next: StudioSession) => {

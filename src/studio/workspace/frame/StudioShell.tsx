@@ -6,6 +6,7 @@ import { WorkspaceDock } from '../dock/WorkspaceDock';
 import { createStudioHotkeys } from '../hotkeys/studioHotkeys';
 import { WorkspaceManagerWindow } from '../manager/WorkspaceManagerWindow';
 import { OperatorSurfaceHost } from '../surfaces/OperatorSurfaceHost';
+import { shareStudio } from '../windows/sharedStudio';
 import { Confirmations } from './Confirmations';
 import { createStudioCommands } from './commands';
 import { useDockPanels } from './panelTable';
@@ -49,11 +50,18 @@ const useStudioHotkeys = () => {
   useEffect(() => createStudioHotkeys({ handlers: createStudioCommands(runtime, ui) }).dispose, [runtime, ui]);
 };
 
+const useSharedStudio = () => {
+  const runtime = useStudioRuntime();
+  const ui = useStudioUi();
+  useEffect(() => shareStudio({ runtime, ui }), [runtime, ui]);
+};
+
 /** The operator's working screen: the top bar, and under it the panels as they have arranged them. */
 export const StudioShell = ({ onLogout }: { onLogout: () => void }) => {
   const isVero = useStudio((state) => state.isVero);
   const accountButton = useRef<HTMLButtonElement>(null);
   useStudioHotkeys();
+  useSharedStudio();
   return (
     <div className={classes('app', isVero && 'app--live')} data-studio-core-state={useStudio(coreStateOf)}>
       <TopBar onLogout={onLogout} accountButton={accountButton} />

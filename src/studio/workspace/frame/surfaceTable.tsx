@@ -4,7 +4,7 @@ import type { StudioCapabilities } from '../../../config/studioCapabilities';
 import type { IconDrawing } from '../../../ui';
 import { Clips, Recording } from '../../recording';
 import type { StudioState } from '../../runtime';
-import type { OperatorSurfaceId } from '../layout/surfaces';
+import type { DetachableSurface, OperatorSurfaceId } from '../layout/surfaces';
 import { AudioPanel, FullMixerSurface } from './audioSurfaces';
 import { useStudioUi } from './workspaceUi';
 
@@ -28,12 +28,26 @@ export type FloatPlace = {
   menu?: FloatMenu;
 };
 
+type Size = { width: number; height: number };
+
+/** In a window of its own, on any display. */
+export type WindowPlace = {
+  id: DetachableSurface;
+  /** Of the window, as the desktop shows it. */
+  title: string;
+  size: Size;
+  minimumSize: Size;
+  /** Its card in "Monitors & detached panels". */
+  menu: { title: string; detail: string; kind: 'monitor' | 'panel'; icon: IconDrawing };
+};
+
 /**
  * Something that an operator works with beside the panels of the dock. Its content is a plain region without a heading,
  * since the bar above it has its title; `SurfaceControls` puts controls into that bar.
  */
-export type SurfaceRow = { content: ComponentType; float?: FloatPlace };
+export type SurfaceRow = { content: ComponentType; float?: FloatPlace; window?: WindowPlace };
 export type FloatRow = SurfaceRow & { float: FloatPlace };
+export type WindowRow = SurfaceRow & { window: WindowPlace };
 
 /** In the order of the menu. What has no row here is offered nowhere. */
 export const surfaceTable: readonly SurfaceRow[] = [
@@ -43,6 +57,18 @@ export const surfaceTable: readonly SurfaceRow[] = [
       id: 'operations-audio-mixer',
       title: 'Full mixer',
       menu: { label: 'Full mixer', icon: SlidersVertical },
+    },
+    window: {
+      id: 'audio-mixer',
+      title: 'VarNelo Audio Mixer',
+      size: { width: 900, height: 600 },
+      minimumSize: { width: 720, height: 480 },
+      menu: {
+        title: 'Audio mixer',
+        detail: 'Channel levels, mute and monitoring controls.',
+        kind: 'panel',
+        icon: SlidersVertical,
+      },
     },
   },
   { content: AudioPanel, float: { id: 'audio-panel', title: 'Audio' } },
@@ -78,6 +104,10 @@ export const surfaceTable: readonly SurfaceRow[] = [
 
 export const floatRows = surfaceTable.filter((row): row is FloatRow => row.float !== undefined);
 export const floatOf = (id: OperatorSurfaceId): FloatRow | undefined => floatRows.find(({ float }) => float.id === id);
+
+export const windowRows = surfaceTable.filter((row): row is WindowRow => row.window !== undefined);
+export const windowOf = (surface: string | null): WindowRow | undefined =>
+  windowRows.find(({ window }) => window.id === surface);
 
 /** For a button that leads to a surface; nothing while this Studio has no such surface. */
 export const useSurfaceOpener = (id: OperatorSurfaceId): (() => void) | undefined => {

@@ -97,6 +97,8 @@ const useSelectionClearing = (ui: WorkspaceUi) => {
 };
 
 const UiContext = createContext<WorkspaceUi | undefined>(undefined);
+/** For a window beside the main one, which has no such state of its own. */
+export const WorkspaceUiProvider = UiContext.Provider;
 
 export const StudioUiProvider = ({ children }: { children: ReactNode }) => {
   const [ui] = useState(createWorkspaceUi);

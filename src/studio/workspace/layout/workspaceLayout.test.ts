@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { StudioWindowRegistry } from '../../../../bridge/studioWindows';
 import type { PageWindow } from './displays';
 import { layoutPanelIds, layoutStacks } from './layoutModel';
 import { createWorkspaceLayout } from './workspaceLayout';
@@ -157,24 +158,24 @@ test('each arrangement of displays keeps its layout', async () => {
     return { id, label: id, bounds, workArea: bounds, scaleFactor: 1, rotation: 0, internal: false, primary: x === 0 };
   };
   const [one, two] = [[display('a', 0)], [display('a', 0), display('b', 1920)]];
-  let plug = (_snapshot: unknown): void => {};
+  let plug = (_registry: StudioWindowRegistry): void => {};
   const windows = {
-    listDisplays: async () => ({ ok: true, protocolVersion: 1, displays: one }) as const,
-    onRegistryChanged: (listener: (snapshot: unknown) => void) => {
+    listDisplays: async () => ({ ok: true, displays: one }) as const,
+    onRegistryChanged: (listener: typeof plug) => {
       plug = listener;
       return () => {};
     },
   };
   const workspace = await start({ bridge: { windows } });
   workspace.removePanel('chat');
-  plug({ displays: two });
+  plug({ windows: [], displays: two });
   expect(layoutPanelIds(shown(workspace).tree)).not.toContain('chat');
   workspace.togglePanel('chat');
   workspace.beginCustomize();
-  plug({ displays: one });
+  plug({ windows: [], displays: one });
   expect(layoutPanelIds(shown(workspace).tree)).not.toContain('chat');
   expect(workspace.state.getState().customizing).toBe(false);
-  plug({ displays: two });
+  plug({ windows: [], displays: two });
   expect(layoutPanelIds(shown(workspace).tree)).toContain('chat');
 });
 

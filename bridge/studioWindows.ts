@@ -1,0 +1,54 @@
+import type { Failure } from './declaration';
+
+export type Rectangle = { x: number; y: number; width: number; height: number };
+
+export type StudioDisplay = {
+  id: string;
+  label: string;
+  bounds: Rectangle;
+  /** Without what the desktop keeps for itself. */
+  workArea: Rectangle;
+  scaleFactor: number;
+  rotation: number;
+  /** Built into the computer. */
+  internal: boolean;
+  primary: boolean;
+};
+
+export type WindowMode = 'windowed' | 'fullscreen';
+
+/** Where and how a window is shown; what is left out stays as it was. */
+export type WindowPlacement = {
+  displayId?: string;
+  bounds?: Partial<Rectangle>;
+  mode?: WindowMode;
+  alwaysOnTop?: boolean;
+};
+
+type Size = { width: number; height: number };
+
+/** One window for each surface and instance key; the key tells apart those that show the same. */
+export type StudioWindowRequest = {
+  surface: string;
+  instanceKey?: string;
+  title: string;
+  size: Size;
+  minimumSize: Size;
+  placement?: WindowPlacement;
+};
+
+export type StudioWindowDescriptor = {
+  windowId: string;
+  surface: string;
+  instanceKey: string;
+  title: string;
+  bounds: Rectangle;
+  displayId: string;
+  mode: WindowMode;
+  alwaysOnTop: boolean;
+  /** Why the window stands elsewhere than it was put; empty when it does not. */
+  warning: string;
+};
+
+export type StudioWindowRegistry = { windows: StudioWindowDescriptor[]; displays: StudioDisplay[] };
+export type OpenedStudioWindow = { ok: true; reused: boolean; window: StudioWindowDescriptor } | Failure;
