@@ -7,7 +7,8 @@ type AudienceCardProps = {
   viewCount: ViewCount;
   sessionAnalytics: { peakViewers?: number; chatMessagesTotal?: number } | null | undefined;
   reactionCount: number | undefined;
-  onOpenStatistics: () => void;
+  /** Nothing while there is no such page. */
+  onOpenStatistics: (() => void) | undefined;
 };
 
 export const AudienceCard = ({
@@ -45,9 +46,11 @@ export const AudienceCard = ({
           </div>
         ))}
       </dl>
-      <Button isWide onClick={onOpenStatistics}>
-        Open live statistics
-      </Button>
+      {onOpenStatistics && (
+        <Button isWide onClick={onOpenStatistics}>
+          Open live statistics
+        </Button>
+      )}
     </section>
   );
 };

@@ -1,7 +1,11 @@
 import { Button } from '../../../ui';
 import { countGuests, type GuestRelay } from './cardFigures';
 
-type GuestRoomSummaryCardProps = { relays: readonly GuestRelay[]; onOpenGuestRoom: () => void };
+type GuestRoomSummaryCardProps = {
+  relays: readonly GuestRelay[];
+  /** Nothing while there is no guest room. */
+  onOpenGuestRoom: (() => void) | undefined;
+};
 
 export const GuestRoomSummaryCard = ({ relays, onOpenGuestRoom }: GuestRoomSummaryCardProps) => {
   const { waiting, onAir } = countGuests(relays);
@@ -10,9 +14,11 @@ export const GuestRoomSummaryCard = ({ relays, onOpenGuestRoom }: GuestRoomSumma
       <p>
         {waiting} waiting backstage · {onAir} on Preview or Vero
       </p>
-      <Button isWide onClick={onOpenGuestRoom}>
-        Open Guest room
-      </Button>
+      {onOpenGuestRoom && (
+        <Button isWide onClick={onOpenGuestRoom}>
+          Open Guest room
+        </Button>
+      )}
     </section>
   );
 };

@@ -23,9 +23,9 @@ import { AudienceCard, GuestRoomSummaryCard, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
 import { RundownList, RundownToolbar } from '../rundown/RundownList';
 import { AudioToolbar } from './audioSurfaces';
-import { useRefusal } from './notAvailable';
 import { Stage } from './Stage';
 import { StageLegend, StageTab } from './StageBar';
+import { useSurfaceOpener } from './surfaceTable';
 import { useStudioUi, useStudioUiState, type WorkspaceUi } from './workspaceUi';
 
 const Sources = () => (
@@ -51,14 +51,14 @@ const Audience = () => (
     viewCount={useStudio((state) => state.viewCount)}
     sessionAnalytics={useStudio((state) => state.sessionAnalytics)}
     reactionCount={useStudio((state) => state.reactionCount)}
-    onOpenStatistics={useRefusal('This version of the Studio has no live statistics beyond these figures.')}
+    onOpenStatistics={useSurfaceOpener('operations-statistics')}
   />
 );
 
 const GuestRoom = () => (
   <GuestRoomSummaryCard
     relays={useStudio((state) => state.relays)}
-    onOpenGuestRoom={useRefusal('This version of the Studio cannot take guests.')}
+    onOpenGuestRoom={useSurfaceOpener('extended-guest-room')}
   />
 );
 
