@@ -5,13 +5,14 @@ import { installAccountScopedStorage } from './config/accountStorage';
 import { announceEnvironment } from './config/serverEnvironment';
 import { detectStudioRuntime } from './config/studioRuntime';
 import { StudioApplication } from './StudioApplication';
-import { installDialogArrowKeys, installDialogDrag, installIconTooltips } from './ui';
+import { installDialogArrowKeys, installDialogDrag, installDoublePressGuard, installIconTooltips } from './ui';
 
 announceEnvironment();
 // Before anything is drawn: components read their preferences when they begin.
 installAccountScopedStorage();
 installDialogArrowKeys();
 installDialogDrag();
+installDoublePressGuard();
 installIconTooltips();
 if (detectStudioRuntime() === 'desktop') document.title = 'VarNelo Vero Desktop';
 

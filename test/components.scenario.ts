@@ -126,6 +126,27 @@ test('an icon button says its present name in a tooltip, also over a dialog', as
   expect(await page.getByRole('tooltip').count()).toBe(0);
 });
 
+test('a double press does not reach what the first press has uncovered', async () => {
+  await open('live-layers');
+  const place = await page.evaluateHandle(() => {
+    const pressed: string[] = [];
+    for (const name of ['GO VERO', 'Fold']) {
+      const button = Object.assign(document.createElement('button'), { textContent: name, className: 'btn' });
+      button.style.cssText = 'position: fixed; top: 0; left: 0; width: 90px';
+      button.onclick = () => {
+        pressed.push(name);
+        if (name === 'Fold') button.remove();
+      };
+      document.body.append(button);
+    }
+    return pressed;
+  });
+  await page.mouse.dblclick(20, 10);
+  expect(await place.jsonValue()).toEqual(['Fold']);
+  await page.mouse.dblclick(20, 10);
+  expect(await place.jsonValue()).toEqual(['Fold', 'GO VERO', 'GO VERO']);
+});
+
 test('a notice that cannot do what it offers says so', async () => {
   await open('live-notice');
   await button('Show in folder').click();

@@ -109,6 +109,52 @@ test('the dock can be arranged by keys', async () => {
   expect((await boxOf(page, 'Sources')).width).toBe(width + 16);
 });
 
+test('a second press at the same place opens a folded panel again', async () => {
+  const page = await openDock();
+  const { x = 0, y = 0 } = (await page.getByLabel('Minimize Sources').boundingBox()) ?? {};
+  await page.mouse.click(x + 12, y + 12);
+  await page.getByLabel('Show Sources').waitFor();
+  await page.mouse.click(x + 12, y + 12);
+  await page.getByLabel('Minimize Sources').waitFor();
+});
+
+test('a quick pull at a seam drags nothing else', async () => {
+  const page = await openDock();
+  const { top, left } = await boxOf(page, 'Scenes');
+  await page.mouse.move(left + 20, top - 2);
+  await page.mouse.down();
+  // In one step the seam is gone from under the pointer, and the tab below it is there.
+  for (const y of [-18, -20, -22]) await page.mouse.move(left + 20, top + y);
+  expect(await page.locator('[data-workspace-panel-state="dragging"]').count()).toBe(0);
+  await page.mouse.up();
+  expect((await boxOf(page, 'Scenes')).top).toBe(top - 20);
+});
+
+test('what floats comes to the front when it is used, and the keyboard stays with it', async () => {
+  const page = await openDock();
+  const focused = () => page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent);
+  const inFront = async () => {
+    const [one, other] = [await panel(page, 'Chat').boundingBox(), await panel(page, 'Destinations').boundingBox()];
+    const [x, y] = [Math.max(one?.x ?? 0, other?.x ?? 0) + 40, Math.max(one?.y ?? 0, other?.y ?? 0) + 120];
+    return page.evaluate((at) => document.elementFromPoint(...at)?.closest('section')?.ariaLabel, [x, y] as const);
+  };
+  await page.getByLabel('Float Chat').press('Enter');
+  expect(await focused()).toBe('Move Chat');
+  await page.getByLabel('Float Destinations').press('Enter');
+  expect(await inFront()).toBe('Destinations');
+
+  await page.getByLabel('Note in chat').focus();
+  expect(await inFront()).toBe('Chat');
+  const { left } = await boxOf(page, 'Chat');
+  await page.getByLabel('Move Chat').press('ArrowRight');
+  expect((await boxOf(page, 'Chat')).left).toBe(left + 16);
+  await page.reload();
+  expect(await inFront()).toBe('Chat');
+
+  await page.getByLabel('Return Chat to its previous position').press('Enter');
+  expect(await focused()).toBe('Chat');
+});
+
 test('a panel that fails leaves the others alone and comes back', async () => {
   const page = await openDock();
   await page.getByLabel('Note in scenes').fill('still here');

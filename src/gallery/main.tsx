@@ -1,11 +1,12 @@
 import '../look/index.css';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
-import { installDialogArrowKeys, installDialogDrag, installIconTooltips } from '../ui';
+import { installDialogArrowKeys, installDialogDrag, installDoublePressGuard, installIconTooltips } from '../ui';
 import { Gallery } from './Gallery';
 
 installDialogArrowKeys();
 installDialogDrag();
+installDoublePressGuard();
 installIconTooltips();
 
 const root = document.getElementById('root');

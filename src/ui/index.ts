@@ -28,6 +28,7 @@ export { PanelErrorBoundary, panelErrorReport } from './PanelErrorBoundary';
 export * from './PickList';
 export { installDialogArrowKeys } from './page/dialogArrowKeys';
 export { installDialogDrag } from './page/dialogDrag';
+export { installDoublePressGuard } from './page/doublePresses';
 export { hasActiveEscapeClose, useEscapeToClose } from './page/escapeStack';
 export { installIconTooltips } from './page/iconTooltips';
 export { onContributorInviteRequest, requestContributorInvite } from './page/inviteRequest';

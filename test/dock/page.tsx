@@ -44,7 +44,13 @@ const Content = ({ id }: { id: PanelId }) => {
 const panels: DockPanels = Object.fromEntries(
   PANEL_IDS.filter((id) => id !== 'vero-controls').map((id) => [
     id,
-    { id, title: panelDefinition(id).title, icon: Square, content: <Content id={id} /> },
+    {
+      id,
+      title: panelDefinition(id).title,
+      icon: Square,
+      addAction: { label: `Add to ${id}`, onClick: () => {} },
+      content: <Content id={id} />,
+    },
   ]),
 );
 

@@ -5,20 +5,26 @@ import type { NetworkHealth } from './records';
 import type { StudioState } from './state';
 
 const CHECK_EVERY_MS = 5000;
+/** While nothing goes out. "Ready" must be true before the operator goes on air. */
+const CHECK_IN_QUIET_EVERY_MS = 15_000;
 
 type HostHealth = { online?: unknown; latencyMs?: unknown; source?: unknown };
 type Connection = { effectiveType?: string; downlink?: number; rtt?: number };
 
 /** Whether a bad network would be noticed on air before the page noticed it. */
-export const needsWatching = (state: StudioState): boolean =>
+const needsWatching = (state: StudioState): boolean =>
   !state.networkHealth.online || state.isVero || state.isStartingVero || isContributing(state);
 
 type Given = { store: Store<StudioState>; bridge: VarNeloBridge; page: Window };
 
 export const createNetworkHealth = ({ store, bridge, page }: Given) => {
+  let askedAt = performance.now();
   const refreshNetworkHealth = async () => {
     const startedAt = performance.now();
+    askedAt = startedAt;
     const host = ((await bridge.network?.health?.().catch(() => undefined)) ?? {}) as HostHealth;
+    // A late answer says how it was before the newer question.
+    if (askedAt !== startedAt) return;
     const tookMs = Math.round(performance.now() - startedAt);
     const online = typeof host.online === 'boolean' ? host.online : page.navigator.onLine;
     const { effectiveType, downlink, rtt } =
@@ -36,7 +42,8 @@ export const createNetworkHealth = ({ store, bridge, page }: Given) => {
   };
 
   const timer = setInterval(() => {
-    if (needsWatching(store.getState())) refreshNetworkHealth();
+    const isDue = performance.now() - askedAt >= CHECK_IN_QUIET_EVERY_MS;
+    if (isDue || needsWatching(store.getState())) refreshNetworkHealth();
   }, CHECK_EVERY_MS);
   // A broadcast that has come back must not stand beside the word "Offline".
   const stopWatching = watch(store, (state) => state.isVero, refreshNetworkHealth);

@@ -1,5 +1,13 @@
 import { AppWindow, ChevronDown, ChevronUp, PanelBottomClose, Plus } from 'lucide-react';
-import { type PointerEvent, useRef, useState } from 'react';
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type PointerEvent,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from 'react';
 import { Icon, IconButton } from '../../../ui';
 import type { FloatingRect } from '../layout/layoutModel';
 import type { PanelId } from '../layout/panels';
@@ -7,15 +15,39 @@ import { clamp } from '../layout/reading';
 import { useDock } from './dockContext';
 import { PanelPlace } from './PanelPlace';
 
-type Drag = { clientX: number; clientY: number; dock: DOMRect; moved?: FloatingRect };
+const KEY_STEPS: Record<string, [x: number, y: number]> = {
+  ArrowLeft: [-16, 0],
+  ArrowRight: [16, 0],
+  ArrowUp: [0, -16],
+  ArrowDown: [0, 16],
+};
+
+type Drag = { clientX: number; clientY: number; moved?: FloatingRect };
+type Props = {
+  panelId: PanelId;
+  rect: FloatingRect;
+  /** The highest lies in front. */
+  order: number;
+};
 
 const percent = (fraction: number): string => `${fraction * 100}%`;
 
-export const FloatingPanel = ({ panelId, rect }: { panelId: PanelId; rect: FloatingRect }) => {
+export const FloatingPanel = ({ panelId, rect, order }: Props) => {
   const { panels, actions } = useDock();
   const [isFolded, setFolded] = useState(false);
   const element = useRef<HTMLElement>(null);
+  const name = useRef<HTMLButtonElement>(null);
   const drag = useRef<Drag>(undefined);
+
+  const raise = useEffectEvent(() => actions.raisePanel?.(panelId));
+  useEffect(() => {
+    // The content is drawn elsewhere and only shown in here, so React would not tell of it.
+    const used = new AbortController();
+    for (const type of ['pointerdown', 'focusin'])
+      element.current?.addEventListener(type, () => raise(), { capture: true, signal: used.signal });
+    return () => used.abort();
+  }, []);
+
   const panel = panels[panelId];
   if (!panel) return null;
   const { title, icon, addAction } = panel;
@@ -26,23 +58,29 @@ export const FloatingPanel = ({ panelId, rect }: { panelId: PanelId; rect: Float
     element.current.style.left = percent(x);
     element.current.style.top = percent(y);
   };
+  const movedBy = (x: number, y: number): FloatingRect => {
+    const { clientWidth = 1, clientHeight = 1 } = element.current?.parentElement ?? {};
+    return {
+      ...rect,
+      x: clamp(rect.x + x / Math.max(1, clientWidth), 0, 1 - rect.width),
+      y: clamp(rect.y + y / Math.max(1, clientHeight), 0, 1 - rect.height),
+    };
+  };
+
   const start = (event: PointerEvent<HTMLElement>) => {
-    const isOnButton = event.target instanceof Element && event.target.closest('button');
-    const dock = element.current?.parentElement?.getBoundingClientRect();
-    if (!updateFloatingRect || event.button !== 0 || isOnButton || !dock) return;
-    drag.current = { clientX: event.clientX, clientY: event.clientY, dock };
+    const button = event.target instanceof Element && event.target.closest('button');
+    if (!updateFloatingRect || event.button !== 0 || (button && button !== name.current)) return;
+    // Else the browser drags what lies under the place of the press once the panel has left it.
+    event.preventDefault();
+    name.current?.focus();
+    drag.current = { clientX: event.clientX, clientY: event.clientY };
     event.currentTarget.setPointerCapture(event.pointerId);
   };
   // The element moves at once; the layout learns where it was left.
   const move = (event: PointerEvent) => {
     const { current } = drag;
     if (!current) return;
-    const { clientX, clientY, dock } = current;
-    current.moved = {
-      ...rect,
-      x: clamp(rect.x + (event.clientX - clientX) / Math.max(1, dock.width), 0, 1 - rect.width),
-      y: clamp(rect.y + (event.clientY - clientY) / Math.max(1, dock.height), 0, 1 - rect.height),
-    };
+    current.moved = movedBy(event.clientX - current.clientX, event.clientY - current.clientY);
     place(current.moved);
   };
   const end = (isDone: boolean) => {
@@ -52,6 +90,12 @@ export const FloatingPanel = ({ panelId, rect }: { panelId: PanelId; rect: Float
     if (isDone) updateFloatingRect?.(panelId, moved);
     else place(rect);
   };
+  const step = (event: KeyboardEvent) => {
+    const by = KEY_STEPS[event.key];
+    if (!by) return;
+    event.preventDefault();
+    updateFloatingRect?.(panelId, movedBy(...by));
+  };
 
   return (
     <section
@@ -59,12 +103,15 @@ export const FloatingPanel = ({ panelId, rect }: { panelId: PanelId; rect: Float
       className="panel panel--float dock__floating"
       aria-label={title}
       data-workspace-panel-id={panelId}
-      style={{
-        left: percent(rect.x),
-        top: percent(rect.y),
-        width: percent(rect.width),
-        height: isFolded ? 'auto' : percent(rect.height),
-      }}
+      style={
+        {
+          '--order': order,
+          left: percent(rect.x),
+          top: percent(rect.y),
+          width: percent(rect.width),
+          height: isFolded ? 'auto' : percent(rect.height),
+        } as CSSProperties
+      }
     >
       <div
         className="panel__bar dock__bar dock__grip"
@@ -73,10 +120,18 @@ export const FloatingPanel = ({ panelId, rect }: { panelId: PanelId; rect: Float
         onPointerUp={() => end(true)}
         onPointerCancel={() => end(false)}
       >
-        <span className="tab dock__name">
+        <button
+          ref={name}
+          type="button"
+          className="tab dock__name"
+          aria-label={`Move ${title}`}
+          aria-keyshortcuts="ArrowLeft ArrowRight ArrowUp ArrowDown"
+          data-workspace-tab={panelId}
+          onKeyDown={step}
+        >
           <Icon of={icon} />
           {title}
-        </span>
+        </button>
         <div className="dock__toolbar">{!isFolded && panel.toolbar}</div>
         <div className="dock__actions">
           {addAction && <IconButton icon={Plus} {...addAction} />}

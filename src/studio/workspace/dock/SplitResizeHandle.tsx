@@ -36,6 +36,9 @@ export const SplitResizeHandle = ({ split, handle, minimized, shares }: Props) =
   const start = (event: PointerEvent<HTMLElement>) => {
     const measured = event.button === 0 && measure(event.currentTarget);
     if (!measured) return;
+    // Else the browser drags what lies under the place of the press once the seam has left it.
+    event.preventDefault();
+    event.currentTarget.focus();
     drag.current = { ...measured, from: place(event) };
     event.currentTarget.setPointerCapture(event.pointerId);
     document.documentElement.dataset.workspaceResize = split.axis;

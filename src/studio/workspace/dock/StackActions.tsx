@@ -16,7 +16,10 @@ import type { DrawnStack } from './drawnTree';
 
 type Props = { stack: DrawnStack; panel: DockPanelDescriptor; isMinimized: boolean; foldsDown: boolean };
 
-/** The buttons of a stack's bar. They act on the panel that is shown. */
+/**
+ * The buttons of a stack's bar. They act on the panel that is shown. The one that folds it stands last, and none comes
+ * or goes with a press on it: a second press must not reach another button.
+ */
 export const StackActions = ({ stack, panel, isMinimized, foldsDown }: Props) => {
   const { actions, customizing, floatingMode } = useDock();
   const { id, title, addAction, expand } = panel;

@@ -1,6 +1,5 @@
 import { Lock } from 'lucide-react';
 import type { DragEvent, KeyboardEvent } from 'react';
-import { flushSync } from 'react-dom';
 import { Icon } from '../../../ui';
 import { moveFocusByKey } from '../../../ui/rovingFocus';
 import type { SplitEdge } from '../layout/layoutTree';
@@ -37,8 +36,7 @@ export const StackTabs = ({ stack, id, isMinimized, dropBefore }: Props) => {
     const beside = stack.panels.length > 1 ? undefined : stackBeside(tab, edge);
     if (stack.panels.length === 1 && !beside) return;
     const place = beside ? { toStackId: beside } : { toStackId: fromStackId, edge };
-    flushSync(() => actions.movePanel({ panelId, fromStackId, ...place }));
-    document.querySelector<HTMLElement>(`[data-workspace-tab="${panelId}"]`)?.focus();
+    actions.movePanel({ panelId, fromStackId, ...place });
   };
   const pressKey = (event: KeyboardEvent<HTMLElement>) => {
     const edge = event.ctrlKey && event.shiftKey ? ARROW_EDGES[event.key] : undefined;

@@ -15,6 +15,7 @@ import { drawLayoutTree, drawnStacks, redistributeSplitWeights } from './drawnTr
 import { FloatingPanel } from './FloatingPanel';
 import { PanelContents } from './PanelContents';
 import { createPanelHosts } from './panelHosts';
+import { useFocusWithPanel } from './useFocusWithPanel';
 import { WorkspaceNode } from './WorkspaceNode';
 
 type Props = {
@@ -31,6 +32,7 @@ export const WorkspaceDock = ({ layout, panels, actions, customizing = false, fl
   const [hosts] = useState(createPanelHosts);
   const [dragged] = useState(() => createStore<DraggedTab | undefined>(undefined));
   useLayoutEffect(() => root.current?.append(hosts.waiting), [hosts]);
+  useFocusWithPanel();
 
   const available = useMemo(() => new Set(PANEL_IDS.filter((id) => panels[id] && id !== 'output')), [panels]);
   const drawn = useMemo(() => drawLayoutTree(layout, available), [layout, available]);
@@ -73,7 +75,8 @@ export const WorkspaceDock = ({ layout, panels, actions, customizing = false, fl
         )}
         {inside.map((panelId) => {
           const rect = layout.floating[panelId];
-          return rect && <FloatingPanel key={panelId} panelId={panelId} rect={rect} />;
+          const order = Object.keys(layout.floating).indexOf(panelId);
+          return rect && <FloatingPanel key={panelId} panelId={panelId} rect={rect} order={order} />;
         })}
       </div>
       <PanelContents panels={panels} present={present} visible={visible} hosts={hosts} />

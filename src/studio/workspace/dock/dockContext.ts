@@ -17,6 +17,7 @@ export type DockActions = {
   floatPanel?: (panelId: PanelId) => void;
   dockPanel?: (panelId: PanelId) => void;
   updateFloatingRect?: (panelId: PanelId, rect: FloatingRect) => void;
+  raisePanel?: (panelId: PanelId) => void;
 };
 
 /** "internal": floating panels lie over the dock. "external": they live in windows of their own. */

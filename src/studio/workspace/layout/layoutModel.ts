@@ -29,6 +29,7 @@ export type WorkspaceLayout = {
   name: string;
   origin: 'user' | 'project' | 'legacy' | 'built-in';
   tree: DockNode;
+  /** In the order in which they lie above each other. */
   floating: Partial<Record<PanelId, FloatingRect>>;
   createdAt: number;
   updatedAt: number;

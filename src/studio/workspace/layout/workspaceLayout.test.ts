@@ -130,6 +130,19 @@ test('after a failed load a drag does not overwrite what another computer has sa
   expect(shown(workspace).tree).toMatchObject({ weights: [0.25, 0.5, 0.25] });
 });
 
+test('what was arranged under a clock that ran ahead can be arranged anew', async () => {
+  const service = createService();
+  vi.setSystemTime(9_000_000);
+  const ahead = await start({ service });
+  ahead.removePanel('chat');
+  await settle();
+  vi.setSystemTime(2000);
+  const workspace = await start({ service });
+  workspace.togglePanel('chat');
+  await settle();
+  for (const seen of [workspace, await start({ service })]) expect(layoutPanelIds(shown(seen).tree)).toContain('chat');
+});
+
 test('a copy that was restored from an older one deletes nothing', async () => {
   const [storage, service] = [createStorage(), createService()];
   const workspace = await start({ storage, service });

@@ -74,10 +74,18 @@ export const defaultFloatingRect = (panelId: PanelId, floatingCount: number): Fl
   return { x: offset, y: offset, width: isNarrow ? 0.32 : 0.38, height: panelId === 'audio' ? 0.3 : 0.46 };
 };
 
-const withoutFloating = ({ floating }: WorkspaceLayout, panelId: PanelId): WorkspaceLayout['floating'] => {
+type Floating = WorkspaceLayout['floating'];
+
+const withoutFloating = ({ floating }: WorkspaceLayout, panelId: PanelId): Floating => {
   const { [panelId]: _docked, ...others } = floating;
   return others;
 };
+
+/** The last one lies in front. */
+const withInFront = (layout: WorkspaceLayout, panelId: PanelId, rect: FloatingRect): Floating => ({
+  ...withoutFloating(layout, panelId),
+  [panelId]: rect,
+});
 
 type Given = {
   /** Empty when the session has no user. */
@@ -163,8 +171,15 @@ export const createWorkspaceLayout = (given: Given) => {
     send();
   };
 
+  /** Later than all that is kept: a clock that ran ahead may have dated it, and the newer one of two copies stays. */
+  const nextDate = (): number => {
+    const { displayProfiles = {}, userPresets = [] } = stored.accounts[accountScope] ?? {};
+    const kept = [...Object.values(displayProfiles), ...userPresets].map(({ updatedAt }) => updatedAt);
+    return Math.max(now(), ...[arrangedAt, ...kept].map((date) => date + 1));
+  };
+
   const show = (fields: Partial<WorkspaceLayoutState>) => {
-    arrangedAt = now();
+    arrangedAt = nextDate();
     patch(state, fields);
     keepLayout();
   };
@@ -278,11 +293,11 @@ export const createWorkspaceLayout = (given: Given) => {
     /** The panel keeps its place in the tree, so that it can go back. */
     floatPanel: (panelId: PanelId) => {
       if (!panelDefinition(panelId).floatable) return;
-      rearrange(({ tree, floating }) =>
-        layoutPanelIds(tree).includes(panelId)
-          ? { floating: { ...floating, [panelId]: defaultFloatingRect(panelId, Object.keys(floating).length) } }
-          : {},
-      );
+      rearrange((layout) => {
+        if (!layoutPanelIds(layout.tree).includes(panelId)) return {};
+        const rect = defaultFloatingRect(panelId, Object.keys(layout.floating).length);
+        return { floating: withInFront(layout, panelId, rect) };
+      });
     },
     dockPanel: (panelId: PanelId, stackId?: string) =>
       rearrange((layout) => ({
@@ -297,7 +312,13 @@ export const createWorkspaceLayout = (given: Given) => {
               ),
       })),
     updateFloatingRect: (panelId: PanelId, rect: FloatingRect) =>
-      rearrange(({ floating }) => ({ floating: { ...floating, [panelId]: rect } })),
+      rearrange((layout) => ({ floating: withInFront(layout, panelId, rect) })),
+    raisePanel: (panelId: PanelId) => {
+      const { floating } = state.getState().layout;
+      const rect = floating[panelId];
+      if (rect && Object.keys(floating).at(-1) !== panelId)
+        adjust((layout) => ({ ...layout, floating: withInFront(layout, panelId, rect) }));
+    },
 
     applyPreset,
     reset: () => applyPreset(builtInWorkspaceLayout('balanced')),
@@ -308,7 +329,7 @@ export const createWorkspaceLayout = (given: Given) => {
     saveUserPreset: (given: string) => {
       const name = given.trim().slice(0, 80);
       if (isAnonymous || !name) return;
-      const time = now();
+      const time = nextDate();
       const preset = normalizeWorkspaceLayout({
         ...state.getState().layout,
         id: userPresetId(name, time),

@@ -1,0 +1,46 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { createStore } from '../../store';
+import { createDefaultStudioState } from './defaultState';
+import { createNetworkHealth } from './networkHealth';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const watching = (answers: () => Promise<object>) => {
+  const store = createStore(createDefaultStudioState(null));
+  const page = Object.assign(new EventTarget(), { navigator: { onLine: true } }) as unknown as Window;
+  const bridge = { network: { health: answers } } as unknown as VarNeloBridge;
+  const { refreshNetworkHealth } = createNetworkHealth({ store, bridge, page });
+  return { refreshNetworkHealth, isOnline: () => store.getState().networkHealth.online };
+};
+
+test('a service that dies while nothing goes out does not stay "online"', async () => {
+  let isUp = true;
+  const { refreshNetworkHealth, isOnline } = watching(async () => ({ online: isUp, latencyMs: isUp ? 32 : null }));
+  await refreshNetworkHealth();
+  isUp = false;
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(isOnline()).toBe(false);
+  isUp = true;
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(isOnline()).toBe(true);
+});
+
+test('an answer that comes late says nothing about now', async () => {
+  const waits = [3000, 10];
+  const { refreshNetworkHealth, isOnline } = watching(async () => {
+    const [wait = 0] = waits.splice(0, 1);
+    await new Promise((later) => setTimeout(later, wait));
+    return { online: wait < 1000 };
+  });
+  refreshNetworkHealth();
+  await vi.advanceTimersByTimeAsync(100);
+  refreshNetworkHealth();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(isOnline()).toBe(true);
+});
