@@ -5,7 +5,13 @@ import { installAccountScopedStorage } from './config/accountStorage';
 import { announceEnvironment } from './config/serverEnvironment';
 import { detectStudioRuntime } from './config/studioRuntime';
 import { StudioApplication } from './StudioApplication';
-import { installDialogArrowKeys, installDialogDrag, installDoublePressGuard, installIconTooltips } from './ui';
+import {
+  installDialogArrowKeys,
+  installDialogDrag,
+  installDoublePressGuard,
+  installFocusKeeper,
+  installIconTooltips,
+} from './ui';
 
 announceEnvironment();
 // Before anything is drawn: components read their preferences when they begin.
@@ -13,6 +19,7 @@ installAccountScopedStorage();
 installDialogArrowKeys();
 installDialogDrag();
 installDoublePressGuard();
+installFocusKeeper();
 installIconTooltips();
 if (detectStudioRuntime() === 'desktop') document.title = 'VarNelo Vero Desktop';
 

@@ -1,12 +1,19 @@
 import '../look/index.css';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
-import { installDialogArrowKeys, installDialogDrag, installDoublePressGuard, installIconTooltips } from '../ui';
+import {
+  installDialogArrowKeys,
+  installDialogDrag,
+  installDoublePressGuard,
+  installFocusKeeper,
+  installIconTooltips,
+} from '../ui';
 import { Gallery } from './Gallery';
 
 installDialogArrowKeys();
 installDialogDrag();
 installDoublePressGuard();
+installFocusKeeper();
 installIconTooltips();
 
 const root = document.getElementById('root');

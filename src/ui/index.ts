@@ -30,6 +30,7 @@ export { installDialogArrowKeys } from './page/dialogArrowKeys';
 export { installDialogDrag } from './page/dialogDrag';
 export { installDoublePressGuard } from './page/doublePresses';
 export { hasActiveEscapeClose, useEscapeToClose } from './page/escapeStack';
+export { installFocusKeeper } from './page/focusKeeper';
 export { installIconTooltips } from './page/iconTooltips';
 export { onContributorInviteRequest, requestContributorInvite } from './page/inviteRequest';
 export { MODAL_DIALOG } from './page/modalDialogs';

@@ -1,23 +1,9 @@
 import { type RefObject, useEffect } from 'react';
+import { focusableIn } from './focusPlace';
 import { useFocusReturn } from './focusReturn';
-
-const FOCUSABLE = [
-  'a[href]',
-  'button:not(:disabled)',
-  'input:not(:disabled)',
-  'select:not(:disabled)',
-  'textarea:not(:disabled)',
-  '[tabindex]',
-].join();
 
 /** Open dialogs, the newest last: only the upper one holds the focus. */
 const openDialogs: HTMLElement[] = [];
-
-const focusableIn = (dialog: HTMLElement) =>
-  [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-    (element) =>
-      element.tabIndex >= 0 && !element.closest('[aria-hidden="true"]') && element.getClientRects().length > 0,
-  );
 
 const keepTabInside = (event: KeyboardEvent) => {
   const dialog = openDialogs.at(-1);

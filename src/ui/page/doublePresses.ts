@@ -15,4 +15,9 @@ export const installDoublePressGuard = once(() => {
     } else if (event.detail > 0) pressed = button;
   };
   window.addEventListener('click', guard, { capture: true });
+  // A key that is held down would press its button thirty times a second.
+  const pressOnce = (event: KeyboardEvent) => {
+    if (event.repeat && event.key === 'Enter' && event.target instanceof HTMLButtonElement) event.preventDefault();
+  };
+  window.addEventListener('keydown', pressOnce, { capture: true });
 });
