@@ -126,7 +126,7 @@ export const VeroModeControl = () => {
         </span>
         <Switch
           label="Vero Mode"
-          data-tip="Mirror Preview to Vero automatically using the selected transition workflow"
+          data-tip="Vero follows Preview by itself, with the chosen transition"
           isOn={isOn}
           onChange={setVeroSync}
         />

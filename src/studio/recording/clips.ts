@@ -16,8 +16,7 @@ type Given = {
 /** What the operator does with the replay buffer. Each action tells its own outcome, and none fails. */
 export const createClipActions = ({ store, save, buffer, storage, notices: { showNoticeModal }, addLog }: Given) => ({
   startReplayBuffer: async (): Promise<void> => {
-    if (!save)
-      return showNoticeModal({ title: 'Replay buffer unavailable', text: 'This host cannot prepare replay clips.' });
+    if (!save) return showNoticeModal({ title: 'Replay buffer unavailable', text: 'This Studio cannot save clips.' });
     if (store.getState().replayAvailable) return;
     addLog('[clip] preparing an independent local Vero replay buffer.');
     try {
@@ -30,8 +29,7 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
   },
 
   saveReplayClip: async (): Promise<void> => {
-    if (!save)
-      return showNoticeModal({ title: 'Replay export unavailable', text: 'This host cannot export replay clips.' });
+    if (!save) return showNoticeModal({ title: 'Replay export unavailable', text: 'This Studio cannot save clips.' });
     const seconds = readReplaySeconds(storage);
     const { mimeType, fragments } = await buffer.mediaUntilNow();
     const earlier = selectClipRuns(fragments, seconds, performance.now());
@@ -39,7 +37,7 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
     if (!newest)
       return showNoticeModal({
         title: 'Clip unavailable',
-        text: 'No encoded media is buffered yet. Start a live broadcast, then save the clip after the first media fragment arrives.',
+        text: 'There is nothing to save yet. Go live, or start the replay buffer under Clips, and try again after a few seconds.',
       });
     if (mimeType.startsWith('video/webm'))
       return showNoticeModal({

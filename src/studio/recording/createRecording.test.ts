@@ -161,8 +161,8 @@ test('a recorder that gives up saves what it has, and REC is not left armed', as
 });
 
 test.each<[Parameters<typeof setUp>[0], string]>([
-  [{ types: /webm/ }, 'MP4 recording is not supported by this desktop media runtime.'],
-  [{ soundMs: 60_000 }, 'Master Mix did not become active for local recording.'],
+  [{ types: /webm/ }, 'This computer cannot record MP4 files.'],
+  [{ soundMs: 60_000 }, 'The sound of Vero did not start.'],
   [{ starts: [{ ok: false, message: 'No room.' }] }, 'No room.'],
   [{ starts: [{ ok: false, message: '', needsFolder: true }] }, 'Recording folder selection was cancelled.'],
 ])('a start that fails holds nothing and says why: %j', async (given, expected) => {
@@ -239,7 +239,7 @@ test('a buffer that stays empty is stopped; one of WebM fills, but gives no clip
   const { startReplayBuffer, saveReplayClip, recorders, seen, notice } = setUp({ types: /webm/ });
   startReplayBuffer();
   await pass(10_100);
-  expect([notice()?.text, seen.held]).toEqual(['The replay recorder did not produce media in time.', 0]);
+  expect([notice()?.text, seen.held]).toEqual(['The replay buffer got no picture in time.', 0]);
   startReplayBuffer();
   await pass();
   for (const chunk of ['head', 'more']) recorders[1]?.give(chunk);

@@ -113,8 +113,8 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     const { stream, release, ...program } = openStream(quality, 'standalone-recording');
     let filePath: string | undefined;
     try {
-      if (!program.hasSound) throw new Error('Master Mix is unavailable for local recording.');
-      if (!(await program.soundFlows())) throw new Error('Master Mix did not become active for local recording.');
+      if (!program.hasSound) throw new Error('Vero has no sound to record.');
+      if (!(await program.soundFlows())) throw new Error('The sound of Vero did not start.');
       const { recorder, mimeType } = createMp4Recorder(stream, quality, Recorder);
       filePath = await createFile(requestFor(quality));
       await program.untilPictureIsDue();

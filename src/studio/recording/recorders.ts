@@ -28,7 +28,7 @@ export const formatOf = (mimeType: string, quality: OutputQuality): string =>
 
 export const createMp4Recorder = (stream: MediaStream, bitrates: Bitrates, Class: RecorderClass): Recorder => {
   const mimeType = MP4_TYPES.find((type) => Class.isTypeSupported(type));
-  if (!mimeType) throw new Error('MP4 recording is not supported by this desktop media runtime.');
+  if (!mimeType) throw new Error('This computer cannot record MP4 files.');
   try {
     return { recorder: new Class(stream, optionsOf(mimeType, bitrates)), mimeType };
   } catch (error) {

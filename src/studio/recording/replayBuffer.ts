@@ -88,7 +88,7 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
       if (isStopped()) return;
       await nextFragment(STARTS_WITHIN_MS);
       if (isStopped() && !isBroken) return;
-      if (held.fragments.length === 0) throw new Error('The replay recorder did not produce media in time.');
+      if (held.fragments.length === 0) throw new Error('The replay buffer got no picture in time.');
       addLog(`[clip] software replay buffer is active (${media.mimeType}).`);
     } catch (error) {
       if (!isStopped()) stop();

@@ -27,7 +27,7 @@ export const createSnapshotActions = ({ store, save, output, notices: { showNoti
   };
   return {
     captureSnapshot: async (): Promise<void> => {
-      if (!save) return showNoticeModal({ title: 'Snapshot unavailable', text: 'This host cannot export snapshots.' });
+      if (!save) return showNoticeModal({ title: 'Snapshot unavailable', text: 'This Studio cannot save snapshots.' });
       try {
         const picture = await output.captureStill(outputSize(store.getState().quality));
         const saved = await save({ base64: await dataAddressOf(picture) });

@@ -23,13 +23,23 @@ export const tooltipOf = (element: Element): string | undefined => {
   return name && words.length <= 1 ? name : undefined;
 };
 
+/** Whoever reads about one button must still be able to take a scene to air. */
+const coversTake = (left: number, top: number, { width, height }: DOMRect): boolean => {
+  const take = document.querySelector('.take')?.getBoundingClientRect();
+  return (
+    take !== undefined && left < take.right && left + width > take.left && top < take.bottom && top + height > take.top
+  );
+};
+
 const place = (element: HTMLElement, beside: Element) => {
   const box = beside.getBoundingClientRect();
-  const { width, height } = element.getBoundingClientRect();
-  const left = Math.min(Math.max(box.left + box.width / 2 - width / 2, GAP), window.innerWidth - width - GAP);
-  const fitsAbove = box.top - height - GAP >= 0;
+  const own = element.getBoundingClientRect();
+  const centred = box.left + box.width / 2 - own.width / 2;
+  const left = Math.min(Math.max(centred, GAP), window.innerWidth - own.width - GAP);
+  const above = box.top - own.height - GAP;
+  const top = above >= 0 && !coversTake(left, above, own) ? above : box.bottom + GAP;
   element.style.left = `${Math.round(left)}px`;
-  element.style.top = `${Math.round(fitsAbove ? box.top - height - GAP : box.bottom + GAP)}px`;
+  element.style.top = `${Math.round(top)}px`;
 };
 
 /** Buttons that show only an icon say their name while the pointer rests on them, or the focus. */

@@ -20,7 +20,7 @@ export const PhoneRegistrationField = ({ state, error }: PhoneRegistrationFieldP
         className="phone__prefix"
         aria-label={`Change phone prefix, currently ${name} ${dial}`}
         aria-haspopup="dialog"
-        title={state.detecting ? 'Detecting phone prefix from your IP…' : `${name} ${dial}`}
+        title={state.detecting ? 'Looking up the prefix of your country…' : `${name} ${dial}`}
         onClick={() => setPicking(true)}
       >
         <span className="flag" aria-hidden="true">

@@ -25,7 +25,7 @@ export const CompleteProfileScreen = ({ session, onCompleted, onLogout }: Comple
   const submit = async () => {
     if (!state.submit()) return;
     const completeRegistration = window.varnelo?.auth?.completeRegistration;
-    if (!completeRegistration) return state.report('The secure VarNelo profile bridge is unavailable.');
+    if (!completeRegistration) return state.report('This is not possible right now. Start the Studio again.');
     const { token } = session;
     const { userId, pictureURL } = account;
     const formData = buildProfileFormData(state.form, account);

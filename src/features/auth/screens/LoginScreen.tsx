@@ -26,7 +26,7 @@ export const LoginScreen = ({ onLogin, onSignUp, onRecovery }: LoginScreenProps)
     setError('');
     if (!email.trim() || !password.trim()) return setError('Enter your email and password.');
     const login = window.varnelo?.auth?.login;
-    if (!login) return setError('The secure VarNelo desktop authentication bridge is unavailable.');
+    if (!login) return setError('This is not possible right now. Start the Studio again.');
     rememberLoginEmail(email);
     setSubmitting(true);
     const answer = await answerOf(login({ email, password }), 'Login failed');

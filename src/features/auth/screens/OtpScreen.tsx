@@ -17,7 +17,7 @@ import {
 import { EMPTY_CODE } from '../session/verificationCode';
 import { EntryForm, EntryTitle } from './SignInFrame';
 
-const UNAVAILABLE = 'The secure VarNelo verification bridge is unavailable.';
+const UNAVAILABLE = 'This is not possible right now. Start the Studio again.';
 const WRONG = 'The code you entered is incorrect.';
 const NOT_SENT = 'Could not resend the code.';
 

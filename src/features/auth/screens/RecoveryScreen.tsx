@@ -26,7 +26,7 @@ export const RecoveryScreen = ({ initialEmail, onBackToLogin }: RecoveryScreenPr
     setFieldError(check.message);
     if (check.invalid) return;
     const resetPassword = window.varnelo?.auth?.resetPassword;
-    if (!resetPassword) return setError('The secure VarNelo password recovery bridge is unavailable.');
+    if (!resetPassword) return setError('This is not possible right now. Start the Studio again.');
     const address = email.trim().toLowerCase();
     rememberLoginEmail(address);
     setSending(true);

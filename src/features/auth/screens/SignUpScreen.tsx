@@ -15,7 +15,7 @@ export const SignUpScreen = ({ onRegistered, onBackToLogin }: SignUpScreenProps)
   const submit = async () => {
     if (!state.submit()) return;
     const register = window.varnelo?.auth?.register;
-    if (!register) return state.report('The secure VarNelo registration bridge is unavailable.');
+    if (!register) return state.report('This is not possible right now. Start the Studio again.');
     const payload = buildManualRegistrationPayload(state.form);
     setSaving(true);
     const answer = await answerOf(register(payload), 'Registration failed.');

@@ -5,7 +5,7 @@ const TERMINAL_REASONS = {
   'server-failed': 'The streaming server reported that the broadcast failed.',
   'socket-lost': 'The connection to the streaming server was lost and did not come back.',
   'destination-lost': 'Every selected destination disconnected and did not reconnect on its own.',
-  stall: 'The local video pipeline stopped producing frames.',
+  stall: 'The picture stopped on this computer.',
 };
 
 export type BroadcastFailure = {

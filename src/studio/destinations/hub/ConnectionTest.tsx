@@ -1,5 +1,3 @@
-import { useStudio } from '../../runtime';
-
 export type Probe =
   | { phase: 'idle' | 'testing' }
   | { phase: 'success'; secure: boolean; latencyMs: number }
@@ -14,20 +12,17 @@ const HEADINGS = {
 
 const detailOf = (probe: Probe): string => {
   if (probe.phase === 'success')
-    return `${probe.secure ? 'TLS verified' : 'TCP reachable without TLS'} · ${probe.latencyMs} ms`;
+    return `${probe.secure ? 'Encrypted connection' : 'Connection without encryption'} · ${probe.latencyMs} ms`;
   if (probe.phase === 'error') return probe.message;
-  return 'The probe checks endpoint reachability; the stream key is verified only when publishing starts.';
+  return 'This tries whether the server can be reached. The server checks the stream key when you go live.';
 };
 
 /** What a test of the server has found. */
-export const ConnectionTest = ({ probe }: { probe: Probe }) => {
-  const encoder = useStudio((state) => state.quality.encoder);
-  return (
-    <section className="hub__probe" aria-label="Connection test" aria-live="polite">
-      <p className="legend">Connection test</p>
-      <p data-tally={probe.phase === 'error' ? 'alert' : undefined}>{HEADINGS[probe.phase]}</p>
-      <p className="note">{detailOf(probe)}</p>
-      <p className="note">Codec supported: {encoder} + AAC · not probed</p>
-    </section>
-  );
-};
+export const ConnectionTest = ({ probe }: { probe: Probe }) => (
+  <section className="hub__probe" aria-label="Connection test" aria-live="polite">
+    <p className="legend">Connection test</p>
+    <p data-tally={probe.phase === 'error' ? 'alert' : undefined}>{HEADINGS[probe.phase]}</p>
+    <p className="note">{detailOf(probe)}</p>
+    <p className="note">Sent as H.264 video with AAC sound</p>
+  </section>
+);

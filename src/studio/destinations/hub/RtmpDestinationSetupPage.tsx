@@ -144,7 +144,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
           />
         </div>
         <div className="hub__keys">
-          <p className="note grow">Stream-key authentication is required</p>
+          <p className="note grow">The server needs a stream key</p>
           {canTest && (
             <Button type="submit" disabled={!isValid} isBusy={probe.phase === 'testing'}>
               {probe.phase === 'testing' ? 'Testing…' : 'Test connection'}

@@ -65,7 +65,8 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
 
   const status = () => {
     if (linkedInLeadInActive(destination, clock)) return 'Scheduling the live event';
-    if (enabled) return 'Selected for broadcast';
+    // The chip says so, and there is no room to say it twice.
+    if (enabled) return undefined;
     return veroStatus === 'stopping' ? 'Stopping broadcast' : 'Active broadcast destination';
   };
   const edit = () => {
@@ -82,7 +83,7 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
         />
       }
       name={name}
-      more={`${platformLabel(platform || 'rtmp')} · ${status()}`}
+      more={[platformLabel(platform || 'rtmp'), status()].filter(Boolean).join(' · ')}
       tally={tally}
     >
       <RowKeys>

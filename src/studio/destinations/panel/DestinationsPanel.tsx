@@ -70,7 +70,7 @@ const StreamTitle = () => {
     <div className="stream-title">
       <TextArea
         label="Stream Title"
-        hint="Sent to Facebook, YouTube, LinkedIn and Twitch."
+        hint="To Facebook, YouTube, LinkedIn and Twitch"
         placeholder="Add a title for this stream"
         rows={2}
         maxLength={LONGEST_TITLE}

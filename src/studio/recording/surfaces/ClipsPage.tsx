@@ -10,8 +10,8 @@ const BUFFER = {
     note: 'Start the replay buffer now, or it will start automatically when the broadcast begins.',
     button: 'Start replay buffer',
   },
-  preparing: { note: 'Preparing encoded Vero media...', button: 'Preparing...' },
-  available: { note: 'The Vero encoder keeps the latest 30 seconds in memory.', button: 'Create clip' },
+  preparing: { note: 'The first seconds are being collected…', button: 'Preparing...' },
+  available: { note: 'The latest 30 seconds of Vero are always at hand.', button: 'Create clip' },
 };
 
 type ClipsPageProps = {
@@ -67,8 +67,7 @@ export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...prop
     </div>
     <footer className="dialog__foot">
       <p className="note grow">
-        Clips are saved by the native replay exporter. Editing and publishing remain unavailable until their media
-        workflows ship.
+        Each clip is a video file of its own, in your recording folder. The Studio cannot edit or publish it.
       </p>
     </footer>
   </>

@@ -19,8 +19,8 @@ type RecordingPageProps = {
 export const RecordingPage = ({ quality, folder, space, isRecording, ...props }: RecordingPageProps) => {
   const facts = {
     'Recording mode': 'Vero output',
-    Container: 'MP4 · fragmented, crash-resilient',
-    'Video codec': 'H.264 · current Vero encoder',
+    Container: 'MP4 · plays even after a crash',
+    'Video codec': 'H.264',
     Quality: qualityText(quality),
     'Audio tracks': `Master mix · ${quality.audioBitrate} kbps`,
   };

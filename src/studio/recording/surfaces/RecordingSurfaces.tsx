@@ -41,7 +41,7 @@ const readClips = async (): Promise<ClipList> =>
   (await window.varnelo?.clips?.list?.()) ?? {
     ok: false,
     clips: [],
-    message: 'Clip listing is unavailable on this Studio host.',
+    message: 'This Studio cannot list clips.',
   };
 
 /** The replay buffer, and the clips that were saved from it. */

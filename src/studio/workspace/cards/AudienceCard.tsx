@@ -24,7 +24,7 @@ export const AudienceCard = ({
         <EmptyState
           icon={Users}
           title="Audience data appears when you are live"
-          text="Viewer, chat and reaction totals will use the active session feed."
+          text="Viewers, messages and reactions are counted during the broadcast."
         />
       </section>
     );

@@ -12,7 +12,7 @@ type StreamHealthCardProps = {
   history?: StreamHistory | undefined;
 };
 
-const UPLOAD_MEANS = 'Current adaptive upload rate. The broadcast output is normalized to the configured target.';
+const UPLOAD_MEANS = 'What leaves this computer now. It follows what your connection can carry.';
 
 /** Room above the highest value, and below zero for the marks of the minutes. */
 const rangeOf = (values: readonly number[]): [number, number] => {

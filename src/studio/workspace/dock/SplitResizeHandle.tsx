@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
 import { useDock } from './dockContext';
 import type { DrawnSplit } from './drawnTree';
-import { type ResizeStart, resizedWeights, shownShares } from './resizing';
+import { type ResizeStart, resizedWeights, shownShares, smallestAlong } from './resizing';
 
 const KEY_STEP_PX = 16;
 
@@ -21,7 +21,8 @@ export const SplitResizeHandle = ({ split, handle, minimized, shares }: Props) =
     );
     if (cells.length !== split.children.length) return undefined;
     const sizes = cells.map((cell) => cell.getBoundingClientRect()[isSideBySide ? 'width' : 'height']);
-    return { cells, sizes, minimized, handle, from: 0, weights: split.weights };
+    const smallest = split.children.map((child) => smallestAlong(child, split.axis));
+    return { cells, sizes, smallest, minimized, handle, from: 0, weights: split.weights };
   };
   const preview = ({ cells }: Drag, grow: readonly number[]) => {
     for (const [index, cell] of cells.entries()) cell.style.flexGrow = String((grow[index] ?? 0) * 1000);

@@ -97,7 +97,10 @@ export const WorkspaceStack = ({ stack, foldsDown }: { stack: DrawnStack; foldsD
         {isFloating && <Chip>Window</Chip>}
         {!isFloating && isMoving && <Chip>Moving</Chip>}
         {!isFloating && !tab && customizing && isRequired && (
-          <span title="Preview and Vero are always part of the workspace: they can be moved, not closed.">
+          <span
+            className="dock__always"
+            title="Preview and Vero are always part of the workspace: they can be moved, not closed."
+          >
             <Chip>Always shown</Chip>
           </span>
         )}

@@ -4,7 +4,7 @@ import { mapStacks } from '../layout/layoutModel';
 import { PANEL_IDS, type PanelId } from '../layout/panels';
 import { type DrawnNode, drawLayoutTree, drawnStacks, redistributeSplitWeights } from './drawnTree';
 import { nearestOnSide } from './neighbours';
-import { resizedWeights, shownShares } from './resizing';
+import { resizedWeights, shownShares, smallestAlong } from './resizing';
 
 const balanced = builtInWorkspaceLayout('balanced');
 const drawWith = (...panels: PanelId[]) => drawLayoutTree(balanced, new Set(panels));
@@ -45,14 +45,21 @@ test.each([
     expected: [900, 50, 50],
   },
 ])('$name', ({ sizes, handle, distance, expected }) => {
-  const start = { sizes, handle, minimized: [false, false, false], weights: sizes };
+  const start = { sizes, smallest: [72, 72, 72], handle, minimized: [false, false, false], weights: sizes };
   expect(apart(resizedWeights(start, distance))).toEqual(expected);
+});
+
+test('a seam leaves each monitor its picture, whatever stands around it', () => {
+  const drawn = drawWith('sources', 'preview', 'program', 'audio', 'chat');
+  const columns = drawn?.type === 'split' ? drawn.children : [];
+  expect(columns.map((column) => smallestAlong(column, 'horizontal'))).toEqual([72, 480, 72]);
+  expect(columns.map((column) => smallestAlong(column, 'vertical'))).toEqual([72, 171 + 72, 72]);
 });
 
 test('a folded panel keeps its weight and takes no share', () => {
   const minimized = [false, true, false, false];
   const weights = [0.25, 0.25, 0.25, 0.25];
-  const resized = resizedWeights({ sizes: [300, 32, 300, 300], handle: 2, minimized, weights }, 100);
+  const resized = resizedWeights({ sizes: [300, 32, 300, 300], smallest: [], handle: 2, minimized, weights }, 100);
   expect(apart(resized)).toEqual([250, 250, 333, 167]);
   expect(apart(shownShares(weights, minimized))).toEqual([333, 0, 333, 333]);
 });

@@ -1,11 +1,22 @@
-import { normalizeSplitWeights } from '../layout/layoutModel';
+import { normalizeSplitWeights, type SplitNode } from '../layout/layoutModel';
+import { isRequiredPanel } from '../layout/panels';
+import type { DrawnNode } from './drawnTree';
 
-/** What a drag of a handle leaves at least to each child. */
-export const SMALLEST_CHILD_PX = 72;
+/** What a drag of a handle leaves at least to a panel. A monitor keeps a picture in which a face can be seen. */
+const SMALLEST_PX = 72;
+const SMALLEST_MONITOR_PX = { horizontal: 240, vertical: 36 + 135 };
+
+export const smallestAlong = (node: DrawnNode, axis: SplitNode['axis']): number => {
+  if (node.type === 'stack') return isRequiredPanel(node.shown) ? SMALLEST_MONITOR_PX[axis] : SMALLEST_PX;
+  const sizes = node.children.map((child) => smallestAlong(child, axis));
+  return node.axis === axis ? sizes.reduce((sum, size) => sum + size, 0) : Math.max(...sizes);
+};
 
 export type ResizeStart = {
   /** Measured along the axis when the handle was taken. */
   sizes: readonly number[];
+  /** What each child keeps at least. */
+  smallest: readonly number[];
   minimized: readonly boolean[];
   weights: readonly number[];
   /** The handle stands after this child. */
@@ -13,7 +24,10 @@ export type ResizeStart = {
 };
 
 /** The weights of a split whose handle was moved: children give way one after the other, the nearest first. */
-export const resizedWeights = ({ sizes, minimized, weights, handle }: ResizeStart, distance: number): number[] => {
+export const resizedWeights = (
+  { sizes, smallest, minimized, weights, handle }: ResizeStart,
+  distance: number,
+): number[] => {
   const isForward = distance > 0;
   const growing = isForward ? handle : handle + 1;
   const resized = [...sizes];
@@ -24,7 +38,7 @@ export const resizedWeights = ({ sizes, minimized, weights, handle }: ResizeStar
     index += isForward ? 1 : -1
   ) {
     const size = sizes[index] ?? 0;
-    const given = minimized[index] ? 0 : Math.min(wanted, Math.max(0, size - SMALLEST_CHILD_PX));
+    const given = minimized[index] ? 0 : Math.min(wanted, Math.max(0, size - (smallest[index] ?? 0)));
     resized[index] = size - given;
     wanted -= given;
   }

@@ -49,7 +49,7 @@ export const createStudioCommands = (runtime: StudioRuntime, ui: WorkspaceUi): H
     else
       actions.showNoticeModal({
         title: 'Desktop window required',
-        text: 'Detached Studio panels and production monitors is available in VarNelo Studio.',
+        text: 'Panels and monitors open in windows of their own only in the desktop Studio.',
       });
   };
 

@@ -85,7 +85,7 @@ const buildDockPanelContent = (actions: StudioActions, { openSurface }: Workspac
   {
     id: 'preview',
     title: 'Preview',
-    description: 'Required editorial Preview bus.',
+    description: 'What you prepare, before it goes to Vero.',
     icon: MonitorPlay,
     float: false,
     tab: <StageTab bus="preview" />,
@@ -95,7 +95,7 @@ const buildDockPanelContent = (actions: StudioActions, { openSurface }: Workspac
   {
     id: 'program',
     title: 'Vero',
-    description: 'Required Vero output.',
+    description: 'What your audience sees.',
     icon: MonitorUp,
     float: false,
     tab: <StageTab bus="program" />,
@@ -132,7 +132,7 @@ const buildDockPanelContent = (actions: StudioActions, { openSurface }: Workspac
   {
     id: 'chat',
     title: 'Chat',
-    description: 'Unified live community conversation.',
+    description: 'What your audience writes, from all platforms.',
     icon: MessageSquare,
     content: (
       <EmptyState

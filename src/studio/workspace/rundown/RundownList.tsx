@@ -6,7 +6,7 @@ import { Button, EmptyState, IconButton } from '../../../ui';
 import { useStudio, useStudioActions } from '../../runtime';
 import { useStudioUi } from '../frame/workspaceUi';
 import { SceneRow } from './SceneRow';
-import { counted, withSceneMoved } from './sceneList';
+import { withSceneMoved } from './sceneList';
 
 const STEPS: Record<string, number> = { ArrowUp: -1, ArrowDown: 1 };
 
@@ -73,7 +73,12 @@ export const RundownToolbar = () => {
   const { requestDeleteAllScenes } = useStudioUi();
   return (
     <>
-      <span className="legend grow cut">{counted(count, 'scene')}</span>
+      <span className="legend grow rundown__count">
+        <span>
+          {count}
+          <span> {count === 1 ? 'scene' : 'scenes'}</span>
+        </span>
+      </span>
       <IconButton
         icon={Trash2}
         label="Delete all scenes"

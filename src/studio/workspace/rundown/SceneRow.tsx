@@ -51,6 +51,8 @@ export const SceneRow = ({ id, position, ...moving }: Props) => {
   const takenTally = isVero ? 'air' : undefined;
   const waitingTally = isActive ? 'next' : undefined;
   const tally = isTaken ? takenTally : waitingTally;
+  const waitingWord = isActive ? 'Preview' : undefined;
+  const word = isTaken ? 'Vero' : waitingWord;
   return (
     <>
       <Row
@@ -61,14 +63,19 @@ export const SceneRow = ({ id, position, ...moving }: Props) => {
         grip={<RowGrip title="Drag to reorder scenes" />}
         picture={number}
         name={name}
-        more={counted(sourceCount, 'source')}
+        more={
+          <>
+            {word && <span className="scene__word">{word} · </span>}
+            {counted(sourceCount, 'source')}
+          </>
+        }
         isSelected={isActive}
         tally={tally}
         onSelect={() => setActiveScene(id)}
       >
-        {(isTaken || isActive) && (
+        {word && (
           <Chip tally={tally} isLit={tally === 'air'}>
-            {isTaken ? 'Vero' : 'Preview'}
+            {word}
           </Chip>
         )}
         <RowKeys>

@@ -26,7 +26,7 @@ export const openCameraPreview = (
     mediaDevices?.getUserMedia({ video: deviceId ? { deviceId: { exact: deviceId } } : true, audio: false }).then(
       (stream) => ({ stream }),
       (error) => ({ failure: failureOf(error) }),
-    ) ?? Promise.resolve({ failure: { title: 'Camera preview is unavailable on this host.' } });
+    ) ?? Promise.resolve({ failure: { title: 'This computer gives no camera picture.' } });
 
   void opening.then((outcome) => {
     if (isClosed) return;
