@@ -5,22 +5,12 @@ import { installAccountScopedStorage } from './config/accountStorage';
 import { announceEnvironment } from './config/serverEnvironment';
 import { detectStudioRuntime } from './config/studioRuntime';
 import { StudioApplication } from './StudioApplication';
-import {
-  installDialogArrowKeys,
-  installDialogDrag,
-  installDoublePressGuard,
-  installFocusKeeper,
-  installIconTooltips,
-} from './ui';
+import { installPageBehaviour } from './ui';
 
 announceEnvironment();
 // Before anything is drawn: components read their preferences when they begin.
 installAccountScopedStorage();
-installDialogArrowKeys();
-installDialogDrag();
-installDoublePressGuard();
-installFocusKeeper();
-installIconTooltips();
+installPageBehaviour();
 if (detectStudioRuntime() === 'desktop') document.title = 'VarNelo Vero Desktop';
 
 const root = document.getElementById('root');

@@ -139,8 +139,10 @@ test('scenes are made, named, ordered and deleted, and shortcuts rest while a fi
   await page.keyboard.press('Escape');
   expect(await active()).toBe('Main');
   await manage('Main', 'Delete');
-  await button(page, 'Delete scene').click();
+  await button(page, 'Delete scene').press('Enter');
   expect(await names()).toEqual(['Talk', 'Talk Copy']);
+  // The keyboard goes on in the list, though the menu that asked has gone with its scene.
+  await eventually(() => page.evaluate(() => document.activeElement?.closest('ol')?.ariaLabel === 'Rundown'));
 
   await page.keyboard.press('Control+Shift+2');
   await rundown.waitFor({ state: 'detached' });

@@ -1,20 +1,10 @@
 import '../look/index.css';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
-import {
-  installDialogArrowKeys,
-  installDialogDrag,
-  installDoublePressGuard,
-  installFocusKeeper,
-  installIconTooltips,
-} from '../ui';
+import { installPageBehaviour } from '../ui';
 import { Gallery } from './Gallery';
 
-installDialogArrowKeys();
-installDialogDrag();
-installDoublePressGuard();
-installFocusKeeper();
-installIconTooltips();
+installPageBehaviour();
 
 const root = document.getElementById('root');
 if (!root) throw new Error('The gallery has no root element.');

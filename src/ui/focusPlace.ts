@@ -1,3 +1,5 @@
+import { once } from './page/once';
+
 const FOCUSABLE = [
   'a[href]',
   'button:not(:disabled)',
@@ -28,19 +30,31 @@ export const placeOf = (element: Element | null): FocusPlace => {
   return place;
 };
 
+let isAtKeyboard = false;
+export const watchTheHand = once(() => {
+  for (const type of ['keydown', 'pointerdown'])
+    window.addEventListener(type, () => (isAtKeyboard = type === 'keydown'), { capture: true });
+});
+
 const takesFocus = (element: HTMLElement): boolean => {
   element.focus({ preventScroll: true });
   return document.activeElement === element;
 };
 
-/** Gives the focus to the element again. When that has gone, what came into its place gets it, or what is around. */
+/**
+ * Gives the focus to the element again. When that has gone, the keyboard goes on at what came into its place, or around
+ * it. A hand at the mouse looks for no neighbour there, and would press it with the next Enter.
+ */
 export const focusPlace = (place: FocusPlace): void => {
   const [own, ...around] = place;
   if (own?.element instanceof HTMLElement && own.element.isConnected && takesFocus(own.element)) return;
+  if (!isAtKeyboard) return;
   for (const [level, { element }] of around.entries()) {
     if (!element.isConnected) continue;
     const { number = 0 } = place[level] ?? {};
     const near = [element.children[number], element.children[number - 1], element];
-    if (near.flatMap((found) => (found ? focusableIn(found) : [])).some(takesFocus)) return;
+    const found = near.flatMap((inner) => (inner ? focusableIn(inner) : []));
+    // What is typed next was not meant for a field or a fader.
+    if (found.filter((inner) => inner.matches('button, a')).some(takesFocus)) return;
   }
 };

@@ -3,12 +3,10 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { installAccountScopedStorage } from '../config/accountStorage';
 import { StudioWindow } from '../studio/workspace';
-import { installDialogArrowKeys, installDialogDrag, installIconTooltips } from '../ui';
+import { installPageBehaviour } from '../ui';
 
 installAccountScopedStorage();
-installDialogArrowKeys();
-installDialogDrag();
-installIconTooltips();
+installPageBehaviour();
 
 const element = document.getElementById('root');
 if (!element) throw new Error('Detached Studio window root was not found.');

@@ -1,4 +1,4 @@
-import { type FocusPlace, focusPlace, placeOf } from '../focusPlace';
+import { type FocusPlace, focusPlace, placeOf, watchTheHand } from '../focusPlace';
 import { once } from './once';
 
 /** These give the focus back themselves when they close. */
@@ -9,6 +9,7 @@ const LAYERS = '[role="dialog"], [role="alertdialog"], [role="menu"]';
  * the top of the page, as after the only button of an empty list.
  */
 export const installFocusKeeper = once(() => {
+  watchTheHand();
   let place: FocusPlace = [];
 
   document.addEventListener('focusin', ({ target }) => {

@@ -92,7 +92,7 @@ export const FloatingPanel = ({ panelId, rect, order }: Props) => {
   };
   const step = (event: KeyboardEvent) => {
     const by = KEY_STEPS[event.key];
-    if (!by) return;
+    if (!by || event.ctrlKey || event.altKey || event.metaKey) return;
     event.preventDefault();
     updateFloatingRect?.(panelId, movedBy(...by));
   };

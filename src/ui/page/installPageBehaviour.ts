@@ -1,0 +1,14 @@
+import { installDialogArrowKeys } from './dialogArrowKeys';
+import { installDialogDrag } from './dialogDrag';
+import { installDoublePressGuard } from './doublePresses';
+import { installFocusKeeper } from './focusKeeper';
+import { installIconTooltips } from './iconTooltips';
+
+/** What holds for every page and window, whatever it shows. */
+export const installPageBehaviour = () => {
+  installDialogArrowKeys();
+  installDialogDrag();
+  installDoublePressGuard();
+  installFocusKeeper();
+  installIconTooltips();
+};
