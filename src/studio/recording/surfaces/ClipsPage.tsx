@@ -66,9 +66,7 @@ export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...prop
       </section>
     </div>
     <footer className="dialog__foot">
-      <p className="note grow">
-        Each clip is a video file of its own, in your recording folder. The Studio cannot edit or publish it.
-      </p>
+      <p className="note grow">Each clip is saved as a video file. The Studio cannot edit or publish it.</p>
     </footer>
   </>
 );

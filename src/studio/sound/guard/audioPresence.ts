@@ -22,7 +22,7 @@ const findProblem = (snapshot: AudioGuardSnapshot): SilenceWarning | null => {
   const active = snapshot.channels.filter(({ muted, gainZero }) => !muted && !gainZero);
   if (!snapshot.isVero || snapshot.masterMuted || active.length === 0) return null;
   if (!snapshot.masterPipelineUp) {
-    const detail = 'The master output pipeline stopped - audio is no longer being sent to the broadcast.';
+    const detail = 'The sound of the whole broadcast has stopped on this computer.';
     return { stage: 'master-output', detail };
   }
   const source = active.find(({ producing }) => !producing)?.name;
@@ -31,7 +31,7 @@ const findProblem = (snapshot: AudioGuardSnapshot): SilenceWarning | null => {
     return { stage: 'capture', source, detail };
   }
   if (snapshot.pcmFlowing) return null;
-  return { stage: 'mixer', detail: 'The expected audio stopped reaching the broadcast pipeline (no PCM is flowing).' };
+  return { stage: 'mixer', detail: 'Your sources give sound, but none of it arrives in the broadcast.' };
 };
 
 export const createAudioPresenceMonitor = () => {
