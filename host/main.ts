@@ -6,6 +6,7 @@ import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { mainWindowBridge } from '../bridge/mainWindow';
 import {
+  askQuestion,
   blockPowerSaving,
   chooseFile,
   chooseFolder,
@@ -16,6 +17,7 @@ import {
   openInDefaultBrowser,
   registerLinkScheme,
   setOwnPriority,
+  showError,
   showItemInFolder,
   systemClipboard,
   systemFolders,
@@ -65,6 +67,8 @@ import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers'
 import { devToolsAllowed } from './windows/appShortcutPolicy';
 import { contentSecurityPolicy, isMainWindowNavigationAllowed } from './windows/guards';
 import { createMainWindow } from './windows/mainWindow';
+import { createOpeningFailure } from './windows/openingFailure';
+import { mayOpenHere } from './windows/profileQuestion';
 import { MONITOR_HOST, registerProgramMonitor } from './windows/programMonitor';
 import { registerStudioWindows } from './windows/studioWindows';
 
@@ -105,7 +109,14 @@ const profileFolder = prepareBrandedUserData({
 process.title = APPLICATION_NAME;
 
 const prodLog = createProductionLog({ dir: resolveLogDir(env, profileFolder), redact: redactLogLine });
-process.on('uncaughtException', (error) => prodLog.error('crash', `uncaughtException: ${error?.stack ?? error}`));
+const tellOpeningFailure = createOpeningFailure({ profileFolder, log: prodLog, showError });
+process.on('uncaughtException', (error, origin) => {
+  prodLog.error('crash', `uncaughtException: ${error?.stack ?? error}`);
+  // Only a failure of this module itself arrives here as a rejection: no window will come.
+  if (origin !== 'unhandledRejection') return;
+  tellOpeningFailure(error);
+  process.exit(1);
+});
 process.on('unhandledRejection', (reason) =>
   prodLog.error('crash', `unhandledRejection: ${reason instanceof Error ? reason.stack : reason}`),
 );
@@ -139,6 +150,11 @@ const studioFiles = createStudioFiles({
 const veroPowerSave = createPowerSave(blockPowerSaving);
 
 if (!(await shell.instanceLock.take(profileFolder, argv))) process.exit(0);
+const otherComputer = shell.profileUsedOn();
+if (otherComputer) {
+  if (!(await mayOpenHere(otherComputer, askQuestion))) process.exit(0);
+  shell.releaseProfile();
+}
 announceEnvironment(urls);
 
 const clients = createServerClients({ urls, env, platform });
@@ -193,6 +209,10 @@ const mainWindow = createMainWindow({
     },
   },
   openExternal: safeOpenExternal,
+  cannotOpen: (error) => {
+    tellOpeningFailure(error);
+    application.quit(1);
+  },
   mayClose: () => shutdown.mayClose(),
   askToClose: () => mainWindow.push(bridge.eventChannel('app', 'onCloseRequest')),
 });
@@ -275,10 +295,12 @@ const joinLinks = createJoinLinkRouter({
   },
   handleOther: () => {},
 });
-shell.instanceLock.onSecondStart((given) => {
+shell.instanceLock.answerStarts((given) => {
+  if (shutdown.mayClose()) return false;
   mainWindow.focus();
   const link = linkIn(given);
   if (link) joinLinks.route(link);
+  return true;
 });
 
 bridge.answer('app', 'version', () => urls.appVersion);

@@ -3,8 +3,8 @@ import { createSignal, type Listen } from './signal';
 export type QuitQuestion = { hold: () => void };
 
 export type Application = {
-  /** Asks everybody; a listener may hold the quit and ask for it again when it is ready. */
-  quit: () => void;
+  /** Asks everybody; a listener may hold the quit and ask for it again when it is ready. A code other than 0 stays. */
+  quit: (code?: number) => void;
   /** Ends at once, without asking anybody. */
   exit: (code: number) => void;
   relaunch: () => void;
@@ -29,14 +29,16 @@ export const createApplication = ({ closeWindows, release, releaseNow, startAgai
   const quitting = createSignal();
   let ending = false;
   let again = false;
+  let failure = 0;
 
   const exit = (code: number) => {
     if (again) startAgain();
     releaseNow();
-    process.exit(code);
+    process.exit(code || failure);
   };
 
-  const quit = async () => {
+  const quit = async (code = 0) => {
+    failure ||= code;
     if (ending) return;
     let held = false;
     beforeQuit.emit({
@@ -52,7 +54,7 @@ export const createApplication = ({ closeWindows, release, releaseNow, startAgai
     exit(0);
   };
 
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => quit());
 
   return {
     quit,

@@ -34,7 +34,7 @@ test('closing the dialog chooses nothing, by its button or by its window', async
 });
 
 test('a dialog that cannot be shown is no choice', async () => {
-  await expect(choose()).rejects.toThrow('no program that shows a file dialog');
+  await expect(choose()).rejects.toThrow('no program that shows dialogs');
   install('zenity', 'exit 255');
   await expect(choose()).rejects.toThrow('could not be opened');
 });

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { type Application, createApplication } from './application';
 import { type BrowserSwitches, createBrowser, killGroup } from './chromium/browser';
+import { otherComputer, removeMark } from './chromium/profileMark';
 import { createDesktop, type Desktop } from './desktop/desktop';
 import { createInstanceLock, type InstanceLock } from './instanceLock';
 import { createPageServer, newSecret, type PageServer } from './pageServer';
@@ -26,6 +27,7 @@ export {
 export { showItemInFolder } from './fileManager';
 export { systemFolders } from './folders';
 export { openInDefaultBrowser, registerLinkScheme } from './links';
+export { askQuestion, type Message, type Question, showError } from './messageDialog';
 export type { PageConfiguration, PageTransport } from './messages';
 export { ABORTED, type LoadFailure, type Page, type PageBridge } from './page';
 export type { PageAnswer, PageHandler, PageRequest, PageServer, RawHandler } from './pageServer';
@@ -41,6 +43,9 @@ export type Shell = {
   application: Application;
   instanceLock: InstanceLock;
   pages: PageServer;
+  /** The other computer on which the profile seems to be in use. The browser opens only once it has been released. */
+  profileUsedOn: () => string | undefined;
+  releaseProfile: () => void;
   /** Whatever a page plays comes from this process or from one that it has started. */
   browserProcessId: () => number | undefined;
   /** Connects to the display and opens the server; windows can be opened from then on. */
@@ -80,6 +85,8 @@ export const createShell = ({ hosts, ...given }: Given): Shell => {
     application,
     instanceLock: createInstanceLock(),
     pages,
+    profileUsedOn: () => otherComputer(given.profileFolder()),
+    releaseProfile: () => removeMark(given.profileFolder()),
     browserProcessId: () => browser?.processId(),
     start: async () => {
       const [connection] = await Promise.all([connectToDisplay(), pages.start()]);

@@ -1,17 +1,31 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createInstanceLock } from './instanceLock';
 
-test('of two starts with one profile, the second hands its arguments to the first', async () => {
-  const profile = mkdtempSync(join(tmpdir(), 'varnelo-lock-'));
+let profile = '';
+beforeEach(() => {
+  profile = mkdtempSync(join(tmpdir(), 'varnelo-lock-'));
+});
+afterEach(() => rmSync(profile, { recursive: true }));
+
+const given = ['program', 'varnelo-studio://production/join?code=ABC123'];
+
+test('of two starts with one profile, the second hands its arguments to the first, however early it comes', async () => {
   const first = createInstanceLock();
-  const heard = new Promise((resolve) => first.onSecondStart(resolve));
-  const given = ['program', 'varnelo-studio://production/join?code=ABC123'];
   expect(await first.take(profile, [])).toBe(true);
-  expect(await createInstanceLock().take(profile, given)).toBe(false);
-  expect(await heard).toEqual(given);
+  const second = createInstanceLock().take(profile, given);
+  await sleep(100);
+  const takeOver = vi.fn(() => true);
+  first.answerStarts(takeOver);
+  expect(await second).toBe(false);
+  expect(takeOver).toHaveBeenCalledWith(given);
   expect(await createInstanceLock().take(join(profile, 'another'), [])).toBe(true);
-  rmSync(profile, { recursive: true });
+});
+
+test('a start that nobody answers fails', async () => {
+  await createInstanceLock().take(profile, []);
+  await expect(createInstanceLock({ answerWithinMs: 100 }).take(profile, given)).rejects.toThrow('does not answer');
 });

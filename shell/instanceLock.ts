@@ -1,16 +1,26 @@
 import { createHash } from 'node:crypto';
 import { mkdirSync, rmSync } from 'node:fs';
-import { connect, createServer, type Server } from 'node:net';
+import { connect, createServer, type Server, type Socket } from 'node:net';
 import { join } from 'node:path';
-import { createSignal, type Listen } from './signal';
+import { setTimeout as sleep } from 'node:timers/promises';
+
+/** Whether this Studio takes the start over. One that is ending does not: the other start then opens its own. */
+type TakeOver = (given: string[]) => boolean;
 
 export type InstanceLock = {
-  /** False when another Studio runs with this profile: it has been handed this start's arguments. */
+  /**
+   * False when another Studio runs with this profile and has taken over this start's arguments. Waits for one that is
+   * ending, and fails when one does neither.
+   */
   take: (profileFolder: string, given: readonly string[]) => Promise<boolean>;
-  onSecondStart: Listen<[given: string[]]>;
+  /** Decides about later starts. Those that came before it was called have waited for it. */
+  answerStarts: (takeOver: TakeOver) => void;
 };
 
 const LONGEST_HAND_OVER = 64 * 1024;
+const TAKEN_OVER = 'taken over';
+/** Longer than a quit may take whose every stage hangs. */
+const ENDED_WITHIN_MS = 20_000;
 
 const listenAt = (server: Server, path: string): Promise<boolean> =>
   new Promise((resolve) => {
@@ -18,22 +28,39 @@ const listenAt = (server: Server, path: string): Promise<boolean> =>
     server.listen(path, () => resolve(true));
   });
 
-const handOver = (path: string, given: readonly string[]): Promise<void> =>
+type Answer = 'taken over' | 'refused' | 'silence';
+
+const handOver = (path: string, given: readonly string[], withinMs: number): Promise<Answer> =>
   new Promise((resolve) => {
+    let text = '';
     const socket = connect(path, () => socket.end(JSON.stringify(given)));
-    socket.setTimeout(2000, () => socket.destroy());
-    socket.on('error', () => resolve());
-    socket.on('close', () => resolve());
+    socket.setEncoding('utf8');
+    socket.setTimeout(withinMs, () => {
+      resolve('silence');
+      socket.destroy();
+    });
+    socket.on('data', (part) => {
+      text += part;
+    });
+    socket.on('error', () => {});
+    socket.on('close', () => resolve(text === TAKEN_OVER ? 'taken over' : 'refused'));
   });
 
 /**
  * One Studio for each profile. The lock is a name that the system gives back when its process ends, however it ends;
  * the arguments go through a socket inside the profile, which only its owner can open.
  */
-export const createInstanceLock = (): InstanceLock => {
-  const secondStart = createSignal<[string[]]>();
+export const createInstanceLock = ({ answerWithinMs = 10_000 } = {}): InstanceLock => {
+  let takeOver: TakeOver | undefined;
+  let waiting: (() => void)[] = [];
 
-  const receive = createServer((socket) => {
+  const answer = (socket: Socket, given: string[]) => {
+    if (!takeOver) waiting.push(() => answer(socket, given));
+    else if (takeOver(given)) socket.end(TAKEN_OVER);
+    else socket.destroy();
+  };
+
+  const receive = createServer({ allowHalfOpen: true }, (socket) => {
     let text = '';
     socket.setEncoding('utf8');
     socket.on('data', (part) => {
@@ -44,10 +71,11 @@ export const createInstanceLock = (): InstanceLock => {
     socket.on('end', () => {
       try {
         const given: unknown = JSON.parse(text);
-        if (Array.isArray(given)) secondStart.emit(given.map(String));
+        if (Array.isArray(given)) return answer(socket, given.map(String));
       } catch {
         // Whoever wrote this is no Studio.
       }
+      socket.destroy();
     });
   });
 
@@ -56,10 +84,15 @@ export const createInstanceLock = (): InstanceLock => {
       mkdirSync(profileFolder, { recursive: true, mode: 0o700 });
       const path = join(profileFolder, 'instance.sock');
       const name = createHash('sha256').update(`${process.getuid?.()}:${profileFolder}`).digest('hex').slice(0, 32);
-      const lock = createServer();
-      if (!(await listenAt(lock, `\0varnelo-studio-${name}`))) {
-        await handOver(path, given);
-        return false;
+      const until = Date.now() + ENDED_WITHIN_MS;
+      let lock = createServer();
+      while (!(await listenAt(lock, `\0varnelo-studio-${name}`))) {
+        const answered = await handOver(path, given, answerWithinMs);
+        if (answered === 'taken over') return false;
+        if (answered === 'silence' || Date.now() > until)
+          throw new Error('The Studio is already open, but does not answer. Wait a moment, then try again.');
+        await sleep(100);
+        lock = createServer();
       }
       rmSync(path, { force: true });
       await listenAt(receive, path);
@@ -67,6 +100,10 @@ export const createInstanceLock = (): InstanceLock => {
       lock.unref();
       return true;
     },
-    onSecondStart: secondStart.listen,
+    answerStarts: (given) => {
+      takeOver = given;
+      for (const answerNow of waiting) answerNow();
+      waiting = [];
+    },
   };
 };

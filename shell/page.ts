@@ -56,8 +56,8 @@ type Given = {
   mayNavigate: (address: string) => boolean;
   backgroundColor: string;
   asksBeforeClosing: boolean;
-  /** Opens the window in the browser when it is not there, as after the browser has died. */
-  needBrowser: () => void;
+  /** Opens the window in the browser when it is not there, as after the browser has died, and attaches the page. */
+  needBrowser: () => Promise<unknown>;
 };
 type Session = { devtools: Devtools; id: string; targetId: string };
 
@@ -230,7 +230,15 @@ export const createPage = ({
     navigated.emit();
   };
 
+  const detach = () => {
+    stopListening();
+    attached = createDeferred();
+  };
+
   const attach = async (devtools: Devtools, targetId: string) => {
+    // The browser of an earlier attempt may have ended after this point.
+    detach();
+    alive = false;
     const { sessionId: id } = await devtools.send<{ sessionId: string }>('Target.attachToTarget', {
       targetId,
       flatten: true,
@@ -262,8 +270,7 @@ export const createPage = ({
   };
 
   const navigate = async (start: () => Promise<void>) => {
-    needBrowser();
-    await attached.promise;
+    await needBrowser();
     // The browser's error page aborts a navigation that begins while it is still loading.
     if (unreachable && alive && loading) await Promise.race([new Promise<void>(loaded.once), new Promise(gone.once)]);
     hostNavigates = true;
@@ -330,8 +337,7 @@ export const createPage = ({
     attach,
     openWindow,
     lose: (reason) => {
-      stopListening();
-      attached = createDeferred();
+      detach();
       if (wanted) wanted.inThisBrowser = false;
       lose(reason);
     },

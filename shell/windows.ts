@@ -45,6 +45,8 @@ export type StudioWindow = {
   destroy: () => void;
   onClose: Listen<[question: CloseQuestion]>;
   onClosed: Listen;
+  /** No browser could be brought to show it. */
+  onOpenFailed: Listen<[error: Error]>;
   /** Moved, resized, maximized, minimised, restored, or full screen entered or left. */
   onBoundsChanged: Listen;
 };
@@ -93,6 +95,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
     const { x, y, ...size } = options.bounds;
     const close = createSignal<[CloseQuestion]>();
     const closed = createSignal();
+    const openFailed = createSignal<[Error]>();
     const boundsChanged = createSignal();
     const page: ControlledPage = createPage({
       server,
@@ -108,6 +111,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
     let visible = false;
     let destroyed = false;
     let surface: Promise<Surface> | undefined;
+    let isOpen = false;
 
     const withSurface = (act: (surface: Surface) => unknown) => {
       // A window that has just been destroyed, or whose browser is gone, has nothing to change.
@@ -145,16 +149,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       closed.emit();
     };
 
-    const openSurface = async (): Promise<Surface> => {
-      const address = `${options.origin}${OPENING_PATH}${++lastOpening}`;
-      const { opener } = options;
-      const opened = await browser.openWindow(
-        address,
-        opener &&
-          (async (asked) => {
-            await windows.get(opener)?.openWindow(asked, normalBounds);
-          }),
-      );
+    const takeOver = async (opened: OpenedWindow): Promise<Surface> => {
       const { devtools, targetId, native } = opened;
       const [{ windowId }] = await Promise.all([
         devtools.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId }),
@@ -168,16 +163,26 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       devtools.onEvent(({ method, params }) => {
         if (method === 'Target.targetDestroyed' && params.targetId === targetId) finish();
       });
+      isOpen = true;
       if (visible) present(made).catch(() => {});
       return made;
     };
     /** Opens the window in the browser, and once more after the browser has died. */
-    const needSurface = () => {
-      surface ??= openSurface();
-      surface.catch((error) => {
-        surface = undefined;
-        page.lose(`the window could not open: ${error.message}`);
-      });
+    const needSurface = (): Promise<Surface> => {
+      const { opener } = options;
+      const openFromPage =
+        opener &&
+        (async (address: string) => {
+          await windows.get(opener)?.openWindow(address, normalBounds);
+        });
+      surface ??= browser
+        .openWindow(`${options.origin}${OPENING_PATH}${++lastOpening}`, takeOver, openFromPage)
+        .catch((error: Error) => {
+          surface = undefined;
+          if (!destroyed) openFailed.emit(error);
+          throw error;
+        });
+      return surface;
     };
 
     const present = async (shown: Surface) => {
@@ -232,6 +237,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       },
       onClose: close.listen,
       onClosed: closed.listen,
+      onOpenFailed: openFailed.listen,
       onBoundsChanged: boundsChanged.listen,
     };
 
@@ -240,11 +246,13 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       await surface?.then(readBounds).catch(() => {});
       answer(mayClose());
     });
-    needSurface();
+    needSurface().catch(() => {});
     windows.set(window, {
       openWindow: page.openWindow,
-      // The browser is gone, not the window: loading its page again opens both.
+      // The browser is gone, not the window: loading its page again opens both. One that is still opening tries again.
       lose: () => {
+        if (!isOpen) return;
+        isOpen = false;
         surface = undefined;
         page.lose('browser ended');
       },

@@ -27,6 +27,8 @@ type Given = {
   log: ProductionLog;
   pageOptions: Pick<WindowOptions, 'origin' | 'bridge' | 'mayNavigate'>;
   openExternal: (address: string) => unknown;
+  /** There is no window, nor will there be one. */
+  cannotOpen: (error: Error) => void;
   /** Closing has been confirmed, or the application is quitting. */
   mayClose: () => boolean;
   askToClose: () => void;
@@ -143,6 +145,11 @@ export const createMainWindow = (given: Given): MainWindow => {
       pageNavigated.emit();
     });
     page.onWindowRequested(given.openExternal);
+    window.onOpenFailed((error) => {
+      // The page that would say so needs the same window.
+      failureShown = true;
+      given.cannotOpen(error);
+    });
 
     window.onBoundsChanged(() => {
       boundsChanged.emit();

@@ -7,6 +7,7 @@ import { createSignal, type Listen } from '../signal';
 import type { NativeWindow, NativeWindows } from '../x11/nativeWindows';
 import { createDevtools, type Devtools } from './devtools';
 import { writeBrowserPreferences } from './preferences';
+import { removeMarkOf } from './profileMark';
 
 export type BrowserSwitches = {
   switches: Record<string, string | undefined>;
@@ -26,8 +27,15 @@ export type OpenedWindow = { devtools: Devtools; targetId: string; native: Nativ
 /** A page of the running browser that opens the window itself. */
 export type Opener = (address: string) => Promise<void>;
 export type Browser = {
-  /** Opens a window without browser controls. It stays unseen until its native window is shown. */
-  openWindow: (address: string, opener?: Opener) => Promise<OpenedWindow>;
+  /**
+   * Opens a window without browser controls. It stays unseen until its native window is shown. Whoever opens it takes
+   * it over before the browser may be lost, or gets another one.
+   */
+  openWindow: <Taken>(
+    address: string,
+    take: (opened: OpenedWindow) => Promise<Taken>,
+    opener?: Opener,
+  ) => Promise<Taken>;
   processId: () => number | undefined;
   /** The browser ended by itself; every window went with it. */
   onLost: Listen;
@@ -42,6 +50,8 @@ const QUIET = [
   '--disable-sync',
   '--disable-quic',
   '--hide-crash-restore-bubble',
+  // On a full disk it opens a box for each file that it cannot write.
+  '--noerrdialogs',
   // The host decides when a page is loaded again. The browser's own attempt would look like closing the window.
   '--disable-auto-reload',
   '--ozone-platform=x11',
@@ -52,8 +62,11 @@ const QUIET = [
 const GRANTED = ['audioCapture', 'videoCapture', 'displayCapture', 'notifications', 'localFonts'];
 const PATIENCE_AT_END_MS = 1500;
 const OPENING_ATTEMPTS = 6;
+/** Below the time that a page has to get ready, which a browser that hangs would use up. */
+const OPENED_WITHIN_MS = 40_000;
 
-type Running = { process: ChildProcess; processId: number; devtools: Devtools; ended: Promise<void> };
+/** `ended` says how. */
+type Running = { process: ChildProcess; processId: number; devtools: Devtools; ended: Promise<string> };
 
 export const createBrowser = (given: Given): Browser => {
   const lost = createSignal();
@@ -94,12 +107,13 @@ export const createBrowser = (given: Given): Browser => {
       { detached: true, stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
     );
     const devtools = createDevtools(child.stdio[3] as Writable, child.stdio[4] as Readable);
-    const ended = new Promise<void>((resolve) => {
-      child.once('exit', () => resolve());
-      child.once('error', () => resolve());
+    const ended = new Promise<string>((resolve) => {
+      child.once('exit', (code, signal) => resolve(`ended with ${signal ?? code}`));
+      child.once('error', ({ message }) => resolve(`did not start: ${message}`));
     });
     const started: Running = { process: child, processId: child.pid ?? 0, devtools, ended };
     ended.then(() => {
+      removeMarkOf(started.processId, given.profileFolder());
       if (running !== started) return;
       running = undefined;
       if (!ending) lost.emit();
@@ -110,8 +124,9 @@ export const createBrowser = (given: Given): Browser => {
     return started;
   };
 
-  const targetAt = ({ devtools }: Running, address: string, over: Promise<unknown>) =>
-    new Promise<string>((resolve, reject) => {
+  /** Never, once it is over. */
+  const targetAt = (devtools: Devtools, address: string, over: Promise<unknown>) =>
+    new Promise<string>((resolve) => {
       const stop = devtools.onEvent(({ method, params }) => {
         if (method !== 'Target.targetCreated' && method !== 'Target.targetInfoChanged') return;
         const { targetId, type, url } = params.targetInfo as { targetId: string; type: string; url: string };
@@ -119,10 +134,7 @@ export const createBrowser = (given: Given): Browser => {
         stop();
         resolve(targetId);
       });
-      over.then(() => {
-        stop();
-        reject(new Error('The browser ended before it opened a window.'));
-      });
+      over.then(stop);
     });
 
   const openOnce = async (address: string, opener?: Opener): Promise<OpenedWindow> => {
@@ -130,33 +142,48 @@ export const createBrowser = (given: Given): Browser => {
     if (first && opener) throw new Error('The page that opens the window has gone.');
     const browser = running ?? launch(address);
     running = browser;
-    const failed = createDeferred();
-    const over = Promise.race([browser.ended, failed.promise]);
-    const target = targetAt(browser, address, over);
-    const native = given.nativeWindows.holdNext(browser.processId, over);
+    const { devtools, processId, ended } = browser;
+    const failed = createDeferred<string>();
+    const timer = setTimeout(failed.resolve, OPENED_WITHIN_MS, 'opened no window');
+    const over = Promise.race([ended, failed.promise]);
+    const opened = Promise.all([targetAt(devtools, address, over), given.nativeWindows.holdNext(processId, over)]);
     // A second start with the same profile only asks the running browser for the window.
-    if (opener) opener(address).catch(failed.resolve);
+    if (opener) opener(address).catch(({ message }: Error) => failed.resolve(`opened no window: ${message}`));
     else if (!first)
       spawn(executable(), [...commonSwitches(), `--app=${address}`], { stdio: 'ignore' }).on('error', () => {});
-    return { devtools: browser.devtools, targetId: await target, native: await native };
+    try {
+      const [targetId, native] = await Promise.race([
+        opened,
+        over.then((how) => Promise.reject(new Error(`Chromium ${how}.`))),
+      ]);
+      return { devtools, targetId, native };
+    } catch (error) {
+      // It may show a box of its own, for which nobody waits.
+      if (first) killGroup(processId);
+      throw error;
+    } finally {
+      clearTimeout(timer);
+      failed.resolve('opened it');
+    }
   };
 
-  const openWindow: Browser['openWindow'] = async (address, opener) => {
+  const openWindow: Browser['openWindow'] = async (address, take, opener) => {
+    const until = Date.now() + OPENED_WITHIN_MS;
     for (let attempt = 1; ; attempt++) {
       try {
-        return await openOnce(address, opener);
+        return await take(await openOnce(address, opener));
       } catch (error) {
         // After a killed host its browser needs a moment to end, and takes the new one's window with it until then.
-        if (ending || opener || attempt === OPENING_ATTEMPTS) throw error;
+        if (ending || opener || attempt === OPENING_ATTEMPTS || Date.now() > until) throw error;
         await sleep(300);
       }
     }
   };
 
   return {
-    openWindow: (address, opener) => {
+    openWindow: (address, take, opener) => {
       // One at a time: the next native window belongs to the window that is being opened.
-      const opening = lastOpening.then(() => openWindow(address, opener));
+      const opening = lastOpening.then(() => openWindow(address, take, opener));
       lastOpening = opening.catch(() => {});
       return opening;
     },

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 /** The browser must not offer what browsers offer: to keep passwords and addresses, or to translate the page. */
@@ -33,6 +33,14 @@ export const writeBrowserPreferences = (profileFolder: string): void => {
   } catch {
     // The first start, or a file that the browser itself would throw away.
   }
+  const temporary = `${file}.new`;
+  // With a folder that cannot be made the browser would take the one of the person's own browser.
   mkdirSync(folder, { recursive: true });
-  writeFileSync(file, JSON.stringify(merge(known, WANTED)));
+  try {
+    writeFileSync(temporary, JSON.stringify(merge(known, WANTED)));
+    renameSync(temporary, file);
+  } catch {
+    // On a full disk the browser opens with what it has, and would lose even that to a file half written.
+    rmSync(temporary, { force: true });
+  }
 };

@@ -32,9 +32,13 @@ const clientMessage = (window: number, type: number, values: number[]): Buffer =
   return event;
 };
 
+const NO_DISPLAY = 'The Studio needs an X11 display (DISPLAY).';
+
 export const connectToDisplay = async (): Promise<XConnection> => {
+  // Otherwise the first display of the computer would do, which may be somebody else's.
+  if (!process.env.DISPLAY) throw new Error(`There is no display. ${NO_DISPLAY}`);
   const { client, screen } = await answerOf<Display>((answer) => x11.createClient({}, answer)).catch((error) => {
-    throw new Error(`No display: ${error.message}. The Studio needs an X11 display (DISPLAY).`);
+    throw new Error(`The display does not answer: ${error.message}. ${NO_DISPLAY}`);
   });
   const root = screen[0]?.root ?? 0;
   const events = createSignal<[XEvent]>();

@@ -1,0 +1,43 @@
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Message } from '../../shell/index';
+import type { ProductionLog } from '../logging/productionLog';
+
+const REASONS: Record<string, string> = {
+  ENOSPC: 'the disk is full',
+  EDQUOT: 'the disk is full',
+  EROFS: 'the disk can only be read',
+  EACCES: 'this user may not write there',
+  EPERM: 'this user may not write there',
+};
+const PROBE = Buffer.alloc(64 * 1024);
+
+/** Behind many a failure that names something else stands a folder that cannot be written. */
+const complaintAbout = (folder: string): string => {
+  const probe = join(folder, `probe-${process.pid}`);
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    writeFileSync(probe, PROBE);
+    return '';
+  } catch (error) {
+    const { code = '', message } = error as NodeJS.ErrnoException;
+    return `It cannot save anything in ${folder}: ${REASONS[code] ?? message}.`;
+  } finally {
+    rmSync(probe, { force: true });
+  }
+};
+
+type Given = { profileFolder: string; log: ProductionLog; showError: (message: Message) => void };
+
+/** Says why there is no window to look at: in the terminal, and in a dialog that stays when the program has ended. */
+export const createOpeningFailure =
+  ({ profileFolder, log, showError }: Given) =>
+  (error: unknown): void => {
+    const { message = String(error), path } = (error ?? {}) as NodeJS.ErrnoException;
+    log.error('crash', `the Studio cannot open: ${message}`);
+    const complaint = complaintAbout(profileFolder);
+    const reason = complaint && path ? '' : message;
+    const text = ['The Studio cannot open.', reason, complaint].filter(Boolean);
+    console.error(text.join(' '));
+    showError({ title: 'VarNelo Studio', text: text.join('\n\n') });
+  };
