@@ -289,7 +289,7 @@ const joinLinks = createJoinLinkRouter({
   scheme: OAUTH_PROTOCOL_SCHEME,
   deliver: (code) => {
     const window = mainWindow.current();
-    if (!window || window.page.isLoading()) return false;
+    if (!window || window.page.isLoading() || window.page.isGone()) return false;
     mainWindow.push(bridge.eventChannel('production', 'onJoinLink'), code);
     return true;
   },
@@ -391,7 +391,7 @@ prodLog.info('app', `studio files root: ${root}`);
 mainWindow.create();
 const firstLink = linkIn(argv);
 if (firstLink) setTimeout(() => joinLinks.route(firstLink));
-mainWindow.current()?.page.onLoadedOnce(joinLinks.flush);
+mainWindow.current()?.page.onLoaded(joinLinks.flush);
 
 mainWindow.onClosed(() => {
   // A program monitor that is still open must not keep a confirmed exit from ending the program.

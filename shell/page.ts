@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { WebSocket } from 'ws';
+import type { OpenedWindow } from './chromium/browser';
 import type { Devtools } from './chromium/devtools';
 import { decode, encode } from './codec';
 import { createDeferred } from './deferred';
@@ -28,7 +29,6 @@ export type Page = {
   isGone: () => boolean;
   /** The document is complete and hears what is pushed. */
   onLoaded: Listen;
-  onLoadedOnce: Listen;
   onLoadFailed: Listen<[failure: LoadFailure]>;
   /** The page shows another document, a reload included. */
   onNavigated: Listen;
@@ -78,7 +78,7 @@ const colorOf = (hex: string) => ({
 
 export type ControlledPage = Page & {
   /** Takes over the document of a window that has just been opened. */
-  attach: (devtools: Devtools, targetId: string) => Promise<void>;
+  attach: (opened: Pick<OpenedWindow, 'devtools' | 'targetId' | 'address'>) => Promise<void>;
   /** Opens a window that runs in the same process as this page, and can reach it. */
   openWindow: (address: string, size: { width: number; height: number }) => Promise<void>;
   /** The window or the whole browser is gone. */
@@ -113,13 +113,16 @@ export const createPage = ({
   /** Set while a navigation that the host wants is under way: its question about leaving is answered with yes. */
   let hostNavigates = false;
   let address = '';
+  /** What a window shows before anything has been loaded into it: none of the page's own documents. */
+  let placeholder = '';
   /** What a reload shows again in a browser that has just been started anew. */
   let wanted: { address: string; inThisBrowser: boolean } | undefined;
   /** The address that the shown error page stands for. */
   let unreachable: string | undefined;
 
   const completeLoading = () => {
-    if (!loading || !documentComplete || (bridge && address.startsWith(origin) && !socket)) return;
+    if (!loading || !documentComplete || address === placeholder || (bridge && address.startsWith(origin) && !socket))
+      return;
     loading = false;
     loaded.emit();
   };
@@ -235,10 +238,14 @@ export const createPage = ({
     attached = createDeferred();
   };
 
-  const attach = async (devtools: Devtools, targetId: string) => {
+  const attach: ControlledPage['attach'] = async ({ devtools, targetId, address: firstAddress }) => {
     // The browser of an earlier attempt may have ended after this point.
     detach();
     alive = false;
+    loading = true;
+    unreachable = undefined;
+    address = firstAddress;
+    placeholder = firstAddress;
     const { sessionId: id } = await devtools.send<{ sessionId: string }>('Target.attachToTarget', {
       targetId,
       flatten: true,
@@ -328,7 +335,6 @@ export const createPage = ({
     isLoading: () => loading,
     isGone: () => !alive,
     onLoaded: loaded.listen,
-    onLoadedOnce: loaded.once,
     onLoadFailed: loadFailed.listen,
     onNavigated: navigated.listen,
     onGone: gone.listen,

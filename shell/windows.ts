@@ -153,7 +153,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       const { devtools, targetId, native } = opened;
       const [{ windowId }] = await Promise.all([
         devtools.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId }),
-        page.attach(devtools, targetId),
+        page.attach(opened),
       ]);
       const { minimumSize } = options;
       if (minimumSize) native.setMinimumSize(minimumSize.width, minimumSize.height);

@@ -1,8 +1,10 @@
 import { writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
+import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { createDeferred } from '../shell/deferred';
 import { type Computer, eventually, test } from './harness/studio';
 
 const placeOf = async (computer: Computer) => {
@@ -11,6 +13,17 @@ const placeOf = async (computer: Computer) => {
   return { x, y, width, height };
 };
 const closeWindow = ({ display }: Computer) => display.run('wmctrl', '-c', 'VarNelo');
+
+/** No part of the Studio takes invitations yet, so the code is looked for on its way into the page. */
+const watchPushes = async (page: Page): Promise<string[]> => {
+  const pushed: string[] = [];
+  const wire = await page.context().newCDPSession(page);
+  wire.on('Network.webSocketFrameReceived', ({ response }) => pushed.push(response.payloadData));
+  await wire.send('Network.enable');
+  return pushed;
+};
+const INVITATION = 'varnelo-studio://production/join?code=ABC123';
+const isInvitation = (frame: string) => /production:join-link.*ABC123/.test(frame);
 
 test('the Studio opens maximized, and the next time where it was left', async ({ computer }) => {
   const first = computer.start();
@@ -88,11 +101,7 @@ test('a second start brings the first window to the front, hands over its link a
   const first = computer.start();
   const page = await first.page();
   await placeOf(computer);
-  // No part of the Studio takes invitations yet, so the code is looked for on its way into the page.
-  const pushed: string[] = [];
-  const wire = await page.context().newCDPSession(page);
-  wire.on('Network.webSocketFrameReceived', ({ response }) => pushed.push(response.payloadData));
-  await wire.send('Network.enable');
+  const pushed = await watchPushes(page);
   const isInFront = () => {
     try {
       return computer.display.run('xdotool', 'getactivewindow', 'getwindowname').includes('VarNelo');
@@ -105,11 +114,32 @@ test('a second start brings the first window to the front, hands over its link a
   computer.display.run('xdotool', 'getactivewindow', 'windowminimize');
   await eventually(() => !isInFront());
 
-  const second = computer.start({ given: ['varnelo-studio://production/join?code=ABC123'] });
+  const second = computer.start({ given: [INVITATION] });
   expect(await second.ended).toBe(0);
   await eventually(isInFront);
-  await eventually(() => pushed.some((frame) => /production:join-link.*ABC123/.test(frame)));
+  await eventually(() => pushed.some(isInvitation));
   expect(computer.windows()).toHaveLength(1);
+});
+
+test('a link that comes while the Studio opens waits for its page', async ({ computer }) => {
+  const [documentAsked, pictureAsked] = [createDeferred<ServerResponse>(), createDeferred<ServerResponse>()];
+  const server = createServer(({ url }, response) => {
+    if (url === '/') documentAsked.resolve(response);
+    if (url === '/picture') pictureAsked.resolve(response);
+  }).listen(0, '127.0.0.1');
+  await eventually(() => server.listening);
+  const { port } = server.address() as AddressInfo;
+  const env = { VARNELO_DEV_SERVER_URL: `http://127.0.0.1:${port}` };
+  const studio = computer.start({ env });
+  const document = await documentAsked.promise;
+  expect(await computer.start({ env, given: [INVITATION] }).ended).toBe(0);
+
+  document.setHeader('content-type', 'text/html');
+  document.end('<!doctype html><title>VarNelo Vero</title><img src="/picture" alt="">');
+  const pushed = await watchPushes(await studio.page());
+  (await pictureAsked.promise).end();
+  await eventually(() => pushed.some(isInvitation));
+  server.close();
 });
 
 test('keys of the browser open nothing and reload nothing', async ({ computer }) => {

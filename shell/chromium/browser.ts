@@ -23,7 +23,7 @@ type Given = BrowserSwitches & {
   trustedOrigins: readonly string[];
 };
 
-export type OpenedWindow = { devtools: Devtools; targetId: string; native: NativeWindow };
+export type OpenedWindow = { devtools: Devtools; targetId: string; address: string; native: NativeWindow };
 /** A page of the running browser that opens the window itself. */
 export type Opener = (address: string) => Promise<void>;
 export type Browser = {
@@ -156,7 +156,7 @@ export const createBrowser = (given: Given): Browser => {
         opened,
         over.then((how) => Promise.reject(new Error(`Chromium ${how}.`))),
       ]);
-      return { devtools, targetId, native };
+      return { devtools, targetId, address, native };
     } catch (error) {
       // It may show a box of its own, for which nobody waits.
       if (first) killGroup(processId);

@@ -88,6 +88,7 @@ export const prepareComputer = async (): Promise<Computer & { end: () => void }>
   const profile = join(home, '.config', 'varnelo-studio');
   const browserFolder = join(profile, 'Browser');
 
+  const hosts: ChildProcess[] = [];
   let keyring: Keyring | undefined;
   let soundServer: SoundServer | undefined;
 
@@ -114,7 +115,9 @@ export const prepareComputer = async (): Promise<Computer & { end: () => void }>
   };
 
   const start = ({ env = {}, given = [], browserSwitches = [] }: StartOptions = {}): Studio => {
-    rmSync(join(browserFolder, 'DevToolsActivePort'), { force: true });
+    // A start beside a running Studio opens no browser of its own.
+    if (hosts.every(({ exitCode, killed }) => killed || exitCode !== null))
+      rmSync(join(browserFolder, 'DevToolsActivePort'), { force: true });
     const { XDG_CONFIG_HOME: _config, XDG_DATA_HOME: _data, ...inherited } = process.env;
     const host = spawn(process.execPath, ['--enable-source-maps', join(APP_FOLDER, 'build/host/main.js'), ...given], {
       env: {
@@ -129,6 +132,7 @@ export const prepareComputer = async (): Promise<Computer & { end: () => void }>
       },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
+    hosts.push(host);
     let output = '';
     for (const stream of [host.stdout, host.stderr])
       stream?.on('data', (part) => {
