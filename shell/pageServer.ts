@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { createServer, type IncomingMessage, type OutgoingHttpHeaders, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { Duplex } from 'node:stream';
+import { type Duplex, pipeline } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
 
 export type PageRequest = { path: string; method: string; headers: IncomingMessage['headers'] };
@@ -39,10 +39,9 @@ const send = async (response: ServerResponse, { status, headers = {}, body }: Pa
     response.end(body);
     return;
   }
-  body.on('error', () => response.destroy());
-  // A page that stops asking, as a media element does with every seek, must not leave a file open.
-  response.on('close', () => 'destroy' in body && typeof body.destroy === 'function' && body.destroy());
-  body.pipe(response);
+  // A page that stops asking, as a media element does with every seek, must not leave a file open. It may have stopped
+  // before the file was found.
+  pipeline(body, response, () => {});
 };
 
 /**
