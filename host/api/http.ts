@@ -13,6 +13,9 @@ export type ApiAnswer = { status: number; data: unknown };
 const UNREACHABLE = 'The VarNelo server cannot be reached. Check your internet connection and try again.';
 const TIMED_OUT = 'The VarNelo server did not answer in time. Please try again.';
 const CANCELLED = 'The request was cancelled.';
+const INTERCEPTED =
+  'Another page answers in place of the VarNelo server. Sign in to this network in your browser, then try again.';
+const NETWORK_AUTHENTICATION_REQUIRED = 511;
 
 export const joinAddress = (base: string, path: string, params: Record<string, unknown> = {}): string => {
   const address = new URL(`${base.replace(/\/$/, '')}/${path.replace(/^\//, '')}`);
@@ -21,7 +24,12 @@ export const joinAddress = (base: string, path: string, params: Record<string, u
   return address.href;
 };
 
+/** Texts come as "text/html" too, so only what they begin with tells them apart. */
+const isWebPage = (text: string) => /^\s*</.test(text);
+
 const decode = (text: string, contentType: string): unknown => {
+  // The error page of a proxy is nothing that an operator should read as a message.
+  if (isWebPage(text)) return '';
   if (contentType.includes('json')) {
     try {
       return JSON.parse(text);
@@ -29,9 +37,12 @@ const decode = (text: string, contentType: string): unknown => {
       return text;
     }
   }
-  // The error page of a proxy is nothing that an operator should read as a message.
-  return /^\s*<(!doctype|html)/i.test(text) ? '' : text;
+  return text;
 };
+
+/** The portal of a hotel or a train lets nobody through, and gives its own page for every address. */
+const isPortal = (status: number, text: string): boolean =>
+  isWebPage(text) && (status < 300 || status === NETWORK_AUTHENTICATION_REQUIRED);
 
 /** One request. Every status outside 200 to 299 is a failure, which carries what the server said. */
 export const request = async (address: string, given: Given): Promise<ApiAnswer> => {
@@ -44,6 +55,7 @@ export const request = async (address: string, given: Given): Promise<ApiAnswer>
 
   let answer: ApiAnswer;
   let answerHeaders: Headers;
+  let intercepted: boolean;
   try {
     const response = await fetch(address, {
       method,
@@ -52,8 +64,9 @@ export const request = async (address: string, given: Given): Promise<ApiAnswer>
       signal: ending.signal,
     });
     // The time-out covers the body too: a server may send its headers and then fall silent.
-    const data = decode(await response.text(), response.headers.get('content-type') ?? '');
-    answer = { status: response.status, data };
+    const text = await response.text();
+    answer = { status: response.status, data: decode(text, response.headers.get('content-type') ?? '') };
+    intercepted = isPortal(response.status, text);
     answerHeaders = response.headers;
   } catch (cause) {
     throw new ApiFailure(ending.signal.aborted ? String(ending.signal.reason) : UNREACHABLE, { cause });
@@ -61,6 +74,7 @@ export const request = async (address: string, given: Given): Promise<ApiAnswer>
     clearTimeout(timer);
     signal?.removeEventListener('abort', cancel);
   }
+  if (intercepted) throw new ApiFailure(INTERCEPTED);
   if (answer.status >= 200 && answer.status < 300) return answer;
   throw new ApiFailure(`The VarNelo server refused the request (status ${answer.status}).`, {
     ...answer,

@@ -60,7 +60,10 @@ test('a server that falls silent or is gone is told in a sentence, and as status
   setTimeout(() => cancelled.abort(), 20);
   await expect(userAxios('things', { signal: cancelled.signal })).rejects.toThrow('cancelled');
   server.stop();
-  expect(await userApiStatus('things')).toEqual({ status: 0, data: undefined });
+  expect(await userApiStatus('things')).toMatchObject({
+    status: 0,
+    data: { message: expect.stringContaining('cannot be reached') },
+  });
   await expect(userAxios('things')).rejects.toThrow('cannot be reached');
 });
 
@@ -84,6 +87,18 @@ test('the error page of a proxy is not shown to anybody', async () => {
     .catch((error) => error);
   expect(normalizeAxiosError(failure)).toBe('The VarNelo server refused the request (status 502).');
 });
+
+test.each([{ status: 200 }, { status: 511 }])(
+  'a portal that answers with $status asks to sign in to the network',
+  async ({ status }) => {
+    server.answers['GET auth/get-varnelo-key'] = () => ({ status, body: '<html>Welcome on board</html>' });
+    const { userApiStatus } = server.clients();
+    expect(await userApiStatus('things')).toMatchObject({
+      status: 0,
+      data: { message: expect.stringContaining('Sign in to this network') },
+    });
+  },
+);
 
 test.each([
   ['no dots', undefined],

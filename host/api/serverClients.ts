@@ -101,12 +101,12 @@ export const createServerClients = ({ urls, env, platform }: Given) => {
   const userAxiosResponse = (path: string, options: UserApiOptions & WithHeaders = {}): Promise<ApiAnswer> =>
     callUserApi(path, options, userTimeoutMs || LONG_MS);
 
-  /** Never fails: a refusal is an answer like any other, and status 0 means that none came. */
+  /** Never fails: a refusal is an answer like any other. Status 0 means that none came, and the message says why. */
   const userApiStatus = (path: string, options: UserApiOptions & WithHeaders = {}): Promise<ApiAnswer> =>
-    userAxiosResponse(path, options).catch((failure) => ({
-      status: statusOf(failure),
-      data: failure instanceof ApiFailure ? failure.data : undefined,
-    }));
+    userAxiosResponse(path, options).catch((failure) => {
+      const status = statusOf(failure);
+      return { status, data: status === 0 ? { message: normalizeAxiosError(failure) } : failure.data };
+    });
 
   const oauthRelayApiStatus = async (
     path: string,
