@@ -42,8 +42,8 @@ export const userClaim = (account: Account) => ({
 export const createSignIns = ({ file, find }: Accounts) => {
   const onEnded = new Set<(signInId: string) => void>();
 
-  // The key is made with the file's first content and must last from then on.
-  if (Object.keys(file.read().accounts).length === 0) file.update((content) => content);
+  // The key may have been made a moment ago and must last from now on.
+  file.update((content) => content);
 
   const sign = (text: string): string => createHmac('sha256', file.read().signingKey).update(text).digest('base64url');
 

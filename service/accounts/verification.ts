@@ -5,8 +5,11 @@ import type { Post } from './post';
 
 const CODE_LASTS_MS = 5 * 60 * 1000;
 const MOST_TRIES = 5;
+/** Tries belong to the account, not to the code: four digits would soon be guessed with ever new codes. */
+const TRIES_COUNT_MINUTES = 15;
 
-type Sent = { code: string; channel: Channel; address: string; expiresAt: number; tries: number };
+type Sent = { code: string; channel: Channel; address: string; expiresAt: number };
+type Tries = { count: number; until: number };
 
 /** Where the account's next code goes. The Studio derives the same channel from the access token. */
 export const verificationChannel = (account: Account): Channel =>
@@ -18,16 +21,30 @@ const addressFor = (account: Account, channel: Channel): string =>
 /** Four-digit codes that prove that an address belongs to its account. */
 export const createVerification = ({ accounts, post }: { accounts: Accounts; post: Post }) => {
   const sent = new Map<string, Sent>();
+  const wrong = new Map<string, Tries>();
+
+  const triesOf = ({ id }: Account): Tries => {
+    const tries = wrong.get(id);
+    if (tries && tries.until > Date.now()) return tries;
+    return { count: 0, until: Date.now() + TRIES_COUNT_MINUTES * 60_000 };
+  };
 
   const send = (account: Account, channel = verificationChannel(account)): void => {
     const code = String(randomInt(10_000)).padStart(4, '0');
     const address = addressFor(account, channel);
-    sent.set(account.id, { code, channel, address, expiresAt: Date.now() + CODE_LASTS_MS, tries: 0 });
+    sent.set(account.id, { code, channel, address, expiresAt: Date.now() + CODE_LASTS_MS });
     post.send({ to: address, text: 'Your VarNelo verification code is', code });
   };
 
   return {
     send,
+    sendAgain: (account: Account, channel: Channel): void => {
+      if (triesOf(account).count >= MOST_TRIES)
+        throw new Refusal(429, `Too many wrong codes. Request a new code in ${TRIES_COUNT_MINUTES} minutes.`, {
+          code: 'TOO_MANY_TRIES',
+        });
+      send(account, channel);
+    },
     /** Sends one unless the last one is still good. */
     sendWhenNeeded: (account: Account): void => {
       if ((sent.get(account.id)?.expiresAt ?? 0) < Date.now()) send(account);
@@ -35,17 +52,20 @@ export const createVerification = ({ accounts, post }: { accounts: Accounts; pos
     /** Confirms the address that the code was sent to, and makes it the account's. */
     confirm: (account: Account, code: string, channel: string): Account => {
       const wanted = sent.get(account.id);
-      if (!wanted || wanted.expiresAt < Date.now() || wanted.tries >= MOST_TRIES)
+      const tries = triesOf(account);
+      if (!wanted || wanted.expiresAt < Date.now() || tries.count >= MOST_TRIES)
         throw new Refusal(400, 'This code has expired. Request a new code.', { code: 'CODE_EXPIRED' });
-      wanted.tries += 1;
-      if (wanted.code !== code || wanted.channel !== channel)
+      if (wanted.code !== code || wanted.channel !== channel) {
+        wrong.set(account.id, { ...tries, count: tries.count + 1 });
         throw new Refusal(400, 'The code you entered is incorrect.', { code: 'CODE_INCORRECT' });
+      }
       const confirmed =
         wanted.channel === 'sms'
           ? { phoneNumber: wanted.address, phoneNumberToChange: '' }
           : { email: wanted.address, pendingEmail: '' };
       const changed = accounts.change(account, { ...confirmed, isConfirmed: true });
       sent.delete(account.id);
+      wrong.delete(account.id);
       return changed;
     },
   };

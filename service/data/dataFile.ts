@@ -11,6 +11,17 @@ const stampOf = (file: string): string => {
   return stats ? `${stats.ino} ${stats.size} ${stats.mtimeMs}` : '';
 };
 
+const kindOf = (value: unknown): string => (Array.isArray(value) ? 'array' : value === null ? 'null' : typeof value);
+
+/** Somebody may have edited the file: what is missing in it is as it was at the beginning. */
+const complete = <Content>(found: unknown, initial: Content): Content => {
+  const content = { ...initial, ...(found as Content) };
+  const isOfKind = (name: string) => kindOf(content[name as keyof Content]) === kindOf(initial[name as keyof Content]);
+  if (kindOf(found) !== 'object' || !Object.keys(initial as object).every(isOfKind))
+    throw new Error('This is something else.');
+  return content;
+};
+
 /**
  * One JSON file of the service. A command may change it while the service runs, so it is read again when it has
  * changed, and an update reads, changes and replaces it without a pause.
@@ -23,7 +34,7 @@ export const createDataFile = <Content>(file: string, initial: Content): DataFil
     const newest = stampOf(file);
     if (newest === stamp) return content;
     try {
-      content = newest ? (JSON.parse(readFileSync(file, 'utf8')) as Content) : initial;
+      content = newest ? complete(JSON.parse(readFileSync(file, 'utf8')), initial) : initial;
     } catch {
       // The next update would replace what somebody may still want to repair.
       const aside = `${file}.unreadable-${Date.now()}`;

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { asFields } from '../http/fields';
@@ -70,6 +70,23 @@ test.each([
   expect(refused.body.message).toEqual(expect.any(String));
 });
 
+test('a registration whose answer was lost can be sent again, by whoever knows its password', async () => {
+  const first = userOf((await register()).body.accessToken);
+  const again = await register();
+  expect(again.status).toBe(200);
+  expect(userOf(again.body.accessToken)._id).toBe(first._id);
+  expect((await register({ password: await service.encrypt('Another-horse7') })).status).toBe(409);
+
+  const { token } = (await service.steer('provider-token', { provider: 'google', email: 'ana@example.org' })).body;
+  const asked = await service.user('POST', 'auth/check-is-register', { platform: 'google', accessToken: token });
+  const complete = async () => {
+    const given = { fullName: 'Ana', legalConsentAccepted: true };
+    const { body } = await service.user('POST', 'auth/register', given, String(asked.body.accessToken));
+    return userOf(body.accessToken)._id;
+  };
+  expect(await complete()).toBe(await complete());
+});
+
 test('five wrong codes make the code worthless', async () => {
   const token = String((await register()).body.accessToken);
   const code = String(await nextCode('mara@example.org'));
@@ -84,6 +101,32 @@ test('five wrong codes make the code worthless', async () => {
   for (let attempt = 0; attempt < 5; attempt++) expect((await verify(wrong)).status).toBe(400);
   expect((await verify(code)).body.code).toBe('CODE_EXPIRED');
 });
+
+test('a code that is sent again gives no more tries', async () => {
+  const token = String((await register()).body.accessToken);
+  const tryOnce = async () => {
+    const code = String(await nextCode('mara@example.org'));
+    const given = { email: MARA.email, code: code === '0000' ? '1111' : '0000', verificationChannel: 'email' };
+    await service.user('POST', 'auth/verify-otp-code', given, token);
+    return (await service.user('POST', 'auth/resend-otp-code', { verificationChannel: 'email' }, token)).status;
+  };
+  const answers: number[] = [];
+  for (let attempt = 0; attempt < 5; attempt++) answers.push(await tryOnce());
+  expect(answers).toEqual([200, 200, 200, 200, 429]);
+});
+
+test.each(['{}', '{"accounts":{}}', 'null', '{"accounts":[]}'])(
+  'accounts can be made when their file holds %s',
+  async (text) => {
+    await service.end({ keepsData: true });
+    writeFileSync(join(service.dataFolder, 'accounts.json'), text);
+    service = await startTestService(service.dataFolder);
+    const { accessToken } = (await register()).body;
+    await service.end({ keepsData: true });
+    service = await startTestService(service.dataFolder);
+    expect((await service.user('POST', 'subscription/refresh-data', {}, String(accessToken))).status).toBe(200);
+  },
+);
 
 test('a retried refresh gets the same replacement, a copied token ends the sign-in', async () => {
   const { body } = await register();

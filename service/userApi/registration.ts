@@ -1,5 +1,5 @@
 import type { Account } from '../accounts/accounts';
-import { hashPassword } from '../accounts/passwords';
+import { hashPassword, isPassword } from '../accounts/passwords';
 import { checkPassword, PROFILE_FIELDS, readProfile, requireFields } from '../accounts/profileRules';
 import { asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
@@ -26,6 +26,12 @@ export const registrationRoutes = (services: UserServices): Routes => {
     requireFields(profile, PROFILE_FIELDS);
     const password = challenge.read(asText(body.password));
     checkPassword(password);
+    const known = accounts.findBy('email', profile.email ?? '');
+    // Whoever did not get the answer sends the same again.
+    if (known && !known.isConfirmed && (await isPassword(password, known.passwordHash))) {
+      verification.sendWhenNeeded(known);
+      return known;
+    }
     accounts.checkUnique(profile);
     const passwordHash = await hashPassword(password);
     const channel = asText(body.verificationChannel) === 'email' ? 'email' : 'sms';
@@ -34,14 +40,20 @@ export const registrationRoutes = (services: UserServices): Routes => {
     return account;
   };
   /** The provider has confirmed the address; what the operator types cannot change it. */
-  const registerFromProvider = (user: Fields, body: Fields): Account =>
-    accounts.create({
-      fullName: asText(user.fullName),
-      ...readProfile({ ...body, email: undefined }),
-      email: asText(user.email).toLowerCase(),
-      authMethod: asText(user.authMethod),
-      isConfirmed: true,
-    });
+  const registerFromProvider = (user: Fields, body: Fields): Account => {
+    const email = asText(user.email).toLowerCase();
+    const profile = readProfile({ ...body, email: undefined });
+    return (
+      accounts.findBy('email', email) ??
+      accounts.create({
+        fullName: asText(user.fullName),
+        ...profile,
+        email,
+        authMethod: asText(user.authMethod),
+        isConfirmed: true,
+      })
+    );
+  };
 
   return {
     'POST auth/register': async ({ body, bearer }) => {

@@ -22,7 +22,7 @@ export const verificationRoutes = ({ accounts, signIns, verification }: UserServ
     const isForNewEmail = channel === 'email' && account.pendingEmail !== '';
     if (channel !== verificationChannel(account) && !isForNewEmail)
       throw new Refusal(400, 'This account gets its codes in another way.', { code: 'WRONG_CHANNEL' });
-    verification.send(account, channel === 'email' ? 'email' : 'sms');
+    verification.sendAgain(account, channel === 'email' ? 'email' : 'sms');
     return { ok: true };
   },
 
