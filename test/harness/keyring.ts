@@ -26,11 +26,21 @@ export const startKeyring = async (home: string): Promise<Keyring> => {
 
   const { XDG_DATA_HOME: _data, DISPLAY: _display, ...inherited } = process.env;
   const env: NodeJS.ProcessEnv = { ...inherited, HOME: home, XDG_RUNTIME_DIR: runtime };
-  const companion = (program: string, ...given: string[]) =>
-    spawn('setpriv', ['--pdeathsig', 'KILL', program, ...given], { env, stdio: ['pipe', 'pipe', 'ignore'] });
+  const companion = (program: string, ...given: string[]) => {
+    const child = spawn('setpriv', ['--pdeathsig', 'KILL', program, ...given], {
+      env,
+      stdio: ['pipe', 'pipe', 'ignore'],
+    });
+    const ended = once(child, 'exit').then(([code]): never => {
+      throw new Error(`${program} ended with ${code}. Is it installed?`);
+    });
+    // Only until it is there: later it ends with the test.
+    ended.catch(() => {});
+    return { child, ended };
+  };
 
-  const bus = companion('dbus-daemon', '--session', '--nofork', '--print-address');
-  const [printed] = (await once(bus.stdout, 'data')) as [Buffer];
+  const { child: bus, ended: busEnded } = companion('dbus-daemon', '--session', '--nofork', '--print-address');
+  const [printed] = (await Promise.race([once(bus.stdout, 'data'), busEnded])) as [Buffer];
   const address = printed.toString().trim();
   env.DBUS_SESSION_BUS_ADDRESS = address;
   const tell = (name: string, path: string, method: string, argument: string) =>
@@ -48,10 +58,15 @@ export const startKeyring = async (home: string): Promise<Keyring> => {
     }
   };
 
-  const keyring = companion('gnome-keyring-daemon', '--unlock', '--components=secrets', '--foreground');
+  const { child: keyring, ended } = companion(
+    'gnome-keyring-daemon',
+    '--unlock',
+    '--components=secrets',
+    '--foreground',
+  );
   // An empty password is refused.
   keyring.stdin.end('the password of this computer');
-  while (!isThere()) await sleep(20);
+  while (!isThere()) await Promise.race([sleep(20), ended]);
   return {
     address,
     lock: () => {
