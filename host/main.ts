@@ -109,7 +109,8 @@ const profileFolder = prepareBrandedUserData({
 process.title = APPLICATION_NAME;
 
 const prodLog = createProductionLog({ dir: resolveLogDir(env, profileFolder), redact: redactLogLine });
-const tellOpeningFailure = createOpeningFailure({ profileFolder, log: prodLog, showError });
+const browserFolder = join(profileFolder, 'Browser');
+const tellOpeningFailure = createOpeningFailure({ folders: [profileFolder, browserFolder], log: prodLog, showError });
 process.on('uncaughtException', (error, origin) => {
   prodLog.error('crash', `uncaughtException: ${error?.stack ?? error}`);
   // Only a failure of this module itself arrives here as a rejection: no window will come.
@@ -124,7 +125,7 @@ process.on('unhandledRejection', (reason) =>
 const shell = createShell({
   hosts: [STUDIO_HOST, MONITOR_HOST],
   trustedOrigins: [ORIGIN],
-  profileFolder: () => join(profileFolder, 'Browser'),
+  profileFolder: () => browserFolder,
   switches: {
     'autoplay-policy': 'no-user-gesture-required',
     'disable-background-timer-throttling': undefined,

@@ -90,7 +90,7 @@ export const createInstanceLock = ({ answerWithinMs = 10_000 } = {}): InstanceLo
         const answered = await handOver(path, given, answerWithinMs);
         if (answered === 'taken over') return false;
         if (answered === 'silence' || Date.now() > until)
-          throw new Error('The Studio is already open, but does not answer. Wait a moment, then try again.');
+          throw new Error('Another one is already open, but does not answer. Wait a moment, then try again.');
         await sleep(100);
         lock = createServer();
       }

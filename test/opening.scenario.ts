@@ -1,10 +1,11 @@
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, readlinkSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { createDeferred } from '../shell/deferred';
+import { answerFileDialogs } from './harness/fileDialogs';
 import { type Computer, eventually, test } from './harness/studio';
 
 const placeOf = async (computer: Computer) => {
@@ -140,6 +141,44 @@ test('a link that comes while the Studio opens waits for its page', async ({ com
   (await pictureAsked.promise).end();
   await eventually(() => pushed.some(isInvitation));
   server.close();
+});
+
+type Missing = { missing: string; env: Record<string, string>; reason: string };
+test.for<Missing>([
+  { missing: 'Chromium', env: { VARNELO_CHROMIUM: '/nonexistent/chromium' }, reason: 'Chromium did not start' },
+  { missing: 'a display', env: { DISPLAY: '' }, reason: 'There is no display' },
+  { missing: 'a folder that can be written', env: { XDG_CONFIG_HOME: '/dev/null' }, reason: 'It cannot save anything' },
+])('without $missing the Studio says so, and ends', async ({ env, reason }, { computer }) => {
+  const dialogs = answerFileDialogs(computer);
+  const studio = computer.start({ env: { ...dialogs.env, ...env } });
+  expect(await studio.ended).toBe(1);
+  expect(studio.output()).toContain(reason);
+  await eventually(() => dialogs.shown().includes(reason));
+  await eventually(() => computer.processes().length === 0);
+});
+
+test('a start while the Studio ends opens it again', async ({ computer }) => {
+  const first = computer.start();
+  await placeOf(computer);
+  first.host.kill('SIGTERM');
+  const second = computer.start();
+  expect(await first.ended).toBe(0);
+  await placeOf(computer);
+  expect(second.host.exitCode).toBeNull();
+});
+
+test('a profile that another computer seems to use is opened only when somebody says so', async ({ computer }) => {
+  const dialogs = answerFileDialogs(computer);
+  const mark = join(computer.profile, 'Browser', 'SingletonLock');
+  mkdirSync(dirname(mark), { recursive: true });
+  symlinkSync('laptop.home-4711', mark);
+  expect(await computer.start({ env: dialogs.env }).ended).toBe(0);
+  expect(dialogs.shown()).toContain('laptop.home');
+  expect(readlinkSync(mark)).toBe('laptop.home-4711');
+
+  dialogs.choose('yes');
+  computer.start({ env: dialogs.env });
+  await placeOf(computer);
 });
 
 test('keys of the browser open nothing and reload nothing', async ({ computer }) => {

@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Message } from '../../shell/index';
 import type { ProductionLog } from '../logging/productionLog';
@@ -23,19 +23,19 @@ const complaintAbout = (folder: string): string => {
     const { code = '', message } = error as NodeJS.ErrnoException;
     return `It cannot save anything in ${folder}: ${REASONS[code] ?? message}.`;
   } finally {
-    rmSync(probe, { force: true });
+    if (existsSync(probe)) rmSync(probe);
   }
 };
 
-type Given = { profileFolder: string; log: ProductionLog; showError: (message: Message) => void };
+type Given = { folders: readonly string[]; log: ProductionLog; showError: (message: Message) => void };
 
 /** Says why there is no window to look at: in the terminal, and in a dialog that stays when the program has ended. */
 export const createOpeningFailure =
-  ({ profileFolder, log, showError }: Given) =>
+  ({ folders, log, showError }: Given) =>
   (error: unknown): void => {
     const { message = String(error), path } = (error ?? {}) as NodeJS.ErrnoException;
     log.error('crash', `the Studio cannot open: ${message}`);
-    const complaint = complaintAbout(profileFolder);
+    const complaint = folders.map(complaintAbout).find(Boolean);
     const reason = complaint && path ? '' : message;
     const text = ['The Studio cannot open.', reason, complaint].filter(Boolean);
     console.error(text.join(' '));
