@@ -151,11 +151,6 @@ const studioFiles = createStudioFiles({
 const veroPowerSave = createPowerSave(blockPowerSaving);
 
 if (!(await shell.instanceLock.take(profileFolder, argv))) process.exit(0);
-const otherComputer = shell.profileUsedOn();
-if (otherComputer) {
-  if (!(await mayOpenHere(otherComputer, askQuestion))) process.exit(0);
-  shell.releaseProfile();
-}
 announceEnvironment(urls);
 
 const clients = createServerClients({ urls, env, platform });
@@ -177,6 +172,12 @@ const registerLinks = () =>
 const linkIn = (given: readonly string[]) => given.find((text) => text.startsWith(`${OAUTH_PROTOCOL_SCHEME}://`));
 
 const { windows, displays, desktop } = await shell.start();
+
+const otherComputer = shell.profileUsedOn();
+if (otherComputer) {
+  if (!(await mayOpenHere(otherComputer, askQuestion))) process.exit(0);
+  shell.releaseProfile();
+}
 
 const bridge = createBridgeHandlers(mainWindowBridge);
 const localMediaPath = `/media/${newSecret()}/`;

@@ -26,6 +26,9 @@ test('a newcomer registers, is not asked again after a restart, and can leave th
   await page.getByLabel('Phone number').fill('+34 612 34 56 78');
   await page.getByLabel('Category').selectOption('Podcast Host');
   await page.getByRole('checkbox').check();
+  await service.loseAnswer({ path: 'auth/register', times: 1 });
+  await page.getByRole('button', { name: 'Create account' }).click();
+  await page.getByText('The VarNelo server cannot be reached.').waitFor();
   await page.getByRole('button', { name: 'Create account' }).click();
   await page.getByRole('heading', { name: 'Enter your code' }).waitFor();
   await page.getByLabel('Verification code digit 1').fill(await service.nextCode('ines@pier9.example'));
