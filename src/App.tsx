@@ -27,8 +27,8 @@ const createSession = () =>
 /** Leads the operator into the Studio, and out of it. */
 export const App = () => {
   const [operator] = useState(createSession);
-  const { session, isRestoring, isChangingAccount, visit } = useStore(operator.store, (state) => state);
-  const { signIn, update, signOut } = useMemo(() => operator.during(visit), [operator, visit]);
+  const { session, isRestoring, isChangingAccount, wasEnded, visit } = useStore(operator.store, (state) => state);
+  const { signIn, update, signOut, expire } = useMemo(() => operator.during(visit), [operator, visit]);
   const gate = session && resolveRegistrationGate(session.token);
   const isTestingEncoders = useEncoderTests(gate === 'studio');
   const isStudioShown = gate === 'studio' && !isRestoring && !isChangingAccount && !isTestingEncoders;
@@ -40,7 +40,7 @@ export const App = () => {
     if (isChangingAccount) operator.changeAccount();
   }, [operator, isChangingAccount]);
 
-  useAccountDeletedSignOut(session?.token ?? '', signOut);
+  useAccountDeletedSignOut(session?.token ?? '', expire);
   useEffect(() => (session ? onStudioRequest('varnelo:request-logout', signOut) : undefined), [session, signOut]);
 
   useEffect(
@@ -54,7 +54,7 @@ export const App = () => {
   );
 
   if (isRestoring) return <SessionRestoringScreen />;
-  if (!session) return <SignInScreens onSignedIn={signIn} />;
+  if (!session) return <SignInScreens wasEnded={wasEnded} onSignedIn={signIn} />;
   if (isChangingAccount) return <SessionRestoringScreen />;
   if (isTestingEncoders) return <FirstLaunchPrepScreen />;
   if (gate === 'otp') return <OtpScreen session={session} onVerified={update} onLogout={signOut} />;
@@ -64,6 +64,7 @@ export const App = () => {
       key={`studio-${stableAccountId(session.user) || 'anon'}`}
       session={session}
       onLogout={signOut}
+      onSessionExpired={expire}
       onSessionUpdate={update}
     />
   );

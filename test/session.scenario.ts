@@ -107,6 +107,7 @@ test('a session that the service has ended leads to the sign-in screen', async (
   await service.refuse({ path: 'auth/refresh' }, { status: 401 });
   const second = start(computer);
   await isAskedToSignIn(second);
+  await (await second.page()).getByText('Your session has ended.').waitFor();
   expect(existsSync(join(computer.profile, 'auth-session.v1'))).toBe(false);
   await end(second);
 });

@@ -22,18 +22,20 @@ import {
 export type StudioProps = {
   session: StudioSession;
   onLogout: () => void;
+  /** The service has ended the session. */
+  onSessionExpired: () => void;
   onSessionUpdate: (session: GivenSession) => void;
 };
 
 /** One runtime for the signed-in account, from the first drawing of the Studio to its last. */
-const useRuntime = ({ session, onLogout, onSessionUpdate }: StudioProps): StudioRuntime | undefined => {
+const useRuntime = ({ session, onSessionExpired, onSessionUpdate }: StudioProps): StudioRuntime | undefined => {
   const [runtime, setRuntime] = useState<StudioRuntime>();
   const create = useEffectEvent(() =>
     createStudioRuntime({
       session,
       bridge: window.varnelo ?? {},
       tokens: getSessionTokenManager(),
-      onAuthInvalid: onLogout,
+      onAuthInvalid: onSessionExpired,
       onSessionUpdate,
     }),
   );

@@ -9,12 +9,14 @@ import { EntryForm, EntryTitle } from './SignInFrame';
 import { SocialLogin } from './SocialLogin';
 
 type LoginScreenProps = {
+  /** Shown until there is something else to say. */
+  information?: string;
   onLogin: (session: GivenSession) => void;
   onSignUp: () => void;
   onRecovery: (email: string) => void;
 };
 
-export const LoginScreen = ({ onLogin, onSignUp, onRecovery }: LoginScreenProps) => {
+export const LoginScreen = ({ information, onLogin, onSignUp, onRecovery }: LoginScreenProps) => {
   const [email, setEmail] = useState(rememberedLoginEmail);
   const [password, setPassword] = useState('');
   const [error, setError] = useState('');
@@ -80,7 +82,7 @@ export const LoginScreen = ({ onLogin, onSignUp, onRecovery }: LoginScreenProps)
           Forgot password?
         </button>
       </div>
-      <FormActions error={error}>
+      <FormActions error={error} information={information}>
         <Button type="submit" kind="main" size="l" isWide isBusy={isSubmitting}>
           {isSubmitting ? 'Opening Studio…' : 'Log in'}
         </Button>

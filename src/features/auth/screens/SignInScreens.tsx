@@ -4,8 +4,14 @@ import { LoginScreen } from './LoginScreen';
 import { RecoveryScreen } from './RecoveryScreen';
 import { SignUpScreen } from './SignUpScreen';
 
+type SignInScreensProps = {
+  /** The service has ended the session in which the operator was. */
+  wasEnded: boolean;
+  onSignedIn: (session: GivenSession) => void;
+};
+
 /** What somebody sees who is not signed in, beginning with the login. */
-export const SignInScreens = ({ onSignedIn }: { onSignedIn: (session: GivenSession) => void }) => {
+export const SignInScreens = ({ wasEnded, onSignedIn }: SignInScreensProps) => {
   const [screen, setScreen] = useState<'login' | 'signup' | 'recovery'>('login');
   const [recoveryEmail, setRecoveryEmail] = useState('');
   const backToLogin = () => setScreen('login');
@@ -14,6 +20,7 @@ export const SignInScreens = ({ onSignedIn }: { onSignedIn: (session: GivenSessi
   if (screen === 'recovery') return <RecoveryScreen initialEmail={recoveryEmail} onBackToLogin={backToLogin} />;
   return (
     <LoginScreen
+      information={wasEnded ? 'Your session has ended. Please log in again.' : ''}
       onLogin={onSignedIn}
       onSignUp={() => setScreen('signup')}
       onRecovery={(email) => {

@@ -61,16 +61,16 @@ test('a saved sign-in is tried again until the service answers, and no longer', 
 });
 
 test.each([
-  { name: 'nothing was saved', answer: { ok: false, noSession: true }, logouts: 0 },
-  { name: 'the service refuses the saved one', answer: { ok: false, authInvalid: true }, logouts: 1 },
-  { name: 'the account was deleted', answer: signedIn(tokenOf({ ...ines, isDeleted: true })), logouts: 1 },
-])('the sign-in screen shows when $name', async ({ answer, logouts }) => {
+  { name: 'nothing was saved', answer: { ok: false, noSession: true }, wasEnded: false },
+  { name: 'the service refuses the saved one', answer: { ok: false, authInvalid: true }, wasEnded: true },
+  { name: 'the account was deleted', answer: signedIn(tokenOf({ ...ines, isDeleted: true })), wasEnded: true },
+])('the sign-in screen shows when $name', async ({ answer, wasEnded }) => {
   const { operator, auth } = windowOf('ines');
   auth.restoreSession.mockResolvedValue(answer);
   operator.start();
   await settle();
-  expect(operator.store.getState()).toMatchObject({ isRestoring: false, session: undefined });
-  expect(auth.logout).toHaveBeenCalledTimes(logouts);
+  expect(operator.store.getState()).toMatchObject({ isRestoring: false, session: undefined, wasEnded });
+  expect(auth.logout).toHaveBeenCalledTimes(wasEnded ? 1 : 0);
 });
 
 test('a Studio that is shown stays when the network comes back and the service does not', async () => {

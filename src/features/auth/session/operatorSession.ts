@@ -24,6 +24,8 @@ export type OperatorState = {
   isRestoring: boolean;
   /** The page still has the preferences of another account, or of none. */
   isChangingAccount: boolean;
+  /** The last session was ended by the service, and nobody has signed in since. */
+  wasEnded: boolean;
   /** Raised whenever somebody signs in or out. */
   visit: number;
 };
@@ -47,6 +49,7 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
     session: undefined,
     isRestoring: true,
     isChangingAccount: false,
+    wasEnded: false,
     visit: 0,
   });
 
@@ -55,6 +58,7 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
       session,
       isRestoring: false,
       isChangingAccount: accountIdOf(session?.user) !== preferences.account(),
+      wasEnded: false,
       visit: visit + 1,
     }));
 
@@ -65,6 +69,12 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
     forgetLegacyRecord();
     tokens.setSession('', null);
     enter(undefined);
+  };
+
+  /** By the service's word, not by the operator's hand. */
+  const expire = () => {
+    signOut();
+    store.update((state) => ({ ...state, wasEnded: true }));
   };
 
   const forgetLegacyRecord = () => {
@@ -84,7 +94,7 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
 
   /** A renewed token, an edited profile. The Studio sees a change only where there is one. */
   const update = ({ token, user: given }: GivenSession) => {
-    if (resolveRegistrationGate(token) === 'logout') return signOut();
+    if (resolveRegistrationGate(token) === 'logout') return expire();
     const user = given ? normalizeVarNeloUser(given) : (decodeJwtUser(token) ?? normalizeVarNeloUser({}));
     if (tokens.getToken() !== token) tokens.setSession(token, user);
     const next = { token, user };
@@ -127,7 +137,12 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
         (request: Request) => {
           if (store.getState().visit === visit) act(request);
         };
-      return { signIn: whileItLasts(signIn), update: whileItLasts(update), signOut: whileItLasts<void>(signOut) };
+      return {
+        signIn: whileItLasts(signIn),
+        update: whileItLasts(update),
+        signOut: whileItLasts<void>(signOut),
+        expire: whileItLasts<void>(expire),
+      };
     },
 
     /** To be called once nothing of the last account is shown: the Studio saves while it ends. */
@@ -149,7 +164,7 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
         clearTimeout(retry);
         const refusal = answer?.ok ? undefined : answer;
         if (answer?.ok && answer.token) update(answer);
-        else if (refusal?.authInvalid) signOut();
+        else if (refusal?.authInvalid) expire();
         else if (refusal?.noSession || !bridge()?.auth?.restoreSession) stopRestoring();
         // A Studio that is shown stays as it is: it may be on air.
         else if (store.getState().isRestoring) retry = setTimeout(restore, RESTORE_RETRY_MS);
