@@ -1,4 +1,5 @@
 import type { VarNeloBridge } from '../../bridge/mainWindow';
+import { setStoredItemAside, storageTrouble } from '../config/accountStorage';
 import { reportStudioTabVero } from '../config/singleStudioTab';
 import { readStudioCapabilities } from '../config/studioCapabilities';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
@@ -45,7 +46,12 @@ const PLATFORMS_WITHIN_MS = 2000;
 export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUpdate, ...given }: Given) => {
   let session = given.session;
   const storage = window.localStorage;
-  const workspace = openWorkspace({ storage, user: session.user, offersDeviceSetup: false });
+  const workspace = openWorkspace({
+    storage,
+    user: session.user,
+    offersDeviceSetup: false,
+    setItemAside: setStoredItemAside,
+  });
   const store = createStore<StudioState>(workspace.state);
   const logLines = createStore<readonly string[]>([]);
 
@@ -88,7 +94,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   });
   const { transforms } = canvas;
   const leaveEscape = transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming()));
-  const saving = createWorkspaceSaving({ store, page: window, storage, addLog, notices });
+  const saving = createWorkspaceSaving({ store, page: window, storage, storageTrouble, addLog, notices });
   const { saveNow } = saving;
   const network = createNetworkHealth({ store, bridge, page: window });
   const capabilities = readStudioCapabilities();
