@@ -19,6 +19,7 @@ import {
   createNetworkHealth,
   createNotices,
   createSettingsDialog,
+  createVeroDiagnostics,
   type StudioState,
 } from './runtime';
 import { createCanvas, createCanvasPreviews } from './scenes';
@@ -64,6 +65,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const logCopies = createLogCopies({ logLines, eventLog, host: bridge.logs });
   const notices = createNotices(store);
   const settings = createSettingsDialog(store);
+  const veroDiagnostics = createVeroDiagnostics({ store, addLog });
   const feeds = createFeeds({ store, addLog });
   const previews = createCanvasPreviews(window);
   const masterLevel = (): number => sound.masterLevel();
@@ -180,6 +182,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     store,
     logLines,
     addLog,
+    veroDiagnostics,
     workspaceLayout,
     session: () => session,
     feeds,
@@ -232,6 +235,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       program.dispose();
       previews.dispose();
       feeds.dispose();
+      veroDiagnostics.dispose();
       eventLog.dispose();
     },
   };
