@@ -109,6 +109,12 @@ export const installAccountScopedStorage = async (): Promise<void> => {
   }
 };
 
+/** For a window beside the main one. Two keepers would count their changes against each other. */
+export const shareStorageOfOpener = (): void => {
+  const { opener } = window;
+  if (opener) Object.defineProperty(window, 'localStorage', { get: () => opener.localStorage });
+};
+
 export const storageAccount = (): string | null => scoping?.account() ?? null;
 /** True when the page is about to start again for this account. */
 export const setAccountForStorage = (accountId: string | null): boolean => scoping?.setAccount(accountId) ?? false;
