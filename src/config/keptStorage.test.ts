@@ -12,13 +12,14 @@ const ELI = { account: 'eli', key: 'varnelo-production' };
 /** A computer whose host and browser keep their items apart, and lose them apart. */
 const computer = () => {
   const files = new Map<string, StoredItemPlace & StoredItem>();
-  const disk = { refuses: '', room: Infinity };
+  const disk = { refuses: '', room: Infinity, isConnected: true };
   const host = {
     read: async ({ account }: Pick<StoredItemPlace, 'account'>) => ({
       ok: true as const,
       items: [...files.values()].filter((item) => item.account === account),
     }),
     write: async (item: StoredItemPlace & StoredItem) => {
+      if (!disk.isConnected) throw new Error('The Studio has ended.');
       if (disk.refuses) return { ok: false as const, message: disk.refuses };
       if (item.text === null) files.delete(`${item.account} ${item.key}`);
       else files.set(`${item.account} ${item.key}`, item);
@@ -105,6 +106,18 @@ test('a full disk is told, and the newest text is written once there is room', a
   disk.refuses = '';
   await vi.advanceTimersByTimeAsync(5000);
   expect([files.get('ada varnelo-production')?.text, page.trouble.getState()]).toEqual(['second', undefined]);
+});
+
+test('a lost connection is no full disk, and the newest text follows when it is back', async () => {
+  const { disk, files, startPage } = computer();
+  const page = await startPage('ada');
+  disk.isConnected = false;
+  page.setItem(ADA, 'first');
+  await vi.advanceTimersByTimeAsync(4000);
+  expect([files.size, page.trouble.getState()]).toEqual([0, undefined]);
+  disk.isConnected = true;
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(files.get('ada varnelo-production')?.text).toBe('first');
 });
 
 test('a text that the browser has no room for is there after a restart, and not its predecessor', async () => {

@@ -24,6 +24,9 @@ type Given = {
   trouble: Store<string | undefined>;
 };
 
+/** A damaged number counts as the first one: whatever has a sound one is newer. */
+const revisionOf = (value: unknown): number => (Number.isSafeInteger(Number(value)) ? Number(value) : 0);
+
 const nameOf = ({ account, key }: StoredItemPlace) => (account === null ? key : `acct:${account}:${key}`);
 
 /**
@@ -36,7 +39,8 @@ export const createKeptStorage = ({ browser, host, trouble }: Given) => {
   const refused = new Map<string, string>();
   /** The newest change of each account that has been restored. Others might replace what the host has newer. */
   const revisions = new Map<string | null, number>();
-  const newestOf = new Map<string, number>();
+  /** By name, what the host has or is about to get; null for what has been removed. */
+  const copied = new Map<string, string | null>();
   const failures = new Map<string, string>();
 
   const getItem = (place: StoredItemPlace) => refused.get(nameOf(place)) ?? browser.getItem(nameOf(place));
@@ -58,38 +62,37 @@ export const createKeptStorage = ({ browser, host, trouble }: Given) => {
     return revision;
   };
 
-  const copyToHost = async (place: StoredItemPlace) => {
+  const copyToHost = async (place: StoredItemPlace, text: string | null) => {
     const before = revisions.get(place.account);
     if (before === undefined || !host?.write || place.key === LEGACY_SESSION_KEY) return;
     const name = nameOf(place);
     const revision = nextRevision(place.account, before + 1);
-    newestOf.set(name, revision);
-    const failure = await host.write({ ...place, revision, text: getItem(place) }).then(
-      (answer) => (answer.ok ? undefined : answer.message),
-      (error: Error) => error.message,
-    );
-    if (newestOf.get(name) !== revision) return;
-    if (failure) failures.set(name, failure);
-    else failures.delete(name);
+    copied.set(name, text);
+    // A connection that is lost says nothing about the disk.
+    const answer = await host.write({ ...place, revision, text }).catch(() => undefined);
+    const isNewest = () => copied.get(name) === text;
+    if (!isNewest()) return;
+    if (answer?.ok) failures.delete(name);
+    else if (answer) failures.set(name, answer.message);
     trouble.update(() => [...failures.values()][0]);
     // Somebody may make room.
-    if (failure) setTimeout(() => newestOf.get(name) === revision && copyToHost(place), AGAIN_AFTER_MS);
+    if (!answer?.ok) setTimeout(() => isNewest() && copyToHost(place, text), AGAIN_AFTER_MS);
   };
 
   const removeItem = (place: StoredItemPlace) => {
     if (getItem(place) === null) return;
     refused.delete(nameOf(place));
     browser.removeItem(nameOf(place));
-    copyToHost(place);
+    copyToHost(place, null);
   };
 
   return {
     getItem,
     setItem: (place: StoredItemPlace, text: string) => {
-      const isSame = getItem(place) === text;
-      if (revisions.has(place.account)) hold(nameOf(place), text);
-      else browser.setItem(nameOf(place), text);
-      if (!isSame) copyToHost(place);
+      const name = nameOf(place);
+      if (revisions.has(place.account)) hold(name, text);
+      else browser.setItem(name, text);
+      if (copied.get(name) !== text) copyToHost(place, text);
     },
     removeItem,
     /** Keeps an item where no start reads it, and where it takes no room from the others. */
@@ -102,17 +105,18 @@ export const createKeptStorage = ({ browser, host, trouble }: Given) => {
       const answer = await host?.read?.({ account }).catch(() => undefined);
       if (!answer) return;
       if (!answer.ok) return trouble.update(() => answer.message);
-      const known = Number(browser.getItem(nameOf({ account, key: REVISION_KEY }))) || 0;
-      const copies = new Map(answer.items.map(({ key, text }) => [nameOf({ account, key }), text]));
+      const known = revisionOf(browser.getItem(nameOf({ account, key: REVISION_KEY })));
       for (const { key, revision, text } of answer.items) {
         const name = nameOf({ account, key });
-        if (text !== null && (revision > known || browser.getItem(name) === null)) hold(name, text);
+        copied.set(name, text);
+        if (text !== null && (revisionOf(revision) > known || browser.getItem(name) === null)) hold(name, text);
       }
-      nextRevision(account, Math.max(known, ...answer.items.map(({ revision }) => revision)));
+      nextRevision(account, Math.max(known, ...answer.items.map(({ revision }) => revisionOf(revision))));
       const start = nameOf({ account, key: 'varnelo' });
       for (const name of browser.names().filter((other) => other.startsWith(start))) {
         const key = name.slice(start.length - 'varnelo'.length);
-        if (key !== REVISION_KEY && copies.get(name) !== browser.getItem(name)) copyToHost({ account, key });
+        const text = browser.getItem(name);
+        if (key !== REVISION_KEY && copied.get(name) !== text) copyToHost({ account, key }, text);
       }
     },
   };

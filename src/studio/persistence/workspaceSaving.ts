@@ -44,7 +44,7 @@ const PICTURES_DROPPED: StudioNotice = {
 };
 const notSaved = (reason: string): StudioNotice => ({
   title: 'The production cannot be saved',
-  text: `${reason} What you change now is lost when the Studio closes.`,
+  text: `${reason} What you change is lost when the Studio closes, unless this is mended by then.`,
 });
 
 const lossOf = ({ ok, strippedAssets }: StoredLayout, trouble?: string): StudioNotice | undefined => {
