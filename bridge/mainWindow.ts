@@ -68,6 +68,10 @@ export type ClientEnvironment = DesktopClientMetadata & { userApiBaseUrl: string
 export type StudioFiles = { root: string; subfolders: readonly string[] };
 /** The workspace as the service keeps it for the account; null when it keeps none. */
 export type StoredWorkspaceLayout = { layout: object | null; updatedAt: string | null };
+/** An item of the page's local storage: an account's own, or one of everybody who uses this computer. */
+export type StoredItemPlace = { account: string | null; key: string };
+/** The higher revision is the newer one. Without a text the item has been removed. */
+export type StoredItem = { key: string; revision: number; text: string | null };
 /** What attendees of a webinar read about the person who hosts it. */
 export type PublicProfile = { bio: string; linkedinUrl: string; websiteUrl: string };
 
@@ -82,6 +86,14 @@ export const mainWindowBridge = {
     domain: 'studio-config',
     members: {
       setAccount: call<string | null, true>(),
+    },
+  },
+  pageStorage: {
+    domain: 'page-storage',
+    members: {
+      read: call<Pick<StoredItemPlace, 'account'>, Result<{ items: StoredItem[] }>>(),
+      write: call<StoredItemPlace & StoredItem>(),
+      setAside: call<StoredItemPlace>(),
     },
   },
   app: {

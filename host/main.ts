@@ -51,6 +51,7 @@ import { createProductionLog, resolveLogDir } from './logging/productionLog';
 import { redactLogLine } from './logging/redaction';
 import { registerNetworkDiagnosticsHandlers } from './network/networkHandlers';
 import { probeRtmpEndpoint } from './network/rtmpProbe';
+import { registerPageStorageHandlers } from './pageStorage/pageStorage';
 import { createDevelopmentServerHandler } from './pages/developmentServer';
 import { createPageFilesHandler } from './pages/pageFiles';
 import { registerPlatformHandlers } from './platforms/platformHandlers';
@@ -265,6 +266,7 @@ const recording = createRecording({
   showItemInFolder,
   log: prodLog,
 });
+const pageStorage = registerPageStorageHandlers({ bridge, folder: join(profileFolder, 'Page storage'), log: prodLog });
 
 /** A domain that holds something at quit gives its release to its name here. */
 const releases: Partial<Record<ReleasedDomain, () => unknown>> = {
@@ -276,7 +278,7 @@ const shutdown = createShutdown({
   application,
   log: prodLog,
   releases,
-  cleanups: [streaming.shutdownForQuit, recording.shutdown],
+  cleanups: [streaming.shutdownForQuit, recording.shutdown, pageStorage.settled],
   stopOutputs: () => Promise.allSettled([streaming.shutdownForQuit(), recording.shutdown()]),
   installDeferredUpdate: async () => false,
   closeProgramMonitor: programMonitor.close,

@@ -8,13 +8,13 @@ import { StudioApplication } from './StudioApplication';
 import { installPageBehaviour } from './ui';
 
 announceEnvironment();
-// Before anything is drawn: components read their preferences when they begin.
-installAccountScopedStorage();
 installPageBehaviour();
 if (detectStudioRuntime() === 'desktop') document.title = 'VarNelo Vero Desktop';
 
 const root = document.getElementById('root');
 if (!root) throw new Error('Studio root element was not found.');
+// Before anything is drawn: components read their preferences when they begin.
+await installAccountScopedStorage();
 createRoot(root).render(
   <StrictMode>
     <StudioApplication />

@@ -82,3 +82,12 @@ test('a picture that cannot be drawn does not move what is drawn after it', asyn
   const drawn = await (await inPage()).evaluate(({ drawAfterFailure }) => drawAfterFailure());
   expect(drawn).toEqual({ hasFailed: true, color: '0 255 0 255' });
 });
+
+test.each([0, 30, 90, 200])(
+  'a text turned by %d reaches over its box with outline, shadow and slant',
+  async (rotation) => {
+    const { leftOut, ...sides } = await (await inPage()).evaluate(({ reachOver }, turn) => reachOver(turn), rotation);
+    expect(sides).toEqual({ above: true, below: true, left: true, right: true });
+    expect(leftOut).toBe(0);
+  },
+);

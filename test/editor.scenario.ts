@@ -86,6 +86,35 @@ test('an operator moves sources, thinks better of it, and finds one that has lef
   await saved().toMatchObject({ textSources: [{ x: about(360), h: about(96), style: { fontSize: about(80) } }] });
 });
 
+test('a hand that moves a picture changes no other scene, and undo leaves the picture to it', async ({ computer }) => {
+  const composition = { imageLayers: [picture], layerOrder: ['bars'] };
+  const scenes = ['One', 'Two'].map((name) => ({ id: name, name, composition }));
+  const { page, by, saved } = await editing(computer, { ...composition, scenes, activeScene: 'One' });
+  const bars = layerOf(page, 'image:bars');
+  const at = (x: number, y: number) => [{ x: expect.closeTo(x, 0), y: expect.closeTo(y, 0) }];
+  await drag(bars, by(-100, 0));
+  await saved().toMatchObject({ imageLayers: at(200, 150) });
+  // What follows faster belongs to the same step.
+  await page.waitForTimeout(500);
+
+  await pull(bars, by(0, 50));
+  await page.keyboard.press('Control+z');
+  await page.mouse.up();
+  await saved().toMatchObject({ imageLayers: at(200, 200) });
+  await page.keyboard.press('Control+z');
+  await saved().toMatchObject({ imageLayers: at(200, 150) });
+
+  await pull(bars, by(0, 80));
+  await page.keyboard.press('Control+Alt+PageDown');
+  await page.mouse.move(0, 0);
+  await page.mouse.up();
+  await saved().toMatchObject({ activeScene: 'Two' });
+  await page.keyboard.press('Control+Alt+PageUp');
+  // A scene is written down when it is left.
+  const left = { id: 'Two', composition: { imageLayers: [{ x: 300, y: 150 }] } };
+  await saved().toMatchObject({ activeScene: 'One', imageLayers: at(200, 150), scenes: [{ id: 'One' }, left] });
+});
+
 test('a turned picture stops at the frame, and stands still while it is cropped', async ({ computer }) => {
   const { page, frame, by, saved } = await editing(computer, { imageLayers: [{ ...picture, y: 140, w: 256, h: 144 }] });
   const bars = layerOf(page, 'image:bars');

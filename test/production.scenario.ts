@@ -1,10 +1,11 @@
-import { readFileSync, statSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { answerFileDialogs } from './harness/fileDialogs';
 import { signIn, startSignedIn } from './harness/signedIn';
 import { addPicture, addText, chooseForSource, paintPicture, sourceNames, sourceRow } from './harness/sources';
-import { test } from './harness/studio';
+import { type Computer, eventually, test } from './harness/studio';
 
 const signOut = async (page: Page) => {
   await page.getByRole('button', { name: 'Account menu' }).click();
@@ -18,6 +19,14 @@ const replaceWorkspace = (page: Page, text: string) =>
     const key = Object.keys(localStorage).find((name) => name.includes('studio-workspace'));
     if (key) localStorage.setItem(key, given);
   }, text);
+const keptFileNames = ({ profile }: Computer) => {
+  const folder = join(profile, 'Page storage');
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  return files.map(({ parentPath, name }) => join(parentPath, name));
+};
+/** The copies that the host keeps of what the page has saved. */
+const keptFiles = (computer: Computer) => keptFileNames(computer).map((name) => readFileSync(name, 'utf8'));
+
 const sceneMenu = (page: Page, shown: string) =>
   page.getByRole('button', { name: 'Select production scene' }).filter({ hasText: shown });
 
@@ -42,7 +51,42 @@ test('the scene that was left is there after a restart, and what cannot be read 
   await signIn(again, account);
   await again.getByText('Your last production could not be opened').waitFor();
   await sceneMenu(again, 'Main').waitFor();
-  expect(await again.evaluate(() => Object.values(localStorage))).toContain('{"scenes": [');
+  // Outside of the page's storage, where it would take the room of the next one.
+  await expect.poll(() => keptFiles(computer).some((text) => text.endsWith('\n{"scenes": ['))).toBe(true);
+  expect(await again.evaluate(() => Object.values(localStorage))).not.toContain('{"scenes": [');
+});
+
+test('work outlives a browser that dies, a full disk, and a browser that has lost its storage', async ({
+  computer,
+}) => {
+  await computer.startKeyring();
+  const { studio, page, service } = await startSignedIn(computer);
+  const isKept = (words: string) => () => keptFiles(computer).some((text) => text.includes(words));
+  await addText(page, 'First words', 'First');
+  await eventually(isKept('First words'));
+  const browser = computer.processes().find(({ command }) => /--remote-debugging-pipe(?!.*--type=)/.test(command));
+  process.kill(browser?.id ?? 0, 'SIGKILL');
+  await eventually(() => computer.log().includes('(attempt 1 of 3)'));
+  const next = await studio.page();
+  await sourceRow(next, 'First').waitFor();
+
+  const [production = ''] = keptFileNames(computer).filter((name) => name.includes('studio-workspace'));
+  symlinkSync('/dev/full', `${production}.${studio.host.pid}.tmp`);
+  // The notice may be there already: a Studio that has just started saves by itself.
+  await next.getByRole('button', { name: 'Add scene' }).first().dispatchEvent('click');
+  const notice = next.getByRole('alertdialog', { name: 'The production cannot be saved' });
+  await notice.getByText('The disk is full.').waitFor();
+  await notice.getByRole('button', { name: 'Got it' }).click();
+  // By now there is room again, and nobody has changed anything.
+  await eventually(isKept('"name":"Scene'));
+  studio.host.kill('SIGKILL');
+  await studio.ended;
+  rmSync(join(computer.profile, 'Browser', 'Default', 'Local Storage'), { recursive: true });
+
+  const last = await computer.start({ env: service.studioEnvironment }).page();
+  await openScene(last, 1);
+  await openScene(last, 0);
+  await sourceRow(last, 'First').waitFor();
 });
 
 /** Names, order and places of the layers, and whether the pictures among them can be seen. */

@@ -20,7 +20,8 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 test('a title is typed and styled, and changes that are discarded leave nothing', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   await press(page, 'Add your first source');
-  await press(page, 'Text');
+  // The second press of a hurried hand lands beside the dialog that the first one opens.
+  await page.getByRole('button', { name: 'Text', exact: true }).dblclick();
   const dialog = page.getByRole('dialog', { name: /^Edit / });
   const words = dialog.getByRole('textbox', { name: 'Text', exact: true });
   await words.and(page.locator(':focus')).waitFor();

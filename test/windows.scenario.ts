@@ -19,6 +19,9 @@ test('a fader and a mute are the same in the main window and in a window of its 
   await expect.poll(() => here?.inputValue()).toBe('40');
   expect(await (await runtimeOf(page)).evaluate(({ store }) => store.getState().channels.Master?.gain)).toBe(40);
 
+  await mixer.evaluate(() => localStorage.setItem('varnelo-of-this-test', 'chosen in the window'));
+  expect(await page.evaluate(() => localStorage.getItem('varnelo-of-this-test'))).toBe('chosen in the window');
+
   await mixer.getByRole('button', { name: 'Return to Studio' }).click();
   await expect.poll(() => computer.windows().length).toBe(1);
 });

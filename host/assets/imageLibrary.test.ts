@@ -2,7 +2,12 @@ import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { mainWindowBridge } from '../../bridge/mainWindow';
+import type { Page } from '../../shell/index';
+import { createBridgeHandlers } from '../ipc/bridgeHandlers';
+import { createProductionLog } from '../logging/productionLog';
 import { createImageLibrary } from './imageLibrary';
+import { registerStudioAssetHandlers } from './registerStudioAssetHandlers';
 
 let folder = '';
 beforeEach(() => {
@@ -68,4 +73,15 @@ test('nothing outside the library is read or deleted', async () => {
     await expect(library.read(`${folder}/${path}`)).rejects.toThrow('unavailable');
     await expect(library.remove(`${folder}/${path}`)).rejects.toThrow('not in the Studio image library');
   }
+});
+
+test('a picture that is gone when it is picked is refused in plain words', async () => {
+  const bridge = createBridgeHandlers(mainWindowBridge);
+  const chooseFile = async () => join(folder, 'gone.png');
+  const log = createProductionLog({ dir: folder, redact: (line) => line });
+  registerStudioAssetHandlers({ bridge, library: libraryIn(), chooseFile, log });
+  expect(await bridge.call('assets:choose-image', {}, {} as Page)).toEqual({
+    ok: false,
+    message: 'The file or its folder is no longer there.',
+  });
 });

@@ -2,6 +2,7 @@ import type { Failure, Result } from '../../bridge/declaration';
 import type { ChosenImage } from '../../bridge/images';
 import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type { FileChoice } from '../../shell/index';
+import { fileFailure } from '../files/failures';
 import { IMAGE_FILE_EXTENSIONS } from '../files/localMedia';
 import type { BridgeHandlers } from '../ipc/bridgeHandlers';
 import type { ProductionLog } from '../logging/productionLog';
@@ -23,9 +24,8 @@ export const registerStudioAssetHandlers = ({ bridge, library, chooseFile, log }
   const refused =
     (usual: string, logged?: string) =>
     (error: Error): Failure => {
-      const message = error.message || usual;
-      if (logged) log.error('file', `${logged}: ${message}`);
-      return { ok: false, message };
+      if (logged) log.error('file', `${logged}: ${error.message}`);
+      return { ok: false, message: fileFailure(error, usual) };
     };
   const chooseImage = async (): Promise<Result<ChosenImage>> => {
     const picked = await chooseFile(CHOICE);

@@ -1,16 +1,52 @@
-import { existsSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { extname, join } from 'node:path';
+import { closeSync, existsSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { open, rename, rm, writeFile } from 'node:fs/promises';
+import { dirname, extname, join } from 'node:path';
 
-/** A crash in the middle leaves the old file whole. */
-export const writeFileAtomically = (file: string, content: string): void => {
-  const unfinished = `${file}.${process.pid}.tmp`;
+/** The new name is on the disk only when its folder is. Some network drives cannot do that, and write it by themselves. */
+const flushFolder = (folder: string): void => {
   try {
-    writeFileSync(unfinished, content);
+    const opened = openSync(folder, 'r');
+    try {
+      fsyncSync(opened);
+    } finally {
+      closeSync(opened);
+    }
+  } catch {
+    // The file itself has been flushed.
+  }
+};
+
+const unfinishedFor = (file: string): string => `${file}.${process.pid}.tmp`;
+
+/** A crash or a power cut in the middle leaves the old file whole. Afterwards the new one is on the disk. */
+export const writeFileAtomically = (file: string, content: string): void => {
+  const unfinished = unfinishedFor(file);
+  try {
+    writeFileSync(unfinished, content, { flush: true });
     renameSync(unfinished, file);
   } catch (error) {
     rmSync(unfinished, { force: true });
     throw error;
   }
+  flushFolder(dirname(file));
+};
+
+/**
+ * The same for what is large or is written often: a busy disk takes seconds to flush, and the host must go on meanwhile.
+ * Two writes of one file must not overlap.
+ */
+export const writeFileInBackground = async (file: string, content: string): Promise<void> => {
+  const unfinished = unfinishedFor(file);
+  try {
+    await writeFile(unfinished, content, { flush: true });
+    await rename(unfinished, file);
+  } catch (error) {
+    await rm(unfinished, { force: true });
+    throw error;
+  }
+  const folder = await open(dirname(file)).catch(() => undefined);
+  await folder?.sync().catch(() => {});
+  await folder?.close();
 };
 
 /** Never overwrites: "clip.mp4", then "clip-1.mp4", "clip-2.mp4" and so on. */

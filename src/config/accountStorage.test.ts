@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from '../store';
 import { ACCOUNT_KEY, scopeStorageByAccount } from './accountStorage';
+import { browserStorageOf, createKeptStorage } from './keptStorage';
 
 const pageWith = (stored: Record<string, string> = {}) => {
   class MemoryStorage {
@@ -18,9 +20,12 @@ const pageWith = (stored: Record<string, string> = {}) => {
   local.values = new Map(Object.entries(stored));
   const session = new MemoryStorage();
   const [reload, tellHost] = [vi.fn(), vi.fn()];
+  const [localStorage, prototype] = [local, MemoryStorage.prototype] as unknown as [Storage, Storage];
+  const browser = browserStorageOf(localStorage, prototype);
   const { setAccount } = scopeStorageByAccount({
-    Storage: MemoryStorage as unknown as { prototype: Storage },
-    localStorage: local as unknown as Storage,
+    Storage: { prototype },
+    localStorage,
+    kept: createKeptStorage({ browser, host: undefined, trouble: createStore<string | undefined>(undefined) }),
     reload,
     tellHost,
   });

@@ -1,3 +1,7 @@
+import type { StoredItemPlace } from '../../bridge/mainWindow';
+import { createStore } from '../store';
+import { browserStorageOf, createKeptStorage, type KeptStorage } from './keptStorage';
+
 /** The account that the page works for. Kept for all accounts, like the other names here. */
 export const ACCOUNT_KEY = 'varnelo:lastAccountId';
 const UNSCOPED = new Set([
@@ -6,12 +10,13 @@ const UNSCOPED = new Set([
   'varnelo:lastLoginEmail',
   'varnelo.studio.audio-processing.v1',
 ]);
-const isScoped = (key: string): boolean => key.startsWith('varnelo') && !UNSCOPED.has(key);
+const ACCOUNT_PLACE: StoredItemPlace = { account: null, key: ACCOUNT_KEY };
 
 type Page = {
   /** The class of all storage objects of the page. */
   Storage: { prototype: Storage };
   localStorage: Storage;
+  kept: Pick<KeptStorage, 'getItem' | 'setItem' | 'removeItem'>;
   reload: () => void;
   /** The host keeps a settings file for each account. */
   tellHost: (accountId: string | null) => void;
@@ -21,34 +26,34 @@ type Page = {
  * People who share a computer each find their own preferences. Modules read and write plain keys; while an account is
  * signed in they reach its values, and while none is they find nothing and leave nothing.
  */
-export const scopeStorageByAccount = ({ Storage, localStorage, reload, tellHost }: Page) => {
+export const scopeStorageByAccount = ({ Storage, localStorage, kept, reload, tellHost }: Page) => {
   // The platform's own operations, which go on to serve every other key and every other storage.
   const { getItem, setItem, removeItem } = Storage.prototype;
-  const readBootAccount = () => {
-    try {
-      return getItem.call(localStorage, ACCOUNT_KEY) || null;
-    } catch {
-      return null;
-    }
-  };
-  const bootAccount = readBootAccount();
+  const bootAccount = kept.getItem(ACCOUNT_PLACE) || null;
   let account = bootAccount;
 
-  const placeOf = (storage: Storage, key: string): string | null => {
-    if (storage !== localStorage || !isScoped(key)) return key;
-    return account && `acct:${account}:${key}`;
+  const isKept = (storage: Storage, key: string) => storage === localStorage && key.startsWith('varnelo');
+  const placeOf = (key: string): StoredItemPlace | undefined => {
+    if (UNSCOPED.has(key)) return { account: null, key };
+    return account ? { account, key } : undefined;
   };
-  Storage.prototype.getItem = function (this: Storage, key) {
-    const place = placeOf(this, String(key));
-    return place === null ? null : getItem.call(this, place);
+  Storage.prototype.getItem = function (this: Storage, given) {
+    const key = String(given);
+    if (!isKept(this, key)) return getItem.call(this, key);
+    const place = placeOf(key);
+    return place ? kept.getItem(place) : null;
   };
-  Storage.prototype.setItem = function (this: Storage, key, value) {
-    const place = placeOf(this, String(key));
-    if (place !== null) setItem.call(this, place, value);
+  Storage.prototype.setItem = function (this: Storage, given, value) {
+    const key = String(given);
+    if (!isKept(this, key)) return setItem.call(this, key, value);
+    const place = placeOf(key);
+    if (place) kept.setItem(place, String(value));
   };
-  Storage.prototype.removeItem = function (this: Storage, key) {
-    const place = placeOf(this, String(key));
-    if (place !== null) removeItem.call(this, place);
+  Storage.prototype.removeItem = function (this: Storage, given) {
+    const key = String(given);
+    if (!isKept(this, key)) return removeItem.call(this, key);
+    const place = placeOf(key);
+    if (place) kept.removeItem(place);
   };
 
   return {
@@ -59,8 +64,8 @@ export const scopeStorageByAccount = ({ Storage, localStorage, reload, tellHost 
       if (next === account) return false;
       account = next;
       try {
-        if (next) setItem.call(localStorage, ACCOUNT_KEY, next);
-        else removeItem.call(localStorage, ACCOUNT_KEY);
+        if (next) kept.setItem(ACCOUNT_PLACE, next);
+        else kept.removeItem(ACCOUNT_PLACE);
       } catch {
         // A full store costs a reload at the next start, nothing else.
       }
@@ -73,16 +78,30 @@ export const scopeStorageByAccount = ({ Storage, localStorage, reload, tellHost 
 };
 
 let scoping: ReturnType<typeof scopeStorageByAccount> | undefined;
+let kept: KeptStorage | undefined;
+/** Why what is kept now would not be there after a crash. */
+export const storageTrouble = createStore<string | undefined>(undefined);
 
-export const installAccountScopedStorage = (): void => {
+/** Modules may read what they have kept once this is done. */
+export const installAccountScopedStorage = async (): Promise<void> => {
   if (scoping || typeof window === 'undefined') return;
   try {
+    const { localStorage, Storage, varnelo } = window;
+    kept = createKeptStorage({
+      browser: browserStorageOf(localStorage, Storage.prototype),
+      host: varnelo?.pageStorage,
+      trouble: storageTrouble,
+    });
+    await kept.restore(null);
+    const account = kept.getItem(ACCOUNT_PLACE);
+    if (account) await kept.restore(account);
     scoping = scopeStorageByAccount({
-      Storage: window.Storage,
-      localStorage: window.localStorage,
+      Storage,
+      localStorage,
+      kept,
       reload: () => window.location.reload(),
       tellHost: (accountId) => {
-        window.varnelo?.studioConfig?.setAccount?.(accountId).catch(() => {});
+        varnelo?.studioConfig?.setAccount?.(accountId).catch(() => {});
       },
     });
   } catch {
@@ -90,6 +109,18 @@ export const installAccountScopedStorage = (): void => {
   }
 };
 
+/** For a window beside the main one. Two keepers would count their changes against each other. */
+export const shareStorageOfOpener = (): void => {
+  const { opener } = window;
+  if (opener) Object.defineProperty(window, 'localStorage', { get: () => opener.localStorage });
+};
+
 export const storageAccount = (): string | null => scoping?.account() ?? null;
 /** True when the page is about to start again for this account. */
 export const setAccountForStorage = (accountId: string | null): boolean => scoping?.setAccount(accountId) ?? false;
+
+/** Takes an item of the account out of every start's way, and keeps it on this computer. */
+export const setStoredItemAside = async (key: string): Promise<void> => {
+  const account = storageAccount();
+  if (account) await kept?.setAside({ account, key });
+};

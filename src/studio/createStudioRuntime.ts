@@ -1,4 +1,5 @@
 import type { VarNeloBridge } from '../../bridge/mainWindow';
+import { setStoredItemAside, storageTrouble } from '../config/accountStorage';
 import { reportStudioTabVero } from '../config/singleStudioTab';
 import { readStudioCapabilities } from '../config/studioCapabilities';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
@@ -18,6 +19,7 @@ import {
   createNetworkHealth,
   createNotices,
   createSettingsDialog,
+  createVeroDiagnostics,
   type StudioState,
 } from './runtime';
 import { createCanvas, createCanvasPreviews } from './scenes';
@@ -45,7 +47,12 @@ const PLATFORMS_WITHIN_MS = 2000;
 export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUpdate, ...given }: Given) => {
   let session = given.session;
   const storage = window.localStorage;
-  const workspace = openWorkspace({ storage, user: session.user, offersDeviceSetup: false });
+  const workspace = openWorkspace({
+    storage,
+    user: session.user,
+    offersDeviceSetup: false,
+    setItemAside: setStoredItemAside,
+  });
   const store = createStore<StudioState>(workspace.state);
   const logLines = createStore<readonly string[]>([]);
 
@@ -58,6 +65,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const logCopies = createLogCopies({ logLines, eventLog, host: bridge.logs });
   const notices = createNotices(store);
   const settings = createSettingsDialog(store);
+  const veroDiagnostics = createVeroDiagnostics({ store, addLog });
   const feeds = createFeeds({ store, addLog });
   const previews = createCanvasPreviews(window);
   const masterLevel = (): number => sound.masterLevel();
@@ -88,7 +96,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   });
   const { transforms } = canvas;
   const leaveEscape = transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming()));
-  const saving = createWorkspaceSaving({ store, page: window, storage, addLog, notices });
+  const saving = createWorkspaceSaving({ store, page: window, storage, storageTrouble, addLog, notices });
   const { saveNow } = saving;
   const network = createNetworkHealth({ store, bridge, page: window });
   const capabilities = readStudioCapabilities();
@@ -174,6 +182,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     store,
     logLines,
     addLog,
+    veroDiagnostics,
     workspaceLayout,
     session: () => session,
     feeds,
@@ -226,6 +235,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       program.dispose();
       previews.dispose();
       feeds.dispose();
+      veroDiagnostics.dispose();
       eventLog.dispose();
     },
   };

@@ -45,7 +45,9 @@ export const DialogFrame = ({
     startedBeside.current = event.target === event.currentTarget;
   };
   const closeBeside = (event: MouseEvent) => {
-    if (event.target === event.currentTarget && startedBeside.current && !staysOnOutsidePress) onClose?.();
+    // The second press of a double click was meant for what the first one has replaced by this dialog.
+    if (event.detail > 1 || event.target !== event.currentTarget) return;
+    if (startedBeside.current && !staysOnOutsidePress) onClose?.();
   };
 
   return createPortal(

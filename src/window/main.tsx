@@ -1,11 +1,11 @@
 import '../look/index.css';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import { installAccountScopedStorage } from '../config/accountStorage';
+import { shareStorageOfOpener } from '../config/accountStorage';
 import { StudioWindow } from '../studio/workspace';
 import { installPageBehaviour } from '../ui';
 
-installAccountScopedStorage();
+shareStorageOfOpener();
 installPageBehaviour();
 
 const element = document.getElementById('root');

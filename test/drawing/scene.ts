@@ -4,6 +4,7 @@ import {
   drawPicture,
   drawStillLayer,
   loadShippedFonts,
+  measureTextSource,
   type PictureLayer,
   placePicture,
   rasterizeLayer,
@@ -160,4 +161,42 @@ export const drawAfterFailure = () => {
   context.fillStyle = '#00ff00';
   context.fillRect(0, 0, 10, 10);
   return { hasFailed, color: colorAt(context, 5, 5) };
+};
+
+/** A text whose letters, outline and shadow reach over every edge of a box that its line fills. */
+export const reachOver = (rotation: number) => {
+  const style: TextStyle = {
+    ...{
+      ...defaultTextStyle(),
+      fontSize: 100,
+      lineHeight: 0.7,
+      italic: true,
+      outlineColor: '#ff0000',
+      outlineWidth: 6,
+    },
+    ...{ shadowBlur: 10, shadowOffsetX: 12, shadowOffsetY: 12 },
+  };
+  const upright = open('#ffffff');
+  const room = { x: 300, y: 200, w: 900, h: 70 };
+  const { textWidth } = measureTextSource(upright, { box: room, content: 'ÅfjÅ', style });
+  const box = { ...room, w: Math.ceil(textWidth) };
+  const text = { id: 'a', type: 'text', z: 0, transparent: true, box, content: 'ÅfjÅ', style } as const;
+  drawStillLayer(upright, { ...text, rotation: 0 }, stage);
+  const isDrawn = (x: number, y: number, w: number, h: number) => {
+    const scale = OUTPUT.width / 960;
+    const [left = 0, top = 0, width = 0, height = 0] = [x, y, w, h].map((length) => Math.round(length * scale));
+    return upright.getImageData(left, top, width, height).data.some((value) => value < 200);
+  };
+  const drawn = open('#ffffff');
+  drawStillLayer(drawn, { ...text, rotation }, stage);
+  const composed = open('#ffffff');
+  const bitmap = rasterizeLayer({ ...text, rotation }, stage);
+  if (bitmap) composed.drawImage(bitmap.bitmap, bitmap.x, bitmap.y);
+  return {
+    above: isDrawn(box.x, box.y - 12, box.w, 10),
+    below: isDrawn(box.x, box.y + box.h + 2, box.w, 10),
+    left: isDrawn(box.x - 6, box.y, 4, box.h),
+    right: isDrawn(box.x + box.w + 2, box.y, 10, box.h),
+    leftOut: difference(pixelsOf(drawn), pixelsOf(composed)),
+  };
 };

@@ -43,6 +43,26 @@ export const forgetLayer = ({ landscape, portrait }: AspectLayouts, id: string):
   return { landscape: forget(landscape), portrait: forget(portrait) };
 };
 
+/** Everything as it was remembered earlier. Only what these layers, which have come since, remember stays. */
+export const recallLayouts = (
+  earlier: AspectLayouts,
+  now: AspectLayouts,
+  newLayers: readonly string[],
+): AspectLayouts => {
+  const recall = (layout: OrientationLayout, later: OrientationLayout): OrientationLayout => {
+    const recalled: Record<string, object> = { ...layout };
+    for (const [member, byLayer] of Object.entries(later)) {
+      const added = Object.entries(byLayer).filter(([id]) => newLayers.includes(id));
+      if (added.length > 0) recalled[member] = { ...Object.fromEntries(added), ...recalled[member] };
+    }
+    return recalled;
+  };
+  return {
+    landscape: recall(earlier.landscape, now.landscape),
+    portrait: recall(earlier.portrait, now.portrait),
+  };
+};
+
 /** A sound has no place on the canvas. */
 const isSeen = ({ kind }: MediaSource): boolean => kind !== 'audio';
 

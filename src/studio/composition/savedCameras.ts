@@ -21,8 +21,11 @@ export const normalizeCameraBox = (value: unknown): SourceBox => {
   };
 };
 
-const isFilter = (value: unknown): value is SourceFilter =>
-  isRecord(value) && typeof value.id === 'string' && typeof value.kind === 'string' && isRecord(value.settings);
+export const restoreFilters = (saved: unknown): SourceFilter[] =>
+  listOf(saved).flatMap((filter) => {
+    if (!isRecord(filter) || !textOf(filter.id) || !textOf(filter.kind) || !isRecord(filter.settings)) return [];
+    return { ...filter, name: textOf(filter.name), enabled: filter.enabled === true } as SourceFilter;
+  });
 
 /** A restored camera is never live: it waits to be matched to a present device. */
 export const normalizeSavedCamera = (value: unknown, index: number): CameraSource | undefined => {
@@ -30,7 +33,7 @@ export const normalizeSavedCamera = (value: unknown, index: number): CameraSourc
   const id = textOf(saved.id);
   if (!id) return undefined;
   const deviceLabel = textOf(saved.deviceLabel);
-  const filters = listOf(saved.filters).filter(isFilter);
+  const filters = restoreFilters(saved.filters);
   return {
     id,
     deviceId: textOf(saved.deviceId),

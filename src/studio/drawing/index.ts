@@ -17,7 +17,7 @@ export {
   drawLogoOverlay,
   OVERLAY_PAINTERS,
 } from './overlayPainters';
-export { type PicturePlacement, placePicture } from './picturePlacement';
+export { frameInBoxAxes, type PicturePlacement, pixelsAround, placePicture } from './picturePlacement';
 export { drawPicture } from './pictures';
 export { drawNothingSharedPlaceholder } from './placeholder';
 export {
@@ -54,6 +54,6 @@ export {
   strokeStyleFor,
 } from './strokes';
 export { resolveTextDirection } from './textDirection';
-export { drawTextSource, measureTextSource, type TextToDraw } from './textDrawing';
+export { drawTextSource, measureTextSource, type TextToDraw, textCover } from './textDrawing';
 export { textBoxHeight } from './textLayout';
 export { continuousBackground } from './transition';

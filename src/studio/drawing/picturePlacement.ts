@@ -3,12 +3,12 @@ import {
   type Crop,
   centreOf,
   fitCroppedSource,
+  fromBoxAxes,
   intersectBoxes,
   normalizeCrop,
   rotatedBounds,
   type Size,
   solidSize,
-  toBoxAxes,
 } from '../composition';
 import type { PictureLayer } from './programLayers';
 import { boxOnStage, type Stage } from './stage';
@@ -48,14 +48,16 @@ export const boundsOf = (box: Box, rotation: number): Box => {
   return { x: left, y: top, w: width, h: height };
 };
 
-/** What the frame covers in the axes of a box that is turned. */
-const frameInBoxAxes = (frame: Box, box: Box, rotation: number): Box => {
-  const pivot = centreOf(box);
-  const centre = centreOf(frame);
-  const offset = toBoxAxes(centre.x - pivot.x, centre.y - pivot.y, rotation);
-  const turned = { ...frame, x: pivot.x + offset.x - frame.w / 2, y: pivot.y + offset.y - frame.h / 2 };
-  return pixelsAround(boundsOf(turned, rotation));
+/** The upright rectangle around a box that turns about a point of its own choice. */
+export const boundsAbout = (pivot: { x: number; y: number }, box: Box, rotation: number): Box => {
+  const centre = centreOf(box);
+  const offset = fromBoxAxes(centre.x - pivot.x, centre.y - pivot.y, rotation);
+  return boundsOf({ ...box, x: pivot.x + offset.x - box.w / 2, y: pivot.y + offset.y - box.h / 2 }, rotation);
 };
+
+/** What the frame covers in the axes of a box that is turned. */
+export const frameInBoxAxes = (frame: Box, box: Box, rotation: number): Box =>
+  pixelsAround(boundsAbout(centreOf(box), frame, -rotation));
 
 /** The part of a crop that is left when only `part` of the picture that it fills is shown. */
 const cropTo = (crop: Crop, picture: Box, part: Box): Crop => ({

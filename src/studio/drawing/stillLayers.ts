@@ -1,12 +1,19 @@
-import { type Box, cropInPixels, DEFAULT_OVERLAY_BOXES, intersectBoxes, OVERLAY_DESIGN_SIZES } from '../composition';
+import {
+  type Box,
+  centreOf,
+  cropInPixels,
+  DEFAULT_OVERLAY_BOXES,
+  intersectBoxes,
+  OVERLAY_DESIGN_SIZES,
+} from '../composition';
 import { type DrawingContext, drawOnOwnLayer, keepingState, openCanvas } from './context';
 import { type ChatItem, OVERLAY_PAINTERS } from './overlayPainters';
-import { boundsOf, pixelsAround, placePicture } from './picturePlacement';
+import { boundsAbout, pixelsAround, placePicture } from './picturePlacement';
 import { drawPicture } from './pictures';
 import type { OverlayLayer, ProgramLayer, TextLayer, VideoLayer } from './programLayers';
 import { boxOnStage, exactBoxOnStage, type Stage, scaleOfStage } from './stage';
 import { boundsOfStrokes, drawStrokes } from './strokes';
-import { drawTextSource } from './textDrawing';
+import { drawTextSource, textCover } from './textDrawing';
 
 /** What changes only when somebody edits it. */
 export type StillLayer = Exclude<ProgramLayer, VideoLayer>;
@@ -67,7 +74,9 @@ export const drawStillLayer = (
 const boxOfLayer = (layer: StillLayer, stage: Stage): Box => {
   if (layer.type === 'strokes') return boundsOfStrokes(layer.strokes, stage.frame);
   if (layer.type === 'overlay') return exactBoxOnStage(overlayBox(layer, stage), stage);
-  return boundsOf(exactBoxOnStage(layer.box, stage), layer.rotation);
+  const box = exactBoxOnStage(layer.box, stage);
+  const cover = layer.type === 'text' ? exactBoxOnStage(textCover(openCanvas(1, 1).context, layer), stage) : box;
+  return boundsAbout(centreOf(box), cover, layer.rotation);
 };
 
 /** A layer as a bitmap that goes over the output 1:1 at `x`, `y`, already turned. */

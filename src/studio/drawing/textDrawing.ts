@@ -1,7 +1,7 @@
 import { type Box, centreOf, clamp, solidBox, type TextStyle, toBoxAxes } from '../composition';
 import { type DrawingContext, drawOnOwnLayer, keepingState, turnAbout } from './context';
 import { resolveTextDirection } from './textDirection';
-import { layoutTextBlock, type MeasureText, type TextLayout, textFontString } from './textLayout';
+import { layoutTextBlock, type MeasureText, type TextLayout, type TextLine, textFontString } from './textLayout';
 
 /** A text in its box, in design units. */
 export type TextToDraw = { box: Box; rotation?: number; content: string; style: TextStyle };
@@ -43,6 +43,41 @@ const layOut = (context: DrawingContext, { content, style, box }: TextToDraw): T
 export const measureTextSource = (context: DrawingContext, text: TextToDraw): TextLayout =>
   keepingState(context, () => layOut(context, text));
 
+/** A box that is too low for its text ends it after the line that still stands in it. */
+const shownLines = ({ lines }: TextLayout, { y, h }: Box): TextLine[] =>
+  lines.filter((line, index) => line.text !== '' && (index === 0 || line.y <= y + h));
+
+/** How far a blur can be seen, in its own size. */
+const BLUR_REACH = 1.5;
+
+/**
+ * What a text covers before it is turned, in design units: outlines, shadows, slanted letters and accents reach over
+ * the box that the lines are laid out in.
+ */
+export const textCover = (context: DrawingContext, text: TextToDraw): Box =>
+  keepingState(context, () => {
+    const { style } = text;
+    const box = solidBox(text.box);
+    let [left, top, right, bottom] = [box.x, box.y, box.x + box.w, box.y + box.h];
+    const cover = (x: number, y: number, metrics: TextMetrics, reach: number) => {
+      left = Math.min(left, x - metrics.actualBoundingBoxLeft - reach);
+      top = Math.min(top, y - metrics.actualBoundingBoxAscent - reach);
+      right = Math.max(right, x + metrics.actualBoundingBoxRight + reach);
+      bottom = Math.max(bottom, y + metrics.actualBoundingBoxDescent + reach);
+    };
+    for (const { text: words, x, y } of shownLines(layOut(context, { ...text, box }), box)) {
+      const metrics = context.measureText(words);
+      cover(x, y, metrics, style.outlineWidth);
+      if (!hasShadow(style)) continue;
+      const reach = style.outlineWidth + style.shadowBlur * BLUR_REACH;
+      cover(x + style.shadowOffsetX, y + style.shadowOffsetY, metrics, reach);
+    }
+    return { x: left, y: top, w: right - left, h: bottom - top };
+  });
+
+const hasShadow = ({ shadowBlur, shadowOffsetX, shadowOffsetY }: TextStyle): boolean =>
+  shadowBlur > 0 || shadowOffsetX !== 0 || shadowOffsetY !== 0;
+
 /** The browser does not turn and scale shadows with the drawing. */
 const castShadow = (context: DrawingContext, { style, rotation = 0 }: TextToDraw, scale: number): void => {
   const offset = toBoxAxes(style.shadowOffsetX * scale, style.shadowOffsetY * scale, -rotation);
@@ -54,15 +89,14 @@ const castShadow = (context: DrawingContext, { style, rotation = 0 }: TextToDraw
 
 const drawBlock = (context: DrawingContext, text: TextToDraw, scale: number): void => {
   const { style } = text;
-  const { lines, background } = layOut(context, text);
+  const layout = layOut(context, text);
+  const { background } = layout;
+  const lines = shownLines(layout, text.box);
   if (background) {
     context.fillStyle = colorWithAlpha(style.backgroundColor, style.backgroundOpacity);
     context.fillRect(background.x, background.y, background.w, background.h);
   }
-  context.beginPath();
-  context.rect(text.box.x, text.box.y, text.box.w, text.box.h);
-  context.clip();
-  if (style.shadowBlur > 0 || style.shadowOffsetX !== 0 || style.shadowOffsetY !== 0) castShadow(context, text, scale);
+  if (hasShadow(style)) castShadow(context, text, scale);
   if (style.outlineWidth > 0) {
     context.strokeStyle = style.outlineColor;
     context.lineWidth = style.outlineWidth * 2;

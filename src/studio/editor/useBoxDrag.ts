@@ -1,5 +1,6 @@
 import { type PointerEvent as Press, useEffect, useRef } from 'react';
 import type { SourceBox } from '../composition';
+import { useStudioRuntime, watch } from '../runtime';
 import { type LayerPreview, type SelectionKey, useSourceTransform } from '../scenes';
 import { useStudioUi } from '../workspace';
 import { NO_GUIDES, snapGuidesFor } from './guides';
@@ -19,11 +20,12 @@ export type BoxDrag = {
 
 /**
  * What every gesture on the canvas has in common: a preview for each frame of the display at most, and one commit at
- * its end. It keeps the target that it began with, and ends without a commit when its component goes.
+ * its end. It keeps the target that it began with, and ends without a commit when its component or its canvas goes.
  */
 export const useBoxDrag = (key: SelectionKey) => {
   const { frame, scale } = usePane();
   const ui = useStudioUi();
+  const { store, previews } = useStudioRuntime();
   const transform = useSourceTransform(key);
   const stopRunning = useRef<() => void>(undefined);
   useEffect(() => () => stopRunning.current?.(), []);
@@ -53,6 +55,10 @@ export const useBoxDrag = (key: SelectionKey) => {
       transform.end();
       if (hasGuides) ui.setCenterGuides(NO_GUIDES);
     };
+    const leaveCanvas = () => {
+      stop();
+      previews.end(key);
+    };
     const finish = (box: SourceBox = target.box) => {
       stop();
       target.commit(box);
@@ -72,6 +78,9 @@ export const useBoxDrag = (key: SelectionKey) => {
     window.addEventListener('pointerup', ofThisPointer(release), { signal });
     window.addEventListener('pointercancel', ofThisPointer(cancel), { signal });
     window.addEventListener('keydown', pressKey, { signal });
+    // The scene that comes in may have a layer with the same id, which nobody has moved.
+    const endWatch = watch(store, ({ activeScene, orientation }) => `${orientation} ${activeScene}`, leaveCanvas);
+    signal.addEventListener('abort', endWatch);
     // The cursor stays that of the handle, wherever the pointer goes.
     press.currentTarget.setPointerCapture(press.pointerId);
     stopRunning.current = stop;

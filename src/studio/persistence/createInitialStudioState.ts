@@ -14,16 +14,16 @@ import {
   type StudioState,
   sanitizeStreamTitle,
 } from '../runtime';
-import { recordOf, restoreAspectLayouts, restoreCanvas, restoreScenes, textsOf } from './restoreCanvas';
+import { restoreAspectLayouts, restoreCanvas, restoreFlags, restoreScenes } from './restoreCanvas';
 import { restoreChannels } from './restoreChannels';
+import { entriesLike, membersLike, recordOf, textsOf } from './savedValues';
 
 const OFF: SourceFlags = { enabled: false, visible: false, locked: false };
 /** They come back only when the operator switches them on. */
 const NOT_RESTORED = ['logoOverlay', 'background', 'alertBox'];
 
 const restoreSourceFlags = (saved: unknown): StudioState['sources'] => ({
-  ...defaultSourceFlags,
-  ...(recordOf(saved) as StudioState['sources']),
+  ...restoreFlags(saved, defaultSourceFlags),
   ...Object.fromEntries(['mainCamera', ...NOT_RESTORED].map((key) => [key, OFF])),
 });
 
@@ -31,15 +31,25 @@ const restoreSourceFlags = (saved: unknown): StudioState['sources'] => ({
 const LEGACY_GAMEPLAY_NAME = /^\s*game\s*[- ]?play\s*scr(e|ea)a?n\s*$/i;
 
 const restoreCustomNames = (saved: unknown): Record<string, string> => {
-  const names = Object.entries(recordOf(saved)).filter(
-    ([key, name]) => typeof name === 'string' && !(key === 'screenShare' && LEGACY_GAMEPLAY_NAME.test(name)),
-  );
-  return Object.fromEntries(names) as Record<string, string>;
+  const { screenShare, ...names } = entriesLike('', saved);
+  return screenShare && !LEGACY_GAMEPLAY_NAME.test(screenShare) ? { screenShare, ...names } : names;
+};
+
+const RESOLUTION = /^[1-9]\d{2,3}x[1-9]\d{2,3}$/;
+
+const restoreQuality = (saved: unknown): StudioState['quality'] => {
+  const quality = { ...defaultQuality, ...membersLike(defaultQuality, saved), recordingFormat: 'mp4' as const };
+  const { resolution, orientation } = quality;
+  return {
+    ...quality,
+    resolution: RESOLUTION.test(resolution) ? resolution : defaultQuality.resolution,
+    orientation: orientationOf(orientation),
+  };
 };
 
 const restoreWorkspace = (state: StudioState, saved: UnknownRecord): StudioState => {
-  const quality = { ...defaultQuality, ...recordOf(saved.quality), recordingFormat: 'mp4' as const };
-  const orientation = orientationOf(quality.orientation);
+  const quality = restoreQuality(saved.quality);
+  const { orientation } = quality;
   const canvas = restoreCanvas(saved, orientation);
   const sourceCustomNames = restoreCustomNames(saved.sourceCustomNames);
   const cameras = {
@@ -62,7 +72,7 @@ const restoreWorkspace = (state: StudioState, saved: UnknownRecord): StudioState
   return {
     ...state,
     ...canvas,
-    quality: { ...quality, orientation },
+    quality,
     cameraSources,
     layerOrder: [...new Set([...layerOrder, ...restored])],
     scenes,

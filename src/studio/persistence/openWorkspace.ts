@@ -1,21 +1,34 @@
 import type { StudioState } from '../runtime';
 import { createInitialStudioState } from './createInitialStudioState';
-import { keepWorkspaceAside, loadWorkspaceState } from './savedWorkspace';
+import { keepWorkspaceAside, keyOfWorkspaceAside, loadWorkspaceState } from './savedWorkspace';
 
-type Given = { storage: Storage; user: StudioState['user']; offersDeviceSetup: boolean };
+type Given = {
+  storage: Storage;
+  user: StudioState['user'];
+  offersDeviceSetup: boolean;
+  /** Keeps an item outside of the storage. */
+  setItemAside: (key: string) => void;
+};
 
 /** The production as it was left. Saved work that cannot be read costs neither the start nor itself. */
 export const openWorkspace = ({
   storage,
   user,
   offersDeviceSetup,
+  setItemAside,
 }: Given): { state: StudioState; unreadable?: string } => {
   const create = (saved: Record<string, unknown>) => createInitialStudioState({ user, saved, offersDeviceSetup });
-  const blank = create({});
-  try {
-    return { state: create(loadWorkspaceState(storage, user)) };
-  } catch (error) {
-    keepWorkspaceAside(storage, user);
-    return { state: blank, unreadable: (error as Error).message };
-  }
+  const open = () => {
+    const blank = create({});
+    try {
+      return { state: create(loadWorkspaceState(storage, user)) };
+    } catch (error) {
+      keepWorkspaceAside(storage, user);
+      return { state: blank, unreadable: (error as Error).message };
+    }
+  };
+  const opened = open();
+  const aside = keyOfWorkspaceAside(storage, user);
+  if (aside) setItemAside(aside);
+  return opened;
 };

@@ -1,14 +1,15 @@
 import {
+  type AspectLayouts,
   type Composition,
   defaultOverlayBoxes,
-  emptyAspectLayouts,
+  finiteOr,
   isRecord,
-  listOf,
   migrateSceneCameras,
   normalizeCameraBox,
   type Orientation,
+  type OrientationLayout,
   orientationOf,
-  type SourceBox,
+  type SourceFlags,
   type UnknownRecord,
 } from '../composition';
 import type { StudioState } from '../runtime';
@@ -21,50 +22,77 @@ import {
   restoreTextSources,
   restoreWebSources,
 } from './savedSources';
+import { entriesLike, isBox, membersLike, recordOf, restoreBox } from './savedValues';
 
-export const recordOf = (value: unknown): UnknownRecord => (isRecord(value) ? value : {});
-export const textsOf = (value: unknown): string[] =>
-  listOf(value).filter((entry): entry is string => typeof entry === 'string');
+const NO_FLAGS: SourceFlags = { enabled: false, visible: false, locked: false };
 
-type Boxes = Composition['overlayBoxes'];
+export const restoreFlags = (saved: unknown, usual: StudioState['sources'] = {}): StudioState['sources'] =>
+  Object.fromEntries(
+    Object.entries({ ...usual, ...recordOf(saved) }).map(([key, flags]) => [
+      key,
+      { ...(usual[key] ?? NO_FLAGS), ...membersLike(NO_FLAGS, flags) },
+    ]),
+  );
 
 /** Whatever is missing or broken in a saved canvas is as on a new one. The cameras have been restored before. */
-export const restoreCanvas = (saved: UnknownRecord, orientation: Orientation) => ({
-  orientation,
-  cameraBox: normalizeCameraBox(saved.cameraBox),
-  imageBox: { x: 128, y: 93, w: 277, h: 156, rotation: 0, ...recordOf(saved.imageBox) } as SourceBox,
-  imageLayers: restoreImages(saved.imageLayers),
-  overlayBoxes: { ...defaultOverlayBoxes(orientation), ...recordOf(saved.overlayBoxes) } as Boxes,
-  sourceAssetNames: recordOf(saved.sourceAssetNames) as Record<string, string>,
-  drawingStrokes: restoreStrokes(saved.drawingStrokes),
-  screenShares: restoreScreenShares(saved.screenShares),
-  webSources: restoreWebSources(saved.webSources),
-  mediaSources: restoreMediaSources(saved.mediaSources),
-  textSources: restoreTextSources(saved.textSources),
-});
+export const restoreCanvas = (saved: UnknownRecord, orientation: Orientation) => {
+  const overlayBoxes = recordOf(saved.overlayBoxes);
+  return {
+    orientation,
+    cameraBox: normalizeCameraBox(saved.cameraBox),
+    imageBox: restoreBox(saved.imageBox, { x: 128, y: 93, w: 277, h: 156, rotation: 0 }),
+    imageLayers: restoreImages(saved.imageLayers),
+    overlayBoxes: Object.fromEntries(
+      Object.entries(defaultOverlayBoxes(orientation)).map(([key, box]) => [key, restoreBox(overlayBoxes[key], box)]),
+    ) as Composition['overlayBoxes'],
+    sourceAssetNames: entriesLike('', saved.sourceAssetNames),
+    drawingStrokes: restoreStrokes(saved.drawingStrokes),
+    screenShares: restoreScreenShares(saved.screenShares),
+    webSources: restoreWebSources(saved.webSources),
+    mediaSources: restoreMediaSources(saved.mediaSources),
+    textSources: restoreTextSources(saved.textSources),
+  };
+};
 
-export const restoreAspectLayouts = (saved: unknown): StudioState['aspectLayouts'] => {
+const restoreLayout = (saved: UnknownRecord): OrientationLayout => {
+  const { camera, image, textFontSizes, ...maps } = saved;
+  const places = Object.entries(maps).map(([kind, boxes]) => [
+    kind,
+    Object.fromEntries(Object.entries(recordOf(boxes)).filter(([, box]) => isBox(box))),
+  ]);
+  return {
+    ...Object.fromEntries(places),
+    ...(isBox(camera) && { camera }),
+    ...(isBox(image) && { image }),
+    ...(isRecord(textFontSizes) && { textFontSizes: entriesLike(0, textFontSizes) }),
+  };
+};
+
+export const restoreAspectLayouts = (saved: unknown): AspectLayouts => {
   const { landscape, portrait } = recordOf(saved);
-  return isRecord(landscape) && isRecord(portrait) ? { landscape, portrait } : emptyAspectLayouts();
+  return { landscape: restoreLayout(recordOf(landscape)), portrait: restoreLayout(recordOf(portrait)) };
 };
 
 type SceneOptions = Parameters<typeof migrateSceneCameras>[1];
 
 export const restoreScenes = (saved: unknown, options: SceneOptions): StudioState['scenes'] =>
   migrateSceneCameras(saved, options).flatMap((scene, index) => {
-    const { id, name, createdAt, updatedAt, aspectLayouts, ...others } = scene as UnknownRecord;
+    const { id, name, createdAt, updatedAt, durationSec, aspectLayouts, ...others } = scene as UnknownRecord;
     if (typeof id !== 'string' || !id) return [];
     const { composition } = scene;
     return {
       ...others,
       id,
       name: typeof name === 'string' && name ? name : `Scene ${index + 1}`,
-      createdAt: Number(createdAt) || 0,
-      updatedAt: Number(updatedAt) || 0,
+      createdAt: finiteOr(createdAt, 0),
+      updatedAt: finiteOr(updatedAt, 0),
+      ...(finiteOr(durationSec, 0) > 0 && { durationSec: finiteOr(durationSec, 0) }),
       ...(isRecord(aspectLayouts) && { aspectLayouts: restoreAspectLayouts(aspectLayouts) }),
       composition: {
         ...(composition as unknown as Composition),
         ...restoreCanvas(composition, orientationOf(composition.orientation)),
+        continuousBackgroundSourceId: null,
+        sources: restoreFlags(composition.sources),
         remoteSources: restoreRemoteSources(composition.remoteSources),
       },
     };

@@ -1,4 +1,5 @@
 import {
+  type CanvasSource,
   type Composition,
   cameraSourcesForSave,
   clampMediaPosition,
@@ -14,6 +15,7 @@ import {
   normalizeTextContent,
   normalizeTextStyle,
   type RemoteSource,
+  restoreFilters,
   restoreImageLayers,
   type ScreenSource,
   TEXT_NAME_MAX_CHARS,
@@ -21,12 +23,27 @@ import {
   type UnknownRecord,
   type WebSource,
 } from '../composition';
+import { isBox, membersLike, recordOf, restoreBox } from './savedValues';
 
 /** How the sources of a canvas are written down between two starts, and what they are when they come back. */
 
+/** What a layer may have, whatever it shows, each with a value of its type. */
+const LAYER = {
+  ...{ name: '', x: 0, y: 0, w: 0, h: 0, rotation: 0, visible: true, enabled: true, locked: true, mediaOwnerId: '' },
+  ...{ captureKind: '', desktopSourceName: '', desktopSourceIdHint: '', native: true, fillFrame: true },
+  ...{ awaitingCaptureShape: true, stageHidden: true, audioChannel: '', relayId: '', assetPath: '', url: '' },
+  ...{ width: 0, height: 0, videoWidth: 0, videoHeight: 0, videoAspectRatio: '' },
+};
+const USUAL_BOX = { x: 0, y: 0, w: 320, h: 180 };
+
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
-const listed = <Source>(saved: unknown) =>
-  listOf(saved).filter((entry) => isRecord(entry) && isText(entry.id)) as (Source & UnknownRecord)[];
+const listed = <Source extends CanvasSource>(saved: unknown, usualBox = USUAL_BOX) =>
+  listOf(saved)
+    .filter((entry): entry is UnknownRecord => isRecord(entry) && isText(entry.id))
+    .map(({ crop, ...entry }) => ({
+      ...{ name: '', ...membersLike(LAYER, entry) },
+      ...restoreBox({ ...entry, crop }, usualBox),
+    })) as unknown as (Source & UnknownRecord)[];
 
 const flagsOf = ({ visible, locked }: UnknownRecord) => ({ visible: visible !== false, locked: locked === true });
 
@@ -53,6 +70,9 @@ const serializeScreenShares = (shares: readonly ScreenSource[]): ScreenSource[] 
     fillFrameRestoreBox: share.fillFrameRestoreBox || undefined,
   }));
 
+const restorePlaceBeforeFill = (saved: unknown): ScreenSource['fillFrameRestoreBox'] =>
+  isBox(saved) ? { ...saved, fill: recordOf(saved).fill === true } : undefined;
+
 export const restoreScreenShares = (saved: unknown): ScreenSource[] =>
   listed<ScreenSource>(saved).map((share, index) => ({
     ...share,
@@ -61,6 +81,7 @@ export const restoreScreenShares = (saved: unknown): ScreenSource[] =>
     desktopSourceId: undefined,
     audioChannel: undefined,
     hasAudio: false,
+    fillFrameRestoreBox: restorePlaceBeforeFill(share.fillFrameRestoreBox),
     unresolved: true,
     error: undefined,
   }));
@@ -98,6 +119,7 @@ export const restoreMediaSources = (saved: unknown): MediaSource[] =>
         kind: source.kind === 'audio' ? 'audio' : 'video',
         metadata,
         settings: normalizeMediaPlaybackSettings(source.settings),
+        filters: restoreFilters(source.filters),
         playing: false,
         positionSec: clampMediaPosition(source.positionSec, metadata.durationSec),
         enabled: true,
@@ -107,32 +129,27 @@ export const restoreMediaSources = (saved: unknown): MediaSource[] =>
     });
 
 export const restoreTextSources = (saved: unknown): TextSource[] =>
-  listed<TextSource>(saved).map((text) => ({
+  listed<TextSource>(saved, { ...USUAL_BOX, h: 120 }).map((text) => ({
     ...text,
     ...flagsOf(text),
-    name: String(text.name || 'Text').slice(0, TEXT_NAME_MAX_CHARS),
+    name: (text.name || 'Text').slice(0, TEXT_NAME_MAX_CHARS),
     content: normalizeTextContent(text.content),
     style: normalizeTextStyle(text.style),
-    x: finiteOr(text.x, 0),
-    y: finiteOr(text.y, 0),
-    w: Math.max(24, finiteOr(text.w, 320)),
-    h: Math.max(16, finiteOr(text.h, 120)),
-    rotation: finiteOr(text.rotation, 0),
+    w: Math.max(24, text.w),
+    h: Math.max(16, text.h),
+    rotation: text.rotation ?? 0,
     enabled: true,
   }));
 
 /** Without a size a picture is measured again; without an address it keeps its place and shows as missing. */
 export const restoreImages = (saved: unknown): ImageLayer[] =>
-  restoreImageLayers(listed<ImageLayer>(saved)).map((image) => ({
+  restoreImageLayers(listed<ImageLayer>(saved, { x: 0, y: 0, w: 0, h: 0 })).map((image) => ({
     ...image,
-    name: isText(image.name) ? image.name : '',
-    url: isText(image.url) ? image.url : '',
-    x: finiteOr(image.x, 0),
-    y: finiteOr(image.y, 0),
-    w: finiteOr(image.w, 0),
-    h: finiteOr(image.h, 0),
-    rotation: finiteOr(image.rotation, 0),
+    url: image.url ?? '',
+    rotation: image.rotation ?? 0,
   }));
+
+const USUAL_STROKE = { tool: 'draw', color: '#ffffff', size: 4, brush: 'pen' };
 
 /** A tenth of a pixel is enough, and a long drawing then takes half the space. */
 const toSavedPoint = ({ x, y }: { x: number; y: number }) => ({
@@ -142,8 +159,12 @@ const toSavedPoint = ({ x, y }: { x: number; y: number }) => ({
 const serializeStrokes = (strokes: readonly DrawingStroke[]): DrawingStroke[] =>
   strokes.map((stroke) => ({ ...stroke, points: stroke.points.map(toSavedPoint) }));
 
+const isPoint = (value: unknown) => isRecord(value) && Number.isFinite(value.x) && Number.isFinite(value.y);
+
 export const restoreStrokes = (saved: unknown): DrawingStroke[] =>
-  listed<DrawingStroke>(saved).filter(({ points }) => Array.isArray(points) && points.every(isRecord));
+  listOf(saved)
+    .map((stroke) => ({ ...USUAL_STROKE, ...membersLike({ ...USUAL_STROKE, id: '' }, stroke) }) as DrawingStroke)
+    .filter(({ id, points }) => id && listOf(points).length > 0 && points.every(isPoint));
 
 /** A canvas as it is written down. */
 export const serializeCanvas = <Canvas extends Composition>(canvas: Canvas): Canvas => ({

@@ -53,7 +53,7 @@ export const loadWorkspaceState = (storage: Storage, user: StudioState['user']):
   return saved;
 };
 
-/** What cannot be read is somebody's work: it stays in the storage, out of the way of the next save. */
+/** What cannot be read is somebody's work: it stays, out of the way of the next save. */
 export const keepWorkspaceAside = (storage: Storage, user: StudioState['user']): void => {
   const key = workspaceStorageKey(user);
   const text = storage.getItem(key);
@@ -61,4 +61,10 @@ export const keepWorkspaceAside = (storage: Storage, user: StudioState['user']):
   // There may be no room for both, nor for a longer name.
   storage.removeItem(key);
   storage.setItem(key.replace(WORKSPACE_KEY, UNREADABLE_KEY), text);
+};
+
+/** Where the one that was kept aside last still takes room from everything else that the page keeps. */
+export const keyOfWorkspaceAside = (storage: Storage, user: StudioState['user']): string | undefined => {
+  const key = workspaceStorageKey(user).replace(WORKSPACE_KEY, UNREADABLE_KEY);
+  return key && storage.getItem(key) !== null ? key : undefined;
 };

@@ -1,9 +1,10 @@
 import { cloneComposition, isRecord } from '../composition';
 import type { StudioState } from '../runtime';
 import { storeLayout } from './layoutStorage';
-import { recordOf, restoreAspectLayouts, restoreScenes, textsOf } from './restoreCanvas';
+import { restoreAspectLayouts, restoreScenes } from './restoreCanvas';
 import { restoreChannels } from './restoreChannels';
 import { serializeCanvas } from './savedSources';
+import { entriesLike, recordOf, textsOf } from './savedValues';
 import { workspaceStorageKey } from './savedWorkspace';
 import { reportLayoutSaveWarning } from './workspaceSaving';
 
@@ -44,7 +45,7 @@ const restoreStageWorkspace = (saved: unknown): StageWorkspace | undefined => {
     orientation,
     aspectLayouts: restoreAspectLayouts(aspectLayouts),
     sourceOrder: textsOf(sourceOrder),
-    sourceCustomNames: recordOf(sourceCustomNames) as Record<string, string>,
+    sourceCustomNames: entriesLike('', sourceCustomNames),
   };
 };
 

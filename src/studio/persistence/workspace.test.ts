@@ -42,7 +42,8 @@ const storageWith = (entries: Record<string, string> = {}, room = Infinity): Sto
     },
   } as unknown as Storage;
 };
-const open = (storage: Storage, offersDeviceSetup = false) => openWorkspace({ storage, user, offersDeviceSetup });
+const open = (storage: Storage, setItemAside: (key: string) => void = () => {}) =>
+  openWorkspace({ storage, user, offersDeviceSetup: false, setItemAside });
 
 const production = (fields: Partial<StudioState> = {}): StudioState => {
   const { state } = open(storageWith());
@@ -200,14 +201,15 @@ test('a full storage gets the production without its pictures, or says that it c
 const savingOf = (state: StudioState, storage = storageWith()) => {
   vi.useFakeTimers();
   const store = createStore(state);
+  const storageTrouble = createStore<string | undefined>(undefined);
   const notices: string[] = [];
   const saving = createWorkspaceSaving({
-    ...{ store, storage, page: new EventTarget() as Window, addLog: () => {} },
+    ...{ store, storage, storageTrouble, page: new EventTarget() as Window, addLog: () => {} },
     notices: { showNoticeModal: ({ title }) => notices.push(title) },
   });
   const title = (streamTitle: string) => store.update((now) => ({ ...now, streamTitle }));
   const saved = () => JSON.parse(storage.getItem(key) ?? '{}').streamTitle;
-  return { ...saving, store, notices, title, saved };
+  return { ...saving, store, storageTrouble, notices, title, saved };
 };
 
 test('changes are saved soon, several at once, and the newest when the Studio ends', () => {

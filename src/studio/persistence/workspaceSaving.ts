@@ -32,6 +32,8 @@ type Given = {
   store: Store<StudioState>;
   page: Window;
   storage: Storage;
+  /** Why the disk does not have what the storage has taken. */
+  storageTrouble: Store<string | undefined>;
   addLog: (line: string) => void;
   notices: Pick<Notices, 'showNoticeModal'>;
 };
@@ -40,38 +42,40 @@ const PICTURES_DROPPED: StudioNotice = {
   title: 'Some pictures are too large to be kept',
   text: 'Everything else is saved. These pictures stay on the canvas until the Studio closes; then they have to be added again.',
 };
-const NOT_SAVED: StudioNotice = {
+const notSaved = (reason: string): StudioNotice => ({
   title: 'The production cannot be saved',
-  text: 'There is no room for it on this computer. What you change now is lost when the Studio closes.',
-};
+  text: `${reason} What you change is lost when the Studio closes, unless this is mended by then.`,
+});
 
-const lossOf = ({ ok, strippedAssets }: StoredLayout): StudioNotice | undefined => {
-  if (!ok) return NOT_SAVED;
+const lossOf = ({ ok, strippedAssets }: StoredLayout, trouble?: string): StudioNotice | undefined => {
+  if (trouble || !ok) return notSaved(trouble ?? 'There is no room for it on this computer.');
   return strippedAssets > 0 ? PICTURES_DROPPED : undefined;
 };
 
 /** Keeps the production between two starts, without anybody asking for it. */
-export const createWorkspaceSaving = ({ store, page, storage, addLog, notices }: Given) => {
+export const createWorkspaceSaving = ({ store, page, storage, storageTrouble, addLog, notices }: Given) => {
   let cancel: (() => void) | undefined;
+  let saved: StoredLayout = { ok: true, bytes: 0, strippedAssets: 0 };
 
   /** Every change saves again: the operator hears of a loss when it begins, or becomes another. */
-  let told: StudioNotice | undefined;
+  let told: string | undefined;
 
-  const tell = (saved: StoredLayout) => {
-    const problem = `[persistence] ${saved.note ?? `the workspace could not be saved: ${saved.error}`}`;
-    if (!saved.ok || saved.note) reportLayoutSaveWarning(problem);
-    const loss = lossOf(saved);
-    if (loss === told) return;
-    told = loss;
-    if (!loss) return;
-    addLog(problem);
-    notices.showNoticeModal(loss);
+  const tell = () => {
+    const trouble = storageTrouble.getState();
+    const error = trouble ?? saved.error;
+    const problem = error ? `the workspace could not be saved: ${error}` : saved.note;
+    if (problem) reportLayoutSaveWarning(`[persistence] ${problem}`);
+    const loss = lossOf(saved, trouble);
+    if (loss?.title === told) return;
+    told = loss?.title;
+    addLog(`[persistence] ${problem ?? 'the workspace is saved whole again'}`);
+    if (loss) notices.showNoticeModal(loss);
   };
   const saveNow = () => {
     cancel?.();
     cancel = undefined;
-    const saved = saveWorkspaceState(storage, store.getState());
-    if (saved) tell(saved);
+    saved = saveWorkspaceState(storage, store.getState()) ?? saved;
+    tell();
   };
   /** An unfinished set-up of a new operator returns at the next start only while nothing has been saved. */
   const saveBySelf = () => {
@@ -83,11 +87,14 @@ export const createWorkspaceSaving = ({ store, page, storage, addLog, notices }:
     cancel = whenIdle(page, saveBySelf);
   });
   page.addEventListener('pagehide', saveBySelf);
+  const endTrouble = storageTrouble.subscribe(tell);
+  tell();
 
   return {
     saveNow,
     dispose: () => {
       end();
+      endTrouble();
       page.removeEventListener('pagehide', saveBySelf);
       saveBySelf();
     },

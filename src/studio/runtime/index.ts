@@ -14,3 +14,4 @@ export * from './settingsDialog';
 export * from './state';
 export * from './streamTitle';
 export * from './userName';
+export * from './veroDiagnostics';

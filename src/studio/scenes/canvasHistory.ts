@@ -1,4 +1,19 @@
-import { COMPOSITION_FIELDS, type Composition, emptyAspectLayouts, turnComposition } from '../composition';
+import {
+  type AspectLayouts,
+  COMPOSITION_FIELDS,
+  type Composition,
+  orderedLayerIds,
+  recallLayouts,
+  turnComposition,
+} from '../composition';
+
+/** A step: the canvas, and where its layers stand in the other orientation. */
+export type RecordedCanvas = Composition & { aspectLayouts: AspectLayouts };
+
+export const recordedCanvas = (state: RecordedCanvas): RecordedCanvas =>
+  Object.fromEntries(
+    [...COMPOSITION_FIELDS, 'aspectLayouts' as const].map((field) => [field, state[field]]),
+  ) as RecordedCanvas;
 
 /** Undo brings these back as they were, also what has been removed since. */
 const OWNED_FIELDS = [
@@ -42,8 +57,8 @@ const sameEdits = (first: Composition, second: Composition): boolean =>
   });
 
 /** What to lay over the canvas to bring a recorded one back. */
-export const mergeCompositionForHistory = (live: Composition, recorded: Composition): Partial<Composition> => {
-  const { composition } = turnComposition(recorded, emptyAspectLayouts(), live.orientation);
+export const mergeCompositionForHistory = (live: RecordedCanvas, recorded: RecordedCanvas): Partial<RecordedCanvas> => {
+  const { composition, aspectLayouts } = turnComposition(recorded, recorded.aspectLayouts, live.orientation);
   const owned = Object.fromEntries(OWNED_FIELDS.map((field) => [field, composition[field]]));
   const running = Object.fromEntries(
     LIVE_LISTS.map((list) => {
@@ -62,33 +77,35 @@ export const mergeCompositionForHistory = (live: Composition, recorded: Composit
     ),
   );
   const layerOrder = [...new Set([...composition.layerOrder, ...live.layerOrder])].filter((id) => present.has(id));
-  return { ...merged, layerOrder };
+  const known = orderedLayerIds(recorded);
+  const newLayers = orderedLayerIds(live).filter((id) => !known.includes(id));
+  return { ...merged, layerOrder, aspectLayouts: recallLayouts(aspectLayouts, live.aspectLayouts, newLayers) };
 };
 
 /** The last canvases of a scene, with a position to go back and forth from. */
 export const createCanvasHistory = (limit = 50) => {
-  let entries: Composition[] = [];
+  let entries: RecordedCanvas[] = [];
   let position = -1;
 
-  const moveTo = (next: number): Composition | undefined => {
+  const moveTo = (next: number): RecordedCanvas | undefined => {
     const entry = entries[next];
     if (entry) position = next;
     return entry;
   };
 
   return {
-    reset: (composition: Composition) => {
+    reset: (composition: RecordedCanvas) => {
       entries = [composition];
       position = 0;
     },
     /** A canvas on which nothing has been edited is no step. */
-    record: (composition: Composition) => {
+    record: (composition: RecordedCanvas) => {
       const current = entries[position];
       if (current && sameEdits(current, composition)) return;
       entries = [...entries.slice(0, position + 1), composition].slice(-limit);
       position = entries.length - 1;
     },
-    replaceCurrent: (composition: Composition) => {
+    replaceCurrent: (composition: RecordedCanvas) => {
       entries = entries.with(position, composition);
     },
     current: () => entries[position],

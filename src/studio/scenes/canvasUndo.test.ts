@@ -116,6 +116,39 @@ test('a canvas from before a turn comes back in the frame of today', () => {
   expect(store.getState().orientation).toBe('portrait');
 });
 
+test.each([
+  { edited: 'landscape', undone: 'landscape' },
+  { edited: 'portrait', undone: 'landscape' },
+  { edited: 'landscape', undone: 'portrait' },
+  { edited: 'portrait', undone: 'portrait' },
+] as const)('an edit in $edited that is undone in $undone leaves everything where it stood in both', (given) => {
+  const { store, move, place, undoCanvas, redoCanvas } = canvas();
+  const turn = (orientation: 'landscape' | 'portrait') => {
+    store.update((state) => applyQualityPatch(state, { orientation }, false));
+    rest();
+  };
+  const placesInBoth = () =>
+    (['portrait', 'landscape'] as const).map((orientation) => {
+      turn(orientation);
+      return place();
+    });
+  // No place follows from the other.
+  move(500);
+  turn('portrait');
+  move(7);
+  rest();
+  turn(given.edited);
+  move(80);
+  rest();
+  const edited = placesInBoth();
+  turn(given.undone);
+  undoCanvas();
+  expect(placesInBoth()).toEqual([7, 500]);
+  turn(given.undone);
+  redoCanvas();
+  expect(placesInBoth()).toEqual(edited);
+});
+
 test('the last 49 steps are kept, and none from another scene', () => {
   const { move, undoCanvas, createScene } = canvas();
   for (let x = 1; x <= 60; x += 1) {

@@ -1,13 +1,10 @@
 import { type Store, watch, watchFields } from '../../store';
-import { COMPOSITION_FIELDS, type Composition } from '../composition';
+import { COMPOSITION_FIELDS } from '../composition';
 import type { StudioState } from '../runtime';
-import { createCanvasHistory, mergeCompositionForHistory } from './canvasHistory';
+import { createCanvasHistory, mergeCompositionForHistory, recordedCanvas } from './canvasHistory';
 
 /** Edits that follow one another faster are one step. */
 const SETTLED_MS = 400;
-
-const compositionOf = (state: StudioState): Composition =>
-  Object.fromEntries(COMPOSITION_FIELDS.map((field) => [field, state[field]])) as Composition;
 
 type Given = { store: Store<StudioState>; isInteracting: () => boolean };
 
@@ -21,7 +18,7 @@ export const createCanvasUndo = ({ store, isInteracting }: Given) => {
   const settle = () => {
     clearTimeout(timer);
     timer = undefined;
-    const composition = compositionOf(store.getState());
+    const composition = recordedCanvas(store.getState());
     // Boxes of the other orientation are the same canvas.
     const isTurned = history.current()?.orientation !== composition.orientation;
     if (hasStepped || isTurned) history.replaceCurrent(composition);
@@ -36,7 +33,7 @@ export const createCanvasUndo = ({ store, isInteracting }: Given) => {
     clearTimeout(timer);
     timer = undefined;
     hasStepped = false;
-    history.reset(compositionOf(store.getState()));
+    history.reset(recordedCanvas(store.getState()));
   };
 
   const step = (direction: 'undo' | 'redo') => (): boolean => {

@@ -24,7 +24,10 @@ type Given = {
 
 /** What operators do on the canvas, and the scenes that keep canvases. */
 export const createCanvas = ({ store, previews, addLog, captures }: Given) => {
+  const transforms = createSourceTransforms();
   const undo = createCanvasUndo({ store, isInteracting: previews.isInteracting });
+  /** The layer under a hand would be put back where the hand has it. */
+  const unlessMoving = (step: () => boolean) => () => !transforms.isTransforming() && step();
   const cameras = createCameraSources({ store, addLog, captures });
   const removeCameras = () => {
     for (const { id } of store.getState().cameraSources) cameras.removeCamera(id);
@@ -32,10 +35,11 @@ export const createCanvas = ({ store, previews, addLog, captures }: Given) => {
 
   return {
     previews,
-    transforms: createSourceTransforms(),
+    transforms,
     removeCameras,
     actions: {
-      ...undo.actions,
+      undoCanvas: unlessMoving(undo.actions.undoCanvas),
+      redoCanvas: unlessMoving(undo.actions.redoCanvas),
       ...createScenes(store),
       ...createLayerBoxes({ store, previews }),
       ...createLayerStack(store),

@@ -6,7 +6,7 @@ import { usePane } from '../pane';
 
 type Point = DrawingStroke['points'][number];
 /** `drawn` of its points are on the surface. */
-type OpenStroke = { stroke: DrawingStroke; pointerId: number; drawn: number; pendingFrame?: number };
+type OpenStroke = { stroke: DrawingStroke; scene: string; pointerId: number; drawn: number; pendingFrame?: number };
 
 /** A fifth of a pixel of the output. All digits of 400 strokes would not fit into the storage. */
 const PRECISION = 10_000;
@@ -41,6 +41,7 @@ export const DrawingLayer = () => {
   const tool = useStudio((state) => state.drawingTool);
   const size = useStudio((state) => state.drawingSize);
   const strokes = useStudio((state) => state.drawingStrokes);
+  const scene = useStudio((state) => state.activeScene);
   const width = Math.max(1, Math.round(place.width * pixelRatio));
   const height = Math.max(1, Math.round(place.height * pixelRatio));
 
@@ -48,14 +49,16 @@ export const DrawingLayer = () => {
     const context = canvas.current?.getContext('2d');
     if (!context) return;
     Object.assign(context.canvas, { width, height });
+    // What nobody has finished does not follow the hand into another scene.
+    if (open.current?.scene !== scene) open.current = undefined;
     redraw(context, open.current ? [...strokes, open.current.stroke] : strokes);
-  }, [strokes, width, height]);
+  }, [strokes, width, height, scene]);
   useEffect(() => () => cancelAnimationFrame(open.current?.pendingFrame ?? 0), []);
 
   const drawNewPoints = (drawing: OpenStroke) => {
     const { stroke, drawn } = drawing;
     const context = canvas.current?.getContext('2d');
-    if (!context) return;
+    if (!context || open.current !== drawing) return;
     if (isTranslucentStroke(stroke)) redraw(context, [...store.getState().drawingStrokes, stroke]);
     else addStrokes(context, [{ ...stroke, points: stroke.points.slice(drawn - 1) }]);
     drawing.drawn = stroke.points.length;
@@ -75,7 +78,8 @@ export const DrawingLayer = () => {
     if (tool === 'select' || press.button !== 0 || open.current || !point) return;
     press.preventDefault();
     press.currentTarget.setPointerCapture(press.pointerId);
-    open.current = { stroke: newStroke(tool, store.getState(), point), pointerId: press.pointerId, drawn: 1 };
+    const stroke = newStroke(tool, store.getState(), point);
+    open.current = { stroke, scene, pointerId: press.pointerId, drawn: 1 };
   };
 
   const finish = ({ pointerId }: PointerEvent) => {

@@ -9,6 +9,7 @@ import { LayerBox, useDraggedSource } from './LayerBox';
 import { LayerNotice } from './LayerNotice';
 import { MirrorGuard } from './MirrorGuard';
 import { useInitialCropFit, useReportedSize } from './picture';
+import { ScreenScale } from './ScreenScale';
 
 type Moving = ShownLayer<'screen' | 'camera' | 'remote' | 'media' | 'web'>;
 
@@ -63,6 +64,7 @@ export const MovingLayer = ({ layer }: { layer: Moving }) => {
   return (
     <LayerBox layer={layer}>
       <SourcePicture sourceId={sourceId} crop={source.crop} fit={share?.fillFrame ? 'cover' : 'contain'} />
+      {share && <ScreenScale box={source} native={frameSize} />}
       {share && frameSize && <MirrorGuard share={{ ...share, ...source }} size={frameSize} />}
       {(!frameSize || source.error) && <NoPicture layer={layer} />}
     </LayerBox>

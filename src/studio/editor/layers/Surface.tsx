@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { type DrawingContext, loadShippedFonts, openCanvas } from '../../drawing';
-import { usePane } from '../pane';
+import type { Box } from '../../composition';
+import { type DrawingContext, loadShippedFonts, openCanvas, pixelsAround } from '../../drawing';
+import { scaledBox, usePane } from '../pane';
 
 /** A canvas does not wait for a font: a text that is drawn or measured before would be so in another one. */
 const useShippedFonts = (): boolean => {
@@ -18,10 +19,12 @@ type SurfaceProps = {
   label: string;
   /** Is called again when it is another function. `scale` is the number of pixels for one design unit. */
   draw: (context: DrawingContext, scale: number) => void;
+  /** What the drawing covers when it does not end with its box, in design units from the corner of that. */
+  coverOf?: (context: DrawingContext) => Box;
 };
 
 /** A drawing that stands still, with one pixel for each of the display. */
-export const Surface = ({ width, height, label, draw }: SurfaceProps) => {
+export const Surface = ({ width, height, label, draw, coverOf }: SurfaceProps) => {
   const canvas = useRef<HTMLCanvasElement>(null);
   const { scale, pixelRatio } = usePane();
   const hasFonts = useShippedFonts();
@@ -32,14 +35,18 @@ export const Surface = ({ width, height, label, draw }: SurfaceProps) => {
   useLayoutEffect(() => {
     const context = canvas.current?.getContext('2d');
     if (!context || !hasFonts) return;
+    const box = { x: 0, y: 0, w: across, h: down };
+    const { x, y, w, h } = coverOf ? pixelsAround(scaledBox(coverOf(openCanvas(1, 1).context), density)) : box;
     // A canvas of the page would write with the page's tabular figures, and so wider than the program does.
-    const apart = openCanvas(across, down);
+    const apart = openCanvas(w, h);
+    apart.context.translate(-x, -y);
     draw(apart.context, density);
     // Giving a canvas its size also clears it.
-    Object.assign(context.canvas, { width: across, height: down });
+    Object.assign(context.canvas, { width: w, height: h });
+    const [left, top, shownWidth, shownHeight] = [x, y, w, h].map((length) => `${length / pixelRatio}px`);
+    Object.assign(context.canvas.style, { left, top, width: shownWidth, height: shownHeight });
     context.drawImage(apart.canvas, 0, 0);
-  }, [hasFonts, across, down, density, draw]);
+  }, [hasFonts, across, down, density, pixelRatio, draw, coverOf]);
 
-  const style = { width: across / pixelRatio, height: down / pixelRatio };
-  return <canvas ref={canvas} className="layer__surface" role="img" aria-label={label} style={style} />;
+  return <canvas ref={canvas} className="layer__surface" role="img" aria-label={label} />;
 };

@@ -1,19 +1,30 @@
-import { useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { requestOfStudio } from '../../../config/windowEvents';
-import { rotateCropAroundBox } from '../../composition';
-import { type DrawingContext, drawTextSource, measureTextSource, textBoxHeight } from '../../drawing';
+import { intersectBoxes, rotateCropAroundBox } from '../../composition';
+import {
+  type DrawingContext,
+  drawTextSource,
+  frameInBoxAxes,
+  measureTextSource,
+  textBoxHeight,
+  textCover,
+} from '../../drawing';
 import { useStudioActions } from '../../runtime';
 import { useSourceTransformActive } from '../../scenes';
+import { usePane } from '../pane';
 import type { ShownLayer } from '../shownLayers';
 import { LayerBox, useDraggedSource } from './LayerBox';
 import { Surface } from './Surface';
 
+/** A text that is longer than so many frames may need a canvas that no browser gives. */
+const MOST_FRAMES = 4;
 /** In design units. A font size is a whole number, so a box never holds its text exactly. */
 const HEIGHT_SLACK = 2;
 
 export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
   const source = useDraggedSource(layer);
-  const { id, name, w, h, content, style } = source;
+  const { id, name, x, y, w, h, rotation = 0, content, style } = source;
+  const { frame } = usePane();
   const { previewTextSourceBox, updateTextSourceBox } = useStudioActions();
   const isTransforming = useSourceTransformActive(layer.key);
   const [measured, setMeasured] = useState<{ by: unknown; height: number }>();
@@ -26,6 +37,21 @@ export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
       setMeasured({ by: drawText, height });
     },
     [w, h, content, style],
+  );
+
+  const isHuge = h > frame.height * MOST_FRAMES;
+  /** The part that can be seen at all. Other texts are drawn whole, and stay as they are while they move. */
+  const seen = useMemo(() => {
+    if (!isHuge) return undefined;
+    const part = frameInBoxAxes({ x: 0, y: 0, w: frame.width, h: frame.height }, { x, y, w, h }, rotation);
+    return { ...part, x: part.x - x, y: part.y - y };
+  }, [isHuge, frame, x, y, w, h, rotation]);
+  const coverOf = useCallback(
+    (context: DrawingContext) => {
+      const cover = textCover(context, { box: { x: 0, y: 0, w, h }, content, style });
+      return seen ? (intersectBoxes(cover, seen) ?? { x: 0, y: 0, w: 0, h: 0 }) : cover;
+    },
+    [w, h, content, style, seen],
   );
 
   const needed = measured?.by === draw ? measured.height : h;
@@ -42,7 +68,7 @@ export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
 
   return (
     <LayerBox layer={layer} onDoubleClick={() => requestOfStudio('varnelo:edit-text-source', { id })}>
-      <Surface width={w} height={h} label={content.trim() || name} draw={draw} />
+      <Surface width={w} height={h} label={content.trim() || name} draw={draw} coverOf={coverOf} />
     </LayerBox>
   );
 };

@@ -1,0 +1,94 @@
+import { mkdir, readdir, readFile, rename, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { mainWindowBridge, StoredItem, StoredItemPlace } from '../../bridge/mainWindow';
+import { fileFailure } from '../files/failures';
+import { writeFileInBackground } from '../files/writing';
+import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { ProductionLog } from '../logging/productionLog';
+
+const ENDING = '.item';
+
+/** The first line is the revision, the rest the text as the page has written it. */
+const parseItem = (content: string): Omit<StoredItem, 'key'> => {
+  const [, revision, text] = /^(\d+)\n(.*)$/s.exec(content) ?? [];
+  // A damaged file may still be all that is left of somebody's work.
+  return { revision: Number(revision ?? 0), text: text ?? content };
+};
+
+/**
+ * What the page keeps in its local storage, once more in files. The browser says "stored" long before anything is on the
+ * disk, and begins with an empty storage when it cannot open the old one, as on a full disk.
+ */
+export const createPageStorage = (folder: string) => {
+  const folderOf = (account: string | null) =>
+    join(folder, account === null ? 'everybody' : `account-${encodeURIComponent(account)}`);
+  const fileOf = ({ account, key }: StoredItemPlace) => join(folderOf(account), encodeURIComponent(key) + ENDING);
+
+  /** The changes of a file wait for one another, so that the newest is the last. */
+  const changes = new Map<string, Promise<unknown>>();
+  const inTurn = (place: StoredItemPlace, change: (file: string) => Promise<void>): Promise<void> => {
+    const file = fileOf(place);
+    const changed = (changes.get(file) ?? Promise.resolve()).then(() => change(file));
+    changes.set(
+      file,
+      changed.catch(() => {}),
+    );
+    return changed;
+  };
+  const settled = () => Promise.all(changes.values());
+
+  return {
+    settled,
+    read: async (account: string | null): Promise<StoredItem[]> => {
+      await settled();
+      const path = folderOf(account);
+      await mkdir(path, { recursive: true, mode: 0o700 }).catch(() => {});
+      const names = await readdir(path);
+      // What a crash has left of a write would take room for ever.
+      await Promise.allSettled(names.filter((name) => name.endsWith('.tmp')).map((name) => rm(join(path, name))));
+      const items = names
+        .filter((name) => name.endsWith(ENDING))
+        .map(async (name) => ({
+          key: decodeURIComponent(name.slice(0, -ENDING.length)),
+          ...parseItem(await readFile(join(path, name), 'utf8')),
+        }));
+      return (await Promise.allSettled(items)).flatMap((item) => (item.status === 'fulfilled' ? item.value : []));
+    },
+    write: ({ revision, text, ...place }: StoredItemPlace & StoredItem): Promise<void> =>
+      inTurn(place, async (file) => {
+        if (text === null) return rm(file, { force: true });
+        await mkdir(folderOf(place.account), { recursive: true, mode: 0o700 });
+        await writeFileInBackground(file, `${revision}\n${text}`);
+      }),
+    /** Takes an item out of the page's reach, and keeps it. A rename needs no room on the disk. */
+    setAside: (place: StoredItemPlace): Promise<void> =>
+      inTurn(place, async (file) => {
+        const aside = join(folder, 'unreadable');
+        await mkdir(aside, { recursive: true, mode: 0o700 });
+        await rename(file, join(aside, `${Date.now()}-${encodeURIComponent(place.key)}.txt`));
+      }),
+  };
+};
+
+type Given = { bridge: BridgeHandlers<typeof mainWindowBridge>; folder: string; log: ProductionLog };
+
+export const registerPageStorageHandlers = ({ bridge, folder, log }: Given) => {
+  const storage = createPageStorage(folder);
+  const refused = (doing: string) => (error: Error) => {
+    log.warn('page-storage', `${doing} failed: ${error.message}`);
+    return { ok: false as const, message: fileFailure(error, 'The Studio cannot use its own folder.') };
+  };
+  const done = () => ({ ok: true as const });
+
+  bridge.answer('pageStorage', 'read', ({ account }) =>
+    storage
+      .read(account)
+      .then((items) => ({ ok: true as const, items }))
+      .catch(refused('reading')),
+  );
+  bridge.answer('pageStorage', 'write', (item) => storage.write(item).then(done, refused(`writing ${item.key}`)));
+  bridge.answer('pageStorage', 'setAside', (place) =>
+    storage.setAside(place).then(done, refused(`setting ${place.key} aside`)),
+  );
+  return { settled: storage.settled };
+};

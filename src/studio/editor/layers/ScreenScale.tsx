@@ -1,0 +1,24 @@
+import { useEffect, useEffectEvent } from 'react';
+import type { Box, Size } from '../../composition';
+import { useStudio, useStudioRuntime } from '../../runtime';
+import { scaledBox, usePane } from '../pane';
+
+type ScreenScaleProps = { box: Box; native: Size | undefined };
+
+/** Draws nothing. Reports each size that a shared screen takes, here or in what goes out. */
+export const ScreenScale = ({ box, native }: ScreenScaleProps) => {
+  const { store, veroDiagnostics } = useStudioRuntime();
+  const { frame, scale, pixelRatio } = usePane();
+  const resolution = useStudio((state) => state.quality.resolution);
+  const { w: cssW, h: cssH } = scaledBox(box, scale);
+  const sizes = [frame.width, native?.width ?? 0, native?.height ?? 0, cssW, cssH];
+  const seen = `${resolution} ${sizes.map(Math.round).join(' ')}`;
+
+  const report = useEffectEvent((_seen: string) => {
+    const committedToVero = store.getState().isVero;
+    const nativeW = native?.width ?? 0;
+    veroDiagnostics.logScreenScale({ nativeW, cssW, cssH, programDestW: cssW * pixelRatio, committedToVero });
+  });
+  useEffect(() => report(seen), [seen]);
+  return null;
+};

@@ -1,0 +1,44 @@
+import { type Box, isRecord, listOf, normalizeCrop, type SourceBox, type UnknownRecord } from '../composition';
+
+/**
+ * What was saved may have been damaged since, or comes from a release with other ideas. Each value is judged alone: one
+ * that cannot be what it should be counts as not saved.
+ */
+
+export const recordOf = (value: unknown): UnknownRecord => (isRecord(value) ? value : {});
+export const textsOf = (value: unknown): string[] =>
+  listOf(value).filter((entry): entry is string => typeof entry === 'string');
+
+const isLike = (sample: unknown, value: unknown): boolean => {
+  if (typeof sample === 'object') return isRecord(value);
+  return typeof value === typeof sample && value !== Infinity && value !== -Infinity;
+};
+
+/** The entries of a map that are of the sample's type. */
+export const entriesLike = <Value>(sample: Value, saved: unknown): Record<string, Value> =>
+  Object.fromEntries(Object.entries(recordOf(saved)).filter(([, value]) => isLike(sample, value))) as Record<
+    string,
+    Value
+  >;
+
+/** The members that are of the model's types, and those that it does not know. */
+export const membersLike = <Model extends object>(model: Model, saved: unknown): Partial<Model> =>
+  Object.fromEntries(
+    Object.entries(recordOf(saved)).filter(
+      ([name, value]) => !Object.hasOwn(model, name) || isLike(model[name as keyof Model], value),
+    ),
+  ) as Partial<Model>;
+
+const BOX = { x: 0, y: 0, w: 0, h: 0, rotation: 0, crop: {} };
+
+export const restoreBox = (saved: unknown, usual: SourceBox): SourceBox => {
+  const { x, y, w, h, rotation, crop } = { ...usual, ...membersLike(BOX, saved) };
+  return {
+    ...{ x, y, w, h },
+    ...(rotation !== undefined && { rotation }),
+    ...(isRecord(crop) && { crop: normalizeCrop(crop) }),
+  };
+};
+
+export const isBox = (value: unknown): value is Box =>
+  isRecord(value) && [value.x, value.y, value.w, value.h].every(Number.isFinite);
