@@ -20,11 +20,13 @@ type Given = {
   previews: CanvasPreviews;
   addLog: (line: string) => void;
   captures: Captures;
+  /** Whatever is tried in an open text dialog is one step, at its end. */
+  isEditingText?: () => boolean;
 };
 
 /** What operators do on the canvas, and the scenes that keep canvases. */
-export const createCanvas = ({ store, previews, addLog, captures }: Given) => {
-  const undo = createCanvasUndo({ store, isInteracting: previews.isInteracting });
+export const createCanvas = ({ store, previews, addLog, captures, isEditingText = () => false }: Given) => {
+  const undo = createCanvasUndo({ store, isInteracting: () => previews.isInteracting() || isEditingText() });
   const cameras = createCameraSources({ store, addLog, captures });
   const removeCameras = () => {
     for (const { id } of store.getState().cameraSources) cameras.removeCamera(id);
