@@ -125,21 +125,21 @@ test('a camera that is late with a new size stays on air, also when the composit
   await program.until(({ camera }) => nameOf(camera) === 'green');
 
   const workers = (name: string) => page.workers().filter((worker) => worker.url().includes(name));
-  // As on a starved computer, a worker gets to its messages about once a second.
+  // As on a starved computer, a worker gets to its messages now and then.
   for (const intake of workers('intakeWorker'))
     await intake.evaluate(() => {
       setInterval(() => {
-        for (const end = performance.now() + 900; performance.now() < end; );
-      }, 1000);
+        for (const end = performance.now() + 2000; performance.now() < end; );
+      }, 2100);
     });
   // So does a broadcast that begins.
   await (await runtimeOf(page)).evaluate(
     ({ program: { createProgramRenderer } }) => void createProgramRenderer({ width: 1920, height: 1080, fps: 30 }),
   );
   const at = await page.evaluate(() => performance.now());
-  await program.until(({ atMs }) => atMs > at + 3000).then(expectCamera);
+  await program.until(({ atMs }) => atMs > at + 4000).then(expectCamera);
   await workers('compositorWorker')[0]?.evaluate(() => setTimeout(close));
-  await program.until(({ atMs }) => atMs > at + 8000).then(expectCamera);
+  await program.until(({ atMs }) => atMs > at + 10_000).then(expectCamera);
 });
 
 test('an empty Vero says so, in Vero Mode a changed text goes on air, and on one screen every edit', async ({
