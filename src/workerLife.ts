@@ -4,8 +4,8 @@
  */
 
 const SAYS_SO_EVERY_MS = 1000;
-/** A worker may paint for a while, and on a starved computer for longer. */
-const HANGS_AFTER_MS = 5000;
+/** On a starved computer one that is well says nothing for many seconds, and its replacement would be late, too. */
+const HANGS_AFTER_MS = 20_000;
 
 type Life = { lifeLock: string };
 
