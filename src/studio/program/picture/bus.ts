@@ -67,7 +67,9 @@ export const createBus = (given: PipelineGiven) => {
     let current = open();
 
     return {
-      track: current.track,
+      get track() {
+        return current.track;
+      },
       onTrackReplaced: (listener) => {
         tellReplaced = listener;
       },

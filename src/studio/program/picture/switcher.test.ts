@@ -33,6 +33,17 @@ test('the old scene stays until every source of the new one has a picture, and n
   expect([switcher.mixAt(3000), switcher.wantedNames()]).toEqual([{ b: 1 }, ['b']]);
 });
 
+test('a TAKE does not wait behind one whose source has never shown anything', () => {
+  const switcher = showing('a');
+  const readinessOf = ({ placeholder }: RenderScene) => (placeholder === 'b' ? 'empty' : 'ready');
+  switcher.offer(stateOf('b', 2), 10);
+  switcher.advance(33, readinessOf);
+  switcher.offer(stateOf('c', 3), 40);
+  switcher.advance(66, readinessOf);
+  switcher.advance(100, readinessOf);
+  expect(switcher.mixAt(100)).toEqual({ c: 1 });
+});
+
 test('a drag whose every step is overtaken still moves, and ends at its last step', () => {
   const switcher = showing('a');
   for (const step of ['b', 'c', 'd']) switcher.offer(stateOf(step, 1), 10);

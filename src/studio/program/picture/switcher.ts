@@ -55,15 +55,16 @@ export const createSwitcher = () => {
       if (preparing) next = state;
       else preparing = { state, sinceMs: nowMs };
     },
-    /** True when the picture holds other scenes than before. */
+    /** True when other scenes are wanted than before. */
     advance: (atMs: number, readinessOf: (scene: RenderScene) => Readiness): boolean => {
       const hasEnded = fade !== undefined && progressAt(atMs) >= 1;
       if (hasEnded) fade = undefined;
       if (!preparing) return hasEnded;
       const readiness = readinessOf(preparing.state.scene);
-      if (readiness === 'empty' || (readiness === 'late' && atMs - preparing.sinceMs < READY_WITHIN_MS))
-        return hasEnded;
-      show(preparing.state, atMs);
+      const isDue = readiness === 'ready' || (readiness === 'late' && atMs - preparing.sinceMs >= READY_WITHIN_MS);
+      if (isDue) show(preparing.state, atMs);
+      // Who takes another scene does not want to wait for one that may never come.
+      else if (readiness !== 'empty' || !next) return hasEnded;
       preparing = next && { state: next, sinceMs: atMs };
       next = undefined;
       return true;
