@@ -3,7 +3,7 @@ import { type ControlledPage, createPage, type Page, type PageBridge } from './p
 import type { PageServer } from './pageServer';
 import { createSignal, type Listen } from './signal';
 import type { Displays, Rectangle } from './x11/displays';
-import type { NativeWindow } from './x11/nativeWindows';
+import type { NativeWindow, WindowState } from './x11/nativeWindows';
 
 export type WindowOptions = {
   /** Without a position the window is centred on the first display. */
@@ -51,9 +51,8 @@ export type StudioWindow = {
   onBoundsChanged: Listen;
 };
 
-type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 type BrowserBounds = { left: number; top: number; width: number; height: number; windowState: WindowState };
-type Surface = OpenedWindow & { windowId: number; native: NativeWindow };
+type Surface = OpenedWindow & { windowId: number; native: NativeWindow; isShown: boolean };
 
 type Given = { browser: Browser; server: PageServer; displays: Displays };
 
@@ -64,6 +63,7 @@ export type StudioWindows = {
 };
 
 const OPENING_PATH = '/opening/';
+const CHANGES_WITHIN_MS = 50;
 
 const centred = (size: { width: number; height: number }, area: Rectangle | undefined): Rectangle => {
   if (!area) return { x: 0, y: 0, ...size };
@@ -112,6 +112,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
     let destroyed = false;
     let surface: Promise<Surface> | undefined;
     let isOpen = false;
+    let isReadingDue = false;
 
     const withSurface = (act: (surface: Surface) => unknown) => {
       // A window that has just been destroyed, or whose browser is gone, has nothing to change.
@@ -129,15 +130,22 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
     const setBrowserBounds = (wanted: Partial<BrowserBounds>) =>
       withSurface(({ devtools, windowId }) => devtools.send('Browser.setWindowBounds', { windowId, bounds: wanted }));
 
-    const readBounds = async ({ devtools, windowId }: Surface) => {
-      if (!visible) return;
-      const { bounds: now } = await devtools.send<{ bounds: BrowserBounds }>('Browser.getWindowBounds', { windowId });
-      const next = { x: now.left, y: now.top, width: now.width, height: now.height };
-      if (JSON.stringify([next, now.windowState]) === JSON.stringify([bounds, state])) return;
-      bounds = next;
-      state = now.windowState;
-      if (state === 'normal') normalBounds = next;
+    const readBounds = async ({ native, isShown }: Surface) => {
+      if (!isShown) return;
+      const now = await native.place();
+      if (JSON.stringify(now) === JSON.stringify({ bounds, state })) return;
+      ({ bounds, state } = now);
+      if (state === 'normal') normalBounds = bounds;
       boundsChanged.emit();
+    };
+    /** A change comes in several steps. Between them a window would have its old state and already its new size. */
+    const readBoundsSoon = (of: Surface) => {
+      if (isReadingDue) return;
+      isReadingDue = true;
+      setTimeout(() => {
+        isReadingDue = false;
+        readBounds(of).catch(() => {});
+      }, CHANGES_WITHIN_MS);
     };
 
     const finish = () => {
@@ -158,8 +166,8 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       const { minimumSize } = options;
       if (minimumSize) native.setMinimumSize(minimumSize.width, minimumSize.height);
       if (options.frameless) native.removeTitleBar();
-      const made: Surface = { ...opened, windowId };
-      native.onChanged(() => readBounds(made).catch(() => {}));
+      const made: Surface = { ...opened, windowId, isShown: false };
+      native.onChanged(() => readBoundsSoon(made));
       devtools.onEvent(({ method, params }) => {
         if (method === 'Target.targetDestroyed' && params.targetId === targetId) finish();
       });
@@ -192,6 +200,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       })?.workArea;
       // Already as large as it will be, so that the page is drawn once; the window manager keeps the normal size.
       await shown.native.show(normalBounds, state === 'maximized');
+      shown.isShown = true;
       if (state === 'maximized' && area) bounds = area;
       await shown.native.focus();
     };
@@ -242,7 +251,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
     };
 
     page.onCloseAsked(async (answer) => {
-      // The browser knows by now of every move before the close; whoever saves the bounds needs the last ones.
+      // Whoever saves the bounds needs the last ones.
       await surface?.then(readBounds).catch(() => {});
       answer(mayClose());
     });

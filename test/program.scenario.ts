@@ -17,6 +17,9 @@ const nameOf = ([red, green, blue]: Colour): string => {
 };
 const runsOf = (colours: Colour[]): string[] => colours.map(nameOf).filter((name, at, all) => name !== all[at - 1]);
 
+const expectCamera = (frames: { camera: Colour }[]) =>
+  expect(runsOf(frames.map(({ camera }) => camera))).toEqual(['green']);
+
 const setFade = async (page: Page, ms: number) => {
   await page.getByRole('radio', { name: 'Fade' }).click();
   await page.getByLabel('Fade duration in milliseconds').fill(String(ms));
@@ -110,6 +113,33 @@ test('a fade shows both scenes, leaves alone what they share, and a second one s
     expect(Math.abs(changing[0] - before.changing[0])).toBeLessThan(mostChange);
   }
   await eventually(computer.log, (log) => log.includes('alpha=255 (expect 255) changedBetweenFrames=false'));
+});
+
+test('a camera that is late with a new size stays on air, also when the compositor dies meanwhile', async ({
+  computer,
+}) => {
+  const { page } = await startSignedIn(computer, fakeCameras());
+  const program = await watchProgram(page, { camera: [20, 270] });
+  await addCamera(page);
+  await take(page);
+  await program.until(({ camera }) => nameOf(camera) === 'green');
+
+  const workers = (name: string) => page.workers().filter((worker) => worker.url().includes(name));
+  // As on a starved computer, a worker gets to its messages now and then.
+  for (const intake of workers('intakeWorker'))
+    await intake.evaluate(() => {
+      setInterval(() => {
+        for (const end = performance.now() + 2000; performance.now() < end; );
+      }, 2100);
+    });
+  // So does a broadcast that begins.
+  await (await runtimeOf(page)).evaluate(
+    ({ program: { createProgramRenderer } }) => void createProgramRenderer({ width: 1920, height: 1080, fps: 30 }),
+  );
+  const at = await page.evaluate(() => performance.now());
+  await program.until(({ atMs }) => atMs > at + 4000).then(expectCamera);
+  await workers('compositorWorker')[0]?.evaluate(() => setTimeout(close));
+  await program.until(({ atMs }) => atMs > at + 10_000).then(expectCamera);
 });
 
 test('an empty Vero says so, in Vero Mode a changed text goes on air, and on one screen every edit', async ({

@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { captureHelpers, openScreenPicker, openWindow, pickSource, shareScreen, shareWindow } from './harness/screens';
@@ -105,6 +106,36 @@ test('a display is captured once, and only by the page that the operator chose i
 
   await deleteSource(page, 'Screen Share 1');
   await eventually(() => captureHelpers(computer).length === 0);
+});
+
+test('the picture of a shared display leaves out the Studio where it stands, not where a busy browser had it', async ({
+  computer,
+}) => {
+  const { page } = await startSignedIn(computer);
+  const places = await page.evaluateHandle(() => {
+    const heard: string[] = [];
+    window.varnelo?.app?.onMirroredScreens?.(({ geometry }) => {
+      heard.push(`${geometry?.content.width} wide at ${geometry?.content.x}`);
+    });
+    return heard;
+  });
+  const place = () => places.evaluate((heard) => heard.at(-1));
+  const whole = '1920 wide at 0';
+  const maximize = (change: 'add' | 'remove') =>
+    computer.display.run('wmctrl', '-r', 'VarNelo', '-b', `${change},maximized_vert,maximized_horz`);
+  const browser = computer.processes().find(({ command }) => /^\S*chromium.* --app=/.test(command));
+  await shareScreen(page);
+  for (let round = 0; round < 3; round += 1) {
+    maximize('remove');
+    await eventually(place, (told) => told && told !== whole);
+    // Later changes would make the host look again.
+    await sleep(1500);
+    process.kill(browser?.id ?? 0, 'SIGSTOP');
+    maximize('add');
+    await sleep(500);
+    process.kill(browser?.id ?? 0, 'SIGCONT');
+    await eventually(place, (told) => told === whole);
+  }
 });
 
 test('after a restart a window and its duplicate are back in their places, and so after a helper has died', async ({

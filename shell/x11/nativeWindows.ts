@@ -3,6 +3,8 @@ import { createSignal, type Listen } from '../signal';
 import { answerOf, type XConnection } from './connection';
 import type { Rectangle } from './displays';
 
+export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+
 /** What the X server knows of one window of the browser, and what the browser cannot be asked for. */
 export type NativeWindow = {
   id: number;
@@ -12,6 +14,8 @@ export type NativeWindow = {
   removeTitleBar: () => void;
   setAlwaysOnTop: (above: boolean) => Promise<void>;
   focus: () => Promise<void>;
+  /** Where the page stands on the desktop. A busy browser would tell where it stood before. */
+  place: () => Promise<{ bounds: Rectangle; state: WindowState }>;
   /** Moved, resized, maximized, restored or minimised. */
   onChanged: Listen;
   forget: () => void;
@@ -32,6 +36,13 @@ const MINIMUM_SIZE = 16;
 const GRAVITY = 512;
 /** The position names the page's corner, not the frame's, as the browser's own bounds do. */
 const STATIC_GRAVITY = 10;
+
+/** The first one whose marks are all there. */
+const STATES: [state: WindowState, marks: string[]][] = [
+  ['minimized', ['_NET_WM_STATE_HIDDEN']],
+  ['fullscreen', ['_NET_WM_STATE_FULLSCREEN']],
+  ['maximized', ['_NET_WM_STATE_MAXIMIZED_VERT', '_NET_WM_STATE_MAXIMIZED_HORZ']],
+];
 
 /** The hints say something about decorations only, and ask for a border, by which the size can still be changed. */
 const ONLY_A_BORDER = [2, 0, 2, 0, 0];
@@ -85,6 +96,15 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
       if (event.name === 'PropertyNotify' && event.atom === normalHints) keepMinimumSize();
     });
 
+    const readState = async (): Promise<WindowState> => {
+      const { data } = await connection.property(id, '_NET_WM_STATE');
+      const found = Array.from({ length: data.length / 4 }, (_, index) => data.readUInt32LE(index * 4));
+      for (const [state, marks] of STATES) {
+        const atoms = await Promise.all(marks.map(connection.atom));
+        if (atoms.every((atom) => found.includes(atom))) return state;
+      }
+      return 'normal';
+    };
     const changeState = async (add: boolean, state: string) =>
       connection.tellWindowManager(id, '_NET_WM_STATE', [add ? 1 : 0, await connection.atom(state), 0, 1]);
 
@@ -114,6 +134,14 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
       removeTitleBar: () => client.ChangeProperty(0, id, decorationHints, decorationHints, 32, ONLY_A_BORDER),
       setAlwaysOnTop: (above) => changeState(above, '_NET_WM_STATE_ABOVE'),
       focus: () => connection.tellWindowManager(id, '_NET_ACTIVE_WINDOW', [FROM_A_PAGER]),
+      place: async () => {
+        const [{ width, height }, { destX: x, destY: y }, state] = await Promise.all([
+          answerOf<Geometry>((answer) => client.GetGeometry(id, answer)),
+          answerOf<{ destX: number; destY: number }>((answer) => client.TranslateCoordinates(id, root, 0, 0, answer)),
+          readState(),
+        ]);
+        return { bounds: { x, y, width, height }, state };
+      },
       onChanged: changed.listen,
       forget,
     };

@@ -45,6 +45,10 @@ declare module 'x11' {
       answer: Answer<Property>,
     ) => void;
     GetGeometry: (drawable: number, answer: Answer<Geometry>) => void;
+    /** Where a point of one window lies in another. */
+    TranslateCoordinates: (
+      ...given: [source: number, target: number, x: number, y: number, Answer<{ destX: number; destY: number }>]
+    ) => void;
     GetWindowAttributes: (window: number, answer: Answer<{ mapState: number }>) => void;
     QueryTree: (window: number, answer: Answer<{ parent: number }>) => void;
     QueryPointer: (window: number, answer: Answer<PointerPlace>) => void;

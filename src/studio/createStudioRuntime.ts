@@ -71,7 +71,8 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const masterLevel = (): number => sound.masterLevel();
   const program = createProgram({ store, bridge, feeds, previews, page: window, masterLevel, notices, addLog });
   const captures = createLayerCaptures(feeds);
-  const canvas = createCanvas({ store, previews, addLog, captures });
+  const isEditingText = (): boolean => sourceDialogs.dialog.getState()?.kind === 'text';
+  const canvas = createCanvas({ store, previews, addLog, captures, isEditingText });
   const capture = createCapture({
     store,
     bridge,

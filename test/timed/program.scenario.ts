@@ -4,12 +4,24 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { addRtmpServer, endVero, goVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
-import { comeAndGo, pageMegabytes, runtimeOf, take } from '../harness/program';
+import { comeAndGo, pageMegabytes, runtimeOf, showPatches, take, watchProgram } from '../harness/program';
+import { readFileNotice, startRecording } from '../harness/recording';
 import { startSignedIn } from '../harness/signedIn';
 import { eventually, test } from '../harness/studio';
 
-const compositorOf = (page: Page) => page.workers().find((worker) => worker.url().includes('compositor'));
+const workersOf = (page: Page, stage: string) => page.workers().filter((worker) => worker.url().includes(stage));
+
+/** Waits until another one has taken its place. */
+const breakStage = async (page: Page, stage: string, failure = 'close()') => {
+  const [broken] = workersOf(page, stage);
+  await broken?.evaluate(`setTimeout(() => { ${failure} })`);
+  await eventually(
+    () => workersOf(page, stage),
+    (workers) => workers.length === 1 && workers[0] !== broken,
+  );
+};
 
 /** For each frame of a file its time in seconds, and whether it differs from the one before. */
 const motionOf = (file: string) => {
@@ -21,6 +33,11 @@ const motionOf = (file: string) => {
     at: Number(at),
     moves: Number(change) > 0.1,
   }));
+};
+/** For how long the picture of a file stood still at most. */
+const longestStand = (file: string): number => {
+  const frames = motionOf(file);
+  return longestGap([...frames.filter(({ moves }) => moves).map(({ at }) => at), frames.at(-1)?.at ?? 0]);
 };
 const longestGap = (times: number[]) => Math.max(...times.slice(1).map((at, index) => at - (times[index] ?? 0)));
 
@@ -36,12 +53,7 @@ test('a recording goes on when the compositor dies, and when the next one hangs'
   });
   await sleep(1500);
   for (const failure of ['close()', 'while (true);']) {
-    const compositor = compositorOf(page);
-    await compositor?.evaluate(`setTimeout(() => { ${failure} })`);
-    await eventually(
-      () => page.workers().filter((worker) => worker.url().includes('compositor')),
-      (workers) => workers.length === 1 && workers[0] !== compositor,
-    );
+    await breakStage(page, 'compositorWorker', failure);
     await sleep(1500);
   }
   const bytes = await recording.evaluate(async (recorder) => {
@@ -52,13 +64,42 @@ test('a recording goes on when the compositor dies, and when the next one hangs'
   const file = join(computer.home, 'program.mp4');
   writeFileSync(file, Buffer.from(bytes));
 
-  const frames = motionOf(file);
-  const times = frames.map(({ at }) => at);
-  const stoodFor = longestGap([...frames.filter(({ moves }) => moves).map(({ at }) => at), times.at(-1) ?? 0]);
+  const times = motionOf(file).map(({ at }) => at);
+  const stoodFor = longestStand(file);
   console.info(`The picture stood for ${stoodFor.toFixed(2)} s; no frame came for ${longestGap(times).toFixed(2)} s.`);
   expect(times.at(-1)).toBeGreaterThan(4);
   expect(stoodFor).toBeLessThan(2);
   expect(longestGap(times)).toBeLessThan(stoodFor);
+});
+
+test('a broadcast and its TAKEs go on when any other worker of the picture dies', async ({ computer }) => {
+  const { page } = await startSignedIn(computer, fakeCameras());
+  await addCamera(page);
+  await take(page);
+  const reception = await (await addRtmpServer(page, computer, 'Server')).listen();
+  await goVero(page);
+  await startRecording(page);
+  await reception.arrives();
+  await sleep(2000);
+
+  const program = await watchProgram(page, { corner: [20, 20] });
+  await breakStage(page, 'painterWorker');
+  await showPatches(page, ['red', 0, 0, 100, 100]);
+  await take(page);
+  await program.until(({ corner: [red] }) => red > 200);
+  await breakStage(page, 'outletWorker');
+  await sleep(2000);
+  await breakStage(page, 'pacerWorker');
+  // No recorder goes on with another track. What it has is kept, and the operator hears of it at once.
+  const { file } = await readFileNotice(page, 'Recording saved');
+  await sleep(2000);
+  await endVero(page);
+  await reception.closes();
+  const stands = [reception.file, file].map(longestStand);
+  console.info(
+    `The picture that was sent stood for ${stands[0]?.toFixed(2)} s, the recorded one for ${stands[1]?.toFixed(2)}.`,
+  );
+  expect(Math.max(...stands)).toBeLessThan(2);
 });
 
 /** `npm run bench -- air` does this for an hour. */

@@ -29,29 +29,39 @@ export const createFeeds = ({ store, addLog }: Given) => {
   const feedOfTrack = (track: MediaStreamTrack) =>
     Object.values(sources.getState()).find((feed) => feed.track === track);
 
+  /** Every source that shows the track. */
+  const changeFeeds = (track: MediaStreamTrack, change: Partial<SourceFeed>) =>
+    sources.update((feeds) =>
+      Object.fromEntries(
+        Object.entries(feeds).map(([id, feed]) => [id, feed.track === track ? { ...feed, ...change } : feed]),
+      ),
+    );
+
   const noteFrame = (track: MediaStreamTrack, report: FrameReport) => {
     const before = reports.get(track)?.size;
     const { size } = report;
     reports.set(track, report);
-    if (before?.width === size.width && before.height === size.height) return;
-    sources.update((feeds) =>
-      Object.fromEntries(
-        Object.entries(feeds).map(([id, feed]) => [id, feed.track === track ? { ...feed, size } : feed]),
-      ),
-    );
+    if (before?.width !== size.width || before.height !== size.height) changeFeeds(track, { size });
+  };
+
+  const openIntake = (sourceId: string, track: MediaStreamTrack): Intake => {
+    const intake = startIntake({
+      track,
+      onFrame: (report) => noteFrame(track, report),
+      onError: (message) => addLog(`[feeds] the intake of ${sourceId} failed: ${message}`),
+      onLost: () => {
+        addLog(`[feeds] the intake of ${sourceId} has stopped and is replaced.`);
+        changeFeeds(track, { intake: openIntake(sourceId, track) });
+      },
+    });
+    intake.setRate(rateOf(store.getState()));
+    return intake;
   };
 
   const openFeed = (sourceId: string, track: MediaStreamTrack): SourceFeed => {
     const generation = ++lastGeneration;
     const shared = feedOfTrack(track);
-    if (shared) return { ...shared, generation };
-    const intake = startIntake({
-      track,
-      onFrame: (report) => noteFrame(track, report),
-      onError: (message) => addLog(`[feeds] the intake of ${sourceId} failed: ${message}`),
-    });
-    intake.setRate(rateOf(store.getState()));
-    return { generation, track, intake };
+    return shared ? { ...shared, generation } : { generation, track, intake: openIntake(sourceId, track) };
   };
 
   const setTrack = (sourceId: string, track: MediaStreamTrack | null) => {

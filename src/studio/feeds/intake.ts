@@ -1,16 +1,29 @@
+import { watchLife } from '../../workerLife';
 import type { Size } from '../composition';
 import type { FrameReport, FromIntake, SurfaceShape, ToIntake } from './messages';
 
 /** A worker that has not closed itself by then is stuck. */
 const ENDS_WITHIN_MS = 2000;
 
-type Given = { track: MediaStreamTrack; onFrame: (report: FrameReport) => void; onError: (message: string) => void };
+type Given = {
+  track: MediaStreamTrack;
+  onFrame: (report: FrameReport) => void;
+  onError: (message: string) => void;
+  onLost: () => void;
+};
 
 /** The page's end of the worker that reads a track. The track stays its owner's. */
-export const startIntake = ({ track, onFrame, onError }: Given) => {
+export const startIntake = ({ track, onFrame, onError, onLost }: Given) => {
   const worker = new Worker(new URL('./intakeWorker.ts', import.meta.url), { type: 'module', name: 'intake' });
   const pixelAnswers = new Map<number, (pixels?: ImageData) => void>();
   let lastId = 0;
+  const answerNothing = () => {
+    for (const answer of pixelAnswers.values()) answer();
+  };
+  const stopWatching = watchLife(worker, () => {
+    answerNothing();
+    onLost();
+  });
 
   const tell = (message: ToIntake, transfer: Transferable[] = []) => worker.postMessage(message, transfer);
   // Not before the worker runs: a track that is stopped before its reading has begun stays in the browser for good.
@@ -54,10 +67,11 @@ export const startIntake = ({ track, onFrame, onError }: Given) => {
       }),
     /** The worker gives its frame back first: a camera has only a few, and lends them. */
     end: () => {
+      stopWatching();
       worker.onmessage = null;
       tell({ kind: 'end' });
       setTimeout(() => worker.terminate(), ENDS_WITHIN_MS);
-      for (const answer of pixelAnswers.values()) answer();
+      answerNothing();
     },
   };
 };

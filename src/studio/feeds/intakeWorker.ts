@@ -1,3 +1,4 @@
+import { showLife } from '../../workerLife';
 import type { Size } from '../composition';
 import { openOpaqueCanvas } from '../drawing';
 import { createHeldPicture, sizeOfFrame } from './heldPicture';
@@ -155,3 +156,4 @@ self.onmessage = ({ data }: MessageEvent<ToIntake>) => {
   }
 };
 tell({ kind: 'ready' });
+showLife();

@@ -28,11 +28,12 @@ export type FromReceiver = Order | 'received';
 
 /**
  * One frame, scaled for every want. `bitmap` counts in `bitmaps`, since layers of one size share theirs. A want is
- * answered with null when nothing shows: the layer is off the stage, or the source has no frame yet.
+ * answered with null when nothing shows: the layer is off the stage, or the source has no frame yet and so no size.
  */
 export type Delivery = {
   edition: number;
   sequence: number;
+  size?: Size;
   bitmaps: ImageBitmap[];
   placed: Record<string, { placement: PicturePlacement; bitmap: number } | null>;
 };

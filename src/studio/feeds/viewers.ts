@@ -112,7 +112,13 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
         placed[key] = { placement, bitmap: [...scaled.keys()].indexOf(scaling) };
       }
       keepRingsOf([...scaled.keys()]);
-      const delivery: Delivery = { edition, sequence, placed, bitmaps: await Promise.all(scaled.values()) };
+      const delivery: Delivery = {
+        edition,
+        sequence,
+        size: source,
+        placed,
+        bitmaps: await Promise.all(scaled.values()),
+      };
       port.postMessage(delivery, delivery.bitmaps);
       isUnderWay = true;
     },

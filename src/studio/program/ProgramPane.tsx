@@ -1,5 +1,5 @@
 import './program.css';
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { clamp } from '../composition';
 import { useStudio, useStudioRuntime } from '../runtime';
 
@@ -16,13 +16,16 @@ export const ProgramPane = () => {
   const { program } = useStudioRuntime();
   const fps = useStudio((state) => (state.quality.fps === 60 ? 60 : 30));
   const host = useRef<HTMLDivElement>(null);
+  const [lostPanes, setLostPanes] = useState(0);
 
   // A canvas can be handed to a worker only once, so it is made here and not by React.
   useEffect(() => {
     const element = host.current;
     if (!element) return;
     const canvas = element.appendChild(document.createElement('canvas'));
-    const pane = program.attachProgramPaneCanvas(canvas, { ...sizeOf(element), fps });
+    const pane = program.attachProgramPaneCanvas(canvas, { ...sizeOf(element), fps }, () =>
+      setLostPanes(lostPanes + 1),
+    );
     const observer = new ResizeObserver(() => pane.reshape({ ...sizeOf(element), fps }));
     observer.observe(element);
     return () => {
@@ -30,7 +33,7 @@ export const ProgramPane = () => {
       pane.stop();
       canvas.remove();
     };
-  }, [program, fps]);
+  }, [program, fps, lostPanes]);
 
   return <div ref={host} className="program-pane" role="img" aria-label="Vero output" />;
 };

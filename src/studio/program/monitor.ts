@@ -23,13 +23,17 @@ export const createProgramMonitor = ({ store, host, bus, notices }: Given) => {
       height: FRAME.height,
     });
 
+  const startFrames = () => {
+    frames = bus.encode(FRAME, ENCODING, { onImage: send, onLost: startFrames });
+  };
+
   const follow = (isOpen: boolean) => {
     frames?.stop();
     frames = undefined;
     if (!host?.openProgramMonitor) return;
     if (!isOpen) return void host.closeProgramMonitor?.();
     host.openProgramMonitor();
-    frames = bus.encode(FRAME, ENCODING, send);
+    startFrames();
   };
 
   follow(store.getState().programMonitorOpen);

@@ -68,7 +68,7 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
     const release = () => {
       seen.held -= 1;
     };
-    return { track: { comesAfterMs }, stop: release, dispose: release };
+    return { track: { comesAfterMs }, onTrackReplaced: () => {}, stop: release, dispose: release };
   };
   const note = <Answer>(what: string, answer?: Answer) => {
     seen.host.push(what);

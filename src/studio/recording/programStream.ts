@@ -40,8 +40,14 @@ export const openProgramStream = (output: ProgramOutput, quality: OutputQuality,
   const shape = outputSize(quality);
   const renderer = output.createProgramRenderer(shape);
   const tap = tapIfReady(output, reason);
+  const stream = new MediaStream(tap ? [renderer.track, tap.track] : [renderer.track]);
+  // A recorder cannot go on with another track. It stops with what it has, where it would record a still picture.
+  renderer.onTrackReplaced((track) => {
+    for (const lost of stream.getVideoTracks()) stream.removeTrack(lost);
+    stream.addTrack(track);
+  });
   return {
-    stream: new MediaStream(tap ? [renderer.track, tap.track] : [renderer.track]),
+    stream,
     hasSound: tap !== undefined,
     /** A tap wakes the mix. A recorder whose sound track stays empty writes nothing at all, not even the picture. */
     soundFlows: async () => tap !== undefined && delivers(tap.track, SOUND_WITHIN_MS),

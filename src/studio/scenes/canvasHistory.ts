@@ -50,6 +50,8 @@ const sameEdits = (first: Composition, second: Composition): boolean =>
   COMPOSITION_FIELDS.every((field) => {
     // Undo leaves these flags alone, and a camera that connects changes them: that would be a step without effect.
     if (field === 'sources') return true;
+    // A layer that has come and gone leaves the others in a named order, which is the one that they had.
+    if (field === 'layerOrder') return sameContent(orderedLayerIds(first), orderedLayerIds(second));
     if (first[field] === second[field] || !isLiveList(field)) return sameContent(first[field], second[field]);
     const edits = (composition: Composition) =>
       (composition[field] as Layer[]).map((layer) => ({ id: layer.id, ...editsOf(layer) }));

@@ -20,12 +20,14 @@ type Given = {
   previews: CanvasPreviews;
   addLog: (line: string) => void;
   captures: Captures;
+  /** Whatever is tried in an open text dialog is one step, at its end. */
+  isEditingText?: () => boolean;
 };
 
 /** What operators do on the canvas, and the scenes that keep canvases. */
-export const createCanvas = ({ store, previews, addLog, captures }: Given) => {
+export const createCanvas = ({ store, previews, addLog, captures, isEditingText = () => false }: Given) => {
   const transforms = createSourceTransforms();
-  const undo = createCanvasUndo({ store, isInteracting: previews.isInteracting });
+  const undo = createCanvasUndo({ store, isInteracting: () => previews.isInteracting() || isEditingText() });
   /** The layer under a hand would be put back where the hand has it. */
   const unlessMoving = (step: () => boolean) => () => !transforms.isTransforming() && step();
   const cameras = createCameraSources({ store, addLog, captures });

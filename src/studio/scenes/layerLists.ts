@@ -59,6 +59,12 @@ export const withLayerBehind = (state: StudioState, id: string): StudioState => 
   layerOrder: [id, ...orderWithout(state, id)],
 });
 
+/** Right in front of another layer. */
+export const withLayerUpon = (state: StudioState, id: string, below: string): StudioState => ({
+  ...state,
+  layerOrder: orderWithout(state, id).flatMap((other) => (other === below ? [other, id] : other)),
+});
+
 export const withoutLayer = (state: StudioState, list: LayerList, id: string): StudioState => {
   const layer = findLayer(state, list, id);
   if (!layer) return state;

@@ -41,6 +41,23 @@ test('the first camera fills the frame behind all else, the next stand in front,
   expect(store.getState().cameraSources.map(({ name }) => name)).toEqual(['Camera 1', 'Camera 3', 'Camera 2']);
 });
 
+test('a new share is seen: behind all else, or upon a camera that fills the frame', () => {
+  const { store, actions } = canvasWith();
+  const shareOver = (cameras: number) => {
+    for (let count = 0; count < cameras; count += 1) actions.addCameraSource({ deviceId: 'one' });
+    const title = actions.addTextSource();
+    const picture = { width: 1920, height: 1080 };
+    actions.addScreenShareSource({ id: 'share', picture });
+    const { screenShares, cameraSources } = store.getState();
+    const names = new Map([...cameraSources.map(({ id, name }) => [id, name] as const), [title, 'title']]);
+    const order = orderedLayerIds(store.getState()).map((id) => names.get(id) ?? id);
+    return [order.join(), screenShares[0]?.w];
+  };
+  expect(shareOver(0)).toEqual(['share,title', 960]);
+  store.update((state) => ({ ...state, screenShares: [], textSources: [], layerOrder: [] }));
+  expect(shareOver(2)).toEqual(['Camera 1,share,Camera 2,title', 576]);
+});
+
 test('the last picture takes the custom image with it, and leaves no place behind', () => {
   const { store, actions } = canvasWith({ aspectLayouts: { landscape: {}, portrait: {} } });
   actions.addImageLayer('data:image/png;base64,AAAA', 'Logo', { assetPath: '/pictures/logo.png', w: 10 });

@@ -1,11 +1,14 @@
 import type { Store } from '../../store';
 import {
   type Box,
+  type CameraSource,
   createAliasSource,
   defaultScreenBox,
   designFrameFor,
   fitBoxToPicture,
+  intersectBoxes,
   mediaOwnerIdOf,
+  orderedLayerIds,
   type ScreenSource,
   type Size,
 } from '../composition';
@@ -18,6 +21,7 @@ import {
   patchRecord,
   toggledVisible,
   withLayerInFront,
+  withLayerUpon,
   withMenuClosed,
   withoutLayer,
 } from './layerLists';
@@ -46,12 +50,28 @@ const described = ({ x, y, w, h }: Box): string => [x, y, w, h].map(Math.round).
 /** `picture` is the size of what is captured, when that is known already. */
 type NewShare = Partial<ScreenSource> & { id: string; picture?: Size };
 
-/** The first share fills the frame behind everything else; later ones lie above it, below the cameras. */
-const withShare = (state: StudioState, { picture, ...share }: NewShare): StudioState => {
-  const present = state.screenShares;
-  const frame = designFrameFor(state.orientation);
-  const isFirst = present.length === 0;
-  const room = isFirst ? { x: 0, y: 0, w: frame.width, h: frame.height } : defaultScreenBox(frame, present.length);
+/** The front-most camera that hides all that lies behind it. */
+const cameraOverFrame = (state: StudioState, frame: Box): string | undefined => {
+  const covers = ({ visible, enabled, rotation, ...box }: CameraSource) => {
+    const seen = visible && enabled !== false && !rotation && intersectBoxes(box, frame);
+    return !!seen && onFrame(seen, frame);
+  };
+  const ids = state.cameraSources.filter(covers).map(({ id }) => id);
+  return orderedLayerIds(state).findLast((id) => ids.includes(id));
+};
+
+/**
+ * The first share fills the frame behind everything else; later ones lie above it, below the cameras. Where a camera
+ * fills the frame, a share lies smaller upon that: behind it nobody would see that it has begun.
+ */
+const withShare = (before: StudioState, { picture, ...share }: NewShare): StudioState => {
+  const present = before.screenShares;
+  const frame = designFrameFor(before.orientation);
+  const whole = { x: 0, y: 0, w: frame.width, h: frame.height };
+  const camera = cameraOverFrame(before, whole);
+  const state = camera ? withLayerUpon(before, share.id, camera) : before;
+  const isFirst = present.length === 0 && !camera;
+  const room = isFirst ? whole : defaultScreenBox(frame, present.length);
   const added: ScreenSource = {
     mediaOwnerId: share.id,
     name: nextNumberedName('Screen Share', present),

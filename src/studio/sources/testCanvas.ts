@@ -3,13 +3,18 @@ import { createDefaultStudioState, type StudioState } from '../runtime';
 import { createCanvas, createCanvasPreviews } from '../scenes';
 
 /** A real canvas whose cameras and screens all have this stream, for tests. */
-export const canvasWith = (fields: Partial<StudioState> = {}, stream: MediaStream | null = null) => {
+export const canvasWith = (
+  fields: Partial<StudioState> = {},
+  stream: MediaStream | null = null,
+  isEditingText?: () => boolean,
+) => {
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...fields });
   const { actions } = createCanvas({
     store,
     previews: createCanvasPreviews(new EventTarget() as Window),
     addLog: () => {},
     captures: { share: () => true, streamOf: () => stream },
+    isEditingText,
   });
   return { store, actions };
 };

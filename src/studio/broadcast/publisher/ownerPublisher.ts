@@ -51,6 +51,13 @@ export const startOwnerWebrtcProgramPublisher = (
     atStop(renderer.stop);
     if (renderer.track.readyState !== 'live') throw new Error('The live picture could not be started.');
     renderer.track.contentHint = 'motion';
+    renderer.onTrackReplaced((track) => {
+      track.contentHint = 'motion';
+      const sender = publication?.peer.getSenders().find((other) => other.track?.kind === 'video');
+      sender
+        ?.replaceTrack(track)
+        .catch((failure) => addLog(`[webrtc] the new picture is not sent: ${failure.message}`));
+    });
     const tap = output.tapMaster('webrtc-owner-whip');
     atStop(tap.dispose);
     if (tap.track.readyState !== 'live') throw new Error('Publisher audio tap did not produce a live audio track.');

@@ -1,7 +1,8 @@
 import { freeBuffer } from '../../../freeBuffer';
+import { watchLife } from '../../../workerLife';
 import type { Size } from '../../composition';
 import type { SentVideo } from './bitrateFiller';
-import type { ToViewer, ViewCounts, ViewShape } from './messages';
+import type { ToViewer, ViewCounts, ViewerTask, ViewShape } from './messages';
 import { type Pipeline, type PipelineGiven, startPipeline } from './pipeline';
 
 const STILL_WITHIN_MS = 10_000;
@@ -12,6 +13,8 @@ export type ProgramRendererMetrics = ViewCounts & { canvas: string; updatedAt: n
 /** A view on the shared picture, as a track. */
 export type ProgramRenderer = {
   track: MediaStreamTrack;
+  /** A track ends with the worker that writes into it. The picture then goes on in another one. */
+  onTrackReplaced: (listener: (track: MediaStreamTrack) => void) => void;
   getMetrics: () => ProgramRendererMetrics;
   stop: () => void;
 };
@@ -43,40 +46,71 @@ export const createBus = (given: PipelineGiven) => {
     published?: { onMetrics: (metrics: ProgramRendererMetrics) => void },
   ): BroadcastRenderer => {
     if (typeof MediaStreamTrackGenerator === 'undefined') throw new Error('Vero renderer canvas is not available.');
-    const track = new MediaStreamTrackGenerator({ kind: 'video' });
     const stamped = (counts: ViewCounts) => ({ ...counts, canvas: `${width}x${height}`, updatedAt: Date.now() });
     let metrics = stamped({ renderFps: 0, drawMs: 0, sourceCount: 0, frames: 0 });
-    const target = { role: published ? 'published' : 'local', frames: track.writable } as const;
-    const view = addView({ width, height, fps }, target, (counts) => {
-      metrics = stamped(counts);
-      if (counts.renderFps > 0) published?.onMetrics(metrics);
-    });
+    let tellReplaced = (_track: MediaStreamTrack) => {};
+
+    const open = () => {
+      const track = new MediaStreamTrackGenerator({ kind: 'video' });
+      const onLost = () => {
+        track.stop();
+        current = open();
+        tellReplaced(current.track);
+      };
+      const target = { role: published ? 'published' : 'local', frames: track.writable, onLost } as const;
+      const view = addView({ width, height, fps }, target, (counts) => {
+        metrics = stamped(counts);
+        if (counts.renderFps > 0) published?.onMetrics(metrics);
+      });
+      return { track, view };
+    };
+    let current = open();
+
     return {
-      track,
+      get track() {
+        return current.track;
+      },
+      onTrackReplaced: (listener) => {
+        tellReplaced = listener;
+      },
       getMetrics: () => metrics,
       recordSent: ({ timestamp, bytesSent, targetBitrate, qualityLimitationReason }, maxKbps) =>
-        view.recordSent({ timestamp, bytesSent, targetBitrate, qualityLimitationReason }, maxKbps),
+        current.view.recordSent({ timestamp, bytesSent, targetBitrate, qualityLimitationReason }, maxKbps),
       stop: () => {
-        view.remove();
-        track.stop();
+        current.view.remove();
+        current.track.stop();
       },
     };
   };
 
-  const openViewer = (shape: ViewShape, task: Omit<ToViewer, 'port'>, onImage?: (image: ArrayBuffer) => void) => {
+  /** `onLost`: its worker has ended. Whoever wants to go on watching opens another viewer. */
+  const openViewer = (
+    shape: ViewShape,
+    task: ViewerTask,
+    { onImage, onLost }: { onImage?: (image: ArrayBuffer) => void; onLost: () => void },
+  ) => {
     const worker = new Worker(new URL('./viewerWorker.ts', import.meta.url), { type: 'module', name: 'viewer' });
-    const { port1, port2 } = new MessageChannel();
-    const start: ToViewer = { ...task, port: port1 };
-    worker.postMessage(start, task.canvas ? [port1, task.canvas] : [port1]);
+    const tell = (message: ToViewer, transfer: Transferable[]) => worker.postMessage(message, transfer);
+    const openPort = () => {
+      const { port1, port2 } = new MessageChannel();
+      tell({ kind: 'frames', port: port1 }, [port1]);
+      return port2;
+    };
+    const stopWatching = watchLife(worker, () => {
+      view.remove();
+      onLost();
+    });
+    tell({ kind: 'task', ...task }, task.canvas ? [task.canvas] : []);
     worker.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
       onImage?.(data);
       freeBuffer(data);
     };
-    const view = addView(shape, { role: 'viewer', port: port2 });
+    const view = addView(shape, { role: 'viewer', openPort });
     return {
       reshape: view.reshape,
       stop: () => {
         view.remove();
+        stopWatching();
         worker.onmessage = null;
         worker.terminate();
       },
@@ -86,24 +120,32 @@ export const createBus = (given: PipelineGiven) => {
   return {
     openTrack,
     /** The canvas belongs to a worker from now on. */
-    showIn: (element: HTMLCanvasElement, shape: ViewShape) =>
-      openViewer(shape, { canvas: element.transferControlToOffscreen() }),
+    showIn: (element: HTMLCanvasElement, shape: ViewShape, onLost: () => void) =>
+      openViewer(shape, { canvas: element.transferControlToOffscreen() }, { onLost }),
     /** One image at a time, valid during the call. Pictures that come while one is being encoded are left out. */
-    encode: (shape: ViewShape, encoding: ImageEncodeOptions, onImage: (image: ArrayBuffer) => void) =>
-      openViewer(shape, { encoding }, onImage),
+    encode: (
+      shape: ViewShape,
+      encoding: ImageEncodeOptions,
+      events: { onImage: (image: ArrayBuffer) => void; onLost: () => void },
+    ) => openViewer(shape, { encoding }, events),
     /** A PNG of the picture, composed in this size. */
     captureStill: ({ width, height }: Size) =>
       new Promise<Blob>((resolve, reject) => {
         const type = 'image/png';
-        const viewer = openViewer({ width, height, fps: 1 }, { encoding: { type } }, (image) => {
+        const end = () => {
           clearTimeout(limit);
           viewer.stop();
-          resolve(new Blob([image], { type }));
-        });
-        const limit = setTimeout(() => {
-          viewer.stop();
+        };
+        const fail = () => {
+          end();
           reject(new Error('Studio could not capture the current Vero image.'));
-        }, STILL_WITHIN_MS);
+        };
+        const onImage = (image: ArrayBuffer) => {
+          end();
+          resolve(new Blob([image], { type }));
+        };
+        const limit = setTimeout(fail, STILL_WITHIN_MS);
+        const viewer = openViewer({ width, height, fps: 1 }, { encoding: { type } }, { onImage, onLost: fail });
       }),
     dispose: () => {
       running?.end();

@@ -1,3 +1,4 @@
+import { showLife } from '../../../workerLife';
 import { createCanvasRing, drawPicture, type LayerBitmap, openOpaqueCanvas } from '../../drawing';
 import type { Delivery, FromReceiver, Want } from '../../feeds';
 import { type DrawLayer, drawMix } from './drawMix';
@@ -5,7 +6,7 @@ import { createFadeCheck } from './fadeCheck';
 import { clockSince, startGrid } from './frameGrid';
 import type { Composed, FromCompositor, PaintedState, RenderScene, ToCompositor } from './messages';
 import { createSourceInput, type SourceInput } from './sourceInput';
-import { createSwitcher } from './switcher';
+import { createSwitcher, type Readiness } from './switcher';
 
 /** Draws the picture on an even grid. All that it draws arrives in the size in which it stands: it only copies. */
 
@@ -53,21 +54,27 @@ const restock = () => {
   }
 };
 
-/** A source without a track has nothing that could be waited for. */
-const isReady = ({ layers }: RenderScene): boolean =>
-  layers.every(({ key, moving }) => !moving || (inputs.get(moving.sourceId)?.input.isReady(key) ?? true));
+const readinessOf = ({ layers }: RenderScene): Readiness => {
+  // A source without a track has nothing that could be waited for.
+  const late = layers.flatMap(({ key, moving }) => {
+    const input = moving && inputs.get(moving.sourceId)?.input;
+    return input && !input.isReady(key) ? input : [];
+  });
+  if (late.some((input) => input.isAwaited())) return 'empty';
+  return late.length > 0 ? 'late' : 'ready';
+};
 
 const drawLayer: DrawLayer = (context, { key, moving }) => {
   const video = moving && inputs.get(moving.sourceId)?.input.pictureOf(key);
   const still = stills.get(key);
-  if (video) drawPicture(context, video.placement, video.bitmap);
+  if (video) drawPicture(context, video.placement, video.bitmap, video.part);
   else if (still) context.drawImage(still.bitmap, still.x, still.y);
   return !!(video || still);
 };
 
 const compose = (atMs: number): Composed | undefined => {
   const startedAtMs = now();
-  if (switcher.advance(atMs, isReady)) {
+  if (switcher.advance(atMs, readinessOf)) {
     isStale = true;
     restock();
   }
@@ -109,38 +116,55 @@ const receiveState = ({ data: { state, bitmaps } }: MessageEvent<PaintedState>) 
   restock();
 };
 
-const setSource = (sourceId: string, port?: MessagePort) => {
+const dropSource = (sourceId: string) => {
   inputs.get(sourceId)?.input.clear();
   inputs.get(sourceId)?.port.close();
   inputs.delete(sourceId);
   isStale = true;
-  if (!port) return;
-  const input = createSourceInput({ send: (order) => port.postMessage(order) });
+};
+
+const connectSource = (sourceId: string, port: MessagePort) => {
+  const known = inputs.get(sourceId);
+  known?.port.close();
+  const input = known?.input ?? createSourceInput(() => now());
   port.onmessage = ({ data }: MessageEvent<Delivery>) => {
-    input.receive(data, now());
+    input.receive(data);
     port.postMessage('received' satisfies FromReceiver);
   };
   inputs.set(sourceId, { input, port });
+  input.connect((order) => port.postMessage(order));
   restock();
 };
 
-self.onmessage = ({ data }: MessageEvent<ToCompositor>) => {
-  if (data.kind === 'source') return setSource(data.sourceId, data.port);
-  now = clockSince(data.epoch);
-  data.painter.onmessage = receiveState;
-  let unanswered = 0;
-  data.outlet.onmessage = () => {
-    unanswered -= 1;
-  };
-  startGrid(
-    now,
-    () => switcher.shown()?.fps ?? FPS_BEFORE_A_STATE,
-    (atMs) => {
-      const composed = unanswered < MOST_UNANSWERED ? compose(atMs) : undefined;
-      if (!composed) return;
-      unanswered += 1;
-      data.outlet.postMessage(composed, composed.frame ? [composed.frame] : []);
-      reportSettled();
-    },
-  );
+let outlet: MessagePort | undefined;
+let unanswered = 0;
+
+const send = (atMs: number) => {
+  const composed = outlet && unanswered < MOST_UNANSWERED ? compose(atMs) : undefined;
+  if (!composed) return;
+  unanswered += 1;
+  outlet?.postMessage(composed, composed.frame ? [composed.frame] : []);
+  reportSettled();
 };
+
+const connectOutlet = (port: MessagePort, epoch: number) => {
+  if (!outlet) {
+    now = clockSince(epoch);
+    startGrid(now, () => switcher.shown()?.fps ?? FPS_BEFORE_A_STATE, send);
+  }
+  outlet = port;
+  unanswered = 0;
+  port.onmessage = () => {
+    if (port === outlet) unanswered -= 1;
+  };
+  // A new outlet has no picture that it could repeat.
+  isStale = true;
+};
+
+self.onmessage = ({ data }: MessageEvent<ToCompositor>) => {
+  if (data.kind === 'painter') data.port.onmessage = receiveState;
+  else if (data.kind === 'outlet') connectOutlet(data.port, data.epoch);
+  else if (data.port) connectSource(data.sourceId, data.port);
+  else dropSource(data.sourceId);
+};
+showLife();

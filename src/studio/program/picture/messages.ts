@@ -31,7 +31,9 @@ export type ToPainter =
 export type PaintedState = { state: RenderState; bitmaps: Map<string, LayerBitmap> };
 
 export type ToCompositor =
-  | { kind: 'start'; painter: MessagePort; outlet: MessagePort; epoch: number }
+  | { kind: 'painter'; port: MessagePort }
+  | { kind: 'outlet'; port: MessagePort; epoch: number }
+  /** Without a port the source is gone, and its last picture with it. */
   | { kind: 'source'; sourceId: string; port?: MessagePort };
 
 export type FromCompositor = { kind: 'settled'; take: number } | { kind: 'fade-checked'; line: string };
@@ -48,23 +50,26 @@ export type Composed = {
 
 export type ViewShape = Size & { fps: number };
 
-export type ViewTarget =
-  { role: 'published' | 'local'; frames: WritableStream<VideoFrame> } | { role: 'viewer'; port: MessagePort };
+/** Only the published one gets grain. */
+export type ViewRole = 'published' | 'local' | 'viewer';
 
 export type ToOutlet =
   | { kind: 'compositor'; port: MessagePort; epoch: number }
   /** Pictures of earlier revisions were composed before this view asked for its size. */
-  | { kind: 'add'; id: number; shape: ViewShape; fromRevision: number; role: ViewTarget['role']; port: MessagePort }
+  | { kind: 'add'; id: number; shape: ViewShape; fromRevision: number; role: ViewRole; port: MessagePort }
   | { kind: 'reshape'; id: number; shape: ViewShape }
   | { kind: 'sent'; id: number; entry: SentVideo; maxKbps: number }
   | { kind: 'remove'; id: number };
 
-/** The port brings the frames of one track, each with the time at which it is due, and at last "end". */
-export type ToPacer = { frames: WritableStream<VideoFrame>; port: MessagePort; epoch: number };
+export type ToPacer =
+  | { kind: 'track'; id: number; frames: WritableStream<VideoFrame>; epoch: number }
+  /** The port brings a track's frames, each with the time at which it is due, and at last "end". */
+  | { kind: 'frames'; id: number; port: MessagePort };
 
 export type ViewCounts = { renderFps: number; drawMs: number; sourceCount: number; frames: number };
 export type FromOutlet = { kind: 'counts'; id: number; counts: ViewCounts } | { kind: 'stalled' };
 
 /** A viewer draws into the canvas that it is given, or else encodes what it draws. */
-export type ToViewer = { port: MessagePort; canvas?: OffscreenCanvas; encoding?: ImageEncodeOptions };
+export type ViewerTask = { canvas?: OffscreenCanvas; encoding?: ImageEncodeOptions };
+export type ToViewer = ({ kind: 'task' } & ViewerTask) | { kind: 'frames'; port: MessagePort };
 export type ViewedFrame = { frame: VideoFrame; size: Size };

@@ -1,3 +1,4 @@
+import { showLife } from '../../../workerLife';
 import { type BitrateFiller, createBitrateFiller } from './bitrateFiller';
 import { clockSince, slotAt, startGrid } from './frameGrid';
 import type { Composed, FromOutlet, ToOutlet, ViewShape } from './messages';
@@ -9,9 +10,10 @@ import { createTrackSink, createViewerSink, holdPicture, type Picture, type Sink
  */
 
 const REPEATS_AFTER_MS = 100;
-const STALLED_AFTER_MS = 400;
+/** One that is merely late must not count as one that hangs: its replacement would be late, too. */
+const STALLED_AFTER_MS = 1000;
 /** A compositor that starts waits for fonts, pictures and sources, perhaps on a busy computer. */
-const STARTS_WITHIN_MS = 5000;
+const STARTS_WITHIN_MS = 15_000;
 const COUNTS_EVERY_MS = 1000;
 
 type View = {
@@ -117,3 +119,4 @@ self.onmessage = ({ data }: MessageEvent<ToOutlet>) => {
     views.delete(data.id);
   }
 };
+showLife();

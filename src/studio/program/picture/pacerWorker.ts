@@ -1,3 +1,4 @@
+import { showLife } from '../../../workerLife';
 import { clockSince } from './frameGrid';
 import type { ToPacer } from './messages';
 
@@ -10,7 +11,9 @@ import type { ToPacer } from './messages';
 /** The browser lets a longer one be up to 8 ms late. */
 const LONGEST_EXACT_TIMER_MS = 30;
 
-self.onmessage = ({ data: { frames, port, epoch } }: MessageEvent<ToPacer>) => {
+const tracks = new Map<number, { take: (frame: VideoFrame) => void; end: () => void }>();
+
+const openTrack = ({ id, frames, epoch }: Extract<ToPacer, { kind: 'track' }>) => {
   const now = clockSince(epoch);
   const writer = frames.getWriter();
   const waiting: VideoFrame[] = [];
@@ -24,11 +27,24 @@ self.onmessage = ({ data: { frames, port, epoch } }: MessageEvent<ToPacer>) => {
     writer.write(frame).catch(() => frame.close());
     writeDue();
   };
-
-  port.onmessage = ({ data: frame }: MessageEvent<VideoFrame | 'end'>) => {
-    if (frame === 'end') {
+  tracks.set(id, {
+    take: (frame) => {
+      if (waiting.push(frame) === 1) writeDue();
+    },
+    end: () => {
       writer.close().catch(() => {});
-      port.close();
-    } else if (waiting.push(frame) === 1) writeDue();
+      tracks.delete(id);
+    },
+  });
+};
+
+self.onmessage = ({ data }: MessageEvent<ToPacer>) => {
+  if (data.kind === 'track') return openTrack(data);
+  const { id, port } = data;
+  port.onmessage = ({ data: frame }: MessageEvent<VideoFrame | 'end'>) => {
+    if (frame !== 'end') return tracks.get(id)?.take(frame);
+    tracks.get(id)?.end();
+    port.close();
   };
 };
+showLife();

@@ -1,3 +1,4 @@
+import { showLife } from '../../../workerLife';
 import {
   drawNothingSharedPlaceholder,
   type LayerBitmap,
@@ -74,3 +75,4 @@ self.onmessage = ({ data }: MessageEvent<ToPainter>) => {
   }
   deliverSoon();
 };
+showLife();

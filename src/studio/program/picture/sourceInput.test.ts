@@ -1,25 +1,38 @@
 import { expect, test } from 'vitest';
-import type { PicturePlacement } from '../../drawing';
+import { type PicturePlacement, stageFor, type VideoLayer } from '../../drawing';
 import type { Want } from '../../feeds';
 import { createSourceInput } from './sourceInput';
 
 const FRAME_MS = 33;
+const SIZE = { width: 1280, height: 720 };
+const layer = { type: 'camera', box: { x: 0, y: 0, w: 480, h: 270 }, rotation: 0 } as VideoLayer;
 
 const inputWanting = (...first: string[]) => {
   const open = new Set<number>();
   let edition = 0;
-  const input = createSourceInput({ send: (order) => (edition = order.edition) });
-  const want = (...keys: string[]) => input.order(keys.map((key) => ({ key }) as Want));
+  let now = 0;
+  const input = createSourceInput(() => now);
+  const connect = () => input.connect((order) => (edition = order.edition));
+  const want = (...keys: string[]) =>
+    input.order(keys.map((key): Want => ({ key, layer, stage: stageFor('landscape', SIZE) })));
+  connect();
   want(...first);
   return {
+    ...input,
     open,
+    connect,
     want,
-    isReady: input.isReady,
+    pass: (ms: number) => {
+      now += ms;
+    },
+    answerWithoutFrame: () => input.receive({ edition, sequence: 0, bitmaps: [], placed: { small: null } }),
     arrive: (sequence: number, atMs: number, keys = first, answers = edition) => {
       open.add(sequence);
       const bitmap = { width: sequence, close: () => open.delete(sequence) } as unknown as ImageBitmap;
-      const placed = Object.fromEntries(keys.map((key) => [key, { placement: {} as PicturePlacement, bitmap: 0 }]));
-      input.receive({ edition: answers, sequence, bitmaps: [bitmap], placed }, atMs);
+      const placement = { crop: { x: 0, y: 0, w: 1, h: 1 } } as PicturePlacement;
+      const placed = Object.fromEntries(keys.map((key) => [key, { placement, bitmap: 0 }]));
+      now = atMs;
+      input.receive({ edition: answers, sequence, size: SIZE, bitmaps: [bitmap], placed });
     },
     shownAt: (atMs: number, key = 'small') => {
       input.advance(atMs, FRAME_MS, [key]);
@@ -62,4 +75,27 @@ test('a size that is wanted again is not served from the time when it was last w
   input.want('small');
   input.want('small', 'large');
   expect([input.isReady('small'), input.isReady('large')]).toEqual([true, false]);
+});
+
+test('until a source delivers a new size, or its new intake anything, what it has shown stays', () => {
+  const input = inputWanting('small');
+  input.arrive(1, 0);
+  input.want('large');
+  expect([input.isReady('large'), input.isAwaited(), input.shownAt(20, 'large')]).toEqual([false, false, 1]);
+  input.arrive(2, 40, ['large']);
+  input.connect();
+  input.answerWithoutFrame();
+  expect([input.isReady('large'), input.shownAt(60, 'large')]).toEqual([false, 2]);
+  input.arrive(1, 80, ['large']);
+  expect([input.isReady('large'), input.shownAt(90, 'large')]).toEqual([true, 1]);
+});
+
+test("a source's first picture is worth waiting for, but not one that never comes", () => {
+  const input = inputWanting('small');
+  input.pass(3000);
+  expect(input.isAwaited()).toBe(true);
+  input.pass(3000);
+  expect(input.isAwaited()).toBe(false);
+  input.answerWithoutFrame();
+  expect(input.isReady('small')).toBe(true);
 });

@@ -1,10 +1,13 @@
 import type { Delivery, Order, Want } from '../../feeds';
+import { type Shown, standInFor } from './standIn';
 
 /**
  * A camera's frames arrive a little early or late. Two that fall into one tick are shown one after the other, and the
  * tick after them is not left without; but no frame waits longer than this many frame times.
  */
 const LONGEST_WAIT = 1.5;
+/** For a source's first picture, which takes seconds on a starved computer. */
+const FIRST_WITHIN_MS = 5000;
 
 type Arrived = Delivery & { arrivedAtMs: number };
 
@@ -12,18 +15,25 @@ const discard = (delivery?: Delivery) => {
   for (const bitmap of delivery?.bitmaps ?? []) bitmap.close();
 };
 
-type Given = { send: (order: Order) => void };
-
 /** The compositor's end of one intake: what it has ordered there, and the frames that came. */
-export const createSourceInput = ({ send }: Given) => {
-  /** The edition of the order that first asked for each key. Older deliveries may hold the key from another time. */
-  let wantedSince = new Map<string, number>();
+export const createSourceInput = (now: () => number) => {
+  let send = (_order: Order) => {};
+  /** `since` is the edition that first asked for the want. Older deliveries may hold its key from another time. */
+  let wanted = new Map<string, { want: Want; since: number }>();
   let edition = 0;
+  let firstAskedAtMs = 0;
   let current: Arrived | undefined;
   let queue: Arrived[] = [];
 
   const holds = (delivery: Delivery | undefined, key: string) =>
-    !!delivery && delivery.edition >= (wantedSince.get(key) ?? Number.POSITIVE_INFINITY);
+    !!delivery && delivery.edition >= (wanted.get(key)?.since ?? Number.POSITIVE_INFINITY);
+  const newest = () => queue.at(-1) ?? current;
+
+  const ask = (wants: Want[]) => {
+    edition += 1;
+    wanted = new Map(wants.map((want) => [want.key, { want, since: wanted.get(want.key)?.since ?? edition }]));
+    send({ edition, wants });
+  };
 
   const step = () => {
     discard(current);
@@ -37,21 +47,30 @@ export const createSourceInput = ({ send }: Given) => {
   };
 
   return {
-    order: (wants: Want[]) => {
-      if (wants.length === wantedSince.size && wants.every(({ key }) => wantedSince.has(key))) return;
-      edition += 1;
-      wantedSince = new Map(wants.map(({ key }) => [key, wantedSince.get(key) ?? edition]));
-      if (wants.length === 0) clear();
-      send({ edition, wants });
+    /** An intake may take the place of another. What the source has shown stays until this one answers. */
+    connect: (sendToIntake: typeof send) => {
+      send = sendToIntake;
+      const wants = [...wanted.values()].map(({ want }) => want);
+      wanted.clear();
+      if (wants.length > 0) ask(wants);
     },
-    receive: (delivery: Delivery, arrivedAtMs: number) => {
-      if (wantedSince.size === 0) return discard(delivery);
+    order: (wants: Want[]) => {
+      if (wants.length === wanted.size && wants.every(({ key }) => wanted.has(key))) return;
+      if (wanted.size === 0) firstAskedAtMs = now();
+      ask(wants);
+      if (wants.length === 0) clear();
+    },
+    receive: (delivery: Delivery) => {
+      const isLost = !delivery.size && newest()?.size;
+      if (wanted.size === 0 || isLost) return discard(delivery);
       // The same frame in more sizes is no further frame.
       if (queue.at(-1)?.sequence === delivery.sequence) discard(queue.pop());
-      queue.push({ ...delivery, arrivedAtMs });
+      queue.push({ ...delivery, arrivedAtMs: now() });
       if (queue.length > 2) discard(queue.shift());
     },
-    isReady: (key: string): boolean => holds(queue.at(-1) ?? current, key),
+    isReady: (key: string): boolean => holds(newest(), key),
+    /** It has shown nothing yet, and may still hang. */
+    isAwaited: (): boolean => !newest() && now() - firstAskedAtMs < FIRST_WITHIN_MS,
     /** Goes on to the frame of this tick, which must serve `keys`. False when it is the one before. */
     advance: (nowMs: number, frameMs: number, keys: readonly string[]): boolean => {
       if (queue.length === 0) return false;
@@ -61,9 +80,12 @@ export const createSourceInput = ({ send }: Given) => {
       while (queue.length > 0 && isPassed(current));
       return true;
     },
-    pictureOf: (key: string) => {
-      const placed = holds(current, key) ? current?.placed[key] : undefined;
-      const bitmap = placed && current?.bitmaps[placed.bitmap];
+    pictureOf: (key: string): Shown | undefined => {
+      const want = wanted.get(key)?.want;
+      if (!current || !want) return undefined;
+      if (!holds(current, key)) return standInFor(want, current);
+      const placed = current.placed[key];
+      const bitmap = placed && current.bitmaps[placed.bitmap];
       return placed && bitmap ? { placement: placed.placement, bitmap } : undefined;
     },
     clear,

@@ -10,7 +10,7 @@ const showing = (name: string) => {
   const switcher = createSwitcher();
   const take = (state: RenderState, atMs: number) => {
     switcher.offer(state, atMs);
-    switcher.advance(atMs, () => true);
+    switcher.advance(atMs, () => 'ready');
   };
   const mixAt = (atMs: number) =>
     Object.fromEntries(switcher.mixAt(atMs).map(({ scene, weight }) => [scene.placeholder, Number(weight.toFixed(3))]));
@@ -22,21 +22,34 @@ test('a compositor that starts in the middle of a fade shows the incoming scene,
   expect(showing('a').mixAt(0)).toEqual({ a: 1 });
 });
 
-test('the old scene stays until the new one is ready, and no longer than a hanging source is worth', () => {
+test('the old scene stays until every source of the new one has a picture, and not much longer', () => {
   const switcher = showing('a');
   switcher.offer(stateOf('b', 2), 100);
-  switcher.advance(133, () => false);
+  switcher.advance(133, () => 'late');
   expect([switcher.mixAt(133), switcher.wantedNames()]).toEqual([{ a: 1 }, ['a', 'b']]);
-  switcher.advance(100 + READY_WITHIN_MS, () => false);
-  expect([switcher.mixAt(400), switcher.wantedNames()]).toEqual([{ b: 1 }, ['b']]);
+  switcher.advance(3000, () => 'empty');
+  expect(switcher.mixAt(3000)).toEqual({ a: 1 });
+  switcher.advance(100 + READY_WITHIN_MS, () => 'late');
+  expect([switcher.mixAt(3000), switcher.wantedNames()]).toEqual([{ b: 1 }, ['b']]);
+});
+
+test('a TAKE does not wait behind one whose source has never shown anything', () => {
+  const switcher = showing('a');
+  const readinessOf = ({ placeholder }: RenderScene) => (placeholder === 'b' ? 'empty' : 'ready');
+  switcher.offer(stateOf('b', 2), 10);
+  switcher.advance(33, readinessOf);
+  switcher.offer(stateOf('c', 3), 40);
+  switcher.advance(66, readinessOf);
+  switcher.advance(100, readinessOf);
+  expect(switcher.mixAt(100)).toEqual({ c: 1 });
 });
 
 test('a drag whose every step is overtaken still moves, and ends at its last step', () => {
   const switcher = showing('a');
   for (const step of ['b', 'c', 'd']) switcher.offer(stateOf(step, 1), 10);
-  switcher.advance(33, ({ placeholder }) => placeholder === 'b');
+  switcher.advance(33, ({ placeholder }) => (placeholder === 'b' ? 'ready' : 'late'));
   expect(switcher.mixAt(33)).toEqual({ b: 1 });
-  switcher.advance(66, () => true);
+  switcher.advance(66, () => 'ready');
   expect(switcher.mixAt(66)).toEqual({ d: 1 });
 });
 
@@ -47,7 +60,7 @@ test('a second fade starts from the mix that is on air, and all its scenes go on
   expect(switcher.mixAt(750)).toEqual({ a: 0.25, b: 0.75 });
   expect(switcher.mixAt(1250)).toEqual({ a: 0.125, b: 0.375, c: 0.5 });
   expect(switcher.wantedNames().sort()).toEqual(['a', 'b', 'c']);
-  switcher.advance(1750, () => true);
+  switcher.advance(1750, () => 'ready');
   expect([switcher.mixAt(1750), switcher.wantedNames()]).toEqual([{ c: 1 }, ['c']]);
 });
 

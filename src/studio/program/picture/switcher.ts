@@ -1,6 +1,11 @@
 import type { RenderScene, RenderState } from './messages';
 
-/** A source that has not answered by then hangs. The scene goes on air, and the source follows when it can. */
+/**
+ * Whether a scene's sources have delivered: all in their new sizes, all something that can stand in for these, or one
+ * nothing at all yet.
+ */
+export type Readiness = 'ready' | 'late' | 'empty';
+/** Then the scene goes on air with what stands in. A source that hangs must not hold up a TAKE. */
 export const READY_WITHIN_MS = 250;
 /** Every scene of a mix is drawn whole. Takes in quick succession leave faint ones, and the faintest goes. */
 const MOST_OUTGOING = 3;
@@ -16,8 +21,8 @@ const strongest = (shares: readonly Share[]): Share[] => {
 };
 
 /**
- * Which scenes are in the picture, and how strongly. A new state goes on air when its sources are there in their new
- * sizes, so that no frame lacks one; the picture before it goes on until then.
+ * Which scenes are in the picture, and how strongly. A new state goes on air when its sources are there, so that no
+ * frame lacks one; the picture before it goes on until then.
  */
 export const createSwitcher = () => {
   let shown: RenderState | undefined;
@@ -50,13 +55,16 @@ export const createSwitcher = () => {
       if (preparing) next = state;
       else preparing = { state, sinceMs: nowMs };
     },
-    /** True when the picture holds other scenes than before. */
-    advance: (atMs: number, isReady: (scene: RenderScene) => boolean): boolean => {
+    /** True when other scenes are wanted than before. */
+    advance: (atMs: number, readinessOf: (scene: RenderScene) => Readiness): boolean => {
       const hasEnded = fade !== undefined && progressAt(atMs) >= 1;
       if (hasEnded) fade = undefined;
-      if (!preparing || !(isReady(preparing.state.scene) || atMs - preparing.sinceMs >= READY_WITHIN_MS))
-        return hasEnded;
-      show(preparing.state, atMs);
+      if (!preparing) return hasEnded;
+      const readiness = readinessOf(preparing.state.scene);
+      const isDue = readiness === 'ready' || (readiness === 'late' && atMs - preparing.sinceMs >= READY_WITHIN_MS);
+      if (isDue) show(preparing.state, atMs);
+      // Who takes another scene does not want to wait for one that may never come.
+      else if (readiness !== 'empty' || !next) return hasEnded;
       preparing = next && { state: next, sinceMs: atMs };
       next = undefined;
       return true;

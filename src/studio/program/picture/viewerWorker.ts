@@ -1,27 +1,38 @@
+import { showLife } from '../../../workerLife';
 import { ensureSize, opaqueContext } from '../../drawing';
 import { drawFitted } from './drawFitted';
-import type { ToViewer, ViewedFrame } from './messages';
+import type { ToViewer, ViewedFrame, ViewerTask } from './messages';
 
 /**
  * Shows the program to the operator: in a canvas of the page, or as encoded images. Encoding one takes longer than a
  * frame lasts, so it happens here, where nothing that goes out waits for it.
  */
 
-self.onmessage = ({ data: { port, canvas = new OffscreenCanvas(1, 1), encoding } }: MessageEvent<ToViewer>) => {
+let show = async (_viewed: ViewedFrame) => {};
+
+const begin = ({ canvas = new OffscreenCanvas(1, 1), encoding }: ViewerTask) => {
   const context = opaqueContext(canvas);
-  port.onmessage = async ({ data: { frame, size } }: MessageEvent<ViewedFrame>) => {
-    try {
-      const picture = await createImageBitmap(frame);
-      ensureSize(canvas, size);
-      drawFitted(context, picture);
-      picture.close();
-      frame.close();
-      if (!encoding) return;
-      const image = await (await canvas.convertToBlob(encoding)).arrayBuffer();
-      postMessage(image, { transfer: [image] });
-    } finally {
-      frame.close();
-      port.postMessage(undefined);
-    }
+  show = async ({ frame, size }) => {
+    const picture = await createImageBitmap(frame);
+    ensureSize(canvas, size);
+    drawFitted(context, picture);
+    picture.close();
+    frame.close();
+    if (!encoding) return;
+    const image = await (await canvas.convertToBlob(encoding)).arrayBuffer();
+    postMessage(image, { transfer: [image] });
   };
 };
+
+self.onmessage = ({ data }: MessageEvent<ToViewer>) => {
+  if (data.kind === 'task') return begin(data);
+  const { port } = data;
+  port.onmessage = ({ data: viewed }: MessageEvent<ViewedFrame>) =>
+    show(viewed)
+      .catch(reportError)
+      .finally(() => {
+        viewed.frame.close();
+        port.postMessage(undefined);
+      });
+};
+showLife();

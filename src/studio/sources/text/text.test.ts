@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from '../../../store';
 import type { OpenSourceDialog } from '../openDialog';
 import { canvasWith } from '../testCanvas';
@@ -6,16 +6,20 @@ import { colorInputValue } from './colorInputValue';
 import { FALLBACK_FONT_FAMILIES, fontRowsInView, readFontFamilies, searchFontFamilies } from './fontFamilies';
 import { createTextEditing } from './textEditing';
 
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
 const editing = () => {
-  const { store, actions: texts } = canvasWith();
   const dialog = createStore<OpenSourceDialog>(null);
+  const { store, actions: texts } = canvasWith({}, null, () => dialog.getState()?.kind === 'text');
   const { actions } = createTextEditing({ store, dialog, texts });
   const shown = () => {
     const open = dialog.getState();
     if (open?.kind !== 'text') return 'closed';
     return open.isAskingToDiscard ? 'asking' : 'open';
   };
-  return { ...texts, ...actions, shown, all: () => store.getState().textSources };
+  const close = () => dialog.update(() => null);
+  return { ...texts, ...actions, shown, close, all: () => store.getState().textSources };
 };
 
 test.each([
@@ -44,6 +48,33 @@ test('discarding gives back what the dialog found, also when it was asked for tw
   studio.discardTextEdit();
   expect(studio.all()).toEqual(before);
 });
+
+test.each([
+  { end: 'discardTextEdit', isNew: true, left: ['Title'], undone: [] },
+  { end: 'discardTextEdit', isNew: false, left: ['Title'], undone: [] },
+  { end: 'close', isNew: true, left: ['Title', 'Wrong'], undone: ['Title'] },
+  { end: 'close', isNew: false, left: ['Wrong'], undone: ['Title'] },
+] as const)(
+  'undo after $end, new: $isNew, never shows what was tried in the dialog',
+  ({ end, isNew, left, undone }) => {
+    const studio = editing();
+    const words = () => studio.all().map(({ content }) => content);
+    const title = studio.addTextSource({ content: 'Title' });
+    vi.advanceTimersByTime(1000);
+    if (isNew) studio.addAndEditText();
+    else studio.editTextSource(title);
+    for (const content of ['Wr', 'Wrong']) {
+      vi.advanceTimersByTime(1000);
+      studio.updateTextSource(studio.all().at(-1)?.id ?? '', { content });
+    }
+    vi.advanceTimersByTime(1000);
+    studio[end]();
+    vi.advanceTimersByTime(1000);
+    expect(words()).toEqual(left);
+    studio.undoCanvas();
+    expect(words()).toEqual(undone);
+  },
+);
 
 test('the dialog goes with its scene, and does not come back with it', () => {
   const studio = editing();
