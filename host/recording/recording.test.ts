@@ -14,11 +14,18 @@ vi.setConfig({ testTimeout: 60_000 });
 
 const TOOLS = { ffmpegPath: findProgram('ffmpeg') ?? '', ffprobePath: findProgram('ffprobe') ?? '' };
 
-/** Four seconds as the browser records them: a head, and a fragment for each second. */
-const FILM = execFileSync(TOOLS.ffmpegPath, [
-  ...'-v error -f lavfi -i testsrc=s=64x36:r=30:d=4 -f lavfi -i sine=r=48000:d=4 -ac 2 -c:a libopus'.split(' '),
-  ...'-pix_fmt yuv420p -g 30 -bf 0 -movflags frag_keyframe+empty_moov+default_base_moof -f mp4 -'.split(' '),
-]);
+/**
+ * Four seconds as the browser records them: a head, and a fragment for each second. The sound beeps at each full second,
+ * and its stamps jump after the second beep, as those of a busy recorder do.
+ */
+const record = ({ picture = 4, lateMs = 27, codec = 'libopus' } = {}) =>
+  execFileSync(TOOLS.ffmpegPath, [
+    ...`-v error -f lavfi -i testsrc=s=64x36:r=30:d=${picture} -f lavfi -i sine=r=48000:d=4`.split(' '),
+    ...['-af', "volume='lt(mod(t,1),0.1)':eval=frame", '-ac', '2', '-c:a', codec],
+    ...['-bsf:a', `setts=ts=TS+gte(TS\\,1.5/TB)*${lateMs / 1000}/TB`],
+    ...'-pix_fmt yuv420p -g 30 -bf 0 -movflags frag_keyframe+empty_moov+default_base_moof -f mp4 -'.split(' '),
+  ]);
+const FILM = record();
 const fragmentAt = (number: number): number =>
   ([...FILM.toString('latin1').matchAll(/moof/g)][number]?.index ?? Number.NaN) - 4;
 const WEBM = Buffer.from([0x1a, 0x45, 0xdf, 0xa3, 1, 2, 3, 4]);
@@ -105,6 +112,35 @@ test('a recording becomes one file with AAC and its tags, and replaces none that
   expect(readFileSync(join(home, 'Videos/show.mp4'), 'utf8')).toBe('theirs');
   expect(await host.stop()).toEqual({ ok: false, message: 'No active recording.' });
   expect(await startHost().finishInterrupted()).toEqual([]);
+});
+
+/** When the beeps are heard, in seconds from the first sound. */
+const beeps = (file: unknown): number[] => {
+  const given = ['-v', 'error', '-i', String(file), ...'-ac 1 -ar 4000 -f s8 -'.split(' ')];
+  const samples = new Int8Array(execFileSync(TOOLS.ffmpegPath, given));
+  const starts: number[] = [];
+  let lastLoud = -Infinity;
+  for (const [index, level] of samples.entries()) {
+    if (level < 8) continue;
+    if (index - lastLoud > 2000) starts.push(index / 4000);
+    lastLoud = index;
+  }
+  return starts;
+};
+
+test.each([
+  { name: 'late by a little', given: {}, heard: [0, 1, 2, 3] },
+  { name: 'early by a little', given: { lateMs: -27 }, heard: [0, 1, 2, 3] },
+  { name: 'a gap', given: { lateMs: 400 }, heard: [0, 1, 2.4, 3.4] },
+  { name: 'a gap in AAC', given: { lateMs: 400, codec: 'aac' }, heard: [0, 1, 2.4, 3.4] },
+  { name: 'a picture that ends before its sound', given: { picture: 1 }, heard: [0, 1, 2, 3] },
+])('sound is heard when it was made: $name', async ({ given, heard }) => {
+  const host = startHost();
+  await host.record(record(given));
+  const { filePath, message } = await host.stop();
+  expect(message).toBeUndefined();
+  const offBy = beeps(filePath).map((at, second) => Math.abs(at - (heard[second] ?? Number.NaN)));
+  expect([offBy.length, Math.max(...offBy) < 0.08]).toEqual([4, true]);
 });
 
 test.each([
