@@ -1,21 +1,17 @@
 import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { dirname } from 'node:path';
 import type { RecordingEnd } from '../../bridge/recording';
-import { codeOf, messageOf } from './failures';
-import { recordingPartPath } from './fileNames';
+import { messageOf, reasonOf } from './failures';
+import { discard, recordingPartPath } from './fileNames';
 import { type Finalizing, finalizeMp4Recording } from './finalize/finalize';
-import { cutTornIndex } from './finalize/mp4Boxes';
+import { cutTornIndex, hasNoMedia } from './finalize/mp4Boxes';
 import type { Recorded } from './finalize/remux';
 import type { Journal, Unfinished } from './journal';
 
 /** A disk can be emptied and FFmpeg installed; a file that fails this often is left alone, and no longer mentioned. */
 const MOST_FAILURES = 3;
-
-const reasonOf = (error: unknown): string =>
-  ['ENOSPC', 'EDQUOT'].includes(codeOf(error) ?? '')
-    ? 'The disk is full.'
-    : messageOf(error, 'Unable to finalize recording.');
+/** A file that is not there is sought at every start, for a quarter of a year. */
+const SOUGHT_FOR_MS = 90 * 24 * 3600 * 1000;
 
 type Given = Omit<Finalizing, 'stop'> & { journal: Journal };
 
@@ -33,7 +29,8 @@ export const createFinisher = ({ journal, findMediaTools, log }: Given) => {
   const finish = async (recorded: Recorded, written: Promise<number>): Promise<RecordingEnd> => {
     const { filePath, partPath } = recorded;
     try {
-      if ((await written) === 0) {
+      if ((await written) === 0 || (recorded.format === 'mp4' && (await hasNoMedia(partPath)))) {
+        discard(partPath);
         journal.forget(filePath);
         throw new Error('Recording data is empty.');
       }
@@ -43,7 +40,9 @@ export const createFinisher = ({ journal, findMediaTools, log }: Given) => {
       return finished;
     } catch (error) {
       const { aborted } = quitting.signal;
-      const reason = aborted ? 'Studio finishes the recording at its next start.' : reasonOf(error);
+      const reason = aborted
+        ? 'Studio finishes the recording at its next start.'
+        : reasonOf(error, 'Unable to finalize recording.');
       if (aborted) log.info('recording', `recording shutdown preserved recoverable media at ${partPath}`);
       else log.error('file', `failed to finalize recording: ${messageOf(error)}`);
       if (!existsSync(partPath)) return { ok: false, message: reason, filePath };
@@ -59,8 +58,8 @@ export const createFinisher = ({ journal, findMediaTools, log }: Given) => {
     const partPath = recordingPartPath(entry.filePath, entry.format);
     const part = await stat(partPath).catch(() => undefined);
     if (!part) {
-      // Without its folder, the disk may only be unplugged.
-      if (existsSync(dirname(partPath))) journal.forget(entry.filePath);
+      // Its disk may only be unplugged, with or without an empty folder in its place: nobody can tell.
+      if (Date.now() - entry.startedAt > SOUGHT_FOR_MS) journal.forget(entry.filePath);
       inHand.delete(entry.filePath);
       return undefined;
     }
@@ -81,6 +80,8 @@ export const createFinisher = ({ journal, findMediaTools, log }: Given) => {
       journal.note({ filePath, format, startedAt, metadata, failures: 0 });
     },
     finish,
+    /** Its file has been copied, and what stays at its place is nobody's concern. */
+    forget: journal.forget,
     /** Leaves a closed part file to the next `finishInterrupted`. */
     letGo: (filePath: string) => inHand.delete(filePath),
     finishInterrupted: async (): Promise<RecordingEnd[]> => {

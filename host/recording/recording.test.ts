@@ -1,5 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -83,7 +92,7 @@ const startHost = (tools: MediaTools | null = TOOLS) => {
   });
   const ask = async <Given = Answer>(channel: string, request?: unknown) =>
     (await bridge.call(channel, request, {} as Page)) as Given;
-  const append = (bytes: Uint8Array) => bridge.message('recording:append', bytes, {} as Page);
+  const append = (bytes: Uint8Array) => bridge.call('recording:append', bytes, {} as Page);
   return {
     ask,
     append,
@@ -111,6 +120,9 @@ test('a recording becomes one file with AAC and its tags, and replaces none that
   expect(names()).toEqual(['show-1.mp4', 'show.mp4']);
   expect(readFileSync(join(home, 'Videos/show.mp4'), 'utf8')).toBe('theirs');
   expect(await host.stop()).toEqual({ ok: false, message: 'No active recording.' });
+  await host.record(FILM);
+  const [first, again] = [0, 0].map(() => host.ask('recording:stop', { startedAt: 1 }));
+  expect(await again).toEqual(await first);
   expect(await startHost().finishInterrupted()).toEqual([]);
 });
 
@@ -160,10 +172,31 @@ test('one recording at a time, also while the first still opens its file', async
   const host = startHost();
   const [first, second] = await Promise.all([host.ask('recording:start'), host.ask('recording:start')]);
   expect([first.ok, second.message]).toEqual([true, 'A recording is already in progress.']);
-  expect((await host.stop()).message).toMatch(
-    /^Recording data is empty\. The recoverable media was kept at .*\.part\.mp4$/,
-  );
-  expect(await host.finishInterrupted()).toEqual([]);
+  expect((await host.stop()).ok).toBe(false);
+});
+
+test.each([0, fragmentAt(0)])(
+  'a recording that ends before its first picture leaves no file: %d bytes',
+  async (size) => {
+    const host = startHost();
+    await host.record(FILM.subarray(0, size));
+    const end = await host.stop();
+    expect([end.message, end.recoverablePath, names()]).toEqual(['Recording data is empty.', undefined, []]);
+    expect(await startHost().finishInterrupted()).toEqual([]);
+  },
+);
+
+test('an interrupted recording is finished once its disk is there again', async () => {
+  const host = startHost();
+  await host.record(FILM);
+  host.crashPage();
+  await host.shutdown();
+  renameSync(join(home, 'Videos'), join(home, 'Unplugged'));
+  mkdirSync(join(home, 'Videos'));
+  expect(await startHost().finishInterrupted()).toEqual([]);
+  rmdirSync(join(home, 'Videos'));
+  renameSync(join(home, 'Unplugged'), join(home, 'Videos'));
+  expect(await startHost().finishInterrupted()).toMatchObject([{ ok: true }]);
 });
 
 test('without FFmpeg an MP4 is refused and leaves nothing, a WebM is kept as it was recorded', async () => {
@@ -191,6 +224,65 @@ test.each([
   expect(readFileSync(String(end.recoverablePath)).equals(FILM)).toBe(true);
   expect(await startHost().finishInterrupted()).toMatchObject([{ ok: true }]);
   expect(names()).toEqual(['show.mp4']);
+});
+
+test.each<[string, (folder: string) => void]>([
+  ['its folder is renamed', (folder) => renameSync(folder, `${folder}-old`)],
+  ['its folder is removed', (folder) => rmSync(folder, { recursive: true })],
+  [
+    'another file takes its name',
+    (folder) => {
+      rmSync(join(folder, 'show.part.mp4'));
+      put('Shows/show.part.mp4');
+    },
+  ],
+])('when %s, the next chunk is told so, and the whole recording is saved in the default folder', async (_, take) => {
+  const host = startHost();
+  host.desktop.chosen = join(home, 'Shows');
+  await host.ask('recording:choose-folder');
+  await host.record(FILM.subarray(0, fragmentAt(2)));
+  take(join(home, 'Shows'));
+  host.append(FILM.subarray(fragmentAt(2), fragmentAt(3)));
+  await vi.waitFor(async () =>
+    expect(await host.append(Buffer.alloc(0))).toMatchObject({
+      ok: false,
+      message: `The recording has disappeared from ${join(home, 'Shows')}.`,
+    }),
+  );
+  host.append(FILM.subarray(fragmentAt(3)));
+  const { filePath } = await host.stop();
+  expect([filePath, probe(filePath).seconds]).toEqual([join(home, 'Videos/show.mp4'), 4]);
+  expect(await startHost().finishInterrupted()).toEqual([]);
+});
+
+/** Whether the system still holds a part of a file back from the disk. Not every file system tells. */
+const isHeldBack = (path: string): boolean => {
+  try {
+    return execFileSync('filefrag', ['-v', path], { encoding: 'utf8', stdio: 'pipe' }).includes('delalloc');
+  } catch {
+    return false;
+  }
+};
+
+test('a power cut costs no more than what has just been recorded', async ({ skip }) => {
+  if (!isHeldBack(put('fresh', FILM))) skip('This file system does not tell what is on the disk.');
+  const host = startHost();
+  await host.record(FILM);
+  await vi.waitFor(() => expect(isHeldBack(join(home, 'Videos/show.part.mp4'))).toBe(false));
+  expect(names()).toEqual(['show.part.mp4']);
+  host.crashPage();
+});
+
+test('a disk without room refuses the start', async ({ skip }) => {
+  try {
+    execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=1m', 'tmpfs', join(home, 'Videos')], { stdio: 'pipe' });
+  } catch {
+    skip('Only root can make a small disk.');
+  }
+  const { message } = await startHost().ask('recording:start');
+  const left = names();
+  execFileSync('umount', [join(home, 'Videos')]);
+  expect([message, left]).toEqual(['The disk is full.', []]);
 });
 
 test("a file that broke off inside a fragment's index is finished; a running one and a stranger's are left alone", async () => {

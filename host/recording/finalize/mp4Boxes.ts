@@ -109,6 +109,13 @@ export const inspectFinalizedMp4 = (path: string): Promise<Mp4Inspection> =>
     message: messageOf(error, 'The finalized MP4 structure could not be validated.'),
   }));
 
+/** What a recorder leaves that was stopped before its first picture: a head without media, or nothing at all. */
+export const hasNoMedia = (partPath: string): Promise<boolean> =>
+  withFile(partPath, 'r', async (file, size) => {
+    const boxes = await listMp4Boxes(file, 0, size);
+    return boxes.every(({ type }) => type === 'ftyp' || type === 'moov');
+  }).catch(() => false);
+
 /**
  * Writing that breaks off leaves half a fragment. Half of its media does no harm, but half of its index makes FFmpeg,
  * and the players built on it, refuse the whole file. Nothing else is ever cut from a part file.
