@@ -121,8 +121,10 @@ test('a recording becomes one file with AAC and its tags, and replaces none that
   expect(readFileSync(join(home, 'Videos/show.mp4'), 'utf8')).toBe('theirs');
   expect(await host.stop()).toEqual({ ok: false, message: 'No active recording.' });
   await host.record(FILM);
-  const [first, again] = [0, 0].map(() => host.ask('recording:stop', { startedAt: 1 }));
-  expect(await again).toEqual(await first);
+  const first = host.ask('recording:stop', { startedAt: 1 });
+  await host.record(FILM);
+  expect(await host.ask('recording:stop', { startedAt: 1 })).toEqual(await first);
+  expect(await host.stop()).toMatchObject({ ok: true });
   expect(await startHost().finishInterrupted()).toEqual([]);
 });
 
@@ -175,16 +177,23 @@ test('one recording at a time, also while the first still opens its file', async
   expect((await host.stop()).ok).toBe(false);
 });
 
-test.each([0, fragmentAt(0)])(
-  'a recording that ends before its first picture leaves no file: %d bytes',
-  async (size) => {
-    const host = startHost();
-    await host.record(FILM.subarray(0, size));
-    const end = await host.stop();
-    expect([end.message, end.recoverablePath, names()]).toEqual(['Recording data is empty.', undefined, []]);
-    expect(await startHost().finishInterrupted()).toEqual([]);
-  },
-);
+const SOUND = execFileSync(TOOLS.ffmpegPath, [
+  ...'-v error -f lavfi -i sine=r=48000:d=0.3 -c:a libopus -movflags empty_moov -f mp4 -'.split(' '),
+]);
+
+test.each([
+  ['nothing', FILM.subarray(0, 0)],
+  ['a head', FILM.subarray(0, fragmentAt(0))],
+  ['only sound', SOUND],
+])('a recording that ends before its first picture leaves no file: %s', async (_, media) => {
+  const host = startHost();
+  await host.record(media);
+  const end = await host.stop();
+  expect([end.message, end.recoverablePath, names()]).toEqual(['Recording data is empty.', undefined, []]);
+  await host.record(media);
+  host.crashPage();
+  expect([await host.finishInterrupted(), names()]).toEqual([[], []]);
+});
 
 test('an interrupted recording is finished once its disk is there again', async () => {
   const host = startHost();

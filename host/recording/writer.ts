@@ -74,7 +74,7 @@ export const createRecordingWriter = (given: Given) => {
   const start = async (request: RecordingRequest): Promise<RecordingStart> => {
     if (active || opening) return { ok: false, message: 'A recording is already in progress.' };
     const opened = open(request).catch((error): RecordingStart => {
-      const message = messageOf(error, 'Unable to start recording.');
+      const message = reasonOf(error, 'Unable to start recording.');
       log.error('file', `failed to start recording: ${message}`);
       return { ok: false, message };
     });
@@ -88,7 +88,7 @@ export const createRecordingWriter = (given: Given) => {
     if (!active) return { ok: false, message: 'No active recording.' };
     if (chunk instanceof Uint8Array && chunk.length > 0) active.part.append(chunk);
     const problem = active.part.problem();
-    return problem ? { ok: false, message: reasonOf(problem) } : { ok: true };
+    return problem ? { ok: false, message: reasonOf(problem, 'The file takes no more.') } : { ok: true };
   };
 
   /** Closes the part file. What only the open file still holds goes into the default folder. */
@@ -111,7 +111,8 @@ export const createRecordingWriter = (given: Given) => {
   };
 
   const stop = async ({ startedAt = Number.NaN }: { startedAt?: number }): Promise<RecordingEnd> => {
-    if (!active) return ended?.startedAt === startedAt ? ended.end : { ok: false, message: 'No active recording.' };
+    if (ended?.startedAt === startedAt) return ended.end;
+    if (!active) return { ok: false, message: 'No active recording.' };
     const session = active;
     active = undefined;
     const stoppedAt = Date.now();

@@ -109,12 +109,14 @@ export const inspectFinalizedMp4 = (path: string): Promise<Mp4Inspection> =>
     message: messageOf(error, 'The finalized MP4 structure could not be validated.'),
   }));
 
-/** What a recorder leaves that was stopped before its first picture: a head without media, or nothing at all. */
-export const hasNoMedia = (partPath: string): Promise<boolean> =>
+/** Whether a recorder has got as far as its first picture. It writes its head late, with the tracks that have begun. */
+export const hasPicture = (partPath: string): Promise<boolean> =>
   withFile(partPath, 'r', async (file, size) => {
     const boxes = await listMp4Boxes(file, 0, size);
-    return boxes.every(({ type }) => type === 'ftyp' || type === 'moov');
-  }).catch(() => false);
+    const moov = boxes.find(({ type }) => type === 'moov');
+    const head = moov && (await read(file, moov.offset, moov.end - moov.offset));
+    return boxes.some(({ type }) => type === 'moof') && head?.includes('vide') === true;
+  });
 
 /**
  * Writing that breaks off leaves half a fragment. Half of its media does no harm, but half of its index makes FFmpeg,
