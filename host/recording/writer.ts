@@ -112,6 +112,8 @@ export const createRecordingWriter = (given: Given) => {
 
   const stop = async ({ startedAt = Number.NaN }: { startedAt?: number }): Promise<RecordingEnd> => {
     if (ended?.startedAt === startedAt) return ended.end;
+    // A page that has lost the answer to its start ends what it cannot name.
+    if (opening) await opening;
     if (!active) return { ok: false, message: 'No active recording.' };
     const session = active;
     active = undefined;

@@ -1,7 +1,7 @@
 import { failureDetail, runProcess } from '../../ffmpeg/runProcess';
 
 const PROBE_TIMEOUT_MS = 30_000;
-export const SOUND_RATE = 48_000;
+const SOUND_RATE = 48_000;
 
 /** Most numbers come as text, and as "N/A" when they are not known. */
 type Figure = string | number;
