@@ -294,10 +294,13 @@ test('a disk without room refuses the start', async ({ skip }) => {
   expect([message, left]).toEqual(['The disk is full.', []]);
 });
 
-test("a file that broke off inside a fragment's index is finished; a running one and a stranger's are left alone", async () => {
+test.each([
+  ['a file that broke off', Buffer.alloc(0)],
+  ['one that a power cut has filled with zeros', Buffer.alloc(50_000)],
+])("%s inside a fragment's index is finished; a running one and a stranger's are left alone", async (_, rest) => {
   const host = startHost();
   put('Videos/download.part.mp4', FILM);
-  await host.record(FILM.subarray(0, fragmentAt(3) + 120));
+  await host.record(Buffer.concat([FILM.subarray(0, fragmentAt(3) + 120), rest]));
   expect(await host.finishInterrupted()).toEqual([]);
   host.crashPage();
   const [[end], again] = await Promise.all([host.finishInterrupted(), host.finishInterrupted()]);
