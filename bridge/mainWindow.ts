@@ -330,10 +330,11 @@ export const mainWindowBridge = {
       start: call<recording.RecordingRequest, recording.RecordingStart>(),
       stop: call<{ startedAt?: number }, recording.RecordingEnd>(),
       reveal: call<{ filePath: string }, Result<{ filePath: string }>>(),
-      append: message<Uint8Array>(),
+      /** Answered at once. A refusal says why the recording cannot go on. */
+      append: call<Uint8Array>(),
       /** Finishes the part files that a quit, a crash or a full disk has left. */
       finishInterrupted: call<undefined, recording.RecordingEnd[]>(),
-      /** The recording cannot go on: its file takes no more, or the Studio quits. */
+      /** The Studio quits. */
       onStopRequest: event<undefined>(),
     },
   },

@@ -23,10 +23,12 @@ export type Page = {
   /** Fails when the main document could not be loaded. */
   load: (address: string) => Promise<void>;
   reload: () => Promise<void>;
-  /** Dropped when no document with a bridge is there to hear it. */
+  /** Dropped when no document with a bridge is there to hear it; one that has just lost its connection hears it later. */
   push: (channel: string, payload?: unknown) => void;
   isLoading: () => boolean;
   isGone: () => boolean;
+  /** It has lost its connection to the host, and has not found it again in time. */
+  isDeaf: () => boolean;
   /** The document is complete and hears what is pushed. */
   onLoaded: Listen;
   onLoadFailed: Listen<[failure: LoadFailure]>;
@@ -47,6 +49,8 @@ const ERROR_CODES: Record<string, number> = {
   ERR_EMPTY_RESPONSE: -324,
 };
 const ERROR_FAILED = -2;
+/** A page connects again within a second after the browser's network process has ended. */
+const DEAF_AFTER_MS = 3000;
 
 type Given = {
   server: PageServer;
@@ -107,6 +111,8 @@ export const createPage = ({
   let attached = createDeferred<Session>();
   let stopListening = () => {};
   let socket: WebSocket | undefined;
+  let lostSocketAt: number | undefined;
+  const unheard: ToPage[] = [];
   let documentComplete = false;
   let loading = true;
   let alive = false;
@@ -127,8 +133,14 @@ export const createPage = ({
     loaded.emit();
   };
 
+  const isDeaf = () => lostSocketAt !== undefined && performance.now() - lostSocketAt > DEAF_AFTER_MS;
   const post = (message: ToPage) => {
     if (socket?.readyState === 1) socket.send(encode(message));
+    else if (lostSocketAt !== undefined && !isDeaf()) unheard.push(message);
+  };
+  const hearAgain = () => {
+    lostSocketAt = undefined;
+    for (const message of unheard.splice(0)) post(message);
   };
 
   const receive = async (message: FromPage, from: WebSocket) => {
@@ -165,8 +177,11 @@ export const createPage = ({
       receive(message, connected);
     });
     connected.on('close', () => {
-      if (socket === connected) socket = undefined;
+      if (socket !== connected) return;
+      socket = undefined;
+      lostSocketAt = performance.now();
     });
+    hearAgain();
     completeLoading();
   });
 
@@ -334,6 +349,7 @@ export const createPage = ({
     push: (channel, payload) => post({ kind: 'event', channel, payload }),
     isLoading: () => loading,
     isGone: () => !alive,
+    isDeaf,
     onLoaded: loaded.listen,
     onLoadFailed: loadFailed.listen,
     onNavigated: navigated.listen,

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright-core';
@@ -63,6 +63,26 @@ test('after a crash of the host or of the page, the Studio finishes the recordin
   await expectFinished(crashed);
   await readFileNotice(await studio.page(), 'Recording saved');
   expect(filesIn(recordingFolder(computer))).toHaveLength(2);
+});
+
+test("a recording outlives the browser's network process, and the folder that it is written to", async ({
+  computer,
+}) => {
+  const { page, service } = await startSignedIn(computer);
+  onTestFinished(service.end);
+  const part = await record(page, computer);
+  for (const { id, command } of computer.processes())
+    if (command.includes('network.mojom')) process.kill(id, 'SIGKILL');
+  await eventually(() => probeFilm(part).seconds > 5, Boolean, 30_000);
+  computer.display.run('wmctrl', '-c', 'VarNelo');
+  await page.getByRole('button', { name: 'Cancel' }).click();
+
+  const folder = recordingFolder(computer);
+  renameSync(folder, `${folder} of today`);
+  const { text, file } = await readFileNotice(page, 'Recording saved');
+  expect(text).toContain(`The recording has disappeared from ${folder}.`);
+  expect(probeFilm(file)).toMatchObject({ start: 0, streams: FINISHED });
+  expect(probeFilm(file).seconds).toBeGreaterThan(5);
 });
 
 test('signing out and quitting save the recording', async ({ computer }) => {

@@ -49,4 +49,5 @@ export const runProcess = (program: string, given: string[], { timeoutMs, stop }
   });
 
 /** Why a program has failed, in its own words if it has any. */
-export const failureDetail = ({ stderr, code }: ProcessResult): string => stderr.trim() || `exit ${code}`;
+export const failureDetail = ({ stderr, code, signal }: ProcessResult): string =>
+  stderr.trim() || (signal ? `ended by ${signal}` : `exit ${code}`);

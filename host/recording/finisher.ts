@@ -1,21 +1,20 @@
 import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { dirname } from 'node:path';
 import type { RecordingEnd } from '../../bridge/recording';
-import { codeOf, messageOf } from './failures';
-import { recordingPartPath } from './fileNames';
+import { messageOf, reasonOf } from './failures';
+import { discard, recordingPartPath } from './fileNames';
 import { type Finalizing, finalizeMp4Recording } from './finalize/finalize';
-import { cutTornIndex } from './finalize/mp4Boxes';
-import type { Recorded } from './finalize/remux';
+import { cutTornIndex, hasPicture } from './finalize/mp4Boxes';
+import { type Recorded, wallClockSeconds } from './finalize/remux';
 import type { Journal, Unfinished } from './journal';
 
 /** A disk can be emptied and FFmpeg installed; a file that fails this often is left alone, and no longer mentioned. */
 const MOST_FAILURES = 3;
+/** A file that is not there is sought at every start, for a quarter of a year. */
+const SOUGHT_FOR_MS = 90 * 24 * 3600 * 1000;
 
-const reasonOf = (error: unknown): string =>
-  ['ENOSPC', 'EDQUOT'].includes(codeOf(error) ?? '')
-    ? 'The disk is full.'
-    : messageOf(error, 'Unable to finalize recording.');
+/** A longer recording without a picture is still worth its sound. */
+const PICTURE_WITHIN_SECONDS = 5;
 
 type Given = Omit<Finalizing, 'stop'> & { journal: Journal };
 
@@ -29,21 +28,30 @@ export const createFinisher = ({ journal, findMediaTools, log }: Given) => {
     if (format === 'mp4') await cutTornIndex(partPath).catch(() => {});
   };
 
+  /** Drops what was stopped before its first picture, and says whether it was. A file that cannot be read is kept. */
+  const dropEmpty = async (recorded: Recorded, bytes: number): Promise<boolean> => {
+    const { filePath, partPath, format } = recorded;
+    const mayLackPicture = format === 'mp4' && wallClockSeconds(recorded) < PICTURE_WITHIN_SECONDS;
+    if (bytes > 0 && !(mayLackPicture && !(await hasPicture(partPath).catch(() => true)))) return false;
+    discard(partPath);
+    journal.forget(filePath);
+    return true;
+  };
+
   /** `written` gives the size of the part file once it is closed. */
   const finish = async (recorded: Recorded, written: Promise<number>): Promise<RecordingEnd> => {
     const { filePath, partPath } = recorded;
     try {
-      if ((await written) === 0) {
-        journal.forget(filePath);
-        throw new Error('Recording data is empty.');
-      }
+      if (await dropEmpty(recorded, await written)) throw new Error('Recording data is empty.');
       const finished = await finalizeMp4Recording(recorded, { findMediaTools, log, stop: quitting.signal });
       journal.forget(filePath);
       log.info('recording', 'local recording finalized with a zero-based media timeline and verified metadata');
       return finished;
     } catch (error) {
       const { aborted } = quitting.signal;
-      const reason = aborted ? 'Studio finishes the recording at its next start.' : reasonOf(error);
+      const reason = aborted
+        ? 'Studio finishes the recording at its next start.'
+        : reasonOf(error, 'Unable to finalize recording.');
       if (aborted) log.info('recording', `recording shutdown preserved recoverable media at ${partPath}`);
       else log.error('file', `failed to finalize recording: ${messageOf(error)}`);
       if (!existsSync(partPath)) return { ok: false, message: reason, filePath };
@@ -59,15 +67,16 @@ export const createFinisher = ({ journal, findMediaTools, log }: Given) => {
     const partPath = recordingPartPath(entry.filePath, entry.format);
     const part = await stat(partPath).catch(() => undefined);
     if (!part) {
-      // Without its folder, the disk may only be unplugged.
-      if (existsSync(dirname(partPath))) journal.forget(entry.filePath);
-      inHand.delete(entry.filePath);
+      // Its disk may only be unplugged, with or without an empty folder in its place: nobody can tell.
+      if (Date.now() - entry.startedAt > SOUGHT_FOR_MS) journal.forget(entry.filePath);
       return undefined;
     }
     const recorded = { ...entry, partPath, stoppedAt: part.mtimeMs };
     await mend(recorded);
+    // The operator had not seen it begin.
+    if (await dropEmpty(recorded, part.size)) return undefined;
     const end = await finish(recorded, Promise.resolve(part.size));
-    if (end.ok || part.size === 0 || quitting.signal.aborted) return end;
+    if (end.ok || quitting.signal.aborted) return end;
     const failures = entry.failures + 1;
     if (failures < MOST_FAILURES) journal.note({ ...entry, failures });
     else journal.forget(entry.filePath);
@@ -81,6 +90,8 @@ export const createFinisher = ({ journal, findMediaTools, log }: Given) => {
       journal.note({ filePath, format, startedAt, metadata, failures: 0 });
     },
     finish,
+    /** Its file has been copied, and what stays at its place is nobody's concern. */
+    forget: journal.forget,
     /** Leaves a closed part file to the next `finishInterrupted`. */
     letGo: (filePath: string) => inHand.delete(filePath),
     finishInterrupted: async (): Promise<RecordingEnd[]> => {
@@ -89,6 +100,7 @@ export const createFinisher = ({ journal, findMediaTools, log }: Given) => {
       const ends: RecordingEnd[] = [];
       for (const entry of left) {
         const end = await finishLeftover(entry);
+        inHand.delete(entry.filePath);
         if (end) ends.push(end);
       }
       return ends;

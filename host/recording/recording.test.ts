@@ -1,5 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -14,11 +23,18 @@ vi.setConfig({ testTimeout: 60_000 });
 
 const TOOLS = { ffmpegPath: findProgram('ffmpeg') ?? '', ffprobePath: findProgram('ffprobe') ?? '' };
 
-/** Four seconds as the browser records them: a head, and a fragment for each second. */
-const FILM = execFileSync(TOOLS.ffmpegPath, [
-  ...'-v error -f lavfi -i testsrc=s=64x36:r=30:d=4 -f lavfi -i sine=r=48000:d=4 -ac 2 -c:a libopus'.split(' '),
-  ...'-pix_fmt yuv420p -g 30 -bf 0 -movflags frag_keyframe+empty_moov+default_base_moof -f mp4 -'.split(' '),
-]);
+/**
+ * Four seconds as the browser records them: a head, and a fragment for each second. The sound beeps at each full second,
+ * and its stamps jump after the second beep, as those of a busy recorder do.
+ */
+const record = ({ picture = 4, lateMs = 27, codec = 'libopus' } = {}) =>
+  execFileSync(TOOLS.ffmpegPath, [
+    ...`-v error -f lavfi -i testsrc=s=64x36:r=30:d=${picture} -f lavfi -i sine=r=48000:d=4`.split(' '),
+    ...['-af', "volume='lt(mod(t,1),0.1)':eval=frame", '-ac', '2', '-c:a', codec],
+    ...['-bsf:a', `setts=ts=TS+gte(TS\\,1.5/TB)*${lateMs / 1000}/TB`],
+    ...'-pix_fmt yuv420p -g 30 -bf 0 -movflags frag_keyframe+empty_moov+default_base_moof -f mp4 -'.split(' '),
+  ]);
+const FILM = record();
 const fragmentAt = (number: number): number =>
   ([...FILM.toString('latin1').matchAll(/moof/g)][number]?.index ?? Number.NaN) - 4;
 const WEBM = Buffer.from([0x1a, 0x45, 0xdf, 0xa3, 1, 2, 3, 4]);
@@ -76,7 +92,7 @@ const startHost = (tools: MediaTools | null = TOOLS) => {
   });
   const ask = async <Given = Answer>(channel: string, request?: unknown) =>
     (await bridge.call(channel, request, {} as Page)) as Given;
-  const append = (bytes: Uint8Array) => bridge.message('recording:append', bytes, {} as Page);
+  const append = (bytes: Uint8Array) => bridge.call('recording:append', bytes, {} as Page);
   return {
     ask,
     append,
@@ -104,7 +120,41 @@ test('a recording becomes one file with AAC and its tags, and replaces none that
   expect(names()).toEqual(['show-1.mp4', 'show.mp4']);
   expect(readFileSync(join(home, 'Videos/show.mp4'), 'utf8')).toBe('theirs');
   expect(await host.stop()).toEqual({ ok: false, message: 'No active recording.' });
+  await host.record(FILM);
+  const first = host.ask('recording:stop', { startedAt: 1 });
+  await host.record(FILM);
+  expect(await host.ask('recording:stop', { startedAt: 1 })).toEqual(await first);
+  expect(await host.stop()).toMatchObject({ ok: true });
   expect(await startHost().finishInterrupted()).toEqual([]);
+});
+
+/** When the beeps are heard, in seconds from the first sound. */
+const beeps = (file: unknown): number[] => {
+  const given = ['-v', 'error', '-i', String(file), ...'-ac 1 -ar 4000 -f s8 -'.split(' ')];
+  const samples = new Int8Array(execFileSync(TOOLS.ffmpegPath, given));
+  const starts: number[] = [];
+  let lastLoud = -Infinity;
+  for (const [index, level] of samples.entries()) {
+    if (level < 8) continue;
+    if (index - lastLoud > 2000) starts.push(index / 4000);
+    lastLoud = index;
+  }
+  return starts;
+};
+
+test.each([
+  { name: 'late by a little', given: {}, heard: [0, 1, 2, 3] },
+  { name: 'early by a little', given: { lateMs: -27 }, heard: [0, 1, 2, 3] },
+  { name: 'a gap', given: { lateMs: 400 }, heard: [0, 1, 2.4, 3.4] },
+  { name: 'a gap in AAC', given: { lateMs: 400, codec: 'aac' }, heard: [0, 1, 2.4, 3.4] },
+  { name: 'a picture that ends before its sound', given: { picture: 1 }, heard: [0, 1, 2, 3] },
+])('sound is heard when it was made: $name', async ({ given, heard }) => {
+  const host = startHost();
+  await host.record(record(given));
+  const { filePath, message } = await host.stop();
+  expect(message).toBeUndefined();
+  const offBy = beeps(filePath).map((at, second) => Math.abs(at - (heard[second] ?? Number.NaN)));
+  expect([offBy.length, Math.max(...offBy) < 0.08]).toEqual([4, true]);
 });
 
 test.each([
@@ -124,10 +174,38 @@ test('one recording at a time, also while the first still opens its file', async
   const host = startHost();
   const [first, second] = await Promise.all([host.ask('recording:start'), host.ask('recording:start')]);
   expect([first.ok, second.message]).toEqual([true, 'A recording is already in progress.']);
-  expect((await host.stop()).message).toMatch(
-    /^Recording data is empty\. The recoverable media was kept at .*\.part\.mp4$/,
-  );
-  expect(await host.finishInterrupted()).toEqual([]);
+  expect((await host.stop()).ok).toBe(false);
+});
+
+const SOUND = execFileSync(TOOLS.ffmpegPath, [
+  ...'-v error -f lavfi -i sine=r=48000:d=0.3 -c:a libopus -movflags empty_moov -f mp4 -'.split(' '),
+]);
+
+test.each([
+  ['nothing', FILM.subarray(0, 0)],
+  ['a head', FILM.subarray(0, fragmentAt(0))],
+  ['only sound', SOUND],
+])('a recording that ends before its first picture leaves no file: %s', async (_, media) => {
+  const host = startHost();
+  await host.record(media);
+  const end = await host.stop();
+  expect([end.message, end.recoverablePath, names()]).toEqual(['Recording data is empty.', undefined, []]);
+  await host.record(media);
+  host.crashPage();
+  expect([await host.finishInterrupted(), names()]).toEqual([[], []]);
+});
+
+test('an interrupted recording is finished once its disk is there again', async () => {
+  const host = startHost();
+  await host.record(FILM);
+  host.crashPage();
+  await host.shutdown();
+  renameSync(join(home, 'Videos'), join(home, 'Unplugged'));
+  mkdirSync(join(home, 'Videos'));
+  expect(await startHost().finishInterrupted()).toEqual([]);
+  rmdirSync(join(home, 'Videos'));
+  renameSync(join(home, 'Unplugged'), join(home, 'Videos'));
+  expect(await startHost().finishInterrupted()).toMatchObject([{ ok: true }]);
 });
 
 test('without FFmpeg an MP4 is refused and leaves nothing, a WebM is kept as it was recorded', async () => {
@@ -157,10 +235,72 @@ test.each([
   expect(names()).toEqual(['show.mp4']);
 });
 
-test("a file that broke off inside a fragment's index is finished; a running one and a stranger's are left alone", async () => {
+test.each<[string, (folder: string) => void]>([
+  ['its folder is renamed', (folder) => renameSync(folder, `${folder}-old`)],
+  ['its folder is removed', (folder) => rmSync(folder, { recursive: true })],
+  [
+    'another file takes its name',
+    (folder) => {
+      rmSync(join(folder, 'show.part.mp4'));
+      put('Shows/show.part.mp4');
+    },
+  ],
+])('when %s, the next chunk is told so, and the whole recording is saved in the default folder', async (_, take) => {
+  const host = startHost();
+  host.desktop.chosen = join(home, 'Shows');
+  await host.ask('recording:choose-folder');
+  await host.record(FILM.subarray(0, fragmentAt(2)));
+  take(join(home, 'Shows'));
+  host.append(FILM.subarray(fragmentAt(2), fragmentAt(3)));
+  await vi.waitFor(async () =>
+    expect(await host.append(Buffer.alloc(0))).toMatchObject({
+      ok: false,
+      message: `The recording has disappeared from ${join(home, 'Shows')}.`,
+    }),
+  );
+  host.append(FILM.subarray(fragmentAt(3)));
+  const { filePath } = await host.stop();
+  expect([filePath, probe(filePath).seconds]).toEqual([join(home, 'Videos/show.mp4'), 4]);
+  expect(await startHost().finishInterrupted()).toEqual([]);
+});
+
+/** Whether the system still holds a part of a file back from the disk. Not every file system tells. */
+const isHeldBack = (path: string): boolean => {
+  try {
+    return execFileSync('filefrag', ['-v', path], { encoding: 'utf8', stdio: 'pipe' }).includes('delalloc');
+  } catch {
+    return false;
+  }
+};
+
+test('a power cut costs no more than what has just been recorded', async ({ skip }) => {
+  if (!isHeldBack(put('fresh', FILM))) skip('This file system does not tell what is on the disk.');
+  const host = startHost();
+  await host.record(FILM);
+  await vi.waitFor(() => expect(isHeldBack(join(home, 'Videos/show.part.mp4'))).toBe(false));
+  expect(names()).toEqual(['show.part.mp4']);
+  host.crashPage();
+});
+
+test('a disk without room refuses the start', async ({ skip }) => {
+  try {
+    execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=1m', 'tmpfs', join(home, 'Videos')], { stdio: 'pipe' });
+  } catch {
+    skip('Only root can make a small disk.');
+  }
+  const { message } = await startHost().ask('recording:start');
+  const left = names();
+  execFileSync('umount', [join(home, 'Videos')]);
+  expect([message, left]).toEqual(['The disk is full.', []]);
+});
+
+test.each([
+  ['a file that broke off', Buffer.alloc(0)],
+  ['one that a power cut has filled with zeros', Buffer.alloc(50_000)],
+])("%s inside a fragment's index is finished; a running one and a stranger's are left alone", async (_, rest) => {
   const host = startHost();
   put('Videos/download.part.mp4', FILM);
-  await host.record(FILM.subarray(0, fragmentAt(3) + 120));
+  await host.record(Buffer.concat([FILM.subarray(0, fragmentAt(3) + 120), rest]));
   expect(await host.finishInterrupted()).toEqual([]);
   host.crashPage();
   const [[end], again] = await Promise.all([host.finishInterrupted(), host.finishInterrupted()]);

@@ -38,10 +38,10 @@ export const createRecording = (given: Given) => {
   };
   const finisher = createFinisher({ journal: createJournal(given.profileFolder, log), findMediaTools, log });
   const requestStop = () => mainWindow.push(bridge.eventChannel('recording', 'onStopRequest'));
-  const writer = createRecordingWriter({ finisher, folder, findMediaTools, requestStop, log });
+  const writer = createRecordingWriter({ ...given, finisher, folder, requestStop });
 
   bridge.answer('recording', 'start', writer.start);
-  bridge.receive('recording', 'append', writer.append);
+  bridge.answer('recording', 'append', writer.append);
   bridge.answer('recording', 'stop', writer.stop);
   bridge.answer('recording', 'finishInterrupted', writer.finishInterrupted);
   mainWindow.onPageGone(writer.abandon);

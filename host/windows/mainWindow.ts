@@ -159,8 +159,8 @@ export const createMainWindow = (given: Given): MainWindow => {
     window.onClose(({ keepOpen }) => {
       clearTimeout(pendingSave);
       persistWindowState(window);
-      // Only a page that runs can ask the operator; any other one would keep the window open for ever.
-      if (given.mayClose() || !rendererUiReady || page.isGone()) return;
+      // Only a page that runs and hears can ask the operator; any other one would keep the window open for ever.
+      if (given.mayClose() || !rendererUiReady || page.isGone() || page.isDeaf()) return;
       keepOpen();
       given.askToClose();
     });

@@ -2,24 +2,30 @@ import { decode, encode } from '../codec';
 import type { FromPage, PageTransport, ToPage } from '../messages';
 
 const ROOM_BYTES = 2 ** 21;
+const RETRY_AFTER_MS = 200;
+/** The browser has a new network process within a second. Without one, nothing that waits would ever get an answer. */
+const PATIENCE_MS = 10_000;
 
 type Waiting = { resolve: (value: unknown) => void; reject: (error: Error) => void };
 
 export type PageSocket = PageTransport & { askForWindow: (address: string) => void };
 
-/** One socket to the host for each document. What is sent before it is open waits in order. */
+/**
+ * One socket to the host for each document. The browser's network process can end while the page lives on, so a lost
+ * socket is opened again. What is sent meanwhile waits in order; what was under way is lost, and its callers learn that.
+ */
 export const connectToHost = (address: string): PageSocket => {
-  const socket = new WebSocket(address);
-  socket.binaryType = 'arraybuffer';
   const waiting = new Map<number, Waiting>();
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
-  let early: (string | Uint8Array<ArrayBuffer>)[] | undefined = [];
+  let socket: WebSocket;
+  let unsent: (string | Uint8Array<ArrayBuffer>)[] | undefined = [];
+  let lostAt = performance.now();
   let lastId = 0;
   // The socket copies what it is given. A buffer for each of the monitor's frames made the page pause to collect them.
   const room = new ArrayBuffer(ROOM_BYTES);
 
   const post = (message: FromPage) => {
-    if (early) early.push(encode(message));
+    if (unsent) unsent.push(encode(message));
     else socket.send(encode(message, room));
   };
 
@@ -34,26 +40,35 @@ export const connectToHost = (address: string): PageSocket => {
     else asked?.reject(new Error(message.message));
   };
 
-  socket.addEventListener('open', () => {
-    for (const frame of early ?? []) socket.send(frame);
-    early = undefined;
-  });
-  socket.addEventListener('message', ({ data }: MessageEvent<string | ArrayBuffer>) =>
-    receive(decode(typeof data === 'string' ? data : new Uint8Array(data)) as ToPage),
-  );
-  socket.addEventListener('close', () => {
-    early = undefined;
-    for (const { reject } of waiting.values()) reject(new Error('The Studio has ended.'));
+  const giveUp = () => {
+    unsent = [];
+    const lost = [...waiting.values()];
     waiting.clear();
-  });
+    for (const { reject } of lost) reject(new Error('The connection to the Studio was lost.'));
+  };
+
+  const connect = () => {
+    socket = new WebSocket(address);
+    socket.binaryType = 'arraybuffer';
+    socket.addEventListener('open', () => {
+      for (const frame of unsent ?? []) socket.send(frame);
+      unsent = undefined;
+    });
+    socket.addEventListener('message', ({ data }: MessageEvent<string | ArrayBuffer>) =>
+      receive(decode(typeof data === 'string' ? data : new Uint8Array(data)) as ToPage),
+    );
+    socket.addEventListener('close', () => {
+      const wasOpen = !unsent;
+      if (wasOpen) lostAt = performance.now();
+      if (wasOpen || performance.now() - lostAt > PATIENCE_MS) giveUp();
+      setTimeout(connect, RETRY_AFTER_MS);
+    });
+  };
+  connect();
 
   return {
     call: (channel, payload) =>
       new Promise((resolve, reject) => {
-        if (socket.readyState > WebSocket.OPEN) {
-          reject(new Error('The Studio has ended.'));
-          return;
-        }
         const id = ++lastId;
         waiting.set(id, { resolve, reject });
         post({ kind: 'call', id, channel, payload });

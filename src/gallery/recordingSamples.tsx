@@ -14,6 +14,7 @@ export const Recording = () => (
       space={{ totalBytes: 500e9, freeBytes: 182e9 }}
       recordLocally
       isRecording
+      isStarting={false}
       recordingBytes={464_000_000}
       onChangeFolder={nothing}
       onRecordLocally={nothing}

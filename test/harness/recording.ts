@@ -13,7 +13,7 @@ export const recButton = (page: Page): Locator =>
 
 export const startRecording = async (page: Page): Promise<void> => {
   await page.getByRole('button', { name: 'Start local recording' }).click();
-  await page.getByRole('button', { name: 'Stop local recording' }).waitFor();
+  await page.locator('.rec[aria-label="Stop local recording"]:not([aria-busy])').waitFor();
 };
 
 /** An entry of the scene menu, as "Save snapshot". */

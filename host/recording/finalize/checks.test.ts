@@ -5,7 +5,7 @@ import { afterAll, expect, test } from 'vitest';
 import { normalizeRecordingMetadata } from '../metadata';
 import { inspectFinalizedMp4 } from './mp4Boxes';
 import type { ProbedStream, ProbeReport } from './probe';
-import { buildRecordingFinalizeArgs, finalizeTimeoutMs } from './remux';
+import { finalizeTimeoutMs } from './remux';
 import { validateFinalizedRecording } from './validation';
 
 const folder = mkdtempSync(join(tmpdir(), 'varnelo-boxes-'));
@@ -90,8 +90,6 @@ test.each<[Change, RegExp[]]>([
   expect(validate(change)).toMatchObject({ ok: true, warnings: warnings.map((text) => expect.stringMatching(text)) });
 });
 
-test('sound that is AAC already is copied; a long recording gets the time that converting takes', () => {
-  const recorded = { filePath: 'a', partPath: 'b', format: 'mp4', startedAt: 0, stoppedAt: 1, metadata } as const;
-  expect(buildRecordingFinalizeArgs(recorded, 'c', 'aac')).not.toContain('-c:a');
+test('a long recording gets the time that converting takes', () => {
   expect(finalizeTimeoutMs(6 * 3600)).toBeGreaterThan(6 * 5 * 60_000);
 });

@@ -6,13 +6,23 @@ import type { MediaTools } from '../../ffmpeg/search';
 import { codeOf, type RecordingLog } from '../failures';
 import { discard, moveToFreeName, recordingFinalizingPath } from '../fileNames';
 import { inspectFinalizedMp4 } from './mp4Boxes';
-import { mediaDuration, probeRecording, streamOf, verifyRecordingSeek } from './probe';
+import {
+  heardSeconds,
+  mediaDuration,
+  type ProbeReport,
+  probeRecording,
+  streamOf,
+  streamSeconds,
+  verifyRecordingSeek,
+} from './probe';
 import { buildRecordingFinalizeArgs, finalizeTimeoutMs, type Recorded, wallClockSeconds } from './remux';
 import { validateFinalizedRecording } from './validation';
 
 const WEBM_SIGNATURE = Buffer.from([0x1a, 0x45, 0xdf, 0xa3]);
 /** For each second of a part file, its probe may take this much longer. */
 const PROBE_MS_PER_SECOND = 50;
+/** More would be noticed as sound that comes before or after its picture. */
+const OUT_OF_STEP_SECONDS = 0.25;
 
 export type Finalizing = {
   findMediaTools: () => MediaTools | undefined;
@@ -59,13 +69,23 @@ const flushToDisk = async (path: string): Promise<void> => {
   await file.sync().finally(() => file.close());
 };
 
+type Listening = { ffmpegPath: string; timeoutMs: number; stop?: AbortSignal };
+
+/** Stamps can hide seconds of sound that come on top of the film, or are missing in it: only what is heard tells. */
+const isInStep = async (path: string, report: ProbeReport, { ffmpegPath, timeoutMs, stop }: Listening) => {
+  const heard = await heardSeconds(path, ffmpegPath, timeoutMs, stop);
+  return Math.abs(heard - streamSeconds(report, 'audio')) <= OUT_OF_STEP_SECONDS;
+};
+
 /** Gives the length that the file's header states. */
-const proveMp4 = async (path: string, duration: number, ffmpegPath: string, stop?: AbortSignal): Promise<number> => {
+const proveMp4 = async (path: string, duration: number, report: ProbeReport, listening: Listening): Promise<number> => {
   const inspection = await inspectFinalizedMp4(path);
   if (!inspection.ok) throw new Error(inspection.message);
   if (Math.abs(inspection.durationSeconds - duration) > Math.max(0.1, duration / 100))
     throw new Error('The finalized MP4 movie header duration does not match its playable media timeline.');
-  await verifyRecordingSeek(path, ffmpegPath, inspection.durationSeconds, stop);
+  await verifyRecordingSeek(path, listening.ffmpegPath, streamSeconds(report, 'video'), listening.stop);
+  if (!(await isInStep(path, report, listening)))
+    throw new Error('The sound of the finalized recording is not as long as its film.');
   return inspection.durationSeconds;
 };
 
@@ -76,18 +96,23 @@ const remuxAndProve = async (recorded: Recorded, output: string, tools: MediaToo
   const input = await probeRecording(recorded.partPath, ffprobePath, { extraMs, stop });
   await needRoomForCopy(recorded.partPath);
 
-  const given = buildRecordingFinalizeArgs(recorded, output, streamOf(input, 'audio')?.codec_name);
   const timeoutMs = finalizeTimeoutMs(Math.max(expected.durationSeconds, mediaDuration(input) ?? 0));
+  const listening = { ffmpegPath, timeoutMs, stop };
+  const sound = streamOf(input, 'audio')?.codec_name;
+  const convertsSound =
+    sound !== undefined && !(sound === 'aac' && (await isInStep(recorded.partPath, input, listening)));
+  const given = buildRecordingFinalizeArgs(recorded, output, convertsSound);
   const remux = await runProcess(ffmpegPath, given, { timeoutMs, stop });
   if (remux.code !== 0) throw new Error(`FFmpeg could not finalize the recording: ${failureDetail(remux)}`);
   const bytes = existsSync(output) ? (await stat(output)).size : 0;
   if (bytes === 0) throw new Error('FFmpeg did not create a valid recording file.');
 
-  const validation = validateFinalizedRecording(input, await probeRecording(output, ffprobePath, { stop }), expected);
+  const report = await probeRecording(output, ffprobePath, { stop });
+  const validation = validateFinalizedRecording(input, report, expected);
   if (!validation.ok) throw new Error(validation.message);
   const { duration, warnings } = validation;
   const seekVerified = recorded.format === 'mp4';
-  const containerDurationSeconds = seekVerified ? await proveMp4(output, duration, ffmpegPath, stop) : undefined;
+  const containerDurationSeconds = seekVerified ? await proveMp4(output, duration, report, listening) : undefined;
   for (const warning of warnings) log.warn('recording', `finalized recording diagnostic: ${warning}`);
   return { bytes, durationSeconds: duration, seekVerified, containerDurationSeconds, warnings };
 };

@@ -109,17 +109,30 @@ export const inspectFinalizedMp4 = (path: string): Promise<Mp4Inspection> =>
     message: messageOf(error, 'The finalized MP4 structure could not be validated.'),
   }));
 
+/** Whether a recorder has got as far as its first picture. It writes its head late, with the tracks that have begun. */
+export const hasPicture = (partPath: string): Promise<boolean> =>
+  withFile(partPath, 'r', async (file, size) => {
+    const boxes = await listMp4Boxes(file, 0, size);
+    const moov = boxes.find(({ type }) => type === 'moov');
+    const head = moov && (await read(file, moov.offset, moov.end - moov.offset));
+    return boxes.some(({ type }) => type === 'moof') && head?.includes('vide') === true;
+  });
+
 /**
  * Writing that breaks off leaves half a fragment. Half of its media does no harm, but half of its index makes FFmpeg,
- * and the players built on it, refuse the whole file. Nothing else is ever cut from a part file.
+ * and the players built on it, refuse the whole file. After a power cut some disks have zeros where the rest should be.
+ * Nothing else is ever cut from a part file.
  */
 export const cutTornIndex = (partPath: string): Promise<void> =>
   withFile(partPath, 'r+', async (file, size) => {
+    let indexBefore: number | undefined;
     for (let offset = 0; size - offset >= HEADER_BYTES; ) {
       const header = await read(file, offset, HEADER_BYTES);
       const length = header.readUInt32BE(0);
-      if (length < HEADER_BYTES) return;
-      if (offset + length > size && header.toString('latin1', 4) === 'moof') return file.truncate(offset);
+      const isIndex = header.toString('latin1', 4) === 'moof';
+      if (length < HEADER_BYTES) return indexBefore === undefined ? undefined : file.truncate(indexBefore);
+      if (isIndex && offset + length > size) return file.truncate(offset);
+      indexBefore = isIndex ? offset : undefined;
       offset += length;
     }
   });

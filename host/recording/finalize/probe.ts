@@ -1,6 +1,7 @@
 import { failureDetail, runProcess } from '../../ffmpeg/runProcess';
 
 const PROBE_TIMEOUT_MS = 30_000;
+const SOUND_RATE = 48_000;
 
 /** Most numbers come as text, and as "N/A" when they are not known. */
 type Figure = string | number;
@@ -30,6 +31,12 @@ const ENTRIES = [
 export const streamOf = (report: ProbeReport | undefined, kind: 'video' | 'audio'): ProbedStream | undefined =>
   report?.streams?.find(({ codec_type }) => codec_type === kind);
 
+/** A part file's "duration" is where its stream ends, and a clip begins anywhere. */
+export const streamSeconds = (report: ProbeReport, kind: 'video' | 'audio'): number => {
+  const { duration, start_time } = streamOf(report, kind) ?? {};
+  return Number(duration) - Number(start_time);
+};
+
 /** The container's figure, else the best of its streams'. */
 const figureOf = (report: ProbeReport, name: 'start_time' | 'duration', best: (...figures: number[]) => number) => {
   const [whole, ...ofStreams] = [report.format, ...(report.streams ?? [])].map((part) => Number(part?.[name]));
@@ -56,9 +63,9 @@ export const probeRecording = async (
   }
 };
 
-/** Jumps into the middle of the file, as a viewer would, and decodes one picture there. */
-export const verifyRecordingSeek = async (file: string, ffmpegPath: string, duration: number, stop?: AbortSignal) => {
-  const target = (duration > 0.15 ? duration / 2 : 0).toFixed(3);
+/** Jumps into the middle of the picture, as a viewer would, and decodes it there. The sound may go on for longer. */
+export const verifyRecordingSeek = async (file: string, ffmpegPath: string, picture: number, stop?: AbortSignal) => {
+  const target = (picture > 0.15 ? picture / 2 : 0).toFixed(3);
   const given = [
     ...['-hide_banner', '-loglevel', 'error', '-ss', target, '-i', file, '-map', '0:v:0', '-frames:v', '1', '-an'],
     ...['-f', 'framehash', '-hash', 'sha256', 'pipe:1'],
@@ -68,4 +75,16 @@ export const verifyRecordingSeek = async (file: string, ffmpegPath: string, dura
     throw new Error(`The finalized recording could not seek to ${target}s: ${failureDetail(result)}`);
   if (!result.stdout.split('\n').some((line) => line.trim() && !line.startsWith('#')))
     throw new Error(`The finalized recording has no decodable frame after seeking to ${target}s.`);
+};
+
+/** How long the sound lasts for somebody who listens to all of it, whatever its stamps say. */
+export const heardSeconds = async (file: string, ffmpegPath: string, timeoutMs: number, stop?: AbortSignal) => {
+  const given = [
+    ...['-hide_banner', '-loglevel', 'error', '-i', file, '-map', '0:a:0'],
+    ...['-af', 'asetpts=N/SR/TB,asetnsamples=n=48000:p=0', '-f', 'framecrc', 'pipe:1'],
+  ];
+  const result = await runProcess(ffmpegPath, given, { timeoutMs, stop });
+  if (result.code !== 0) throw new Error(`The recording's sound could not be played: ${failureDetail(result)}`);
+  const [, , startsAt, length] = result.stdout.trim().split('\n').at(-1)?.split(',').map(Number) ?? [];
+  return ((startsAt ?? Number.NaN) + (length ?? Number.NaN)) / SOUND_RATE;
 };

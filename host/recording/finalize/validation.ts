@@ -1,11 +1,14 @@
 import type { RecordingFormat } from '../../../bridge/recording';
 import { metadataTags, type RecordingMetadata } from '../metadata';
-import { mediaDuration, mediaStartTime, type ProbedStream, type ProbeReport, streamOf } from './probe';
+import { mediaDuration, mediaStartTime, type ProbedStream, type ProbeReport, streamOf, streamSeconds } from './probe';
 
 const FORMATS = {
   mp4: { containers: ['mov', 'mp4', 'm4a', '3gp', '3g2', 'mj2'], video: ['h264'], audio: ['aac'] },
   webm: { containers: ['webm'], video: ['vp8', 'vp9'], audio: ['opus'] },
 };
+
+/** Writing that breaks off costs a part file its last fragment, which its index still counts. */
+const LAST_FRAGMENT_SECONDS = 3;
 
 export type Expected = {
   format: RecordingFormat;
@@ -66,6 +69,10 @@ export const validateFinalizedRecording = (input: ProbeReport, output: ProbeRepo
     );
   const duration = mediaDuration(output);
   if (duration === undefined || duration <= 0) return failed('has no measurable duration');
+  const cut = (['video', 'audio'] as const).find(
+    (kind) => streamSeconds(input, kind) - streamSeconds(output, kind) > LAST_FRAGMENT_SECONDS,
+  );
+  if (cut) return failed(`has lost a part of its ${cut === 'video' ? 'picture' : 'sound'}`);
 
   const containers = output.format?.format_name?.split(',') ?? [];
   if (!FORMATS[format].containers.some((name) => containers.includes(name)))

@@ -2,18 +2,22 @@ import './recording.css';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button, Clock, ElapsedClock, Lamp } from '../../ui';
 import { useStudio, useStudioActions } from '../runtime';
+import { isRecordingArmed } from './localRecording';
 
 const LABELS = {
+  starting: 'Stop local recording',
   recording: 'Stop local recording',
   armed: 'Cancel armed local recording',
   idle: 'Start local recording',
 };
 
+const WAITING: { [phase: string]: string } = { starting: 'STARTING', armed: 'ARMED' };
+
 /** REC in the top bar: starts, stops, or cancels a recording that waits for the broadcast. */
 export const RecordButton = () => {
-  const phase = useStudio(({ isRecordingLocal, recordLocally }) => {
-    if (isRecordingLocal) return 'recording';
-    return recordLocally ? 'armed' : 'idle';
+  const phase = useStudio((state) => {
+    if (state.isRecordingLocal) return state.recordingStartedAt === null ? 'starting' : 'recording';
+    return isRecordingArmed(state) ? 'armed' : 'idle';
   });
   const startedAt = useStudio((state) => state.recordingStartedAt);
   const { toggleLocalRecording } = useStudioActions();
@@ -24,12 +28,13 @@ export const RecordButton = () => {
       kind="quiet"
       className="rec"
       aria-pressed={phase !== 'idle'}
+      aria-busy={phase === 'starting' || undefined}
       aria-label={LABELS[phase]}
       onClick={toggleLocalRecording}
     >
       <Lamp isOn={phase === 'recording'} />
       <Clock legend="REC" isSmall isAtRest={phase === 'idle'}>
-        {phase === 'armed' ? 'ARMED' : <ElapsedClock since={startedAt} />}
+        {WAITING[phase] ?? <ElapsedClock since={startedAt} />}
       </Clock>
     </Button>
   );

@@ -31,6 +31,12 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
   saveReplayClip: async (): Promise<void> => {
     if (!save) return showNoticeModal({ title: 'Replay export unavailable', text: 'This Studio cannot save clips.' });
     const seconds = readReplaySeconds(storage);
+    // It takes seconds, and whoever sees nothing presses again.
+    showNoticeModal({
+      title: 'Saving clip',
+      text: `Studio saves the last ${seconds} seconds of Vero.`,
+      acceptText: 'OK',
+    });
     const { mimeType, fragments } = await buffer.mediaUntilNow();
     const earlier = selectClipRuns(fragments, seconds, performance.now());
     const newest = earlier.pop();

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Result } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { RecordingStart, ReplayMedia } from '../../../bridge/recording';
+import type { RecordingEnd, RecordingStart, ReplayMedia } from '../../../bridge/recording';
 import { createNotices, createStore, defaultQuality, patch, type StudioState } from '../runtime';
 import { createRecording } from './createRecording';
 import type { ProgramOutput } from './programStream';
@@ -62,7 +63,14 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
   }
   vi.stubGlobal('MediaStreamTrackProcessor', Processor).stubGlobal('MediaStream', Array);
 
-  const seen = { host: [] as string[], clips: [] as string[][], log: [] as string[], held: 0 };
+  const seen = {
+    host: [] as string[],
+    clips: [] as string[][],
+    log: [] as string[],
+    held: 0,
+    disk: (): Result => ({ ok: true }),
+    end: (): RecordingEnd => ({ ok: true, filePath: 'show-1.mp4', bytes: 1 }),
+  };
   const hold = (comesAfterMs: number) => () => {
     seen.held += 1;
     const release = () => {
@@ -79,8 +87,14 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
       getFolder: async () => ({ folder: seen.host.length === 1 && starts.length === 0 ? '' : 'Videos' }),
       chooseFolder: async () => ({ ok: false, canceled: true }),
       start: async () => note('start', starts.shift() ?? { ok: true, filePath: 'show.mp4' }),
-      append: (chunk: Uint8Array) => note(text(chunk).slice(-4)),
-      stop: async () => note('stop', { ok: true, filePath: 'show-1.mp4', bytes: 1 }),
+      append: async (chunk: Uint8Array) => {
+        note(text(chunk).slice(-4));
+        return seen.disk();
+      },
+      stop: async () => {
+        note('stop');
+        return seen.end();
+      },
       onStopRequest: () => () => {},
     },
     clips: {
@@ -150,14 +164,65 @@ test.each([{ pictureMs: 700 }, { soundMs: 700 }])(
   },
 );
 
-test('a recorder that gives up saves what it has, and REC is not left armed', async () => {
-  const { toggleLocalRecording, recorders, seen, store } = setUp();
+test('a recorder that gives up saves what it has, and says so', async () => {
+  const { toggleLocalRecording, recorders, seen, store, notice } = setUp();
   toggleLocalRecording();
   await pass();
   recorders[0]?.stop();
   await pass();
   expect(seen).toMatchObject({ host: ['start', 'last', 'stop'], held: 0 });
-  expect(store.getState()).toMatchObject({ isRecordingLocal: false, recordLocally: false });
+  expect(store.getState()).toMatchObject({ isRecordingLocal: false, recordingStartedAt: null });
+  expect(notice()?.text).toBe('The local recorder stopped unexpectedly.\n\nSaved to:\nshow-1.mp4');
+});
+
+test.each([
+  {
+    name: 'is refused',
+    disk: () => ({ ok: false, message: 'Gone.' }) as const,
+    told: 'Gone.',
+    host: ['start', 'one!', 'two!', 'last', 'stop'],
+  },
+  {
+    name: 'gets lost',
+    disk: () => {
+      throw new Error('The connection was lost.');
+    },
+    told: 'A piece of the recording got lost on its way to the disk.',
+    host: ['start', 'one!', 'two!', 'stop'],
+  },
+])('a chunk that $name is told at once, and nothing follows a gap', async ({ disk, told, host }) => {
+  const { toggleLocalRecording, recorders, seen, store, notice } = setUp();
+  toggleLocalRecording();
+  await pass();
+  recorders[0]?.give('one!');
+  await pass(10);
+  seen.disk = disk;
+  recorders[0]?.give('two!');
+  await pass(10);
+  expect(notice()).toMatchObject({ title: 'Recording stopped', text: `${told} Studio saves what it has.` });
+  await pass();
+  expect(notice()).toMatchObject({ title: 'Recording saved', text: `${told}\n\nSaved to:\nshow-1.mp4` });
+  expect([seen.host, store.getState().recordingBytes]).toEqual([host, 4]);
+});
+
+test('an answer that got lost is asked for again', async () => {
+  const { toggleLocalRecording, seen, notice } = setUp();
+  const { end } = seen;
+  seen.end = () => {
+    seen.end = end;
+    throw new Error('The connection was lost.');
+  };
+  toggleLocalRecording();
+  await pass();
+  toggleLocalRecording();
+  await pass();
+  expect([notice()?.title, seen.host.slice(-2)]).toEqual(['Recording saved', ['stop', 'stop']]);
+});
+
+test('what would spoil the file is locked before the first picture', async () => {
+  const { toggleLocalRecording, store } = setUp({ pictureMs: 700 });
+  toggleLocalRecording();
+  expect(store.getState()).toMatchObject({ isRecordingLocal: true, recordingStartedAt: null });
 });
 
 test.each<[Parameters<typeof setUp>[0], string]>([
@@ -172,7 +237,7 @@ test.each<[Parameters<typeof setUp>[0], string]>([
   patch(store, { isVero: false });
   await pass(10_000);
   expect(notice()).toMatchObject({ title: 'Recording could not start', text: expected });
-  expect([seen.held, store.getState().recordLocally]).toEqual([0, false]);
+  expect([seen.held, store.getState().isRecordingLocal]).toEqual([0, false]);
 });
 
 test('REC cancels an armed recording; arming on air starts one, and leaving the Studio ends it', async () => {
@@ -252,7 +317,14 @@ test('a buffer that stays empty is stopped; one of WebM fills, but gives no clip
 type Studio = ReturnType<typeof setUp>;
 const STEPS = {
   rec: (studio: Studio) => void studio.toggleLocalRecording(),
+  /** "Record with Go Vero", and the button "Start recording". */
+  tick: (studio: Studio) => studio.setRecordLocally(true),
+  start: (studio: Studio) => void studio.startLocalRecording(),
   vero: (studio: Studio) => studio.goVero(),
+  recover: (studio: Studio) => {
+    patch(studio.store, { isVero: false, recoveryBanner: { phase: 'recovering' } as StudioState['recoveryBanner'] });
+    studio.goVero();
+  },
   end: ({ store }: Studio) => patch(store, { isVero: false }),
   finer: ({ store }: Studio) => patch(store, { quality: { ...defaultQuality, videoBitrate: 9000 } }),
   fail: ({ recorders }: Studio) => recorders.at(-1)?.stop(),
@@ -274,6 +346,11 @@ test.each<[steps: string, running: number[], isRecording: boolean]>([
   ['rec vero garble', [0, 1], true],
   ['rec garble vero', [0, 1], true],
   ['vero rec leave', [], false],
+  ['tick start', [0], true],
+  ['tick start rec vero', [2], true],
+  ['tick vero rec recover', [3], false],
+  ['tick vero rec rec', [3], true],
+  ['tick vero rec end vero', [4], true],
 ])('after "%s" the recorders %j run', async (steps, running, isRecording) => {
   const studio = setUp();
   for (const step of steps.split(' ')) {

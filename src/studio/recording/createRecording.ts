@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { StudioCapabilities } from '../../config/studioCapabilities';
 import { desktopOnlyReason } from '../../config/studioRuntime';
-import { type Notices, type Store, type StudioState, watch } from '../runtime';
+import { isBroadcasting, type Notices, type Store, type StudioState, watch } from '../runtime';
 import { createClipActions } from './clips';
 import { createLending } from './lending';
 import { createLocalRecording, type RecordingHost } from './localRecording';
@@ -24,6 +24,7 @@ const refusedRecording = ({ showNoticeModal }: Given['notices']) => {
   const refuse = () =>
     showNoticeModal({ title: 'Desktop recording required', text: desktopOnlyReason('Local recording') });
   return {
+    startLocalRecording: async () => refuse(),
     toggleLocalRecording: async () => refuse(),
     setRecordLocally: (isOn: boolean) => (isOn ? refuse() : undefined),
   };
@@ -41,6 +42,11 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
   const saveClip = capabilities.replayClipExport ? bridge.clips?.save : undefined;
   const saveSnapshot = capabilities.snapshotExport ? bridge.snapshot?.save : undefined;
 
+  // A recovery goes on with the same broadcast: a recording that was stopped in it stays stopped.
+  let isNewBroadcast = false;
+  const stopAwaitingBroadcast = watch(store, isBroadcasting, (isOn) => {
+    isNewBroadcast = isOn;
+  });
   // Every broadcast gets a fresh buffer. A recording has its own life: no end or recovery of a broadcast stops it.
   const stopFollowingBroadcast = watch(
     store,
@@ -48,7 +54,8 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
     (phase) => {
       buffer.stop();
       if (phase !== 'vero') return;
-      recording?.beginIfArmed();
+      if (isNewBroadcast) recording?.beginIfArmed();
+      isNewBroadcast = false;
       if (!saveClip) return;
       buffer
         .start()
@@ -70,6 +77,7 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
     dispose: () => {
       stopAwaitingStart();
       stopFollowingBroadcast();
+      stopAwaitingBroadcast();
       buffer.stop();
       recording?.dispose();
     },

@@ -1,6 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { fileStamp, MAKER_LABEL, type RecordingRequest } from '../../../bridge/recording';
-import { type Notices, type OutputQuality, patch, type Store, type StudioState } from '../runtime';
+import { isBroadcasting, type Notices, type OutputQuality, patch, type Store, type StudioState } from '../runtime';
+import { type ChunkSender, createChunkSender } from './chunkSender';
 import type { Lending } from './lending';
 import { type OpenStream, outputSize } from './programStream';
 import { createMp4Recorder, formatOf, type RecorderClass, runRecorder } from './recorders';
@@ -19,7 +20,14 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-type RecordingSession = { startedAt: number; stopRecorder: () => Promise<void>; release: () => void };
+type RecordingSession = {
+  startedAt: number;
+  file: ChunkSender;
+  stopRecorder: () => Promise<void>;
+  release: () => void;
+};
+
+const AT_REST: Partial<StudioState> = { isRecordingLocal: false, recordingStartedAt: null };
 
 const requestFor = (quality: OutputQuality): RecordingRequest => {
   const { width, height, fps } = outputSize(quality);
@@ -38,9 +46,13 @@ const requestFor = (quality: OutputQuality): RecordingRequest => {
   };
 };
 
+/** A recording waits for the next broadcast. During one, REC starts at once whatever the choice for the next. */
+export const isRecordingArmed = (state: StudioState): boolean =>
+  state.recordLocally && !state.isRecordingLocal && !isBroadcasting(state);
+
 /**
- * The program as a file: encoded here, written by the host chunk by chunk. `recordLocally` without a running recording
- * means that one is armed.
+ * The program as a file: encoded here, written by the host chunk by chunk. `recordLocally` is the operator's choice for
+ * the broadcasts to come, and changes with nothing but that choice.
  */
 export const createLocalRecording = ({ store, host, hostLog, openStream, Recorder, lend, notices, addLog }: Given) => {
   let session: RecordingSession | undefined;
@@ -73,60 +85,71 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     return answer.filePath;
   };
 
-  const finalizeLocalRecording = async (): Promise<void> => {
+  /** `reason` is why it ends when nobody has asked for that. */
+  const finalizeLocalRecording = async (reason = ''): Promise<void> => {
     if (!session) return;
-    const { startedAt, stopRecorder, release } = session;
+    const { startedAt, file, stopRecorder, release } = session;
     session = undefined;
-    patch(store, { recordLocally: false, isRecordingLocal: false, recordingStartedAt: null });
+    patch(store, AT_REST);
     const sent = stopRecorder().finally(release);
-    const ended = sent.then(() => host.stop({ startedAt }));
+    // The answer can get lost with the connection; the host gives it once more.
+    const ended = sent.then(() => host.stop({ startedAt }).catch(() => host.stop({ startedAt })));
     handedOver = sent.catch(() => {});
-    try {
-      const end = await ended;
-      addLog(endLine(end));
-      if (end.ok) hostLog?.event?.('info', 'recording', 'local recording finalized');
-      notices.showNoticeModal(endNotice(end));
-    } catch (error) {
-      addLog(`[record] finalize error: ${messageOf(error, 'unknown')}`);
-    }
+    const end = await ended.catch((error) => ({ ok: false, message: messageOf(error, '') }) as const);
+    addLog(endLine(end));
+    if (end.ok) hostLog?.event?.('info', 'recording', 'local recording finalized');
+    notices.showNoticeModal(endNotice(end, reason || file.problem()));
   };
 
-  /** Gives the stop. The file has each chunk before the replay buffer sees it. */
+  /** The file has each chunk before the replay buffer sees it. */
   const run = (recorder: MediaRecorder, mimeType: string, quality: OutputQuality) => {
+    /** Told at once, since saving what there is may take a while. */
+    const breakOff = (reason: string) => {
+      if (session?.file !== file) return;
+      addLog(`[record] stopped: ${reason}`);
+      notices.showNoticeModal({
+        title: 'Recording stopped',
+        text: `${reason} Studio saves what it has.`,
+        acceptText: 'OK',
+      });
+      void finalizeLocalRecording(reason);
+    };
+    const file: ChunkSender = createChunkSender(host.append, {
+      onWritten: (bytes) => patch(store, { recordingBytes: store.getState().recordingBytes + bytes }),
+      onProblem: breakOff,
+    });
     const stop = runRecorder(recorder, {
       onChunk: (chunk) => {
-        host.append(chunk);
-        patch(store, { recordingBytes: store.getState().recordingBytes + chunk.length });
+        file.send(chunk);
         loan.take(chunk);
       },
-      onBroken: () => {
-        addLog('[record] the local recorder stopped unexpectedly.');
-        void finalizeLocalRecording();
-      },
+      onBroken: () => breakOff('The local recorder stopped unexpectedly.'),
     });
     const loan = lend(mimeType, formatOf(mimeType, quality));
-    return () => loan.recall().then(stop);
+    return { file, stopRecorder: () => loan.recall().then(stop) };
   };
 
   const openSession = async (): Promise<void> => {
     const { quality } = store.getState();
     const { stream, release, ...program } = openStream(quality, 'standalone-recording');
     let filePath: string | undefined;
+    let hasAsked = false;
     try {
       if (!program.hasSound) throw new Error('Vero has no sound to record.');
       if (!(await program.soundFlows())) throw new Error('The sound of Vero did not start.');
       const { recorder, mimeType } = createMp4Recorder(stream, quality, Recorder);
+      hasAsked = true;
       filePath = await createFile(requestFor(quality));
       await program.untilPictureIsDue();
       if (isDisposed) throw new Error('The Studio was left.');
-      session = { stopRecorder: run(recorder, mimeType, quality), startedAt: Date.now(), release };
+      session = { ...run(recorder, mimeType, quality), startedAt: Date.now(), release };
     } catch (error) {
-      if (filePath) await host.stop({}).catch(() => {});
+      // Also when the answer got lost: a file that stays open would refuse the next recording.
+      if (hasAsked) await host.stop({}).catch(() => {});
       release();
       throw error;
     }
-    const recordingStartedAt = session.startedAt;
-    patch(store, { recordLocally: true, isRecordingLocal: true, recordingStartedAt, recordingBytes: 0 });
+    patch(store, { recordingStartedAt: session.startedAt });
     addLog(`[record] recording Vero to ${filePath}`);
     hostLog?.event?.('info', 'recording', 'standalone Vero recording started');
   };
@@ -134,6 +157,8 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
   const beginIndependentRecording = async (): Promise<void> => {
     if (session || isStarting) return addLog('[record] a recording is already in progress.');
     isStarting = true;
+    // From here on the file has its shape: what would spoil it is locked before the first picture.
+    patch(store, { isRecordingLocal: true, recordingStartedAt: null, recordingBytes: 0 });
     try {
       await handedOver;
       if ((await ensureRecordingFolder()) && !isDisposed) await openSession();
@@ -143,15 +168,15 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       notices.showNoticeModal({ title: 'Recording could not start', text, acceptText: 'OK' });
     }
     isStarting = false;
-    if (!session) patch(store, { recordLocally: false });
+    if (!session) patch(store, AT_REST);
   };
 
-  const isArmed = () => store.getState().recordLocally && !session && !isStarting;
+  const isIdle = () => !session && !isStarting;
   const stopListening = host.onStopRequest(() => void finalizeLocalRecording());
 
   return {
     beginIfArmed: () => {
-      if (isArmed()) void beginIndependentRecording();
+      if (store.getState().recordLocally && isIdle()) void beginIndependentRecording();
     },
     finishInterrupted: async () => {
       const ends = await host.finishInterrupted();
@@ -160,16 +185,16 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       if (notice) notices.showNoticeModal(notice);
     },
     actions: {
+      startLocalRecording: beginIndependentRecording,
       toggleLocalRecording: async (): Promise<void> => {
         if (session) return finalizeLocalRecording();
-        if (!isArmed()) return beginIndependentRecording();
+        if (!isIdle() || !isRecordingArmed(store.getState())) return beginIndependentRecording();
         patch(store, { recordLocally: false });
         addLog('[record] "Record with Go Vero" arm cancelled.');
       },
       setRecordLocally: (recordLocally: boolean): void => {
         patch(store, { recordLocally });
-        const { isVero, isStartingVero } = store.getState();
-        if (recordLocally && (isVero || isStartingVero) && !session) void beginIndependentRecording();
+        if (recordLocally && isIdle() && isBroadcasting(store.getState())) void beginIndependentRecording();
         addLog(`[record] "Record with Go Vero" is ${recordLocally ? 'armed' : 'off'}.`);
       },
     },

@@ -23,11 +23,12 @@ export const endLine = (end: RecordingEnd): string =>
     ? `[record] saved to ${end.filePath} (${formatBytes(end.bytes)})`
     : `[record] finalize failed: ${end.message || 'unknown error'}`;
 
-export const endNotice = (end: RecordingEnd): StudioNotice => {
+/** `reason` is why the recording has ended by itself. A failure tells its own. */
+export const endNotice = (end: RecordingEnd, reason = ''): StudioNotice => {
   if (end.ok)
     return {
       title: 'Recording saved',
-      text: savedTo(end.filePath),
+      text: [reason, savedTo(end.filePath)].filter(Boolean).join('\n\n'),
       acceptText: 'OPEN',
       action: revealing(end.filePath),
     };

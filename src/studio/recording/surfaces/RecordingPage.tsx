@@ -9,6 +9,8 @@ type RecordingPageProps = {
   space: DiskSpace | undefined;
   recordLocally: boolean;
   isRecording: boolean;
+  /** It is about to begin, and cannot be stopped yet. */
+  isStarting: boolean;
   recordingBytes: number;
   onChangeFolder: () => void;
   onRecordLocally: (isOn: boolean) => void;
@@ -62,7 +64,12 @@ export const RecordingPage = ({ quality, folder, space, isRecording, ...props }:
       </div>
       <footer className="dialog__foot">
         <span className="note grow">{isRecording && `${megabytes(props.recordingBytes)} written`}</span>
-        <Button kind={isRecording ? 'default' : 'main'} aria-pressed={isRecording} onClick={props.onToggle}>
+        <Button
+          kind={isRecording ? 'default' : 'main'}
+          aria-pressed={isRecording}
+          isBusy={props.isStarting}
+          onClick={props.onToggle}
+        >
           {isRecording ? 'Stop and save recording' : 'Start recording'}
         </Button>
       </footer>

@@ -16,7 +16,8 @@ const readPlace = async (): Promise<Place> => {
 };
 
 export const Recording = () => {
-  const { setRecordLocally, toggleLocalRecording } = useStudioActions();
+  const { setRecordLocally, startLocalRecording, toggleLocalRecording } = useStudioActions();
+  const isRecording = useStudio((state) => state.isRecordingLocal);
   const [place, setPlace] = useState<Place>({ folder: '' });
   useEffect(() => void readPlace().then(setPlace), []);
   const changeFolder = async () => {
@@ -28,11 +29,12 @@ export const Recording = () => {
       space={place.space}
       quality={useStudio((state) => state.quality)}
       recordLocally={useStudio((state) => state.recordLocally)}
-      isRecording={useStudio((state) => state.isRecordingLocal)}
+      isRecording={isRecording}
+      isStarting={useStudio((state) => state.isRecordingLocal && state.recordingStartedAt === null)}
       recordingBytes={useStudio((state) => state.recordingBytes)}
       onChangeFolder={changeFolder}
       onRecordLocally={setRecordLocally}
-      onToggle={toggleLocalRecording}
+      onToggle={isRecording ? toggleLocalRecording : startLocalRecording}
     />
   );
 };
