@@ -47,7 +47,10 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
   let knownServer: string | undefined;
   let known: ReturnType<typeof nameDevices> = [];
 
-  const isOurs = (stream: Served) => descendsFrom(processOf(stream), browserProcessId() ?? process.pid);
+  const isOurs = (stream: Served) => {
+    const browser = browserProcessId();
+    return browser !== undefined && descendsFrom(processOf(stream), browser);
+  };
 
   const meetServer = (server: string) => {
     if (server === knownServer) return;

@@ -15,7 +15,7 @@ import {
   sanitizeStreamTitle,
 } from '../runtime';
 import { recordOf, restoreAspectLayouts, restoreCanvas, restoreScenes, textsOf } from './restoreCanvas';
-import { restoreChannels } from './restoreChannels';
+import { restoreChannels, restoreRestingChannels } from './restoreChannels';
 
 const OFF: SourceFlags = { enabled: false, visible: false, locked: false };
 /** They come back only when the operator switches them on. */
@@ -73,6 +73,7 @@ const restoreWorkspace = (state: StudioState, saved: UnknownRecord): StudioState
     sourceOrder: textsOf(saved.sourceOrder).filter((key) => !NOT_RESTORED.includes(key)),
     sourceCustomNames,
     channels: restoreChannels(saved.channels),
+    restingChannels: restoreRestingChannels(saved),
     studioScreenMode: saved.studioScreenMode === 'single' ? 'single' : 'studio',
   };
 };
