@@ -26,7 +26,7 @@ import {
   shapedMessage,
 } from './declaration';
 import type * as desktop from './desktop';
-import type { DeviceUsers } from './devices';
+import type { DeviceUsers, NamedDevice } from './devices';
 import type * as images from './images';
 import type { NetworkHealthAnswer, RtmpProbeResult } from './network';
 import type {
@@ -228,6 +228,10 @@ export const mainWindowBridge = {
       list: openCall(),
       microphoneUsers: call<undefined, DeviceUsers>(),
       cameraUsers: shapedCall<[], 'webcam', DeviceUsers>(() => 'webcam', 'devices:microphone-users'),
+      /** What the system takes when nothing is chosen. Null where no sound server answers. */
+      defaultSoundDevices: call<undefined, NamedDevice[] | null>(),
+      /** They have been pulled this moment. */
+      onSoundDevicesPulled: event<NamedDevice[]>(),
       onSoundDevicesChanged: event(),
     },
   },

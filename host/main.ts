@@ -331,7 +331,12 @@ bridge.receive('logs', 'event', ({ level, category, message }) => {
 });
 bridge.receive('app', 'rendererReady', (_request, sender) => mainWindow.acceptReady(sender));
 // One channel answers for microphones and cameras.
-watchSoundDevices(() => mainWindow.push(bridge.eventChannel('devices', 'onSoundDevicesChanged')));
+const soundDevices = watchSoundDevices({
+  browserProcessId: shell.browserProcessId,
+  pulled: (devices) => mainWindow.push(bridge.eventChannel('devices', 'onSoundDevicesPulled'), devices),
+  changed: () => mainWindow.push(bridge.eventChannel('devices', 'onSoundDevicesChanged')),
+});
+bridge.answer('devices', 'defaultSoundDevices', soundDevices.defaults);
 bridge.answer('devices', 'cameraUsers', async (kind) => ({
   users: await listDeviceUsers(kind === 'webcam' ? 'camera' : 'microphone'),
 }));

@@ -13,9 +13,9 @@ const recording = (index: number, source: number, properties: Record<string, str
   ].join('\n');
 
 test('of all that record, the other programs at a microphone are named, each once', () => {
-  const sources =
-    '0\tspeakers.monitor\tmodule-null-sink.c\ts16le\tIDLE\n1\tdesk\tmodule-remap-source.c\ts16le\tRUNNING\n';
-  const outputs = [
+  const listed = [
+    'Source #0\n\tName: speakers.monitor\n\tMonitor of Sink: speakers',
+    'Source #1\n\tName: desk\n\tMonitor of Sink: n/a',
     recording(0, 0, { 'media.name': 'Remapped Stream' }),
     recording(1, 1, { 'application.name': 'Video Call', 'application.process.id': '40' }),
     recording(2, 1, { 'application.name': 'Video Call', 'application.process.id': '41' }),
@@ -23,7 +23,7 @@ test('of all that record, the other programs at a microphone are named, each onc
     recording(4, 0, { 'application.name': 'Spectrum', 'application.process.id': '50' }),
     recording(5, 1, { 'application.process.binary': 'dictate' }),
   ].join('\n\n');
-  expect(namesOfOthers(parseRecorders(outputs, sources), [7])).toEqual(['Video Call', 'dictate']);
+  expect(namesOfOthers(parseRecorders(listed), [7])).toEqual(['Video Call', 'dictate']);
 });
 
 test('a program that has the device open is found, by the name of its file', async () => {

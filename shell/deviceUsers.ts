@@ -1,7 +1,8 @@
 import { readdir, readFile, readlink } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { ownProcesses } from './processes';
-import { soundServerList } from './sound/soundServer';
+import { isMonitor, parseServed, processOf } from './sound/served';
+import { askSoundServer } from './sound/soundServer';
 
 const CAMERA_FILE = /^\/dev\/video\d+$/;
 
@@ -12,19 +13,17 @@ export const namesOfOthers = (users: readonly DeviceUser[], own: readonly number
   ...new Set(users.filter(({ name, processId }) => name && !own.includes(processId)).map(({ name }) => name)),
 ];
 
-/** Who records, from the sound server's lists. A recorder of an output's monitor holds no microphone. */
-export const parseRecorders = (sourceOutputs: string, shortSources: string): DeviceUser[] => {
-  const monitors = [...shortSources.matchAll(/^(\d+)\t\S+\.monitor\t/gm)].map(([, index]) => index);
-  return sourceOutputs.split(/^Source Output #/m).flatMap((entry) => {
-    const property = (name: string) => new RegExp(`^\\s*${name} = "(.*)"$`, 'm').exec(entry)?.[1];
-    const name = property('application.name') ?? property('application.process.binary');
-    if (!name || monitors.includes(/^\s*Source: (\d+)$/m.exec(entry)?.[1])) return [];
-    return { name, processId: Number(property('application.process.id')) };
+/** Who records, from what the sound server lists. A recorder of an output's monitor holds no microphone. */
+export const parseRecorders = (listed: string): DeviceUser[] => {
+  const served = parseServed(listed);
+  const microphones = served.filter((device) => device.kind === 'Source' && !isMonitor(device));
+  return served.flatMap((recorder) => {
+    const name = recorder.property('application.name') ?? recorder.property('application.process.binary');
+    const isAtMicrophone = microphones.some(({ index }) => index === Number(recorder.field('Source')));
+    if (recorder.kind !== 'Source Output' || !name || !isAtMicrophone) return [];
+    return { name, processId: processOf(recorder) };
   });
 };
-
-const recorders = async (): Promise<DeviceUser[]> =>
-  parseRecorders(...(await Promise.all([soundServerList('source-outputs'), soundServerList('short', 'sources')])));
 
 /** The processes that have such a file open. Those of other users cannot be looked into. */
 export const holdersOf = async (file: RegExp): Promise<DeviceUser[]> => {
@@ -42,7 +41,10 @@ export const holdersOf = async (file: RegExp): Promise<DeviceUser[]> => {
 /** The other programs that hold a device of this kind now. Empty where the system cannot tell. */
 export const listDeviceUsers = async (kind: 'camera' | 'microphone'): Promise<string[]> => {
   try {
-    return namesOfOthers(await (kind === 'camera' ? holdersOf(CAMERA_FILE) : recorders()), ownProcesses());
+    return namesOfOthers(
+      kind === 'camera' ? await holdersOf(CAMERA_FILE) : parseRecorders(await askSoundServer('list')),
+      ownProcesses(),
+    );
   } catch {
     return [];
   }

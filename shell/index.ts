@@ -34,7 +34,9 @@ export type { PageAnswer, PageHandler, PageRequest, PageServer, RawHandler } fro
 export { blockPowerSaving, descendsFrom, type PowerSaveBlocker, setOwnPriority } from './processes';
 export { createSecrets, type Secrets } from './secrets';
 export { createSignal, type Listen } from './signal';
-export { hasSoundServer, listenToPrograms, watchSoundDevices } from './sound/soundServer';
+export { listenToPrograms } from './sound/programs';
+export { watchSoundDevices } from './sound/soundDevices';
+export { hasSoundServer } from './sound/soundServer';
 export type { CloseQuestion, StudioWindow, StudioWindows, WindowOptions } from './windows';
 export type { Display, Displays, Rectangle } from './x11/displays';
 export { newSecret };

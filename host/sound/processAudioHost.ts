@@ -36,5 +36,7 @@ server.once('connection', (socket) => {
       if (socket.bufferedAmount < MOST_WAITING_BYTES) socket.send(writeProcessAudio(stream, samples));
     },
     onEnded: (stream) => socket.send(writeProcessAudio(stream)),
+    // The page must not take this silence for that of programs that play nothing.
+    onServerLost: () => process.exit(1),
   });
 });

@@ -103,8 +103,13 @@ export const createBrowser = (given: Given): Browser => {
         ...(process.env.VARNELO_BROWSER_SWITCHES ?? '').split('\n').filter(Boolean),
         `--app=${address}`,
       ],
-      // A group of its own, so that Ctrl+C in a terminal asks the host to quit and does not kill the pages first.
-      { detached: true, stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+      {
+        // A group of its own, so that Ctrl+C in a terminal asks the host to quit and does not kill the pages first.
+        detached: true,
+        stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+        // The system remembers where a program's streams were moved. Ours are not those of the operator's own browser.
+        env: { ...process.env, PULSE_PROP: 'application.id=varnelo-studio' },
+      },
     );
     const devtools = createDevtools(child.stdio[3] as Writable, child.stdio[4] as Readable);
     const ended = new Promise<string>((resolve) => {

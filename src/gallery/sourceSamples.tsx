@@ -33,7 +33,7 @@ const production: Partial<StudioState> = {
   cameraSources: [{ ...box, id: 'table', name: 'Table', deviceId: 'table', enabled: false }],
   screenShares: [{ ...box, id: 'list', name: 'Set list', desktopSourceId: 'screen:0', hasAudio: true, visible: false }],
   channels: {
-    stage: { type: 'manual-external', label: 'Stage mix', gain: 75, muted: false },
+    stage: { type: 'manual-external', label: 'Stage mix', gain: 75, muted: false, error: 'This input has stopped.' },
     computer: { type: 'system-audio', gain: 75, muted: true },
   },
 };

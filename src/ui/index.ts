@@ -29,7 +29,7 @@ export * from './PickList';
 export { hasActiveEscapeClose, useEscapeToClose } from './page/escapeStack';
 export { installPageBehaviour } from './page/installPageBehaviour';
 export { onContributorInviteRequest, requestContributorInvite } from './page/inviteRequest';
-export { MODAL_DIALOG } from './page/modalDialogs';
+export { isCovered, MODAL_DIALOG } from './page/modalDialogs';
 export * from './platformMarks';
 export * from './Row';
 export * from './Segments';

@@ -1,7 +1,8 @@
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import type { Locator, Page } from 'playwright-core';
 import { runtimeOf } from './program';
-import { RECORDED_RATE } from './soundServer';
+import { RECORDED_RATE, type SoundServer } from './soundServer';
+import { type Computer, eventually } from './studio';
 
 export const strip = (page: Page, name: string): Locator =>
   page.getByRole('region', { name: 'Audio mixer' }).getByRole('region', { name, exact: true });
@@ -28,6 +29,14 @@ export const switchToMusicMode = async (page: Page): Promise<void> =>
   (await runtimeOf(page)).evaluate(({ actions }) =>
     actions.saveAudioProcessingSettings({ musicMode: true, microphoneChannels: 'mono', masterLimiter: true }),
   );
+
+/** Another program with a window, whose tone is at an eighth of full scale. */
+export const openPlayer = ({ home, display }: Computer, { address }: SoundServer, title: string, hertz: number) => {
+  const software = { SDL_RENDER_DRIVER: 'software', SDL_FRAMEBUFFER_ACCELERATION: '0', SDL_AUDIODRIVER: 'pulseaudio' };
+  const env = { ...process.env, HOME: home, DISPLAY: display.name, PULSE_SERVER: address, ...software };
+  const size = ['-x', '320', '-y', '180', '-showmode', 'waves'];
+  spawn('ffplay', ['-window_title', title, ...size, '-f', 'lavfi', `sine=${hertz}`], { env, stdio: 'ignore' });
+};
 
 /** A guest who hums one tone at a quarter of full scale. */
 export const addHummingGuest = async (page: Page, name: string, hertz: number): Promise<void> =>
@@ -90,3 +99,33 @@ export const strayDb = (samples: Float32Array, highestHertz: number): number =>
 
 /** The largest step from one sample to the next: a click is one that the signal itself never makes. */
 export const largestStep = (samples: Float32Array): number => statOf(samples, 'Maximum delta');
+
+/** In decibels, where a tone is missing. */
+export const SILENT = -100;
+
+/** A busy computer may lose a moment of any one recording, so it is made again until it holds these tones. */
+export const expectTones = (record: () => Promise<Float32Array>, decibelsByHertz: Record<number, number>) => {
+  const wanted = Object.entries(decibelsByHertz);
+  const measure = (samples: Float32Array) => wanted.map(([hertz]) => toneDb(samples, Number(hertz)));
+  return eventually(
+    () => record().then(measure),
+    (found) =>
+      wanted.every(([, db], at) => (db === SILENT ? Number(found[at]) < -70 : Math.abs(Number(found[at]) - db) < 0.3)),
+    20_000,
+  );
+};
+export const expectMaster = (page: Page, tones: Record<number, number>) =>
+  expectTones(() => recordMix(page, 0.5), tones);
+
+/** A key or a button of the mixer. */
+export const press = (page: Page, name: string) =>
+  page.getByRole('region', { name: 'Audio mixer' }).getByRole('button', { name, exact: true }).click();
+
+export const listenOn = async (page: Page, output: string) => {
+  await page.getByRole('button', { name: 'Monitoring output' }).click();
+  await page.getByRole('menuitemcheckbox', { name: output, exact: true }).click();
+};
+export const reload = async (page: Page) => {
+  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
+  await strip(page, 'Master').waitFor();
+};

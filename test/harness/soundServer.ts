@@ -23,6 +23,10 @@ export type SoundServer = {
   /** What an output plays from now on, as one channel. */
   record: (output: string, seconds: number) => Promise<Float32Array>;
   pactl: (...given: string[]) => string;
+  /** It dies, and every stream with it. */
+  crash: () => void;
+  /** As it was, with every device that is plugged in. */
+  startAgain: () => Promise<void>;
 };
 
 const nameOf = (label: string) => label.replace(/\W/g, '_');
@@ -52,23 +56,35 @@ export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Pr
     }
   };
 
-  const server = companion(
-    'pulseaudio',
-    ...['-n', '--daemonize=no', '--use-pid-file=no', '--exit-idle-time=-1'],
-    `--load=module-native-protocol-unix socket=${socket} auth-anonymous=1`,
-  );
-  while (!answers()) {
-    if (server.exitCode !== null) throw new Error('The sound server did not start.');
-    await sleep(20);
-  }
+  const startServer = async () => {
+    const server = companion(
+      'pulseaudio',
+      ...['-n', '--daemonize=no', '--use-pid-file=no', '--exit-idle-time=-1'],
+      `--load=module-native-protocol-unix socket=${socket} auth-anonymous=1`,
+    );
+    while (!answers()) {
+      if (server.exitCode !== null) throw new Error('The sound server did not start.');
+      await sleep(20);
+    }
+    return server;
+  };
+  let server = await startServer();
 
+  /** By the orders that plugged them in, the number under which the server knows them. */
+  const plugged = new Map<string[], string>();
   const pluggable = (...module: string[]): Pluggable => {
-    let index = '';
-    const plugIn = () => {
-      index = pactl('load-module', ...module).trim();
+    const plugIn = () => void plugged.set(module, pactl('load-module', ...module).trim());
+    const unplug = () => {
+      pactl('unload-module', plugged.get(module) ?? '');
+      plugged.delete(module);
     };
     plugIn();
-    return { plugIn, unplug: () => pactl('unload-module', index) };
+    return { plugIn, unplug };
+  };
+  const defaults = new Map<string, string>();
+  const setDefault = (kind: 'sink' | 'source', name: string) => {
+    defaults.set(kind, name);
+    pactl(`set-default-${kind}`, name);
   };
   // An output that may rewind plays two seconds ahead, and its monitor repeats itself.
   const addOutput = (name: string) =>
@@ -78,7 +94,7 @@ export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Pr
       ...['format=float32le', `rate=${rate}`, 'norewinds=1'],
     );
   addOutput(SPEAKERS);
-  pactl('set-default-sink', SPEAKERS);
+  setDefault('sink', SPEAKERS);
 
   const playCommand = (hertz: number, output = SPEAKERS) =>
     `sox -n -r 48000 -c 2 -b 16 -t raw - synth sine ${hertz} vol 0.25 | pacat -s ${address} -d ${nameOf(output)} --rate=48000 --latency-msec=300`;
@@ -89,14 +105,20 @@ export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Pr
     address,
     pactl,
     addOutput,
+    crash: () => void server.kill('SIGKILL'),
+    startAgain: async () => {
+      server = await startServer();
+      for (const module of plugged.keys()) plugged.set(module, pactl('load-module', ...module).trim());
+      for (const [kind, name] of defaults) pactl(`set-default-${kind}`, name);
+    },
     addMicrophone: (name, { hertz = 440 } = {}) => {
       // The server's own tone source delivers in bursts of seconds. A room that it plays into is as even as a device.
       const room = `${name} room`;
       addOutput(room);
-      pactl('load-module', 'module-sine', `sink=${nameOf(room)}`, `frequency=${hertz}`);
+      pluggable('module-sine', `sink=${nameOf(room)}`, `frequency=${hertz}`);
       const source = [`source_name=${nameOf(name)}`, `source_properties=${describe(name)}`];
       const microphone = pluggable('module-remap-source', ...source, `master=${nameOf(room)}.monitor`);
-      if (!hasMicrophone) pactl('set-default-source', nameOf(name));
+      if (!hasMicrophone) setDefault('source', nameOf(name));
       hasMicrophone = true;
       return microphone;
     },

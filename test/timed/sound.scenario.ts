@@ -8,42 +8,23 @@ import {
   addAudioInput,
   addComputerSound,
   addHummingGuest,
+  expectMaster,
+  expectTones,
+  listenOn,
   openAudioSourceDialog,
+  openPlayer,
+  press,
   recordMix,
+  reload,
+  SILENT,
   strip,
   switchToMusicMode,
-  toneDb,
 } from '../harness/sound';
 import { SPEAKERS } from '../harness/soundServer';
 import { type Computer, eventually, test } from '../harness/studio';
 
-const SILENT = -100;
-
-/** A busy computer may lose a moment of any one recording, so it is made again until it holds these tones. */
-const expectTones = (record: () => Promise<Float32Array>, decibelsByHertz: Record<number, number>) => {
-  const wanted = Object.entries(decibelsByHertz);
-  const measure = (samples: Float32Array) => wanted.map(([hertz]) => toneDb(samples, Number(hertz)));
-  return eventually(
-    () => record().then(measure),
-    (found) =>
-      wanted.every(([, db], at) => (db === SILENT ? Number(found[at]) < -70 : Math.abs(Number(found[at]) - db) < 0.3)),
-    20_000,
-  );
-};
-const expectMaster = (page: Page, tones: Record<number, number>) => expectTones(() => recordMix(page, 0.5), tones);
-
-const press = (page: Page, name: string) =>
-  page.getByRole('region', { name: 'Audio mixer' }).getByRole('button', { name, exact: true }).click();
 const isShown = (page: Page, name: string) =>
   page.getByRole('region', { name: 'Audio mixer' }).getByRole('button', { name, exact: true }).waitFor();
-const listenOn = async (page: Page, output: string) => {
-  await page.getByRole('button', { name: 'Monitoring output' }).click();
-  await page.getByRole('menuitemcheckbox', { name: output, exact: true }).click();
-};
-const reload = async (page: Page) => {
-  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
-  await strip(page, 'Master').waitFor();
-};
 const helpersOf = (computer: Computer) =>
   computer.processes().filter(({ command }) => /processAudioHost|^parec/.test(command));
 
@@ -199,16 +180,7 @@ test('a microphone that another program holds is named, and opens by itself once
 test("a shared window brings its own program's sound, and only once it is on Vero", async ({ computer }) => {
   const sound = await computer.startSound();
   sound.play({ hertz: 600 });
-  const env = { ...process.env, HOME: computer.home, DISPLAY: computer.display.name, PULSE_SERVER: sound.address };
-  // The generator makes its tone at an eighth of full scale.
-  spawn(
-    'ffplay',
-    ['-window_title', 'Player', '-x', '320', '-y', '180', '-showmode', 'waves', '-f', 'lavfi', 'sine=1800'],
-    {
-      env: { ...env, SDL_RENDER_DRIVER: 'software', SDL_FRAMEBUFFER_ACCELERATION: '0', SDL_AUDIODRIVER: 'pulseaudio' },
-      stdio: 'ignore',
-    },
-  );
+  openPlayer(computer, sound, 'Player', 1800);
   const { page } = await startSignedIn(computer);
   await shareWindow(page, 'Player', { withSound: true });
   await eventually(

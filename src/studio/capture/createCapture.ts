@@ -27,7 +27,7 @@ export const createCapture = (given: Given) => {
   const { store, bridge, page, captures, onAir } = given;
   const { mediaDevices } = page.navigator;
   const relink = createRelink(given);
-  const devices = createDevices({ ...given, navigator: page.navigator });
+  const devices = createDevices({ ...given, navigator: page.navigator, host: bridge.devices });
   const recovery = createDeviceRecovery({ ...given, host: bridge.devices });
   const cameras = createCameras({ ...given, mediaDevices, hostLog: bridge.logs, devices, recovery, relink });
   const screens = createScreens({ ...given, relink });

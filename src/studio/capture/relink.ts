@@ -1,5 +1,12 @@
-/** A saved layer that the next capture of its kind goes into. `replace`: the screen brings its own name and crop. */
-export type RelinkTarget = { kind: 'camera' | 'screen'; slotId: string; replace?: boolean };
+/** A saved layer that the next capture of its kind goes into. */
+export type RelinkTarget = {
+  kind: 'camera' | 'screen';
+  slotId: string;
+  /** The screen brings its own name and crop. */
+  replace?: boolean;
+  /** Found again without the operator, whose earlier choices hold. */
+  isRestored?: boolean;
+};
 
 const RELINK_RESOLVED_EVENT = 'varnelo:relink-resolved';
 

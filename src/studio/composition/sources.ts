@@ -40,6 +40,8 @@ export type ScreenSource = CanvasSource & {
   desktopSourceName?: string;
   /** The id at the last capture. It finds the screen again, as long as the desktop has not renumbered. */
   desktopSourceIdHint?: string;
+  /** What the operator chose when they shared it. */
+  withSound?: boolean;
   hasAudio?: boolean;
   audioChannel?: string;
   /** Captured by the window helper, not by the browser. */

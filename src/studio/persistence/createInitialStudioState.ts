@@ -15,7 +15,7 @@ import {
   sanitizeStreamTitle,
 } from '../runtime';
 import { restoreAspectLayouts, restoreCanvas, restoreFlags, restoreScenes } from './restoreCanvas';
-import { restoreChannels } from './restoreChannels';
+import { restoreChannels, restoreRestingChannels } from './restoreChannels';
 import { entriesLike, membersLike, recordOf, textsOf } from './savedValues';
 
 const OFF: SourceFlags = { enabled: false, visible: false, locked: false };
@@ -83,6 +83,7 @@ const restoreWorkspace = (state: StudioState, saved: UnknownRecord): StudioState
     sourceOrder: textsOf(saved.sourceOrder).filter((key) => !NOT_RESTORED.includes(key)),
     sourceCustomNames,
     channels: restoreChannels(saved.channels),
+    restingChannels: restoreRestingChannels(saved),
     studioScreenMode: saved.studioScreenMode === 'single' ? 'single' : 'studio',
   };
 };

@@ -1,6 +1,12 @@
 import { isRecord, type UnknownRecord } from '../composition';
 import type { StudioState } from '../runtime';
-import { defaultChannels, loadChannelsWithDefaults, MICROPHONE_CHANNEL, type StudioAudioChannel } from '../sound';
+import {
+  defaultChannels,
+  loadChannelsWithDefaults,
+  MICROPHONE_CHANNEL,
+  restingChannelsOf,
+  type StudioAudioChannel,
+} from '../sound';
 import { membersLike, recordOf, textsOf } from './savedValues';
 
 const CHANNEL = {
@@ -8,17 +14,27 @@ const CHANNEL = {
   ...{ label: '', connected: true, removable: true, ownership: '', createdAt: 0, taper: 0, dawHint: {}, error: '' },
 };
 
-/** Nobody is heard before they ask for it. */
-export const restoreChannels = (saved: unknown): StudioState['channels'] => {
+type Channels = StudioState['channels'];
+
+const readChannels = (saved: unknown): Channels => {
   const known = Object.entries(recordOf(saved)).filter(([, channel]) => isRecord(channel)) as [string, UnknownRecord][];
-  const stored: StudioState['channels'] = {};
+  const channels: Channels = {};
   for (const [name, channel] of known) {
     // Which law a fader was set by is for the saved record alone to say.
     const { taper: _taper, ...usual } = defaultChannels[name] ?? { gain: 75, muted: false };
     const { sends, ...members } = channel;
     const restored = { ...usual, muted: false, ...membersLike(CHANNEL, members) } as StudioAudioChannel;
-    stored[name] = { ...restored, ...(Array.isArray(sends) && { sends: textsOf(sends) }) };
+    channels[name] = { ...restored, ...(Array.isArray(sends) && { sends: textsOf(sends) }) };
   }
-  const channels = loadChannelsWithDefaults(stored);
+  return channels;
+};
+
+/** Nobody is heard before they ask for it. */
+export const restoreChannels = (saved: unknown): Channels => {
+  const channels = loadChannelsWithDefaults(readChannels(saved));
   return { ...channels, [MICROPHONE_CHANNEL]: { gain: 78, ...channels[MICROPHONE_CHANNEL], muted: true } };
 };
+
+/** The sound of the shares and of the computer starts with its source, which may have been on when all was saved. */
+export const restoreRestingChannels = ({ restingChannels, channels }: UnknownRecord): Channels =>
+  restingChannelsOf({ ...readChannels(restingChannels), ...readChannels(channels) });

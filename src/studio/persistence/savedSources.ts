@@ -63,6 +63,7 @@ const serializeScreenShares = (shares: readonly ScreenSource[]): ScreenSource[] 
     rotation: share.rotation,
     crop: share.crop,
     visible: share.visible !== false,
+    withSound: share.withSound,
     hasAudio: false,
     native: share.native || undefined,
     locked: share.locked || undefined,

@@ -163,6 +163,7 @@ export const createDefaultStudioState = (user: StudioUser | null): StudioState =
   veroSyncTransition: 'cut',
   fadeSeconds: 0.4,
 
+  restingChannels: {},
   channels: { ...defaultChannels, Mic: { ...defaultChannels.Mic, gain: 78, muted: true } },
   outputMonitoring: { phase: 'off', requestedSinkId: null, activeSinkId: null },
   speakingWhileMutedHint: false,

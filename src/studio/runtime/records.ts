@@ -81,7 +81,7 @@ export type TerminalBroadcastFailure = {
   destinations: string[];
 };
 export type VeroFailure = { message: string; terminal?: TerminalBroadcastFailure; report?: string };
-export type SilentVeroWarning = { detail: string; stage: string; source?: string };
+export type SilentVeroWarning = { detail: string; stage: string; source?: string; isPartial?: boolean };
 
 export type DestinationDraft = { name: string; rtmpUrl: string; streamKey: string; accountId: string };
 export type PlatformError = { message: string; platform?: string };

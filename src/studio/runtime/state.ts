@@ -100,7 +100,13 @@ type Program = {
   fadeSeconds: number;
 };
 
-type Sound = { channels: ChannelMap; outputMonitoring: MonitoringSnapshot; speakingWhileMutedHint: boolean };
+type Sound = {
+  channels: ChannelMap;
+  /** Those whose source is away, as the operator has left them. */
+  restingChannels: ChannelMap;
+  outputMonitoring: MonitoringSnapshot;
+  speakingWhileMutedHint: boolean;
+};
 
 type Destinations = {
   destinations: DestinationRecord[];

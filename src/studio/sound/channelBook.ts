@@ -2,6 +2,7 @@ import { patch, type Store, watchFields } from '../../store';
 import type { StudioState } from '../runtime';
 import { isMicLikeChannel, MASTER_CHANNEL, type StudioAudioChannel } from './channels';
 import { applyChannelPatchWithSolo, type MuteSnapshot, reapplySolo, type Solo } from './model/solo';
+import { restingChannelsOf } from './model/storedChannels';
 
 /** The one way by which the channels of the state change, so that a solo holds whoever comes, goes or is muted. */
 export const createChannelBook = (store: Store<StudioState>) => {
@@ -24,13 +25,15 @@ export const createChannelBook = (store: Store<StudioState>) => {
       adopt({ channels: { ...store.getState().channels, [name]: channel }, snapshot }),
     remove: (name: string) => {
       const { [name]: removed, ...channels } = store.getState().channels;
-      if (removed) adopt({ channels, snapshot });
+      if (!removed) return;
+      // Whatever a solo makes of it for now.
+      const muted = removed.soloed ? removed.muted : (snapshot?.[name] ?? removed.muted);
+      const resting = restingChannelsOf({ [name]: { ...removed, muted } });
+      patch(store, { restingChannels: { ...store.getState().restingChannels, ...resting } });
+      adopt({ channels, snapshot });
     },
-    /** As the operator has left it, whatever a solo makes of it for now. */
-    isMutedByHand: (name: string): boolean => {
-      const channel = get(name);
-      return !channel || (channel.soloed ? channel.muted : (snapshot?.[name] ?? channel.muted));
-    },
+    /** The channel, or what the operator had set on it before its source went. */
+    recall: (name: string): StudioAudioChannel | undefined => get(name) ?? store.getState().restingChannels[name],
     mutedVoices: (): string[] =>
       Object.entries(store.getState().channels)
         .filter(([name, channel]) => channel.muted && (isMicLikeChannel(name, channel) || name === MASTER_CHANNEL))

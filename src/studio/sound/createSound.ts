@@ -53,7 +53,7 @@ type Given = {
   onAir: Watched<OnAir>;
   /** The sources whose pictures arrive, by their ids. */
   captured: Watched<Readonly<Record<string, unknown>>>;
-  devices: Pick<Devices, 'refreshDevices' | 'onScanned'>;
+  devices: Pick<Devices, 'refreshDevices' | 'onScanned' | 'onPulled'>;
   recovery: Pick<DeviceRecovery, 'reportBusy' | 'recoverDroppedDevice'>;
   notices: Notices;
   addLog: (line: string) => void;
@@ -79,7 +79,7 @@ export const createSound = (given: Given) => {
   const capture = bridge.processAudio && createProcessAudioCapture(bridge.processAudio, addLog);
   const { refreshDevices } = devices;
   const microphone = createMicrophone({ ...desk, guard, recovery, refreshDevices, hostLog: bridge.logs });
-  const deviceChannels = createDeviceChannels({ ...desk, guard });
+  const deviceChannels = createDeviceChannels({ ...desk, guard, recovery, refreshDevices });
   const computerSound = createComputerSound({ ...desk, capture });
   const reconcile = mix.reconcileBroadcastSources;
   const screenSound = createScreenSound({ ...desk, guard, capture, onAir, captured, reconcile });
@@ -88,9 +88,10 @@ export const createSound = (given: Given) => {
   const stopFollowingDevices = devices.onScanned(({ microphones }) => {
     microphone.followDevices(microphones);
     deviceChannels.followDevices(microphones);
+    monitor.retryFailed();
+    screenSound.followDevices();
   });
-  // At once: the sound server has already handed a lost microphone's stream to some other one.
-  const stopHearingHost = bridge.devices?.onSoundDevicesChanged?.(refreshDevices);
+  const stopEndingPulled = devices.onPulled(inputs.endDevices);
   // Only the first scan tells whether the remembered microphone is there.
   const stopAwaitingScan = devices.onScanned(() => {
     stopAwaitingScan();
@@ -184,7 +185,7 @@ export const createSound = (given: Given) => {
       ending.abort();
       removeConsoleTools();
       stopAwaitingScan();
-      stopHearingHost?.();
+      stopEndingPulled();
       stopFollowingDevices();
       screenSound.dispose();
       silentGuard.dispose();

@@ -1,7 +1,8 @@
 export * from './channels';
 export { createSound, type Sound } from './createSound';
 export { AddAudioSourceModal } from './dialog/AddAudioSourceModal';
+export { silenceTitle } from './guard/audioPresence';
 export { AudioMixerPanel, AudioMixerToolbar, FullMixer } from './mixer/AudioMixerPanel';
 export { SourceVolumeControl } from './mixer/SourceVolumeControl';
-export { loadChannelsWithDefaults } from './model/storedChannels';
+export { loadChannelsWithDefaults, restingChannelsOf } from './model/storedChannels';
 export type { MonitoringSnapshot } from './monitoring/outputMonitoring';

@@ -5,3 +5,7 @@ export const isVisible = (element: HTMLElement) =>
 
 /** Dialogs are added to the end of the page, so the last visible one lies on top. */
 export const topmostDialog = () => [...document.querySelectorAll<HTMLElement>(MODAL_DIALOG)].findLast(isVisible);
+
+/** Whether a dialog or a menu lies over it. */
+export const isCovered = (element: HTMLElement): boolean =>
+  topmostDialog()?.contains(element) === false || document.querySelector('.menu') !== null;

@@ -2,6 +2,7 @@ import { MicOff, VolumeX } from 'lucide-react';
 import { useState } from 'react';
 import { Button, Notice } from '../../../ui';
 import { useStudio } from '../../runtime';
+import { silenceTitle } from '../../sound';
 
 /** Once closed it stays so while the operator speaks on; it is made anew for the next time. */
 const MutedHint = ({ onUnmute }: { onUnmute: () => void }) => {
@@ -29,7 +30,7 @@ export const SilentVeroBanner = ({ onOpenMixer, onUnmute }: SilentVeroBannerProp
           isUrgent
           icon={VolumeX}
           tally="alert"
-          title="No audio is reaching the live broadcast"
+          title={silenceTitle(warning)}
           text={warning.source ? `${warning.detail} (source: ${warning.source})` : warning.detail}
         >
           <Button onClick={onOpenMixer}>Open Mixer</Button>

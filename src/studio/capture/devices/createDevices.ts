@@ -1,3 +1,5 @@
+import type { NamedDevice } from '../../../../bridge/devices';
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import {
   loadPreferredAudioInterfaceId,
   loadSelectedCameraId,
@@ -12,7 +14,7 @@ import {
   saveSelectedMicrophoneId,
   saveSelectedSpeakerId,
 } from '../../runtime';
-import { type DeviceLists, listMediaDevices, scannedFields } from './deviceLists';
+import { type DeviceLists, findNamed, listMediaDevices, scannedFields } from './deviceLists';
 
 /** One plug announces its camera, its microphone and its speaker one after the other. */
 const CHANGES_QUIET_MS = 300;
@@ -24,23 +26,49 @@ const preferredDevices = () => ({
   speaker: loadSelectedSpeakerId(),
 });
 
-type Given = { store: Store<StudioState>; navigator: Navigator; addLog: (line: string) => void };
+type Given = {
+  store: Store<StudioState>;
+  navigator: Navigator;
+  host: VarNeloBridge['devices'];
+  addLog: (line: string) => void;
+};
 
 /** Keeps the lists of cameras, microphones and outputs in the state, and which of them are chosen. */
-export const createDevices = ({ store, navigator: { mediaDevices, permissions }, addLog }: Given) => {
+export const createDevices = ({ store, navigator: { mediaDevices, permissions }, host, addLog }: Given) => {
   const ending = new AbortController();
   const { signal } = ending;
   const listeners = new Set<(lists: DeviceLists) => void>();
+  const pullListeners = new Set<(deviceIds: string[]) => void>();
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let latest = 0;
+  let known: { devices: MediaDeviceInfo[]; defaults: NamedDevice[] | null } = { devices: [], defaults: null };
 
-  const refreshDevices = async (): Promise<void> => {
-    const lists = await mediaDevices.enumerateDevices().then(listMediaDevices, () => undefined);
-    if (signal.aborted) return;
-    if (!lists) return addLog('[devices] failed to scan media devices');
+  const adopt = (lists: DeviceLists) => {
     patch(store, scannedFields(store.getState(), lists, preferredDevices()));
     for (const listener of [...listeners]) listener(lists);
-    const { cameras, microphones, speakers } = lists;
+  };
+
+  const refreshDevices = async (): Promise<void> => {
+    latest += 1;
+    const mine = latest;
+    const isLate = () => mine !== latest || signal.aborted;
+    const answer = host?.defaultSoundDevices?.().catch(() => null) ?? null;
+    const devices = await mediaDevices.enumerateDevices().catch(() => undefined);
+    const defaults = await answer;
+    if (isLate()) return;
+    if (!devices) return addLog('[devices] failed to scan media devices');
+    known = { devices, defaults };
+    adopt(listMediaDevices(devices, defaults));
+    const { cameras, microphones, speakers } = store.getState();
     addLog(`[devices] found ${cameras.length} cameras, ${microphones.length} microphones, ${speakers.length} outputs`);
+  };
+
+  /** Sooner than the browser knows it. */
+  const notePulled = (pulled: readonly NamedDevice[]) => {
+    const gone = pulled.flatMap((device) => findNamed(known.devices, device) ?? []);
+    known = { ...known, devices: known.devices.filter((device) => !gone.includes(device)) };
+    for (const listener of [...pullListeners]) listener(gone.map(({ deviceId }) => deviceId));
+    adopt(listMediaDevices(known.devices, known.defaults));
   };
   const refreshLater = () => {
     clearTimeout(timer);
@@ -65,10 +93,16 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
       (permission) => permission.addEventListener('change', refreshLater, { signal }),
       () => {},
     );
+  const stopHearingHost = [host?.onSoundDevicesPulled?.(notePulled), host?.onSoundDevicesChanged?.(refreshDevices)];
   void refreshDevices();
 
   return {
     refreshDevices,
+    /** The sound server has already handed their streams to other devices. */
+    onPulled: (listener: (deviceIds: string[]) => void): (() => void) => {
+      pullListeners.add(listener);
+      return () => pullListeners.delete(listener);
+    },
     /** After every scan, when the state holds its lists. */
     onScanned: (listener: (lists: DeviceLists) => void): (() => void) => {
       listeners.add(listener);
@@ -85,6 +119,7 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
     },
     dispose: () => {
       ending.abort();
+      for (const stop of stopHearingHost) stop?.();
       clearTimeout(timer);
     },
   };

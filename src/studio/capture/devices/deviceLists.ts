@@ -1,10 +1,12 @@
+import type { NamedDevice } from '../../../../bridge/devices';
 import type { DeviceEntry, StudioState } from '../../runtime';
 
 export type DeviceLists = Pick<StudioState, 'cameras' | 'microphones' | 'speakers'>;
 type ListedDevice = Pick<MediaDeviceInfo, 'deviceId' | 'label' | 'kind' | 'groupId'>;
 
 /** Names under which the system lists one of its devices a second time. */
-const isAlias = ({ deviceId }: DeviceEntry): boolean => ['', 'default', 'communications'].includes(deviceId);
+const isAlias = ({ deviceId }: Pick<DeviceEntry, 'deviceId'>): boolean =>
+  ['', 'default', 'communications'].includes(deviceId);
 
 const dedupeMediaDevices = (devices: readonly DeviceEntry[]): DeviceEntry[] => {
   const once = devices.filter(
@@ -14,18 +16,39 @@ const dedupeMediaDevices = (devices: readonly DeviceEntry[]): DeviceEntry[] => {
   return once.filter((device) => !(isAlias(device) && device.groupId && realGroups.has(device.groupId)));
 };
 
-export const listMediaDevices = (devices: readonly ListedDevice[]): DeviceLists => {
-  const listOf = (kind: MediaDeviceKind, unnamed: string) =>
-    dedupeMediaDevices(
-      devices
-        .filter((device) => device.kind === kind)
-        .map(({ deviceId, label, groupId }, index) => ({
-          deviceId,
-          label: label.trim() || `${unnamed} ${index + 1}`,
-          kind,
-          groupId,
-        })),
-    );
+/** As the sound server names it, which lists its devices in the same order. */
+export const findNamed = <Device extends Pick<ListedDevice, 'deviceId' | 'label' | 'kind'>>(
+  devices: readonly Device[],
+  { kind, label, place }: NamedDevice,
+): Device | undefined =>
+  devices.filter((device) => device.kind === kind && !isAlias(device) && device.label === label)[place];
+
+/**
+ * The browser lists the system's default as one more device, which stands for another one whenever the system chooses
+ * so. Where the system says which one it is, that one comes first in its place.
+ */
+const withDefaultFirst = (devices: readonly DeviceEntry[], defaultId: string | undefined): DeviceEntry[] => {
+  const standard = devices.find(({ deviceId }) => deviceId === defaultId);
+  if (!standard) return [...devices];
+  return [standard, ...devices.filter((device) => device !== standard && !isAlias(device))];
+};
+
+export const listMediaDevices = (
+  devices: readonly ListedDevice[],
+  defaults: readonly NamedDevice[] | null = null,
+): DeviceLists => {
+  const listOf = (listed: MediaDeviceKind, unnamed: string) => {
+    const standard = defaults?.find(({ kind }) => kind === listed);
+    const entries = devices
+      .filter(({ kind }) => kind === listed)
+      .map(({ deviceId, label, kind, groupId }, index) => ({
+        deviceId,
+        label: label.trim() || `${unnamed} ${index + 1}`,
+        kind,
+        groupId,
+      }));
+    return withDefaultFirst(dedupeMediaDevices(entries), standard && findNamed(devices, standard)?.deviceId);
+  };
   return {
     cameras: listOf('videoinput', 'Camera'),
     microphones: listOf('audioinput', 'Microphone'),
@@ -45,20 +68,32 @@ export const pickDeviceId = (devices: readonly DeviceEntry[], current: string, p
 
 type Preferred = { camera: string; microphone: string; audioInterface: string; speaker: string };
 
+/**
+ * Where nothing is chosen, the system's default of the moment in which monitoring begins. Never another output by
+ * itself: what the operator monitors could then sound in the room.
+ */
+const pickSpeakerId = (state: StudioState, speakers: readonly DeviceEntry[], preferred: string): string => {
+  const known = [preferred, state.monitoringEnabled ? state.selectedSpeakerId : ''];
+  const chosen = known.find((id) => id && (id !== 'default' || isListed(speakers, id)));
+  return chosen ?? speakers[0]?.deviceId ?? '';
+};
+
 /** The state's fields after a scan. A list that has not changed stays the same object, and wakes nobody. */
 export const scannedFields = (state: StudioState, lists: DeviceLists, preferred: Preferred) => {
   const kept = (kind: keyof DeviceLists) =>
     JSON.stringify(state[kind]) === JSON.stringify(lists[kind]) ? state[kind] : lists[kind];
   const { cameras, microphones, speakers } = lists;
+  // An input that is away is still the chosen one: it comes back, and no other takes its place meanwhile.
+  const pickInputId = (current: string, wanted: string) =>
+    (state.devicesReady && current) || pickDeviceId(microphones, current, wanted);
   return {
     devicesReady: true,
     cameras: kept('cameras'),
     microphones: kept('microphones'),
     speakers: kept('speakers'),
     selectedCameraId: pickDeviceId(cameras, state.selectedCameraId, preferred.camera),
-    selectedMicrophoneId: pickDeviceId(microphones, state.selectedMicrophoneId, preferred.microphone),
-    selectedAudioInterfaceId: pickDeviceId(microphones, state.selectedAudioInterfaceId, preferred.audioInterface),
-    // Never another output by itself: what the operator monitors could then sound in the room.
-    selectedSpeakerId: [preferred.speaker, state.selectedSpeakerId].find((id) => isListed(speakers, id)) ?? '',
+    selectedMicrophoneId: pickInputId(state.selectedMicrophoneId, preferred.microphone),
+    selectedAudioInterfaceId: pickInputId(state.selectedAudioInterfaceId, preferred.audioInterface),
+    selectedSpeakerId: pickSpeakerId(state, speakers, preferred.speaker),
   };
 };

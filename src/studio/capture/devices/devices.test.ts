@@ -30,11 +30,28 @@ test.each([
   expect(pickDeviceId(devices, current, preferred)).toBe(expected);
 });
 
-test('headphones that are gone are not replaced by the loudspeakers', () => {
-  const state = { ...createDefaultStudioState(null), selectedSpeakerId: 'headphones' };
-  const lists = { cameras: [], microphones: [], speakers: [{ deviceId: 'room', label: 'Room' }] };
-  const preferred = { camera: '', microphone: '', audioInterface: '', speaker: 'headphones' };
-  expect(scannedFields(state, lists, preferred).selectedSpeakerId).toBe('');
+test("the system's default is the device that it stands for, also beside a twin", () => {
+  const devices = [microphone('default', '', 'Default'), ...['a', 'b', 'c'].map((id) => microphone(id, id, 'Desk'))];
+  const { microphones } = listMediaDevices(devices, [{ kind: 'audioinput', label: 'Desk', place: 1 }]);
+  expect(microphones.map(({ deviceId }) => deviceId)).toEqual(['b', 'a', 'c']);
+  // Where the system does not say which one it is, it has an entry of its own.
+  expect(listMediaDevices(devices).microphones[0]?.deviceId).toBe('default');
+});
+
+test.each([
+  ['the chosen headphones', { speaker: 'headphones' }, {}, 'headphones'],
+  ['the default that is being heard', {}, { monitoringEnabled: true }, 'was default'],
+  ['nothing that anybody hears', {}, {}, 'room'],
+])('of %s that are gone, monitoring is then on "%s"', (_what, chosen, fields, expected) => {
+  const before = { devicesReady: true, selectedMicrophoneId: 'headset', selectedSpeakerId: 'was default' };
+  const state = { ...createDefaultStudioState(null), ...before, ...fields };
+  const [room, table] = [
+    { deviceId: 'room', label: 'Room' },
+    { deviceId: 'table', label: 'Table' },
+  ];
+  const preferred = { camera: '', microphone: '', audioInterface: '', speaker: '', ...chosen };
+  const scanned = scannedFields(state, { cameras: [], microphones: [table], speakers: [room] }, preferred);
+  expect([scanned.selectedSpeakerId, scanned.selectedMicrophoneId]).toEqual([expected, 'headset']);
 });
 
 test.each([

@@ -72,7 +72,8 @@ export const createScreenRestore = ({ store, screens, layers, relink, addLog }: 
     if (!isWaiting(slotId))
       return addLog(`[restore] ${slotId} is no longer waiting (the stage changed) - not reopened`);
     for (const id of layerIds) attempted.add(id);
-    await relink.startInto({ kind: 'screen', slotId }, () => screens.startScreenShare(desktopSourceId, captureKind));
+    const target = { kind: 'screen', slotId, isRestored: true } as const;
+    await relink.startInto(target, () => screens.startScreenShare(desktopSourceId, captureKind));
     const isFilled = store.getState().screenShares.some(({ id, unresolved }) => id === slotId && !unresolved);
     if (!isFilled) return addLog('[restore] a saved screen source could not be reopened and waits to be reconnected');
     for (const id of layerIds) attempted.delete(id);

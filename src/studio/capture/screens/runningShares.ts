@@ -108,7 +108,8 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
   /** Gives a capture its layer: the slot that waits for it, or a new one. */
   const place = (capture: RunningShare, captureKind: ScreenIdentity['captureKind'], target?: RelinkTarget): string => {
     const state = store.getState();
-    const identity = { ...capture.identity, captureKind };
+    const chosen = target?.isRestored ? {} : { withSound: state.screenShareSound };
+    const identity = { ...capture.identity, ...chosen, captureKind };
     const slot = sharesOfProduction(state).find(({ id }) => id === target?.slotId);
     const id = slot?.id ?? newShareId();
     if (slot) {
@@ -129,7 +130,8 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
     const capture = [...running].find(({ identity }) => identity.desktopSourceId === sourceId);
     if (!capture) return false;
     const removed = target ? undefined : [...retained.values()].find(shows(capture));
-    if (removed) layers.addScreenShareSource({ ...removed, picture: capture.display.picture });
+    const withSound = store.getState().screenShareSound;
+    if (removed) layers.addScreenShareSource({ ...removed, withSound, picture: capture.display.picture });
     const id = removed?.id ?? place(capture, captureKind, target);
     addLog(
       `[screen-readopted] sourceId=${sourceId} id=${id} - the existing capture was re-adopted into Preview, no second capture`,

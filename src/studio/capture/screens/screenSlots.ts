@@ -2,7 +2,7 @@ import { mediaOwnerIdOf, type ScreenSource } from '../../composition';
 import type { StudioState } from '../../runtime';
 
 /** What a layer takes from its capture. Its place, crop, name and order are its own. */
-export type ScreenIdentity = Pick<ScreenSource, 'captureKind' | 'desktopSourceId' | 'desktopSourceName'>;
+export type ScreenIdentity = Pick<ScreenSource, 'captureKind' | 'desktopSourceId' | 'desktopSourceName' | 'withSound'>;
 
 export const isScreenSourceConnected = (share: ScreenSource | undefined, stream: MediaStream | null): boolean => {
   if (!share || share.unresolved) return false;

@@ -63,6 +63,14 @@ export const createSoundInputs = () => {
     subscribe: byChannel.subscribe,
     get,
     set,
+    /** As the browser itself will, once it has noticed. Until then their tracks carry other devices. */
+    endDevices: (deviceIds: readonly string[]) => {
+      for (const { track } of byChannel.getState().values()) {
+        if (!track || !deviceIds.includes(track.getSettings().deviceId ?? '')) continue;
+        track.stop();
+        track.dispatchEvent(new Event('ended'));
+      }
+    },
     dispose: () => {
       for (const channel of byChannel.getState().keys()) set(channel, null);
     },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type AudioGuardSnapshot, createAudioPresenceMonitor } from './audioPresence';
+import { type AudioGuardSnapshot, createAudioPresenceMonitor, silenceTitle } from './audioPresence';
 
 const mic = { name: 'Mic', muted: false, gainZero: false, producing: true };
 const dead = { ...mic, producing: false };
@@ -24,6 +24,16 @@ test.each<[string, Partial<AudioGuardSnapshot>, string | undefined]>([
   const stages = [0, 4999, 5000].map((now) => evaluate({ ...well, ...trouble }, now).warning?.stage);
   expect(stages).toEqual([undefined, undefined, stage]);
   expect(evaluate(well, 6000).warning).toBeNull();
+});
+
+test.each([
+  [[dead], 'No audio is reaching the live broadcast'],
+  [[{ ...mic, name: 'Piano' }, dead], '"Mic" is no longer reaching the live broadcast'],
+])('the operator is told what has stopped, and whether anything is still heard (%#)', (channels, title) => {
+  const evaluate = createAudioPresenceMonitor();
+  evaluate({ ...well, channels }, 0);
+  const { warning } = evaluate({ ...well, channels }, 5000);
+  expect(warning && silenceTitle(warning)).toBe(title);
 });
 
 test('a cough into a muted microphone raises no hint, a sentence does, and the next one only after a rest', () => {

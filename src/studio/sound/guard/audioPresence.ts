@@ -15,7 +15,17 @@ export type AudioGuardSnapshot = {
   micActivityPreMute: number;
 };
 
-type SilenceWarning = { detail: string; stage: 'master-output' | 'capture' | 'mixer'; source?: string };
+type SilenceWarning = {
+  detail: string;
+  stage: 'master-output' | 'capture' | 'mixer';
+  source?: string;
+  /** Others are still heard. */
+  isPartial?: boolean;
+};
+
+/** What the operator is told first. */
+export const silenceTitle = ({ source, isPartial }: Pick<SilenceWarning, 'source' | 'isPartial'>): string =>
+  isPartial ? `"${source}" is no longer reaching the live broadcast` : 'No audio is reaching the live broadcast';
 
 /** Silence that the operator has chosen is no problem, and neither is a quiet room. */
 const findProblem = (snapshot: AudioGuardSnapshot): SilenceWarning | null => {
@@ -28,7 +38,7 @@ const findProblem = (snapshot: AudioGuardSnapshot): SilenceWarning | null => {
   const source = active.find(({ producing }) => !producing)?.name;
   if (source !== undefined) {
     const detail = `The "${source}" source stopped producing audio (the track ended, disconnected, or was detached from the mixer).`;
-    return { stage: 'capture', source, detail };
+    return { stage: 'capture', source, detail, isPartial: active.some(({ producing }) => producing) };
   }
   if (snapshot.pcmFlowing) return null;
   return { stage: 'mixer', detail: 'Your sources give sound, but none of it arrives in the broadcast.' };

@@ -2,7 +2,8 @@ import { patch, type Store, type StudioState, watch } from '../../runtime';
 import { isMicLikeChannel, MASTER_CHANNEL } from '../channels';
 import type { MasterMix } from '../graph/masterMix';
 import type { SoundInputs } from '../graph/soundInputs';
-import { type AudioGuardSnapshot, createAudioPresenceMonitor } from './audioPresence';
+import { channelTitle } from '../mixer/mixerViewModel';
+import { type AudioGuardSnapshot, createAudioPresenceMonitor, silenceTitle } from './audioPresence';
 
 const EVERY_MS = 1000;
 
@@ -32,9 +33,13 @@ export const createSilentVeroGuard = ({ store, mix, inputs, addLog }: Given) => 
       masterMuted,
       masterPipelineUp: mix.engine() !== undefined,
       pcmFlowing: renderedSeconds !== before,
-      channels: entries.flatMap(([name, { muted, gain }]) => {
+      channels: entries.flatMap(([name, { label = name, muted, gain, error }]) => {
         const input = inputs.get(name);
-        return input ? [{ name, muted, gainZero: gain === 0, producing: input.isProducing() }] : [];
+        // One that has lost its source should have sound, too. A share that only Preview shows should not.
+        const isExpected = input ? input.ofShare?.().isOnAir !== false : error !== undefined;
+        return isExpected
+          ? [{ name: channelTitle(label), muted, gainZero: gain === 0, producing: input?.isProducing() ?? false }]
+          : [];
       }),
       micActivityPreMute: Math.max(0, ...unheardVoices),
     };
@@ -50,11 +55,12 @@ export const createSilentVeroGuard = ({ store, mix, inputs, addLog }: Given) => 
       const { silentVeroWarning: known, speakingWhileMutedHint } = store.getState();
       if (warning && !known) {
         const where = `stage=${warning.stage}${warning.source ? ` source=${warning.source}` : ''}`;
-        addLog(`[audio:guard] No audio is reaching the live broadcast - ${warning.detail} (${where})`);
+        addLog(`[audio:guard] ${silenceTitle(warning)} - ${warning.detail} (${where})`);
       }
       if (known && !warning) addLog('[audio:guard] audio restored to the live broadcast');
       if (speakingWhileMuted && !speakingWhileMutedHint) addLog("[audio:guard] You're muted (advisory - no recovery)");
-      const silentVeroWarning = known?.detail === warning?.detail ? known : warning;
+      const isKnown = known?.detail === warning?.detail && known?.isPartial === warning?.isPartial;
+      const silentVeroWarning = isKnown ? known : warning;
       patch(store, { silentVeroWarning, speakingWhileMutedHint: speakingWhileMuted });
     };
     // What was said before the broadcast does not count.

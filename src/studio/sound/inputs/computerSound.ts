@@ -4,13 +4,12 @@ import { COMPUTER_SOUND_CHANNEL as CHANNEL, createMixerChannelRecord } from '../
 import { deviceInput, type SoundInput } from '../graph/soundInputs';
 import { audioInterfaceConstraints } from './audioProcessing';
 import type { Desk } from './desk';
-import { readFailure } from './openDevice';
+import { keepTrying } from './keepTrying';
+import { INPUT_STOPPED, readFailure } from './openDevice';
 import type { CaptureProcessAudio } from './processAudio';
 
-const NOT_SHARED = {
-  title: 'Desktop audio is not available',
-  text: 'No computer-audio track was returned. On Web, choose a screen or tab and enable audio sharing. On Desktop, retry once the selected output device is playing sound.',
-};
+const NOT_SHARED =
+  'No computer-audio track was returned. On Web, choose a screen or tab and enable audio sharing. On Desktop, retry once the selected output device is playing sound.';
 
 /** A browser gives sound only together with a picture, so the smallest is asked for. */
 const WITH_A_PICTURE = {
@@ -32,45 +31,67 @@ const askBrowser = async (mediaDevices: MediaDevices, onEnded: () => void): Prom
 /** Everything that the computer plays except the Studio itself, or guests and the monitor would be on air twice. */
 export const createComputerSound = ({ capture, ...desk }: Desk & { capture: CaptureProcessAudio | undefined }) => {
   const { channels, inputs, notices, addLog } = desk;
-  let starting: object | undefined;
+  /** There from the operator's start to their stop, while it starts, runs and comes back. */
+  let wish: object | undefined;
+  const isWanted = (mine: object) => mine === wish && !desk.ended.aborted;
 
-  const release = (error?: string) => {
-    channels.update(CHANNEL, { connected: false, error });
-    inputs.set(CHANNEL, null);
+  const open = (mine: object) => {
+    const onEnded = () => {
+      if (isWanted(mine)) lose(mine);
+    };
+    return capture ? capture(WHOLE_COMPUTER, onEnded) : askBrowser(desk.mediaDevices, onEnded);
   };
-  const onEnded = () => release('The capture of the computer’s sound has ended.');
+
+  const arm = (mine: object, input: SoundInput) => {
+    if (!isWanted(mine)) return input.stop();
+    const running = { type: 'system-audio', sourceId: input.id, connected: true, error: undefined } as const;
+    const known = channels.recall(CHANNEL);
+    channels.put(CHANNEL, createMixerChannelRecord({ ...known, ...running, ownership: 'device-manager' }));
+    inputs.set(CHANNEL, input);
+    saveComputerSoundChoice(true);
+    addLog('[audio] Computer sound armed and routed to the master mix.');
+  };
+
+  /** Its channel still stands for all that the computer plays, so no share brings that in by another way. */
+  const lose = (mine: object) => {
+    channels.update(CHANNEL, { error: INPUT_STOPPED });
+    inputs.set(CHANNEL, null);
+    addLog('[audio] Computer sound has stopped by itself.');
+    const reopen = async () => {
+      const input = await open(mine).catch(() => undefined);
+      if (input) arm(mine, input);
+      return input !== undefined;
+    };
+    // A browser would have to ask the operator again.
+    if (capture) void keepTrying(reopen, () => isWanted(mine));
+  };
 
   return {
     startSystemAudio: async (): Promise<void> => {
-      if (starting || inputs.get(CHANNEL)) return;
-      const start = {};
-      starting = start;
+      if (wish) return;
+      const mine = {};
+      wish = mine;
+      const giveUp = (title: string, text: string) => {
+        if (!isWanted(mine)) return;
+        wish = undefined;
+        channels.update(CHANNEL, { connected: false, error: text });
+        notices.showNoticeModal({ title, text });
+      };
       try {
-        const input = await (capture ? capture(WHOLE_COMPUTER, onEnded) : askBrowser(desk.mediaDevices, onEnded));
-        if (starting !== start || desk.ended.aborted) return input?.stop();
-        if (!input) {
-          addLog('[audio] selected source did not include audio. Enable Share audio in the picker.');
-          return notices.showNoticeModal(NOT_SHARED);
-        }
-        const running = { type: 'system-audio', sourceId: input.id, connected: true, error: undefined } as const;
-        channels.put(
-          CHANNEL,
-          createMixerChannelRecord({ ...channels.get(CHANNEL), ...running, ownership: 'device-manager' }),
-        );
-        inputs.set(CHANNEL, input);
-        saveComputerSoundChoice(true);
-        addLog('[audio] Computer sound armed and routed to the master mix.');
+        const input = await open(mine);
+        if (input) return arm(mine, input);
+        addLog('[audio] selected source did not include audio. Enable Share audio in the picker.');
+        giveUp('Desktop audio is not available', NOT_SHARED);
       } catch (error) {
         const text = readFailure(error).message || 'Failed to capture desktop audio';
         addLog(`[audio] ${text}`);
-        notices.showNoticeModal({ title: 'Desktop audio could not start', text });
-      } finally {
-        if (starting === start) starting = undefined;
+        giveUp('Desktop audio could not start', text);
       }
     },
     stopSystemAudio: (): void => {
-      starting = undefined;
-      release();
+      wish = undefined;
+      channels.update(CHANNEL, { connected: false, error: undefined });
+      inputs.set(CHANNEL, null);
       saveComputerSoundChoice(false);
       addLog('[audio] Computer sound stopped');
     },

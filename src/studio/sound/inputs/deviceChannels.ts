@@ -9,12 +9,14 @@ import {
 } from '../channels';
 import { deviceInput } from '../graph/soundInputs';
 import { isFirstUseOfInput, microphoneConstraints, readAudioProcessingSettings } from './audioProcessing';
+import { bringBackDevice, type Recovery } from './bringBackDevice';
 import type { Desk } from './desk';
 import {
   describeAudioInputError,
   deviceIdOf,
   findDevice,
   formatOf,
+  INPUT_STOPPED,
   NO_TRACK,
   openAudioDevice,
   readFailure,
@@ -27,10 +29,18 @@ const FIRST_INTERFACE_GAIN = 67;
 const LOOPBACK_TITLE = 'Audio Interface / Loopback';
 
 type Capture = (deviceId: string) => Promise<MediaStreamTrack>;
-type Binding = { deviceId: string; groupId: string | undefined; capture: Capture; isReconnecting?: boolean };
+type Binding = {
+  deviceId: string;
+  groupId: string | undefined;
+  capture: Capture;
+  /** It has stopped, is still attached, and is being opened again. */
+  isComingBack?: boolean;
+};
+
+type Given = Desk & { guard: RouteGuard; recovery: Recovery; refreshDevices: () => Promise<void> };
 
 /** The inputs that the operator adds beside the microphone. One that is unplugged keeps its channel and comes back. */
-export const createDeviceChannels = ({ guard, ...desk }: Desk & { guard: RouteGuard }) => {
+export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk }: Given) => {
   const { store, channels, inputs, storage, notices, addLog } = desk;
   const bindings = new Map<string, Binding>();
   let interfaceGeneration = 0;
@@ -45,23 +55,47 @@ export const createDeviceChannels = ({ guard, ...desk }: Desk & { guard: RouteGu
       (name) => channels.get(name) !== undefined || name === COMPUTER_SOUND_CHANNEL || name === SYSTEM_AUDIO_CHANNEL,
     );
 
-  const disconnect = (name: string, why: string) => {
-    channels.update(name, { connected: false });
+  const isLost = (name: string, binding: Binding) => bindings.get(name) === binding && !inputs.get(name);
+
+  const lose = (name: string, binding: Binding) => {
+    channels.update(name, { connected: false, error: INPUT_STOPPED });
     inputs.set(name, null);
-    addLog(`[loopback] "${name}" ${why}`);
+    addLog(`[loopback] "${name}" device disconnected - channel kept; will reconnect when the device returns.`);
+    void recover(name, binding, binding.deviceId);
+  };
+
+  const recover = async (name: string, binding: Binding, deviceId: string) => {
+    binding.isComingBack = true;
+    await bringBackDevice(recovery, {
+      deviceId,
+      reopen: () => reconnect(name, binding, deviceId),
+      stillWanted: () => isLost(name, binding) && binding.isComingBack === true && !desk.ended.aborted,
+      gone: () => {
+        binding.isComingBack = false;
+        // It may have come back while the browser was asked whether it is there.
+        void refreshDevices();
+      },
+    });
+    binding.isComingBack = false;
+  };
+
+  /** It is listed again. */
+  const welcome = async (name: string, binding: Binding, deviceId: string) => {
+    binding.isComingBack = true;
+    const isBack = await reconnect(name, binding, deviceId);
+    binding.isComingBack = false;
+    if (!isBack) await recover(name, binding, deviceId);
   };
 
   const bind = (name: string, track: MediaStreamTrack, deviceId: string, capture: Capture) => {
     if (desk.ended.aborted) return track.stop();
     const groupId = store.getState().microphones.find((device) => device.deviceId === deviceId)?.groupId;
-    bindings.set(name, { deviceId, groupId, capture });
+    const binding = { deviceId, groupId, capture };
+    bindings.set(name, binding);
     guard.claims.set(name, deviceId);
     channels.update(name, { sourceId: deviceId || name, connected: true, error: undefined });
     inputs.set(name, deviceInput(track));
-    track.addEventListener('ended', () => {
-      if (inputs.get(name)?.track === track)
-        disconnect(name, 'device disconnected - channel kept; will reconnect when the device returns.');
-    });
+    track.addEventListener('ended', () => inputs.get(name)?.track === track && lose(name, binding));
   };
 
   const forget = (name: string) => {
@@ -73,19 +107,19 @@ export const createDeviceChannels = ({ guard, ...desk }: Desk & { guard: RouteGu
     guard.isMicrophone(deviceId) ||
     Object.values(store.getState().channels).some(({ sourceId, connected }) => connected && sourceId === deviceId);
 
-  const reconnect = async (name: string, binding: Binding, deviceId: string) => {
-    binding.isReconnecting = true;
+  /** True when nothing is left to try. */
+  const reconnect = async (name: string, binding: Binding, deviceId: string): Promise<boolean> => {
     try {
       const track = await binding.capture(deviceId);
-      if (bindings.get(name) !== binding || isInTheMix(deviceId)) return track.stop();
-      bind(name, track, deviceId, binding.capture);
+      if (isLost(name, binding) && !isInTheMix(deviceId)) bind(name, track, deviceId, binding.capture);
+      else track.stop();
       addLog(`[loopback] "${name}" reconnected.`);
+      return true;
     } catch (failure) {
       const error = describeAudioInputError(failure);
-      if (bindings.get(name) === binding) channels.update(name, { connected: false, error });
-      addLog(`[loopback] "${name}" reconnect failed: ${error}`);
-    } finally {
-      binding.isReconnecting = false;
+      if (channels.get(name)?.error !== error) addLog(`[loopback] "${name}" reconnect failed: ${error}`);
+      if (isLost(name, binding)) channels.update(name, { error });
+      return false;
     }
   };
 
@@ -183,13 +217,9 @@ export const createDeviceChannels = ({ guard, ...desk }: Desk & { guard: RouteGu
     names: () => [...bindings.keys()],
     followDevices: (microphones: readonly DeviceEntry[]) => {
       for (const [name, binding] of bindings) {
-        const channel = channels.get(name);
         const device = findDevice(microphones, binding);
-        if (!channel) forget(name);
-        else if (!device && channel.connected && binding.deviceId)
-          disconnect(name, 'device removed - channel disconnected.');
-        else if (device && !channel.connected && !channel.error && !binding.isReconnecting)
-          void reconnect(name, binding, device.deviceId);
+        if (!channels.get(name)) forget(name);
+        else if (device && isLost(name, binding) && !binding.isComingBack) void welcome(name, binding, device.deviceId);
       }
     },
     actions: {

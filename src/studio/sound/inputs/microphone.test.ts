@@ -3,6 +3,7 @@ import { createStore, patch } from '../../../store';
 import { createDefaultStudioState, createNotices, type StudioState } from '../../runtime';
 import { createChannelBook } from '../channelBook';
 import { createSoundInputs } from '../graph/soundInputs';
+import type { Recovery } from './bringBackDevice';
 import type { Desk } from './desk';
 import { createDeviceChannels } from './deviceChannels';
 import { createMicrophone } from './microphone';
@@ -20,9 +21,11 @@ const openTrack = (deviceId: string) => {
 
 /** Two inputs of one sound card, and the first is the microphone. */
 const deskWithMicrophone = async () => {
+  let attached: string[] = [];
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), selectedMicrophoneId: 'headset' });
   const tracks: ReturnType<typeof openTrack>[] = [];
   const getUserMedia = async ({ audio }: { audio: { deviceId: { exact: string } } }) => {
+    if (!attached.includes(audio.deviceId.exact)) throw { name: 'OverconstrainedError' };
     const track = openTrack(audio.deviceId.exact);
     tracks.push(track);
     return { getAudioTracks: () => [track] };
@@ -39,10 +42,13 @@ const deskWithMicrophone = async () => {
   };
   const guard = createRouteGuard(desk);
   const nothing = async () => {};
-  const recovery = { reportBusy: nothing, recoverDroppedDevice: nothing };
+  /** Whatever ends here has been pulled. */
+  const recoverDroppedDevice: Recovery['recoverDroppedDevice'] = async (_kind, _deviceId, { gone }) => void gone?.();
+  const recovery = { reportBusy: nothing, recoverDroppedDevice };
   const microphone = createMicrophone({ ...desk, guard, recovery, refreshDevices: nothing, hostLog: undefined });
-  const deviceChannels = createDeviceChannels({ ...desk, guard });
+  const deviceChannels = createDeviceChannels({ ...desk, guard, recovery, refreshDevices: nothing });
   const scan = async (...ids: string[]) => {
+    attached = ids;
     const microphones = ids.map(
       (deviceId) => ({ deviceId, label: deviceId, kind: 'audioinput', groupId: 'card' }) as const,
     );
@@ -58,19 +64,23 @@ const deskWithMicrophone = async () => {
     store,
     microphone,
     scan,
-    unplug: (deviceId: string) =>
-      tracks.findLast((track) => track.getSettings().deviceId === deviceId)?.dispatchEvent(new Event('ended')),
+    unplug: (deviceId: string) => desk.inputs.endDevices([deviceId]),
     open: () => tracks.filter(({ readyState }) => readyState === 'live').map((track) => track.getSettings().deviceId),
   };
 };
 
-test('a microphone that comes back is the chosen one again, so a new start does not change it', async () => {
-  const { store, microphone, scan, open } = await deskWithMicrophone();
-  patch(store, { selectedMicrophoneId: 'line' });
+test('a microphone that is pulled is replaced by none, and comes back as it was left', async () => {
+  const { store, microphone, unplug, scan, open } = await deskWithMicrophone();
+  const isMuted = () => store.getState().channels.Mic?.muted;
+  patch(store, { selectedMicrophoneId: 'line', channels: { Mic: { gain: 75, muted: false } } });
+  unplug('headset');
   await scan('line');
-  expect(open()).toEqual([]);
+  expect([open(), isMuted()]).toEqual([[], false]);
+  await microphone.startMicrophone('headset');
   await scan('headset', 'line');
   await vi.waitFor(() => expect(open()).toEqual(['headset']));
+  expect(isMuted()).toBe(false);
+  // The next start does not take another one either.
   await microphone.startMicrophone();
   expect(open()).toEqual(['headset']);
 });

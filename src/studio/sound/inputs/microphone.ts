@@ -4,8 +4,9 @@ import { type DeviceEntry, patch } from '../../runtime';
 import { MICROPHONE_CHANNEL as MIC, UNITY_FADER } from '../channels';
 import { deviceInput } from '../graph/soundInputs';
 import { isFirstUseOfInput, microphoneConstraints, readAudioProcessingSettings } from './audioProcessing';
+import { bringBackDevice } from './bringBackDevice';
 import type { Desk } from './desk';
-import { describeAudioInputError, deviceIdOf, openAudioDevice, readFailure } from './openDevice';
+import { describeAudioInputError, deviceIdOf, INPUT_STOPPED, openAudioDevice, readFailure } from './openDevice';
 import type { RouteGuard } from './routeGuard';
 
 const DISCONNECTED = {
@@ -17,8 +18,11 @@ const DEFAULT_IS_TAKEN = {
   text: 'Your default input is already in use as an Audio Interface / Loopback source. Pick a specific microphone so the microphone and loopback stay independent.',
 };
 
-/** A microphone that went away by itself. It comes back as the operator had left it, and never on air unasked. */
-type Lost = { deviceId: string; wasUnmuted: boolean; isUnplugged?: boolean };
+/**
+ * A microphone that went away by itself. Its channel stays as the operator has left it, and so does what comes back.
+ * Without an id it was never there: whichever comes first is the one.
+ */
+type Lost = { deviceId: string; isAway?: boolean };
 
 type Given = Desk & {
   guard: RouteGuard;
@@ -67,57 +71,62 @@ export const createMicrophone = (given: Given) => {
     const isNew = isFirstUseOfInput(storage, `mic:${deviceId || 'default'}`);
     channels.update(MIC, { error: undefined, ...(isNew && { gain: UNITY_FADER }) });
     inputs.set(MIC, deviceInput(track));
-    track.addEventListener('ended', () => openTrack() === track && recover(deviceId));
+    track.addEventListener('ended', () => openTrack() === track && onEnded(deviceId));
     await given.refreshDevices();
     addLog('[audio] microphone input is armed');
     return true;
   };
 
-  const reopen = async (wish: Lost): Promise<boolean> => {
-    if (lost !== wish || !(await open(wish.deviceId))) return false;
-    if (wish.wasUnmuted) channels.update(MIC, { muted: false });
-    return true;
-  };
+  const reopen = async (wish: Lost): Promise<boolean> => lost === wish && open(wish.deviceId);
 
-  const lose = (deviceId: string): Lost => {
-    lost = { deviceId, wasUnmuted: !channels.isMutedByHand(MIC) };
-    channels.update(MIC, { muted: true });
+  const lose = (deviceId: string, error: string): Lost => {
+    lost = { deviceId };
+    channels.update(MIC, { error });
     return lost;
   };
 
   const reportUnplugged = (wish: Lost) => {
-    if (lost !== wish || wish.isUnplugged) return;
-    wish.isUnplugged = true;
+    if (lost !== wish || wish.isAway) return;
+    wish.isAway = true;
     channels.update(MIC, { error: DISCONNECTED.text });
     addLog('[devices] active microphone disconnected - releasing the audio source.');
     given.hostLog?.event?.('warn', 'device', 'active microphone disconnected - audio source released');
     notices.showNoticeModal(DISCONNECTED);
   };
 
-  const recover = (deviceId: string) => {
-    const wish = lose(deviceId);
+  const recover = (wish: Lost) =>
+    bringBackDevice(recovery, {
+      deviceId: wish.deviceId,
+      reopen: () => reopen(wish),
+      stillWanted: () => lost === wish && !wish.isAway && !given.ended.aborted,
+      gone: () => {
+        reportUnplugged(wish);
+        // It may have come back while the browser was asked whether it is there.
+        void given.refreshDevices();
+      },
+    });
+  const bringBack = (wish: Lost) => reopen(wish).catch(() => recover(wish));
+
+  const onEnded = (deviceId: string) => {
+    const wish = lose(deviceId, INPUT_STOPPED);
     inputs.set(MIC, null);
     addLog('[audio] the microphone track ended - released; opening it again while it is still connected');
-    void recovery.recoverDroppedDevice('microphone', deviceId, {
-      reopen: () => reopen(wish),
-      stillWanted: () => lost === wish && !wish.isUnplugged,
-      gone: () => reportUnplugged(wish),
-    });
+    void recover(wish);
   };
 
-  const reportFailure = (error: unknown, wish: Lost) => {
+  /** What runs stays. Otherwise the one that failed comes as soon as it can. */
+  const reportFailure = (error: unknown, deviceId: string): false => {
     addLog(`[audio] ${readFailure(error).message || 'failed to start microphone'}`);
-    if (!openTrack()) channels.update(MIC, { error: describeAudioInputError(error) });
-    if (isDeviceBusyError(error)) void recovery.reportBusy('microphone', wish.deviceId, () => bringBack(wish));
+    if (openTrack()) return false;
+    const wish = lose(deviceId, describeAudioInputError(error));
+    if (isDeviceBusyError(error)) void recovery.reportBusy('microphone', deviceId, () => bringBack(wish));
+    else wish.isAway = true;
+    return false;
   };
-  const bringBack = (wish: Lost) => reopen(wish).catch((error) => reportFailure(error, wish));
 
   const isOpen = () => openTrack()?.readyState === 'live';
   const startMicrophone = (deviceId = store.getState().selectedMicrophoneId): Promise<boolean> =>
-    open(deviceId).catch((error) => {
-      reportFailure(error, lose(deviceId));
-      return false;
-    });
+    open(deviceId).catch((error) => reportFailure(error, deviceId));
 
   return {
     isOpen,
@@ -135,19 +144,19 @@ export const createMicrophone = (given: Given) => {
       inputs.set(MIC, null);
       addLog('[audio] microphone stopped');
     },
+    /** What runs says itself when it ends. A list only tells whether something that has gone is there again. */
     followDevices: (microphones: readonly DeviceEntry[]) => {
-      const isListed = (id: string) => id === '' || microphones.some(({ deviceId }) => deviceId === id);
-      const track = openTrack();
-      if (track && !isListed(deviceIdOf(track))) {
-        lose(deviceIdOf(track));
-        inputs.set(MIC, null);
-      }
       if (!lost || openTrack()) return;
-      if (!isListed(lost.deviceId)) return reportUnplugged(lost);
-      if (!lost.isUnplugged) return;
-      lost.isUnplugged = false;
+      const { deviceId } = lost;
+      const isThere = microphones.some((device) => (deviceId ? device.deviceId === deviceId : device.deviceId));
+      if (!isThere) return reportUnplugged(lost);
+      if (!lost.isAway) return;
+      lost.isAway = false;
       if (store.getState().noticeModal?.title === DISCONNECTED.title) notices.closeNoticeModal();
-      void bringBack(lost);
+      if (deviceId) return void bringBack(lost);
+      // Nobody has chosen to be heard through the first one that is plugged in.
+      channels.update(MIC, { muted: true });
+      void startMicrophone();
     },
   };
 };

@@ -1,4 +1,5 @@
 export const NO_TRACK = 'The selected input produced no audio track.';
+export const INPUT_STOPPED = 'This input has stopped. It returns by itself as soon as it is there again.';
 
 const DENIED = 'Audio permission was denied. Allow microphone/audio access, then add the device again.';
 const GONE =

@@ -8,16 +8,24 @@ import type { SoundInput } from '../graph/soundInputs';
  */
 export type CaptureProcessAudio = (sourceId: string, onEnded: () => void) => Promise<SoundInput>;
 
-export const createProcessAudioCapture =
-  (host: NonNullable<VarNeloBridge['processAudio']>, addLog: (line: string) => void): CaptureProcessAudio =>
-  async (sourceId, onEnded) => {
+export const createProcessAudioCapture = (
+  host: NonNullable<VarNeloBridge['processAudio']>,
+  addLog: (line: string) => void,
+): CaptureProcessAudio => {
+  /** Why a source could not be opened the last time. It may be tried for hours. */
+  const told = new Map<string, string>();
+
+  return async (sourceId, onEnded) => {
     const id = `share-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8)}`;
     const description = sourceId === WHOLE_COMPUTER ? 'computer sound (all but the Studio)' : 'window-only sound';
     const opened = await host.open?.(id, sourceId);
     if (!opened?.ok) {
-      addLog(`[audio] ${description} not available (${opened?.reason ?? 'refused'})`);
+      const reason = opened?.reason ?? 'refused';
+      if (told.get(sourceId) !== reason) addLog(`[audio] ${description} not available (${reason})`);
+      told.set(sourceId, reason);
       throw new Error(opened?.message);
     }
+    told.delete(sourceId);
     addLog(`[audio] ${description} via the sound server (pid=${opened.pid ?? '?'})`);
     let isOpen = true;
     const end = () => {
@@ -34,3 +42,4 @@ export const createProcessAudioCapture =
       },
     };
   };
+};

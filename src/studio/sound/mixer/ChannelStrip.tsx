@@ -58,8 +58,8 @@ const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controll
         label={soloed ? `Clear solo on ${title}` : `Solo ${title}`}
         title={
           soloed
-            ? 'Solo on - you hear only the soloed channels. Click to clear.'
-            : 'Solo - hear only this channel in your monitor'
+            ? 'Solo on - all other channels are off the broadcast. Click to clear.'
+            : 'Solo - take all other channels off the broadcast'
         }
         isOn={soloed}
         isForEar

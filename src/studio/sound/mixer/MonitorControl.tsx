@@ -1,6 +1,6 @@
 import { ChevronDown, Headphones } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { Button, Icon, Key, Notice, useMenu, useTicks } from '../../../ui';
+import { Button, Icon, isCovered, Key, Notice, useMenu, useTicks } from '../../../ui';
 import type { MonitoringModel } from './mixerViewModel';
 import type { MixerController } from './useCanonicalMixer';
 
@@ -19,9 +19,11 @@ export const MonitorKey = ({ monitoring, controller, isGuestTalking }: Props & {
   const [isHinting, setHinting] = useState(false);
 
   useTicks(LISTENS_EVERY_MS, () => {
-    if (enabled) setHinting(false);
-    else if (canEnable && Date.now() >= hintRestsUntil && isGuestTalking()) setHinting(true);
-    if (key.current) hint.current?.showPopover({ source: key.current });
+    if (!key.current) return;
+    // It lies above everything, also above the full mixer, whose own key has the same hint.
+    if (enabled || !canEnable || isCovered(key.current)) setHinting(false);
+    else if (Date.now() >= hintRestsUntil && isGuestTalking()) setHinting(true);
+    hint.current?.showPopover({ source: key.current });
   });
   const rest = (forMs: number) => {
     hintRestsUntil = Date.now() + forMs;

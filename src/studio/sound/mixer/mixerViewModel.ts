@@ -106,13 +106,14 @@ type MonitoringState = Pick<StudioState, 'speakers' | 'selectedSpeakerId' | 'mon
 
 export const buildMonitoringModel = (state: MonitoringState) => {
   const outputs = state.speakers.map(({ deviceId, label }) => ({ id: deviceId, label: label || 'Audio output' }));
+  const selected = outputs.find(({ id }) => id === state.selectedSpeakerId);
   return {
     enabled: state.monitoringEnabled,
     canEnable: state.selectedSpeakerId !== '' || outputs.length > 0,
-    outputLabel: outputs.find(({ id }) => id === state.selectedSpeakerId)?.label ?? 'Default monitoring output',
+    outputLabel: state.monitoringEnabled ? (selected?.label ?? 'Disconnected') : 'Off',
     error: state.outputMonitoring.message,
     outputs,
-    selectedOutputId: state.selectedSpeakerId || 'default',
+    selectedOutputId: state.selectedSpeakerId,
   };
 };
 export type MonitoringModel = ReturnType<typeof buildMonitoringModel>;

@@ -106,7 +106,9 @@ describe('solo', () => {
   };
 
   test.each([
-    ['solo Mic', 'Mic Master'],
+    ['solo Mic', 'Master'],
+    ['solo Band, solo Mic, unmute Mic', 'Mic Master'],
+    ['solo Band, solo Film', 'Film Master'],
     ['solo Mic, clear Mic', 'Band Film Master'],
     ['solo Band, unmute Mic', 'Band Master'],
     ['solo Band, unmute Mic, mute Film, clear Band', 'Mic Band Master'],

@@ -35,7 +35,11 @@ export const applyChannelPatchWithSolo = (solo: Solo, name: string, patch: Parti
   if (name === MASTER_CHANNEL) return { channels: merged, snapshot };
   if (patch.soloed) {
     return {
-      channels: withInputs(merged, (other) => ({ muted: other !== name, soloed: other === name })),
+      channels: withInputs(merged, (other, { muted }) => ({
+        // A solo silences the others. It never puts anybody on air.
+        muted: other !== name || (snapshot?.[name] ?? muted),
+        soloed: other === name,
+      })),
       snapshot: muteSnapshot(solo),
     };
   }

@@ -1,4 +1,11 @@
-import { type ChannelMap, defaultChannels, MASTER_CHANNEL, type StudioAudioChannel } from '../channels';
+import {
+  type ChannelMap,
+  COMPUTER_SOUND_CHANNEL,
+  defaultChannels,
+  MASTER_CHANNEL,
+  type StudioAudioChannel,
+  SYSTEM_AUDIO_CHANNEL,
+} from '../channels';
 import { migrateMasterTaper } from './gainLaw';
 
 const OF_A_SOURCE = [
@@ -19,3 +26,12 @@ export const loadChannelsWithDefaults = (stored: ChannelMap): ChannelMap => {
   }
   return channels;
 };
+
+/** What the operator has set on the channels that come and go by themselves: one that was muted comes back muted. */
+export const restingChannelsOf = (channels: ChannelMap): ChannelMap =>
+  Object.fromEntries(
+    [SYSTEM_AUDIO_CHANNEL, COMPUTER_SOUND_CHANNEL].flatMap((name) => {
+      const { gain, muted, sends } = channels[name] ?? {};
+      return gain === undefined || muted === undefined ? [] : [[name, { gain, muted, ...(sends && { sends }) }]];
+    }),
+  );

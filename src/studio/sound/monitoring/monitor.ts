@@ -10,24 +10,32 @@ import type { BusTap, MasterMix } from '../graph/masterMix';
 import { MONITOR_BUS } from '../graph/mixerEngine';
 import { createOutputMonitoringController } from './outputMonitoring';
 
-/** The output that the operator wants to hear on; none while monitoring is off. */
-const wantedSink = ({ monitoringEnabled, selectedSpeakerId }: StudioState) =>
-  monitoringEnabled ? selectedSpeakerId || 'default' : null;
+const GONE = 'gone';
+
+/** The output that the operator wants to hear on, if it is there; none while monitoring is off. */
+const wantedSink = ({ monitoringEnabled, devicesReady, selectedSpeakerId, speakers }: StudioState) => {
+  if (!monitoringEnabled || !devicesReady) return null;
+  return speakers.some(({ deviceId }) => deviceId === selectedSpeakerId) ? selectedSpeakerId : GONE;
+};
 
 type Given = { store: Store<StudioState>; mix: Pick<MasterMix, 'tapBus'>; addLog: (line: string) => void };
 
 /** What the operator hears. It follows the state, and holds the graph for as long as it is on. */
 export const createMonitor = ({ store, mix, addLog }: Given) => {
   let tap: BusTap | null = null;
-  const controller = createOutputMonitoringController(new Audio(), (outputMonitoring) => {
-    patch(store, { outputMonitoring });
-    if (outputMonitoring.phase !== 'error') return;
-    addLog(
-      `[audio:monitoring] output routing failed (${outputMonitoring.errorCode}); choose another device or turn Monitoring off.`,
-    );
-  });
+  const controller = createOutputMonitoringController(
+    () => new Audio(),
+    (outputMonitoring) => {
+      patch(store, { outputMonitoring });
+      if (outputMonitoring.phase !== 'error') return;
+      addLog(
+        `[audio:monitoring] output routing failed (${outputMonitoring.errorCode}); choose another device or turn Monitoring off.`,
+      );
+    },
+  );
 
   const applyOutputMonitoringSelection = (sink: string | null) => {
+    if (sink === GONE) return controller.loseSink(store.getState().selectedSpeakerId);
     if (sink) {
       tap ??= mix.tapBus(MONITOR_BUS, 'local-output-monitoring:select');
       if (tap) void controller.selectSink(sink, new MediaStream([tap.track]));
@@ -39,13 +47,16 @@ export const createMonitor = ({ store, mix, addLog }: Given) => {
   };
 
   const retry = (isWorthIt: (snapshot: StudioState['outputMonitoring']) => boolean) => {
-    if (isWorthIt(store.getState().outputMonitoring)) applyOutputMonitoringSelection(wantedSink(store.getState()));
+    const sink = wantedSink(store.getState());
+    if (sink !== GONE && isWorthIt(store.getState().outputMonitoring)) applyOutputMonitoringSelection(sink);
   };
+  const retryFailed = () => retry(({ phase }) => phase === 'error');
 
   const stopWatching = watch(store, wantedSink, applyOutputMonitoringSelection);
-  if (store.getState().monitoringEnabled) applyOutputMonitoringSelection(wantedSink(store.getState()));
 
   return {
+    /** The browser says when its sound has failed, but not when it works again: the devices are listed anew then. */
+    retryFailed,
     /** A browser may refuse to play until somebody has touched the page. */
     retryAfterGesture: () => retry(({ errorCode }) => errorCode === 'play-failed'),
     actions: {
@@ -60,7 +71,7 @@ export const createMonitor = ({ store, mix, addLog }: Given) => {
         if (!monitoringEnabled) return patch(store, { monitoringEnabled });
         saveSelectedSpeakerId(selectedSpeakerId);
         patch(store, { selectedSpeakerId, monitoringEnabled });
-        retry(({ phase }) => phase === 'error');
+        retryFailed();
       },
     },
     dispose: () => {

@@ -4,25 +4,37 @@ import { createOutputMonitoringController, type MonitorElement, type MonitoringS
 
 const stream = {} as MediaStream;
 
-/** An element whose output A takes longer to open than any other. */
+/** A browser whose output A takes longer to open than any other. */
 const monitorWith = (faults: Partial<MonitorElement> = {}) => {
-  const heardOn: string[] = [];
-  let sink = 'none';
-  let snapshot: MonitoringSnapshot | undefined;
-  const element: MonitorElement = {
-    srcObject: null,
-    pause: () => {},
-    play: async () => void heardOn.push(sink),
-    setSinkId: async (id) => {
-      await sleep(id === 'A' ? 20 : 0);
-      sink = id;
-    },
-    ...faults,
+  const elements: (MonitorElement & { sink: string; isPlaying: boolean })[] = [];
+  const createElement = (): MonitorElement => {
+    const element = {
+      ...{ sink: '', isPlaying: false, onerror: null, srcObject: null },
+      pause: () => {
+        element.isPlaying = false;
+      },
+      play: async () => {
+        element.isPlaying = true;
+      },
+      setSinkId: async (id: string) => {
+        await sleep(id === 'A' ? 20 : 0);
+        element.sink = id;
+      },
+      ...faults,
+    };
+    elements.push(element);
+    return element;
   };
-  const controller = createOutputMonitoringController(element, (next) => {
+  let snapshot: MonitoringSnapshot | undefined;
+  const controller = createOutputMonitoringController(createElement, (next) => {
     snapshot = next;
   });
-  return { ...controller, element, heardOn, sink: () => sink, snapshot: () => snapshot };
+  return {
+    ...controller,
+    heardOn: () => elements.filter(({ isPlaying }) => isPlaying).map(({ sink }) => sink),
+    breakDown: () => elements.at(-1)?.onerror?.('stopped'),
+    snapshot: () => snapshot,
+  };
 };
 
 test('output A, then B while A is still opening: only B is heard', async () => {
@@ -30,7 +42,7 @@ test('output A, then B while A is still opening: only B is heard', async () => {
   const first = monitor.selectSink('A', stream);
   await sleep(1);
   await Promise.all([first, monitor.selectSink('B', stream)]);
-  expect([monitor.heardOn, monitor.sink()]).toEqual([['B'], 'B']);
+  expect(monitor.heardOn()).toEqual(['B']);
   expect(monitor.snapshot()).toMatchObject({ phase: 'active', activeSinkId: 'B' });
 });
 
@@ -40,7 +52,16 @@ test('switched off while its output is opening, it stays silent', async () => {
   await sleep(1);
   monitor.disable();
   await start;
-  expect([monitor.heardOn, monitor.element.srcObject, monitor.snapshot()?.phase]).toEqual([[], null, 'off']);
+  expect([monitor.heardOn(), monitor.snapshot()?.phase]).toEqual([[], 'off']);
+});
+
+test('an output that breaks down is said to have failed, and works again when it is chosen again', async () => {
+  const monitor = monitorWith();
+  await monitor.selectSink('B', stream);
+  monitor.breakDown();
+  expect([monitor.heardOn(), monitor.snapshot()?.phase]).toEqual([[], 'error']);
+  await monitor.selectSink('B', stream);
+  expect([monitor.heardOn(), monitor.snapshot()?.phase]).toEqual([['B'], 'active']);
 });
 
 const refuse = () => Promise.reject(new Error('No.'));

@@ -2,11 +2,11 @@ export type MonitoringSnapshot = {
   phase: 'off' | 'starting' | 'active' | 'unsupported' | 'error';
   requestedSinkId: string | null;
   activeSinkId: string | null;
-  errorCode?: 'sink-unsupported' | 'set-sink-failed' | 'play-failed';
+  errorCode?: 'sink-unsupported' | 'sink-gone' | 'set-sink-failed' | 'play-failed';
   message?: string;
 };
 
-export type MonitorElement = Pick<HTMLAudioElement, 'srcObject' | 'play' | 'pause'> &
+export type MonitorElement = Pick<HTMLAudioElement, 'srcObject' | 'play' | 'pause' | 'onerror'> &
   Partial<Pick<HTMLAudioElement, 'setSinkId'>>;
 
 const OFF: MonitoringSnapshot = { phase: 'off', requestedSinkId: null, activeSinkId: null };
@@ -14,56 +14,56 @@ const OFF: MonitoringSnapshot = { phase: 'off', requestedSinkId: null, activeSin
 const messageOf = (error: unknown): string =>
   (typeof error === 'string' ? error : Object(error).message) || 'Unknown audio output monitoring error.';
 
+const GONE = 'Your monitoring output is disconnected. You hear nothing until it is back or you choose another one.';
+
 /** Plays a stream on a chosen output. Of several wishes in a row only the last is ever heard. */
 export const createOutputMonitoringController = (
-  element: MonitorElement,
+  createElement: () => MonitorElement,
   onStateChange: (snapshot: MonitoringSnapshot) => void,
 ) => {
-  let generation = 0;
-  let lastStart = Promise.resolve();
+  /** One for each wish: an element that has lost its output once does not find it again. */
+  let element: MonitorElement | undefined;
 
   const silence = () => {
-    generation += 1;
-    element.pause();
-    element.srcObject = null;
+    element?.pause();
+    if (element) element.srcObject = null;
+    element = undefined;
   };
-
-  const start = async (mine: number, sink: string, stream: MediaStream) => {
-    const isStale = () => mine !== generation;
-    const fail = (errorCode: MonitoringSnapshot['errorCode'], message: string) => {
-      if (isStale()) return;
-      silence();
-      const phase = errorCode === 'sink-unsupported' ? 'unsupported' : 'error';
-      onStateChange({ phase, requestedSinkId: sink, activeSinkId: null, errorCode, message });
-    };
-    if (isStale()) return;
-    const sinkId = sink === 'default' ? '' : sink;
-    if (sinkId && !element.setSinkId)
-      return fail('sink-unsupported', 'This browser does not support selecting an audio output device.');
-    try {
-      await element.setSinkId?.(sinkId);
-    } catch (error) {
-      return fail('set-sink-failed', `Unable to select audio output "${sink}": ${messageOf(error)}`);
-    }
-    if (isStale()) return;
-    try {
-      element.srcObject = stream;
-      await element.play();
-    } catch (error) {
-      return fail('play-failed', `Unable to start audio output monitoring: ${messageOf(error)}`);
-    }
-    if (!isStale()) onStateChange({ phase: 'active', requestedSinkId: sink, activeSinkId: sink });
+  const fail = (sink: string, errorCode: MonitoringSnapshot['errorCode'], message: string) => {
+    silence();
+    const phase = errorCode === 'sink-unsupported' ? 'unsupported' : 'error';
+    onStateChange({ phase, requestedSinkId: sink, activeSinkId: null, errorCode, message });
   };
 
   return {
-    selectSink: (sink: string, stream: MediaStream): Promise<void> => {
+    selectSink: async (sink: string, stream: MediaStream): Promise<void> => {
       silence();
-      const mine = generation;
+      const mine = createElement();
+      element = mine;
+      const failed = (errorCode: MonitoringSnapshot['errorCode'], message: string) => {
+        if (element === mine) fail(sink, errorCode, message);
+      };
+      mine.onerror = () => failed('play-failed', 'The audio output has stopped.');
       onStateChange({ phase: 'starting', requestedSinkId: sink, activeSinkId: null });
-      // One after the other: the browser may finish an earlier choice of output after a later one.
-      lastStart = lastStart.then(() => start(mine, sink, stream));
-      return lastStart;
+      const sinkId = sink === 'default' ? '' : sink;
+      if (sinkId && !mine.setSinkId)
+        return failed('sink-unsupported', 'This browser does not support selecting an audio output device.');
+      try {
+        await mine.setSinkId?.(sinkId);
+      } catch (error) {
+        return failed('set-sink-failed', `Unable to select audio output "${sink}": ${messageOf(error)}`);
+      }
+      if (element !== mine) return;
+      try {
+        mine.srcObject = stream;
+        await mine.play();
+      } catch (error) {
+        return failed('play-failed', `Unable to start audio output monitoring: ${messageOf(error)}`);
+      }
+      if (element === mine) onStateChange({ phase: 'active', requestedSinkId: sink, activeSinkId: sink });
     },
+    /** Silent until another wish. The sound server would play on through whichever output is left. */
+    loseSink: (sink: string) => fail(sink, 'sink-gone', GONE),
     disable: () => {
       silence();
       onStateChange(OFF);

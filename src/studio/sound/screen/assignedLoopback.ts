@@ -10,10 +10,18 @@ import type { SoundSwitch } from './soundSwitch';
 const IS_MICROPHONE =
   'That device is currently your Microphone. Pick a different input for Screen Share audio so the mic stays independent.';
 
-type Given = Desk & { guard: RouteGuard; origins: SoundSwitch; hasShares: () => boolean; changed: () => void };
+type Given = Desk & {
+  guard: RouteGuard;
+  origins: SoundSwitch;
+  /** The origins that have stopped by themselves. */
+  lost: Set<string>;
+  hasShares: () => boolean;
+  changed: () => void;
+};
 
 /** An input device that stands for the sound of the shared screens. The choice outlives the shares. */
-export const createAssignedLoopback = ({ guard, origins, hasShares, changed, notices, addLog, ended }: Given) => {
+export const createAssignedLoopback = (given: Given) => {
+  const { store, guard, origins, lost, hasShares, changed, notices, addLog, ended } = given;
   let generation = 0;
   const say = (line: string) => addLog(`[screen-share-audio] ${line}`);
   const refuse = (text: string) => {
@@ -39,9 +47,11 @@ export const createAssignedLoopback = ({ guard, origins, hasShares, changed, not
         guard.claims.delete(SYSTEM_AUDIO_CHANNEL);
       },
     });
+    lost.delete(LOOPBACK);
     guard.claims.set(SYSTEM_AUDIO_CHANNEL, deviceId);
     track.addEventListener('ended', () => {
       if (origins.get(LOOPBACK)?.track !== track) return;
+      lost.add(LOOPBACK);
       origins.remove(LOOPBACK);
       say(
         `loopback track ended - Screen Share Audio disconnected. cleanupReason=loopback-track-ended trackId=${track.id}`,
@@ -56,14 +66,21 @@ export const createAssignedLoopback = ({ guard, origins, hasShares, changed, not
     );
   };
 
+  const restoreSaved = () => {
+    const saved = loadScreenShareLoopbackSelection();
+    if (!saved || deviceInUse() === saved.deviceId) return;
+    say(`restoring saved Loopback "${saved.label || SYSTEM_AUDIO_CHANNEL}"`);
+    void assign(saved.deviceId, saved.label);
+  };
+
   return {
     assign,
     deviceInUse,
-    restoreSaved: () => {
-      const saved = loadScreenShareLoopbackSelection();
-      if (!saved || deviceInUse() === saved.deviceId) return;
-      say(`restoring saved Loopback "${saved.label || SYSTEM_AUDIO_CHANNEL}"`);
-      void assign(saved.deviceId, saved.label);
+    restoreSaved,
+    followDevices: () => {
+      const wanted = loadScreenShareLoopbackSelection()?.deviceId;
+      if (lost.has(LOOPBACK) && store.getState().microphones.some(({ deviceId }) => deviceId === wanted))
+        restoreSaved();
     },
   };
 };

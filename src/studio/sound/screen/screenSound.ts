@@ -5,7 +5,8 @@ import type { OnAir } from '../../program';
 import { SYSTEM_AUDIO_CHANNEL as CHANNEL, COMPUTER_SOUND_CHANNEL, createMixerChannelRecord } from '../channels';
 import { heardCompositions } from '../graph/routes';
 import type { Desk } from '../inputs/desk';
-import { readFailure } from '../inputs/openDevice';
+import { keepTrying } from '../inputs/keepTrying';
+import { INPUT_STOPPED, readFailure } from '../inputs/openDevice';
 import type { CaptureProcessAudio } from '../inputs/processAudio';
 import type { RouteGuard } from '../inputs/routeGuard';
 import { createAssignedLoopback } from './assignedLoopback';
@@ -13,8 +14,9 @@ import {
   LOOPBACK,
   listShares,
   type Owner,
+  originOf,
   pickSystemAudioOwner,
-  type SoundingShare,
+  type Share,
   SYSTEM_LOOPBACK,
 } from './screenSoundOwner';
 import { createSoundSwitch } from './soundSwitch';
@@ -33,20 +35,15 @@ type Given = Desk & {
 export const createScreenSound = (given: Given) => {
   const { store, channels, inputs, addLog, capture, onAir, captured } = given;
   const origins = createSoundSwitch();
-  /** For each screen or window, whether the operator wanted its sound when they shared it. */
-  const wishes = new Map<string, boolean>();
   const opening = new Set<string>();
-  /** Not asked for again until the next share begins. */
+  /** Not asked for again until another share begins or the devices have changed. */
   const failed = new Set<string>();
-  let shares: SoundingShare[] = [];
+  /** They have stopped by themselves, and come back. */
+  const lost = new Set<string>();
+  let shares: Share[] = [];
   let isDue = false;
 
-  const originOf = (desktopSourceId: string) => {
-    if (!wishes.get(desktopSourceId)) return undefined;
-    return desktopSourceId.startsWith('window:') && !failed.has(desktopSourceId) ? desktopSourceId : SYSTEM_LOOPBACK;
-  };
-
-  const readShares = (): SoundingShare[] => {
+  const readShares = (): Share[] => {
     const state = store.getState();
     const waiting = state.scenes.filter(({ id }) => id !== state.activeScene).map(({ composition }) => composition);
     const running = captured.getState();
@@ -55,46 +52,54 @@ export const createScreenSound = (given: Given) => {
       heardCompositions(onAir.getState()),
       (layer) => layer.id in running || mediaOwnerIdOf(layer) in running,
     );
-    for (const source of wishes.keys())
-      if (!found.some((share) => share.desktopSourceId === source)) wishes.delete(source);
-    for (const { desktopSourceId } of found) {
-      if (wishes.has(desktopSourceId)) continue;
-      wishes.set(desktopSourceId, state.screenShareSound);
-      failed.delete(desktopSourceId);
-      failed.delete(SYSTEM_LOOPBACK);
-    }
-    return found.map((share) => ({ ...share, origin: originOf(share.desktopSourceId) }));
+    if (found.some(({ id }) => !shares.some((share) => share.id === id))) failed.clear();
+    return found;
   };
 
-  const open = async (origin: string, start: CaptureProcessAudio) => {
+  /** True when it runs, or nobody waits for it any more. */
+  const open = async (origin: string, start: CaptureProcessAudio): Promise<boolean> => {
     const isShared = origin === SYSTEM_LOOPBACK;
-    const giveUp = (line: string) => {
-      addLog(line);
-      failed.add(origin);
-      origins.remove(origin);
-      followSoon();
-    };
-    const windowIsSilent =
-      '[audio] window audio unavailable - the share continues video-only; System Audio falls back to the shared loopback.';
     opening.add(origin);
     try {
-      const input = await start(isShared ? WHOLE_COMPUTER : origin, () =>
-        giveUp(isShared ? '[system-audio] system loopback track ended - System Audio disconnected.' : windowIsSilent),
-      );
-      if (given.ended.aborted) return input.stop();
-      origins.add(origin, input);
+      const input = await start(isShared ? WHOLE_COMPUTER : origin, () => lose(origin, start));
+      lost.delete(origin);
+      if (given.ended.aborted) input.stop();
+      else origins.add(origin, input);
       if (isShared) addLog(`[system-audio] acquired system loopback. trackId=${input.id}`);
-      followSoon();
+      return true;
     } catch (error) {
-      giveUp(
-        isShared ? `[system-audio] system loopback acquire FAILED: ${readFailure(error).message}` : windowIsSilent,
-      );
+      if (!lost.has(origin)) {
+        failed.add(origin);
+        addLog(
+          isShared
+            ? `[system-audio] system loopback acquire FAILED: ${readFailure(error).message}`
+            : '[audio] window audio unavailable - the share continues video-only.',
+        );
+      }
+      return false;
     } finally {
       opening.delete(origin);
+      followSoon();
     }
+  };
+
+  const lose = (origin: string, start: CaptureProcessAudio) => {
+    lost.add(origin);
+    origins.remove(origin);
+    addLog(
+      origin === SYSTEM_LOOPBACK
+        ? '[system-audio] system loopback track ended - opening it again.'
+        : '[audio] window audio has stopped - opening it again; nothing else is heard in its place.',
+    );
+    followSoon();
+    void keepTrying(
+      () => open(origin, start),
+      () => lost.has(origin) && !given.ended.aborted,
+    );
   };
 
   const keepOrigins = (wanted: ReadonlySet<string | undefined>) => {
+    for (const origin of lost) if (!wanted.has(origin)) lost.delete(origin);
     for (const origin of origins.keys()) {
       if (wanted.has(origin)) continue;
       origins.remove(origin);
@@ -107,8 +112,8 @@ export const createScreenSound = (given: Given) => {
         );
     }
     for (const origin of wanted) {
-      if (!origin || origin === LOOPBACK || !capture) continue;
-      if (!origins.get(origin) && !opening.has(origin) && !failed.has(origin)) void open(origin, capture);
+      if (!origin || origin === LOOPBACK || !capture || origins.get(origin)) continue;
+      if (![opening, failed, lost].some((some) => some.has(origin))) void open(origin, capture);
     }
   };
 
@@ -118,11 +123,14 @@ export const createScreenSound = (given: Given) => {
   };
 
   const pointChannelAt = (owner: Owner) => {
-    const [known, sourceId] = [channels.get(CHANNEL), ownerKeyOf(owner)];
+    const known = channels.get(CHANNEL);
+    const isLost = lost.has(owner.origin);
+    const sourceId = isLost ? known?.sourceId : ownerKeyOf(owner);
     origins.choose(owner);
-    if (known?.sourceId !== sourceId || !known.connected) {
+    channels.update(CHANNEL, { error: isLost ? INPUT_STOPPED : undefined });
+    if (known?.sourceId !== sourceId || !known?.connected) {
       const running = { type: 'screen-audio', sourceId, connected: true, ownership: 'device-manager' } as const;
-      channels.put(CHANNEL, createMixerChannelRecord({ ...known, ...running }));
+      channels.put(CHANNEL, createMixerChannelRecord({ ...channels.recall(CHANNEL), ...running }));
       addLog(
         `[audio-source] action=added channelType=screen-audio channel="${CHANNEL}" ${known ? 'reused' : 'created'} audioOwnerId=${sourceId} ownerKind=${owner.kind} trackId=${origins.get(owner.origin)?.id} (independent of Mic).`,
       );
@@ -145,9 +153,10 @@ export const createScreenSound = (given: Given) => {
   const markWindowsWithSound = () =>
     store.update((state) => {
       const screenShares = state.screenShares.map((layer) => {
-        const source = layer.desktopSourceId ?? '';
+        const { desktopSourceId: source = '' } = layer;
         // It keeps its sound while Computer Sound carries it, and on the way back from there.
-        const hasAudio = originOf(source) === source && (layer.hasAudio === true || origins.get(source) !== undefined);
+        const isHeard = (layer.hasAudio === true && !failed.has(source)) || origins.get(source) !== undefined;
+        const hasAudio = originOf(layer) === source && isHeard;
         if (hasAudio === Boolean(layer.hasAudio)) return layer;
         return { ...layer, hasAudio, audioChannel: hasAudio ? CHANNEL : undefined };
       });
@@ -161,13 +170,13 @@ export const createScreenSound = (given: Given) => {
     if (given.ended.aborted) return;
     shares = readShares();
     // Computer Sound already carries all of it.
-    const hasNeed = shares.length > 0 && !inputs.get(COMPUTER_SOUND_CHANNEL);
+    const hasNeed = shares.length > 0 && !channels.get(COMPUTER_SOUND_CHANNEL)?.connected;
     if (hasNeed && !hadNeed) assigned.restoreSaved();
     hadNeed = hasNeed;
     const wanted = new Set(hasNeed ? [LOOPBACK, ...shares.map(({ origin }) => origin)] : []);
-    if (origins.get(LOOPBACK)) wanted.delete(SYSTEM_LOOPBACK);
+    if (origins.get(LOOPBACK) || lost.has(LOOPBACK)) wanted.delete(SYSTEM_LOOPBACK);
     keepOrigins(wanted);
-    const owner = pickSystemAudioOwner(shares, (origin) => origins.get(origin) !== undefined);
+    const owner = pickSystemAudioOwner(shares, (origin) => origins.get(origin) !== undefined || lost.has(origin));
     if (owner) pointChannelAt(owner);
     else removeChannel();
     markWindowsWithSound();
@@ -186,6 +195,7 @@ export const createScreenSound = (given: Given) => {
   const assigned = createAssignedLoopback({
     ...given,
     origins,
+    lost,
     hasShares: () => shares.length > 0,
     changed: followSoon,
   });
@@ -198,6 +208,12 @@ export const createScreenSound = (given: Given) => {
 
   return {
     assignScreenShareAudioLoopback: assigned.assign,
+    /** A device may have come that was away, or a sound server that was not there before. */
+    followDevices: () => {
+      assigned.followDevices();
+      failed.clear();
+      followSoon();
+    },
     describe: () => ({
       activeScreenShares: shares.length,
       loopbackDeviceId: assigned.deviceInUse(),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { LOOPBACK, pickSystemAudioOwner, SYSTEM_LOOPBACK } from './screenSoundOwner';
 
-const share = (origin: string | undefined, isOnAir: boolean) => ({ id: '', desktopSourceId: '', origin, isOnAir });
+const share = (origin: string | undefined, isOnAir: boolean) => ({ id: '', origin, isOnAir });
 
 test.each([
   ['a window before the screen', [share(SYSTEM_LOOPBACK, true), share('window', true)], '', ['window', true]],

@@ -4,7 +4,14 @@ import { useStudioActions } from '../../runtime';
 import type { ChannelMap } from '../../sound';
 import type { Removable } from './removal';
 
-export type AudioInputRowModel = { key: string; title: string; detail: string; isMuted: boolean };
+export type AudioInputRowModel = {
+  key: string;
+  title: string;
+  detail: string;
+  isMuted: boolean;
+  /** Why nothing comes from it. */
+  problem: string | undefined;
+};
 
 /** Sound that belongs to no picture. */
 const INPUT_TYPES = ['audio-interface', 'manual-external', 'system-audio'];
@@ -12,11 +19,12 @@ const INPUT_TYPES = ['audio-interface', 'manual-external', 'system-audio'];
 export const listAudioInputRows = (channels: ChannelMap): AudioInputRowModel[] =>
   Object.entries(channels)
     .filter(([, { type = '' }]) => INPUT_TYPES.includes(type))
-    .map(([key, { type, label, mono, muted }]) => {
+    .map(([key, { type, label, mono, muted, error }]) => {
       const isComputer = type === 'system-audio';
       return {
         key,
         title: label || (isComputer ? 'Computer sound' : key),
+        problem: error,
         detail: isComputer ? 'Audio · this computer' : `Audio input · ${mono ? 'mono' : 'stereo'}`,
         isMuted: muted,
       };
@@ -28,8 +36,16 @@ export const AudioInputRows = ({ rows, onDelete }: AudioInputRowsProps) => {
   const { updateChannel, deleteAudioChannel } = useStudioActions();
   return (
     <ul className="audio-inputs" aria-label="Audio inputs">
-      {rows.map(({ key, title, detail, isMuted }) => (
-        <Row key={key} icon={AudioLines} name={title} more={detail} isOff={isMuted}>
+      {rows.map(({ key, title, detail, isMuted, problem }) => (
+        <Row
+          key={key}
+          icon={AudioLines}
+          name={title}
+          more={problem ? 'Source unavailable' : detail}
+          title={problem}
+          tally={problem ? 'alert' : undefined}
+          isOff={isMuted}
+        >
           <RowKeys>
             <IconButton
               icon={isMuted ? VolumeX : Volume2}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parsePlayingStreams } from './soundServer';
+import { parsePlayingStreams } from './programs';
 
 test("programs are found by their process; the server's own loops, which would double them, are not", () => {
   const listed = [

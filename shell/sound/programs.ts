@@ -1,0 +1,65 @@
+import type { ChildProcess } from 'node:child_process';
+import { startChild } from '../children';
+import { parseServed, processOf } from './served';
+import { askSoundServer, followSoundServer, oneAtATime } from './soundServer';
+
+const AGAIN_AFTER_MS = 1000;
+/** Two sides of 32 bits. */
+const FRAME_BYTES = 8;
+
+type PlayingStream = { index: number; processId: number };
+
+/** A stream of no program is the server's own plumbing, which only hands on what a program has played already. */
+export const parsePlayingStreams = (listed: string): PlayingStream[] =>
+  parseServed(listed)
+    .filter((served) => served.kind === 'Sink Input' && processOf(served) > 0)
+    .map((served) => ({ index: served.index, processId: processOf(served) }));
+
+type Listener = {
+  rate: number;
+  isWanted: (processId: number) => boolean;
+  /** Whole stereo frames of 32-bit floats. */
+  onSamples: (stream: number, samples: Uint8Array) => void;
+  onEnded: (stream: number) => void;
+  onServerLost: () => void;
+};
+
+/**
+ * Hears what programs play, each stream by itself and on whichever output, until this process ends. The monitor of an
+ * output would be simpler, but it also holds what must be left out.
+ */
+export const listenToPrograms = ({ rate, isWanted, onSamples, onEnded, onServerLost }: Listener): void => {
+  const recorders = new Map<number, ChildProcess>();
+
+  const record = (index: number) => {
+    const format = ['--format=float32le', '--channels=2', `--rate=${rate}`, '--latency-msec=10'];
+    const recorder = startChild('parec', [`--monitor-stream=${index}`, '--client-name=VarNelo Vero', ...format], {
+      stdio: ['ignore', 'pipe', 'ignore'],
+    });
+    recorders.set(index, recorder);
+    let rest: Buffer = Buffer.alloc(0);
+    recorder.stdout?.on('data', (part: Buffer) => {
+      const bytes = rest.length > 0 ? Buffer.concat([rest, part]) : part;
+      const whole = bytes.length - (bytes.length % FRAME_BYTES);
+      rest = bytes.subarray(whole);
+      if (whole > 0) onSamples(index, bytes.subarray(0, whole));
+    });
+    recorder.on('close', () => {
+      recorders.delete(index);
+      onEnded(index);
+      // The server also ends a recorder whose stream has only moved to another output.
+      setTimeout(look, AGAIN_AFTER_MS / 10);
+    });
+  };
+
+  const look = oneAtATime(async () => {
+    const playing = await askSoundServer('list', 'sink-inputs').then(parsePlayingStreams, () => undefined);
+    for (const { index, processId } of playing ?? []) if (!recorders.has(index) && isWanted(processId)) record(index);
+    for (const [index, recorder] of recorders) if (playing?.every((stream) => stream.index !== index)) recorder.kill();
+  });
+
+  followSoundServer({ news: /'(new|remove)' on sink-input #/, heard: look, lost: onServerLost });
+  void look();
+  // What began to play before the subscription held is in no news.
+  setTimeout(look, AGAIN_AFTER_MS);
+};

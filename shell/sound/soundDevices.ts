@@ -1,0 +1,93 @@
+import { endAudioService } from '../chromium/audioService';
+import { descendsFrom } from '../processes';
+import { isMonitor, parseServed, processOf, type Served } from './served';
+import { askSoundServer, followSoundServer, oneAtATime } from './soundServer';
+import { createStrayFinder } from './strayStreams';
+
+/** A device as a browser lists it: by its name for people, and its place among those of the same name. */
+export type NamedDevice = { kind: 'audioinput' | 'audiooutput'; label: string; place: number };
+
+const KINDS = new Map([
+  ['Source', 'audioinput'],
+  ['Sink', 'audiooutput'],
+] as const);
+
+/** A browser lists no monitors. */
+const nameDevices = (served: readonly Served[]): (NamedDevice & { device: Served })[] =>
+  [...KINDS].flatMap(([listedAs, kind]) => {
+    const devices = served.filter((device) => device.kind === listedAs && !isMonitor(device));
+    const labels = devices.map(({ field }) => field('Description') ?? '');
+    return devices.map((device, index) => {
+      const label = labels[index] ?? '';
+      return { kind, label, place: labels.slice(0, index).filter((other) => other === label).length, device };
+    });
+  });
+
+const plain = ({ kind, label, place }: NamedDevice): NamedDevice => ({ kind, label, place });
+
+/** Streams are followed from their first moment on, to know where they began. */
+const NEWS = /'(new|remove)' on (source|sink|source-output|sink-input) #|'change' on server/;
+const OF_DEVICES = /'(new|remove)' on (source|sink) #|'change' on server/;
+const PULLED = /'remove' on (source|sink) #(\d+)/g;
+
+type Given = {
+  browserProcessId: () => number | undefined;
+  /** These are gone. Whoever has one of them open goes on with another one, without being told. */
+  pulled: (devices: NamedDevice[]) => void;
+  changed: () => void;
+};
+
+/**
+ * Follows the computer's sound devices for the browser, which itself notices only cards that come and go: no wireless
+ * headset, no virtual device, and no sound server that has started again.
+ */
+export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) => {
+  let findStrays = createStrayFinder();
+  /** Empty when none answered. */
+  let knownServer: string | undefined;
+  let known: ReturnType<typeof nameDevices> = [];
+
+  const isOurs = (stream: Served) => {
+    const browser = browserProcessId();
+    return browser !== undefined && descendsFrom(processOf(stream), browser);
+  };
+
+  const meetServer = (server: string) => {
+    if (server === knownServer) return;
+    if (knownServer !== undefined) endAudioService();
+    findStrays = createStrayFinder();
+    knownServer = server;
+  };
+
+  const look = oneAtATime(async (): Promise<NamedDevice[] | null> => {
+    const [info, listed] = await Promise.all([askSoundServer('info'), askSoundServer('list')]).catch(() => ['', '']);
+    if (!listed) {
+      knownServer ??= '';
+      return null;
+    }
+    const told = (what: string) => new RegExp(`^${what}: (.*)$`, 'm').exec(info)?.[1] ?? '';
+    const [source, sink] = [told('Default Source'), told('Default Sink')];
+    const served = parseServed(listed);
+    meetServer(told('Cookie'));
+    const moves = findStrays(served, [source, sink], isOurs).map((stray) => askSoundServer(...stray));
+    await Promise.allSettled(moves);
+    known = nameDevices(served);
+    return known
+      .filter(({ kind, device }) => device.field('Name') === (kind === 'audioinput' ? source : sink))
+      .map(plain);
+  });
+
+  let latest = look();
+  const heard = async (news: string) => {
+    const gone = [...news.matchAll(PULLED)].map(([, kind, index]) => `${kind} ${index}`);
+    const isGone = ({ device }: { device: Served }) => gone.includes(`${device.kind.toLowerCase()} ${device.index}`);
+    if (known.some(isGone)) pulled(known.filter(isGone).map(plain));
+    latest = look();
+    await latest;
+    // No news is a server that has just come.
+    if (news === '' || OF_DEVICES.test(news)) changed();
+  };
+  followSoundServer({ news: NEWS, heard });
+
+  return { defaults: () => latest };
+};

@@ -1,0 +1,117 @@
+import { expect, onTestFinished } from 'vitest';
+import { addRtmpServer, goVero } from '../harness/broadcast';
+import { take } from '../harness/program';
+import { shareWindow } from '../harness/screens';
+import { startSignedIn } from '../harness/signedIn';
+import {
+  addAudioInput,
+  addComputerSound,
+  expectMaster,
+  expectTones,
+  openAudioSourceDialog,
+  openPlayer,
+  press,
+  recordMix,
+  reload,
+  SILENT,
+  strip,
+  switchToMusicMode,
+  toneDb,
+} from '../harness/sound';
+import { SPEAKERS } from '../harness/soundServer';
+import { type Computer, eventually, test } from '../harness/studio';
+
+const killEach = (computer: Computer, program: RegExp) => {
+  const found = computer.processes().filter(({ command }) => program.test(command));
+  for (const { id } of found) process.kill(id, 'SIGKILL');
+  return found.length;
+};
+
+test('a headset that is pulled on air is replaced by nothing, is missed aloud, and comes back', async ({
+  computer,
+}) => {
+  const sound = await computer.startSound();
+  const headset = sound.addMicrophone('Headset');
+  sound.addMicrophone('Webcam', { hertz: 1000 });
+  const headphones = sound.addOutput('Headphones');
+  sound.pactl('set-default-sink', 'Headphones');
+  const { page, service } = await startSignedIn(computer);
+  onTestFinished(service.end);
+  await switchToMusicMode(page);
+  const dialog = await openAudioSourceDialog(page);
+  await dialog.getByRole('option', { name: 'Headset Already added' }).waitFor();
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('slider', { name: 'Mic gain' }).fill('60');
+  for (const key of ['Unmute Mic', 'Hear Mic in your monitor', 'Monitor']) await press(page, key);
+  await expectTones(() => sound.record('Headphones', 1), { 440: -12 });
+  await (await addRtmpServer(page, computer, 'Hall')).listen();
+  await goVero(page);
+
+  const pulled = recordMix(page, 2);
+  headset.unplug();
+  headphones.unplug();
+  expect(toneDb(await pulled, 1000)).toBeLessThan(-40);
+  const alarm = page.getByText('No audio is reaching the live broadcast');
+  await alarm.waitFor();
+  await expectTones(() => sound.record(SPEAKERS, 0.5), { 440: SILENT });
+
+  headphones.plugIn();
+  headset.plugIn();
+  await alarm.waitFor({ state: 'detached' });
+  await expectMaster(page, { 440: -12, 1000: SILENT });
+  await expectTones(() => sound.record('Headphones', 1), { 440: -12 });
+  // As a headset does that the system takes for the default as soon as it is plugged in.
+  for (const kind of ['source', 'sink']) sound.pactl(`set-default-${kind}`, kind === 'source' ? 'Webcam' : SPEAKERS);
+  await expectMaster(page, { 440: -12, 1000: SILENT });
+  await expectTones(() => sound.record(SPEAKERS, 0.5), { 440: SILENT });
+});
+
+test('when the sound server has started again, everything is heard again', async ({ computer }) => {
+  const sound = await computer.startSound();
+  sound.addMicrophone('Desk');
+  sound.addMicrophone('Piano', { hertz: 1000 });
+  sound.play({ hertz: 600 });
+  const { page } = await startSignedIn(computer);
+  await switchToMusicMode(page);
+  await addAudioInput(page, 'Piano');
+  await addComputerSound(page);
+  for (const key of ['Hear Piano in your monitor', 'Monitor']) await press(page, key);
+  const heard = { 440: SILENT, 600: -12, 1000: -10 };
+  await expectMaster(page, heard);
+
+  sound.crash();
+  await eventually(async () => (await page.getByText('Source unavailable').count()) === 3);
+  await sound.startAgain();
+  sound.play({ hertz: 600 });
+  await expectMaster(page, heard);
+  await expectTones(() => sound.record(SPEAKERS, 1), { 1000: -10 });
+});
+
+test('a shared window sounds as it was shared, whatever dies on the way', async ({ computer }) => {
+  const sound = await computer.startSound();
+  sound.play({ hertz: 600 });
+  openPlayer(computer, sound, 'Film', 1800);
+  openPlayer(computer, sound, 'Chat', 2500);
+  const { page } = await startSignedIn(computer);
+  await shareWindow(page, 'Film', { withSound: true });
+  await shareWindow(page, 'Chat', { withSound: false });
+  await take(page);
+  const onlyTheFilm = { 600: SILENT, 1800: -18, 2500: SILENT };
+  await expectMaster(page, onlyTheFilm);
+
+  const afterwards = recordMix(page, 3);
+  expect(killEach(computer, /processAudioHost/)).toBe(1);
+  const samples = await afterwards;
+  expect([600, 2500].map((hertz) => toneDb(samples, hertz) < -60)).toEqual([true, true]);
+  await expectMaster(page, onlyTheFilm);
+  expect(killEach(computer, /captureHelper/)).toBe(2);
+  await expectMaster(page, { ...onlyTheFilm, 1800: SILENT });
+  await expectMaster(page, onlyTheFilm);
+
+  await press(page, 'Mute Screen Share');
+  await reload(page);
+  await strip(page, 'Screen Share').getByText('Off air').waitFor();
+  await press(page, 'Unmute Screen Share');
+  await take(page);
+  await expectMaster(page, onlyTheFilm);
+});
