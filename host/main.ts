@@ -246,6 +246,8 @@ const streaming = createStreaming({
   clients,
   appVersion: urls.SERVER_COMPAT_APP_VERSION,
   tokenFromPayload: account.tokenFromPayload,
+  signedInId: () => account.getUser()?.id,
+  isOwnPage: mainWindow.isPage,
   powerSave: veroPowerSave,
   log: prodLog,
 });
@@ -349,6 +351,7 @@ registerAuthHandlers({
   clients,
   account,
   isTrustedAuthRenderer: mainWindow.isPage,
+  isOnAir: streaming.isOnAir,
   diagnose: console.info,
   cancelBrowserAttempts: () => false,
   beforeLogout: streaming.shutdownForSignOut,
