@@ -66,7 +66,7 @@ export const createAttempts = (access: StudioAccess) => {
         streamStop();
       }
       machine.dispatch(action);
-      patch(store, initialVeroState(store.getState().destinations));
+      patch(store, initialVeroState(store.getState()));
     },
     abandon,
   };

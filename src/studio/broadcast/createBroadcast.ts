@@ -18,7 +18,7 @@ type Given = Pick<StudioAccess, 'store' | 'session' | 'notices' | 'addLog'> & {
   runtime: StudioRuntime;
   program: Pick<Program, 'onAir' | 'createBroadcastRenderer'>;
   sound: Pick<ProgramOutput, 'tapMaster' | 'carriesSound'>;
-  destinations: Pick<Destinations, 'askForDestination' | 'reconnectDestinationIsolated'>;
+  destinations: Pick<Destinations, 'askForDestination'>;
   clearLogs: () => void;
 };
 
@@ -37,7 +37,6 @@ export const createBroadcast = ({ bridge, runtime, program, sound, destinations,
     startPublisher: (request) => startOwnerWebrtcProgramPublisher({ output, host, addLog }, request),
     connectSocket: (address, handlers) => connectVeroStreamSocket(serverUrlMedia, address, handlers),
     askForDestination: destinations.askForDestination,
-    reconnectDestinationIsolated: destinations.reconnectDestinationIsolated,
     onFreshStart: () => {
       clearLogs();
       const { composition } = program.onAir.getState();

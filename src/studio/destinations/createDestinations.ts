@@ -7,7 +7,6 @@ import { createBroadcastHub } from './broadcastHub';
 import { createOwnerGuard } from './ownerGuard';
 import { createPlatformAccounts } from './platformAccounts';
 import { createPlatformDestinations } from './platformDestinations';
-import { createIsolatedReconnect } from './reconnectDestination';
 import { LONGEST_TITLE } from './records/texts';
 import { createRtmpEditor } from './rtmpEditor';
 
@@ -69,7 +68,6 @@ export const createDestinations = (given: Given) => {
     /** Whether the service has answered. */
     refreshPlatformAccounts: accounts.refreshPlatformAccounts,
     askForDestination,
-    reconnectDestinationIsolated: createIsolatedReconnect({ store, bridge, token: () => session().token, addLog }),
     dispose: () => {
       stopSaving();
       accounts.dispose();

@@ -111,6 +111,7 @@ export const createDefaultStudioState = (user: StudioUser | null): StudioState =
   veroSource: null,
   remoteVeroPlaybackUrl: '',
   veroDestinationIds: [],
+  veroSetup: null,
   reconnectingDestinationIds: [],
   veroDestinationUpdating: false,
   streamTitle: '',

@@ -22,6 +22,9 @@ export type OutputQuality = {
   recordingFormat: 'mp4';
 };
 
+/** What a broadcast keeps from its beginning, through every recovery. What is chosen later counts from the next one on. */
+export type VeroSetup = { quality: OutputQuality; streamTitle: string };
+
 export type NoticeAction =
   | { kind: 'stop-sending' }
   | { kind: 'retry-device'; device: 'camera' | 'microphone' }

@@ -20,6 +20,7 @@ import type {
   StudioNotice,
   StudioUser,
   VeroFailure,
+  VeroSetup,
   ViewCount,
   WatermarkDraft,
 } from './records';
@@ -52,7 +53,9 @@ type Broadcast = {
   veroStreamId: string;
   veroSource: string | null;
   remoteVeroPlaybackUrl: string;
+  /** Where the running broadcast goes, also while it comes back by itself; after its end, where it went. */
   veroDestinationIds: string[];
+  veroSetup: VeroSetup | null;
   reconnectingDestinationIds: string[];
   veroDestinationUpdating: boolean;
   streamTitle: string;

@@ -25,13 +25,16 @@ export const describeEncoder = ({ resolution, videoBitrate, audioBitrate }: Outp
   return `[encoder] resolution=${resolution} videoBitrate=${videoBitrate}kbps audioBitrate=${audioBitrate}kbps webCodecsH264=${webCodecs} encoderPath=${encoderPath} inputMode=${inputMode}`;
 };
 
+export const sentTitle = ({ streamTitle }: Pick<StudioState, 'streamTitle'>): string =>
+  streamTitle.trim().slice(0, LONGEST_TITLE);
+
 const labelOf = (devices: readonly DeviceEntry[], selectedId: string, otherwise: string): string =>
   devices.find(({ deviceId }) => deviceId === selectedId)?.label || otherwise;
 
 /** The production as it was when the operator pressed, in the words of the host. */
 export const buildOwnerIngestRequest = (state: StudioState, token: string, support: EncoderSupport) => {
   const { enabledDestinations, enabledRelays } = enabledBroadcastTargets(state.destinations, state.relays);
-  const title = state.streamTitle.trim().slice(0, LONGEST_TITLE);
+  const title = sentTitle(state);
   const quality = veroQuality(state.quality);
   const screenShare = state.screenShares.length > 0;
   return {
