@@ -27,10 +27,12 @@ const createSession = () =>
 /** Leads the operator into the Studio, and out of it. */
 export const App = () => {
   const [operator] = useState(createSession);
-  const { session, isRestoring, isChangingAccount, visit } = useStore(operator.store, (state) => state);
-  const { signIn, update, signOut } = useMemo(() => operator.during(visit), [operator, visit]);
-  const gate = session && resolveRegistrationGate(session.token);
-  const isTestingEncoders = useEncoderTests(gate === 'studio');
+  const state = useStore(operator.store, (current) => current);
+  const { session, isRestoring, isChangingAccount, isAtWork, hasExpired, visit } = state;
+  const { signIn, update, signOut, expire, setAtWork } = useMemo(() => operator.during(visit), [operator, visit]);
+  const asked = resolveRegistrationGate(session?.token ?? '');
+  const gate = isAtWork ? 'studio' : asked;
+  const isTestingEncoders = useEncoderTests(gate === 'studio') && !isAtWork;
   const isStudioShown = gate === 'studio' && !isRestoring && !isChangingAccount && !isTestingEncoders;
 
   useEffect(() => operator.start(), [operator]);
@@ -40,7 +42,7 @@ export const App = () => {
     if (isChangingAccount) operator.changeAccount();
   }, [operator, isChangingAccount]);
 
-  useAccountDeletedSignOut(session?.token ?? '', signOut);
+  useAccountDeletedSignOut(session?.token ?? '', expire);
   useEffect(() => (session ? onStudioRequest('varnelo:request-logout', signOut) : undefined), [session, signOut]);
 
   useEffect(
@@ -64,7 +66,10 @@ export const App = () => {
       key={`studio-${stableAccountId(session.user) || 'anon'}`}
       session={session}
       onLogout={signOut}
+      onSessionExpired={expire}
       onSessionUpdate={update}
+      onWork={setAtWork}
+      asksAfterwards={hasExpired ? 'logout' : asked}
     />
   );
 };

@@ -4,7 +4,7 @@ import { readStudioCapabilities } from '../config/studioCapabilities';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch, watch } from '../store';
-import { createBroadcast } from './broadcast';
+import { createBroadcast, type Interrupted, withShowOnAir } from './broadcast';
 import { createCapture, createLayerCaptures } from './capture';
 import { createDestinations, withoutStreamKeys } from './destinations';
 import { createFeeds } from './feeds';
@@ -27,6 +27,8 @@ import { createStudioWindows, createWorkspaceLayout, registerEscapeLayer, window
 
 type Given = {
   session: StudioSession;
+  /** The page before this one has died on air. */
+  interrupted?: Interrupted | undefined;
   bridge: VarNeloBridge;
   tokens: SessionTokenManager;
   onAuthInvalid: () => void;
@@ -42,11 +44,20 @@ const PLATFORMS_WITHIN_MS = 2000;
  * One Studio window's production: its state and the services that work on it, made and ended here in one order. React
  * draws what it holds and calls its operations.
  */
-export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUpdate, ...given }: Given) => {
+export const createStudioRuntime = ({
+  bridge,
+  tokens,
+  interrupted,
+  onAuthInvalid,
+  onSessionUpdate,
+  ...given
+}: Given) => {
   let session = given.session;
   const storage = window.localStorage;
   const workspace = openWorkspace({ storage, user: session.user, offersDeviceSetup: false });
-  const store = createStore<StudioState>(workspace.state);
+  const store = createStore<StudioState>(
+    interrupted ? withShowOnAir(workspace.state, interrupted.show) : workspace.state,
+  );
   const logLines = createStore<readonly string[]>([]);
 
   const eventLog = createEventLog({
@@ -61,7 +72,11 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const feeds = createFeeds({ store, addLog });
   const previews = createCanvasPreviews(window);
   const masterLevel = (): number => sound.masterLevel();
-  const program = createProgram({ store, bridge, feeds, previews, page: window, masterLevel, notices, addLog });
+  const program = createProgram({
+    ...{ store, bridge, feeds, previews, masterLevel, notices, addLog },
+    page: window,
+    takenOver: interrupted?.show.program,
+  });
   const captures = createLayerCaptures(feeds);
   const canvas = createCanvas({ store, previews, addLog, captures });
   const capture = createCapture({
@@ -116,7 +131,9 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     bridge,
     runtime: capabilities.runtime,
     session: () => session,
+    userId: stableAccountId(session.user),
     program,
+    captured: feeds.sources.getState,
     sound,
     destinations,
     notices,
@@ -169,6 +186,11 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   }
   network.refreshNetworkHealth();
   account.refreshAll({ authAlreadyHandled: true }).finally(() => patch(store, { startupPhase: 'ready' }));
+  if (interrupted) {
+    // Whoever is on air does not wait for their profile.
+    patch(store, { startupPhase: 'ready' });
+    broadcast.takeOver(interrupted);
+  }
 
   return {
     store,

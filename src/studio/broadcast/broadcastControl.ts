@@ -149,6 +149,10 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
 
   return {
     history,
+    /** Until the operator has asked for its end, also while it comes back by itself. */
+    isWanted: () => isOnAirOrComingBack() && !ending.isEndWanted(),
+    /** Goes on with what the page before this one had on air. */
+    takeOver: recovery.takeOver,
     actions: {
       toggleVero: () => toggleVero(),
       endVero,

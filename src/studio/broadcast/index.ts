@@ -5,3 +5,4 @@ export { createBroadcast } from './createBroadcast';
 export { GoVeroButton } from './GoVeroButton';
 export type { StreamHistory } from './monitors/healthHistory';
 export { normalizeStreamQuality, presetSize } from './qualityPresets';
+export { askForInterrupted, type Interrupted, withShowOnAir } from './takeover/showOnAir';

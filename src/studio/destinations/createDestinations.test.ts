@@ -190,6 +190,27 @@ test('an outage takes nothing away, a lost account its own destinations', async 
   expect(state()).toMatchObject({ platformError: null, platformConnections: { youtube: false } });
 });
 
+test('on air a list of accounts takes nothing from the broadcast, and counts afterwards', async () => {
+  const { state, set, refreshPlatformAccounts, answerWith } = launch({
+    state: {
+      isVero: true,
+      veroDestinationIds: ['youtube-uc1-1', 'deselected'],
+      destinations: [
+        platformDestination({ status: 'VERO' }),
+        platformDestination({ id: 'deselected', externalId: 'UC2', status: 'VERO', enabled: false }),
+        platformDestination({ id: 'next time', externalId: 'UC3' }),
+      ],
+    },
+  });
+  const shown = () => state().destinations.map(({ enabled, status }) => `${status}${enabled ? '' : ' -'}`);
+  answerWith({ ok: true, accounts: [] });
+  await refreshPlatformAccounts();
+  expect(shown()).toEqual(['VERO', 'VERO -', 'Offline -']);
+  set({ isVero: false });
+  await vi.runAllTimersAsync();
+  expect(shown()).toEqual(['Offline -', 'Offline -', 'Offline -']);
+});
+
 test('a rejected session signs out, unless the Studio has ended meanwhile', async () => {
   const { refreshPlatformAccounts, answerWith, onAuthInvalid, dispose } = launch();
   answerWith({ ...outage, authInvalid: true });

@@ -26,7 +26,9 @@ type Given = {
 export const createDestinations = (given: Given) => {
   const { store, bridge, capabilities, userId, session, notices, addLog, storage } = given;
   const saved = loadSavedDestinations(storage, userId);
-  if (saved.destinations.length > 0) patch(store, { destinations: saved.destinations });
+  // A page that takes over a broadcast has them already, with their keys.
+  const isTakenOver = store.getState().destinations.length > 0;
+  if (!isTakenOver && saved.destinations.length > 0) patch(store, { destinations: saved.destinations });
 
   const isOwner = createOwnerGuard({ store, notices });
   const isDesktop = capabilities.runtime === 'desktop';

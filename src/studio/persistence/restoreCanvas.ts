@@ -20,6 +20,7 @@ import {
   restoreStrokes,
   restoreTextSources,
   restoreWebSources,
+  serializeCanvas,
 } from './savedSources';
 
 export const recordOf = (value: unknown): UnknownRecord => (isRecord(value) ? value : {});
@@ -42,6 +43,12 @@ export const restoreCanvas = (saved: UnknownRecord, orientation: Orientation) =>
   mediaSources: restoreMediaSources(saved.mediaSources),
   textSources: restoreTextSources(saved.textSources),
 });
+
+/** A canvas whose page has ended: its captures have ended as well, and wait to be found again. */
+export const reopenedCanvas = (canvas: Composition): Composition => {
+  const written = serializeCanvas(canvas);
+  return { ...written, ...restoreCanvas({ ...written }, canvas.orientation) };
+};
 
 export const restoreAspectLayouts = (saved: unknown): StudioState['aspectLayouts'] => {
   const { landscape, portrait } = recordOf(saved);

@@ -37,6 +37,8 @@ export type StudioNotice = {
   link?: string;
   linkTitle?: string;
   action?: NoticeAction;
+  /** It came while something went out, and asks for no decision. */
+  isInCorner?: boolean;
 };
 
 export type ChatItem = Record<string, unknown> & { id: string; type: string };

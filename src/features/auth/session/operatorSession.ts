@@ -1,6 +1,6 @@
-import type { AuthAnswer, SessionTokens } from '../../../../bridge/auth';
+import type { AuthAnswer, RestoredSession } from '../../../../bridge/auth';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import { createStore } from '../../../store';
+import { createStore, patch } from '../../../store';
 import { resolveRegistrationGate } from './registrationGate';
 import type { SessionTokenManager } from './sessionTokenManager';
 import {
@@ -24,6 +24,10 @@ export type OperatorState = {
   isRestoring: boolean;
   /** The page still has the preferences of another account, or of none. */
   isChangingAccount: boolean;
+  /** Something goes out or is recorded. Until it has ended nobody is taken out of the Studio, whatever the service says. */
+  isAtWork: boolean;
+  /** The service has ended the session; the operator signs in again after the work. */
+  hasExpired: boolean;
   /** Raised whenever somebody signs in or out. */
   visit: number;
 };
@@ -47,13 +51,17 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
     session: undefined,
     isRestoring: true,
     isChangingAccount: false,
+    isAtWork: false,
+    hasExpired: false,
     visit: 0,
   });
 
   const enter = (session: StudioSession | undefined) =>
-    store.update(({ visit }) => ({
+    store.update(({ visit, isAtWork }) => ({
       session,
       isRestoring: false,
+      isAtWork: isAtWork && session !== undefined,
+      hasExpired: false,
       isChangingAccount: accountIdOf(session?.user) !== preferences.account(),
       visit: visit + 1,
     }));
@@ -65,6 +73,12 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
     forgetLegacyRecord();
     tokens.setSession('', null);
     enter(undefined);
+  };
+
+  /** By the service's word, not by the operator's hand. */
+  const expire = () => {
+    if (store.getState().isAtWork) patch(store, { hasExpired: true });
+    else signOut();
   };
 
   const forgetLegacyRecord = () => {
@@ -84,7 +98,7 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
 
   /** A renewed token, an edited profile. The Studio sees a change only where there is one. */
   const update = ({ token, user: given }: GivenSession) => {
-    if (resolveRegistrationGate(token) === 'logout') return signOut();
+    if (resolveRegistrationGate(token) === 'logout') return expire();
     const user = given ? normalizeVarNeloUser(given) : (decodeJwtUser(token) ?? normalizeVarNeloUser({}));
     if (tokens.getToken() !== token) tokens.setSession(token, user);
     const next = { token, user };
@@ -104,7 +118,7 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
     }
   };
 
-  const askHost = async (): Promise<AuthAnswer<SessionTokens> | undefined> => {
+  const askHost = async (): Promise<AuthAnswer<RestoredSession> | undefined> => {
     try {
       return await bridge()?.auth?.restoreSession?.();
     } catch {
@@ -127,7 +141,16 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
         (request: Request) => {
           if (store.getState().visit === visit) act(request);
         };
-      return { signIn: whileItLasts(signIn), update: whileItLasts(update), signOut: whileItLasts<void>(signOut) };
+      return {
+        signIn: whileItLasts(signIn),
+        update: whileItLasts(update),
+        signOut: whileItLasts<void>(signOut),
+        expire: whileItLasts<void>(expire),
+        setAtWork: whileItLasts((isAtWork: boolean) => {
+          patch(store, { isAtWork });
+          if (!isAtWork && store.getState().hasExpired) signOut();
+        }),
+      };
     },
 
     /** To be called once nothing of the last account is shown: the Studio saves while it ends. */
@@ -148,8 +171,10 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
         if (isStopped || store.getState().visit !== visit) return;
         clearTimeout(retry);
         const refusal = answer?.ok ? undefined : answer;
-        if (answer?.ok && answer.token) update(answer);
-        else if (refusal?.authInvalid) signOut();
+        if (answer?.ok && answer.token) {
+          if (answer.isOnAir) patch(store, { isAtWork: true });
+          update(answer);
+        } else if (refusal?.authInvalid) expire();
         else if (refusal?.noSession || !bridge()?.auth?.restoreSession) stopRestoring();
         // A Studio that is shown stays as it is: it may be on air.
         else if (store.getState().isRestoring) retry = setTimeout(restore, RESTORE_RETRY_MS);

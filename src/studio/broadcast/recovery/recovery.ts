@@ -70,7 +70,10 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
    * Restarts once the service can be reached: an attempt on a server that is away would only be used up. Nothing when
    * somebody else has decided meanwhile.
    */
-  const restartWhenReachable = async (attempt: number): Promise<StartOutcome | 'service-lost' | undefined> => {
+  const restartWhenReachable = async (
+    attempt: number,
+    text: string,
+  ): Promise<StartOutcome | 'service-lost' | undefined> => {
     const until = performance.now() + SERVICE_WITHIN_MS;
     let ownRound = round;
     const say = (message: string) => {
@@ -81,7 +84,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
       const isThere = await isServiceThere(access);
       if (round !== ownRound) return undefined;
       if (isThere) {
-        say(RECOVERING);
+        say(text);
         logRecoveryEvent(`attempt ${attempt}/${MAX_ATTEMPTS} starting (replace → fresh media session).`);
         const outcome = await within(RESTART_WITHIN_MS, restart());
         if (round !== ownRound) return undefined;
@@ -102,8 +105,8 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     stopAwaitingReceivers = watch(store, isReceived, () => perform(restored));
   };
 
-  const runAttempt = async (attempt: number) => {
-    const outcome = await restartWhenReachable(attempt);
+  const runAttempt = async (attempt: number, text: string) => {
+    const outcome = await restartWhenReachable(attempt, text);
     if (!outcome) return;
     if (outcome === 'service-lost')
       return perform(supervisor.serviceLost('The service could not be reached for two minutes.'));
@@ -158,7 +161,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     const ownRound = round;
     timer = setTimeout(async () => {
       await isReady;
-      if (round === ownRound) runAttempt(attempt);
+      if (round === ownRound) runAttempt(attempt, text);
     }, delayMs);
   };
 
