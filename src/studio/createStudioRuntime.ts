@@ -146,7 +146,7 @@ export const createStudioRuntime = ({
   });
   const output = { ...program, tapMaster: sound.tapMaster };
   const recording = createRecording({ store, bridge, capabilities, page: window, output, notices, addLog });
-  const account = createAccountRefresh({
+  const { dispose: stopRefreshing, ...account } = createAccountRefresh({
     store,
     bridge,
     tokens,
@@ -234,6 +234,7 @@ export const createStudioRuntime = ({
       stopHostLog?.();
       stopTellingTabs();
       reportStudioTabVero(false);
+      stopRefreshing();
       workspaceLayout.dispose();
       recording.dispose();
       broadcast.dispose();

@@ -15,6 +15,7 @@ import type { VeroStreamAddress, VeroStreamSocketHandlers } from './socket/veroS
 import { createGoVero } from './start/goVero';
 import type { IngestCapabilities } from './start/transport';
 import type { StudioAccess } from './studioAccess';
+import { NOWHERE } from './veroFields';
 
 type BroadcastMeans = {
   access: StudioAccess;
@@ -121,6 +122,7 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
   const stopSending = () => {
     recovery.userStopRequested();
     if (attempts.current()) ending.finish({ isEndedAtService: false });
+    else patch(store, NOWHERE);
   };
 
   const isOnAirOrComingBack = () => {

@@ -11,6 +11,9 @@ const noAudience = () => ({
 
 const isComingBack = ({ recoveryBanner }: StudioState): boolean => recoveryBanner?.phase === 'recovering';
 
+/** A broadcast that has ended by somebody's will has no destinations that it could come back to. */
+export const NOWHERE: Partial<StudioState> = { veroDestinationIds: [], veroSetup: null };
+
 /** What the state says once nothing goes out, however that came about. */
 export const initialVeroState = (state: StudioState): Partial<StudioState> => ({
   ...noAudience(),

@@ -53,7 +53,7 @@ type Broadcast = {
   veroStreamId: string;
   veroSource: string | null;
   remoteVeroPlaybackUrl: string;
-  /** Where the running broadcast goes, also while it comes back by itself; after its end, where it went. */
+  /** Where the running broadcast goes, also while it comes back by itself; after a failure, where it went. */
   veroDestinationIds: string[];
   veroSetup: VeroSetup | null;
   reconnectingDestinationIds: string[];
