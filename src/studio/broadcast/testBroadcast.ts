@@ -140,7 +140,7 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
 
   return {
     ...control.actions,
-    ...{ store, machine, world, pass, hear, answer, confirm, dispose: control.dispose },
+    ...{ store, machine, world, pass, hear, answer, confirm, dispose: control.dispose, takeOver: control.takeOver },
     state: store.getState,
     goOnAir: async () => {
       control.actions.toggleVero();
