@@ -5,7 +5,14 @@ import type { RegistrationGate } from '../features/auth/session/registrationGate
 import { getSessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import type { StudioSession } from '../features/auth/session/studioSession';
 import { NoticeStack, PanelErrorBoundary } from '../ui';
-import { askForInterrupted, type Interrupted, RecoveryBanner, SilentVeroBanner, VeroFailureModal } from './broadcast';
+import {
+  askForInterrupted,
+  GapNotice,
+  type Interrupted,
+  RecoveryBanner,
+  SilentVeroBanner,
+  VeroFailureModal,
+} from './broadcast';
 import { ScreenPickerHost } from './capture';
 import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
 import { BroadcastHub } from './destinations';
@@ -92,6 +99,7 @@ const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>
   return (
     <NoticeStack>
       <AfterwardsNotice asks={asksAfterwards} />
+      <GapNotice />
       <RecoveryBanner />
       <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} onUnmute={unmuteAllMicrophones} />
       <StudioNotice isInCorner />

@@ -4,7 +4,7 @@ import type { StudioRuntime } from '../../config/studioRuntime';
 import { hasNoCanvasSources } from '../composition';
 import type { Destinations } from '../destinations';
 import type { Program } from '../program';
-import { patch, type StudioState, watch } from '../runtime';
+import { patch, type StudioState } from '../runtime';
 import { createBroadcastControl } from './broadcastControl';
 import { createGoVeroStore } from './goVeroMachine';
 import { tellHostOfBroadcast } from './hostPresence';
@@ -12,15 +12,8 @@ import { type ProgramOutput, startOwnerWebrtcProgramPublisher } from './publishe
 import { connectVeroStreamSocket } from './socket/veroStreamSocket';
 import { detectIngestCapabilities } from './start/transport';
 import type { StudioAccess } from './studioAccess';
-import { awaitSources } from './takeover/awaitSources';
 import { rememberVero } from './takeover/rememberVero';
-import type { Interrupted } from './takeover/showOnAir';
-
-/** Longer ago, somebody may have taken the silence for the end. */
-const GOES_ON_WITHIN_MS = 60_000;
-/** What makes one page after the other stop must not throw the audience in and out. */
-const MOST_DEATHS = 2;
-const STOPPED_ON_AIR = 'The Studio stopped while you were on air. Your program and its destinations are back.';
+import { createTakeover } from './takeover/takeover';
 
 type Given = Pick<StudioAccess, 'store' | 'session' | 'notices' | 'addLog'> & {
   userId: string;
@@ -67,38 +60,17 @@ export const createBroadcast = ({ bridge, runtime, program, sound, destinations,
     isWanted: control.isWanted,
   });
 
-  /** A broadcast that was running is what the operator has chosen, so it goes on by itself, unless it is too late. */
-  const takeOver = ({ show, goneForMs, recentDeaths }: Interrupted) => {
-    if (!show.isRunning) return;
-    if (goneForMs > GOES_ON_WITHIN_MS || recentDeaths > MOST_DEATHS)
-      return patch(store, { veroFailure: { message: STOPPED_ON_AIR } });
-    const { channels } = store.getState();
-    const isReady = awaitSources({
-      ...{ channels, captured, carriesSound },
-      program: program.onAir.getState().composition,
-    });
-    control.takeOver(show.veroStartedAt, isReady);
-    const openedAt = performance.now();
-    const stop = watch(
-      store,
-      ({ isVero }) => isVero,
-      () => {
-        stop();
-        const seconds = Math.round((goneForMs + performance.now() - openedAt) / 1000);
-        given.notices.showNoticeModal({
-          title: 'The Studio stopped while you were on air',
-          text: `Nothing went out for ${seconds} seconds. Your broadcast has gone on by itself, with the same picture, sound and destinations.`,
-        });
-      },
-    );
-  };
-
   return {
     machine,
     history: control.history,
-    takeOver,
+    takeOver: createTakeover({
+      ...{ store, captured, carriesSound },
+      program: program.onAir,
+      goOn: control.takeOver,
+    }),
     actions: {
       ...control.actions,
+      dismissVeroGap: () => patch(store, { veroGapSeconds: null }),
       setBroadcastSource: (broadcastSource: StudioState['broadcastSource']) => patch(store, { broadcastSource }),
     },
     dispose: () => {

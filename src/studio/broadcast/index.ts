@@ -1,3 +1,4 @@
+export { GapNotice } from './alerts/GapNotice';
 export { RecoveryBanner } from './alerts/RecoveryBanner';
 export { SilentVeroBanner } from './alerts/SilentVeroBanner';
 export { VeroFailureModal } from './alerts/VeroFailureModal';

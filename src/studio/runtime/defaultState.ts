@@ -118,6 +118,7 @@ export const createDefaultStudioState = (user: StudioUser | null): StudioState =
   streamMetrics: { fps: 0, bitrateKbps: 0, speed: '0x', time: '00:00:00.00' },
   veroFailure: null,
   recoveryBanner: null,
+  veroGapSeconds: null,
   silentVeroWarning: null,
   placeholderApproval: null,
 

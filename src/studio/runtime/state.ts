@@ -62,6 +62,8 @@ type Broadcast = {
   streamMetrics: StreamMetrics;
   veroFailure: VeroFailure | null;
   recoveryBanner: RecoveryBanner | null;
+  /** For how long a page that died on air has left the audience alone, until the operator has read it. */
+  veroGapSeconds: number | null;
   silentVeroWarning: SilentVeroWarning | null;
   placeholderApproval: { generation: number } | null;
 };

@@ -30,6 +30,12 @@ const isReceived = ({ destinations, veroDestinationIds }: StudioState): boolean 
   destinations.some(({ id, status }) => status === 'VERO' && veroDestinationIds.includes(id));
 
 type Given = { access: StudioAccess; attempts: Attempts; restart: () => Promise<StartOutcome> };
+type Takeover = {
+  veroStartedAt: number | null;
+  silentForMs: number;
+  /** What the audience saw and heard can be shown again. */
+  isReady: Promise<unknown>;
+};
 
 /** Replaces a broadcast that has failed by a fresh one, with the scene, the mix and the destinations as they are. */
 export const createRecovery = ({ access, attempts, restart }: Given) => {
@@ -41,6 +47,8 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
   let round = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let stopAwaitingReceivers = () => {};
+  /** When a page has died, and the operator may not have been there to see it. */
+  let pageLostAt: number | undefined;
 
   const logRecoveryEvent = (line: string) => {
     addLog(`[recovery] ${line}`);
@@ -110,7 +118,11 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     if (!outcome) return;
     if (outcome === 'service-lost')
       return perform(supervisor.serviceLost('The service could not be reached for two minutes.'));
-    if (outcome.kind === 'vero') return awaitReceivers(supervisor.attemptSucceeded(Date.now()));
+    if (outcome.kind === 'vero') {
+      if (pageLostAt) patch(store, { veroGapSeconds: Math.round((Date.now() - pageLostAt) / 1000) });
+      pageLostAt = undefined;
+      return awaitReceivers(supervisor.attemptSucceeded(Date.now()));
+    }
     if (outcome.kind !== 'open-elsewhere') return perform(supervisor.attemptFailed(outcome.message));
     logRecoveryEvent(`attempt ${attempt} stopped: ${VERO_OPEN_ON_ANOTHER_DEVICE}. No further restarts.`);
     supervisor.reset();
@@ -180,12 +192,14 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     /** The broadcast is over by somebody's will: nothing of it comes back. */
     userStopRequested: () => {
       supervisor.userStopRequested();
+      pageLostAt = undefined;
       show(null);
     },
-    /** The page before this one has died on air. `isReady`: what it showed can be shown again. */
-    takeOver: (veroStartedAt: number | null, isReady: Promise<unknown>) => {
+    /** The page before this one has died on air. */
+    takeOver: ({ veroStartedAt, silentForMs, isReady }: Takeover) => {
       const now = Date.now();
-      uptimeSeconds = Math.round((now - (veroStartedAt ?? now)) / 1000);
+      pageLostAt = now - silentForMs;
+      uptimeSeconds = Math.round((pageLostAt - (veroStartedAt ?? pageLostAt)) / 1000);
       supervisor.goVero();
       const message = 'The page of the Studio stopped and was loaded again.';
       const decision = supervisor.onFailure({ kind: 'heartbeat-lost', stage: 'renderer', message }, now);
@@ -205,3 +219,4 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     },
   };
 };
+export type Recovery = ReturnType<typeof createRecovery>;

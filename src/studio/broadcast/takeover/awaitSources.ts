@@ -6,7 +6,7 @@ import { pause } from '../waiting';
 const WITHIN_MS = 8000;
 const LOOK_EVERY_MS = 100;
 
-type Given = {
+export type Sources = {
   program: Composition;
   channels: StudioState['channels'];
   /** The sources whose pictures arrive, by their ids. */
@@ -18,7 +18,7 @@ type Given = {
  * A page that takes over opens every camera, screen and microphone anew. Waits until the show is whole again, but not
  * for a device that stays away: its place says so, as always.
  */
-export const awaitSources = async ({ program, channels, captured, carriesSound }: Given): Promise<void> => {
+export const awaitSources = async ({ program, channels, captured, carriesSound }: Sources): Promise<void> => {
   const shown = [...program.cameraSources, ...program.screenShares].filter(({ visible }) => visible !== false);
   const isHeard = Object.entries(channels).some(
     ([name, { muted, gain }]) => name !== MASTER_CHANNEL && !muted && gain > 0,

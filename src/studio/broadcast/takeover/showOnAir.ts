@@ -61,11 +61,23 @@ const withCanvasOnAir = (state: StudioState, { composition, sceneId }: ShowOnAir
 
 /** The production as it was saved, with what was on air laid over it. */
 export const withShowOnAir = (state: StudioState, show: ShowOnAir): StudioState => {
-  const { program, isRunning: _ended, veroStartedAt: _atThatTime, isRecordingLocal, channels, ...kept } = show;
+  const {
+    program,
+    isRunning: _ended,
+    veroStartedAt: _atThatTime,
+    isRecordingLocal,
+    channels,
+    destinations,
+    ...kept
+  } = show;
   const isCanvasOnAir = show.studioScreenMode === 'single' || show.veroSync;
   return {
     ...(isCanvasOnAir ? withCanvasOnAir(state, program) : state),
     ...kept,
+    // Nothing goes out at this moment.
+    destinations: destinations.map(({ veroStatus: _status, ...destination }) =>
+      destination.status === 'VERO' ? { ...destination, status: 'Ready' } : destination,
+    ),
     channels: waiting(channels),
     // A recording ends with its page. The next one begins with the broadcast.
     recordLocally: isRecordingLocal,

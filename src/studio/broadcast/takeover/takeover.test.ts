@@ -75,13 +75,14 @@ test('a broadcast that was taken over waits for its devices, goes where it went,
   const studio = createTestBroadcast({ veroDestinationIds: ['web'] });
   const feeds: Record<string, unknown> = {};
   const takeOver = () =>
-    studio.takeOver(
-      Date.now(),
-      awaitSources({
+    studio.takeOver({
+      veroStartedAt: Date.now(),
+      silentForMs: 2000,
+      isReady: awaitSources({
         ...{ program: onAirWith(share).composition, channels: {}, captured: () => feeds },
         carriesSound: () => false,
       }),
-    );
+    });
   takeOver();
   studio.endVero();
   await studio.pass(60_000);
@@ -95,4 +96,5 @@ test('a broadcast that was taken over waits for its devices, goes where it went,
   await studio.pass(100);
   await studio.confirm();
   expect(studio.world.requested?.destinations).toMatchObject([{ id: 'web' }]);
+  expect(studio.state().veroGapSeconds).toBe(7);
 });
