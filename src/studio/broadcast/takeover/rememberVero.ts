@@ -20,7 +20,7 @@ export const rememberVero = ({ store, machine, host, userId, onAir, isWanted }: 
     isDue = false;
     const state = store.getState();
     const isRunning = isWanted();
-    const isKept = isRunning || state.veroFailure !== null;
+    const isKept = isRunning || state.isStartingVero || state.veroFailure !== null;
     if (isKept) host.rememberVero?.({ userId, show: showOnAir(state, onAir.getState(), isRunning) });
     else if (isRemembered) host.rememberVero?.(null);
     isRemembered = isKept;
@@ -31,7 +31,7 @@ export const rememberVero = ({ store, machine, host, userId, onAir, isWanted }: 
     queueMicrotask(tell);
   };
   const stops = [
-    watchFields(store, [...KEPT_FIELDS, 'isVero', 'recoveryBanner', 'noticeModal'], tellSoon),
+    watchFields(store, [...KEPT_FIELDS, 'isVero', 'isStartingVero', 'recoveryBanner', 'noticeModal'], tellSoon),
     machine.subscribe(tellSoon),
     onAir.subscribe(tellSoon),
   ];

@@ -24,7 +24,7 @@ export const KEPT_FIELDS = [
  */
 export type ShowOnAir = Pick<StudioState, (typeof KEPT_FIELDS)[number]> & {
   program: Pick<OnAir, 'composition' | 'sceneId'>;
-  /** False when it had failed, and the operator had not decided yet whether it goes on. */
+  /** False when it was still starting, or had failed and the operator had not decided yet whether it goes on. */
   isRunning: boolean;
 };
 

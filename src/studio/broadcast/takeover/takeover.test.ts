@@ -61,8 +61,11 @@ test('the host knows what is on air, and forgets it once the operator has asked 
   });
   await vi.advanceTimersByTimeAsync(0);
   expect(told).toEqual([]);
+  patch(store, { isStartingVero: true });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(told.splice(0)).toMatchObject([{ show: { isRunning: false } }]);
   isWanted = true;
-  patch(store, { isVero: true, streamTitle: 'Harbour' });
+  patch(store, { isStartingVero: false, isVero: true, streamTitle: 'Harbour' });
   patch(store, { streamTitle: 'Harbour Nights' });
   await vi.advanceTimersByTimeAsync(0);
   expect(told).toMatchObject([{ userId: 'ines', show: { streamTitle: 'Harbour Nights', isRunning: true } }]);

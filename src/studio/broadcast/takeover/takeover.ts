@@ -9,6 +9,8 @@ const GOES_ON_WITHIN_MS = 60_000;
 /** What makes one page after the other stop must not throw the audience in and out. */
 const MOST_DEATHS = 2;
 const STOPPED_ON_AIR = 'The Studio stopped while you were on air. Your program and its destinations are back.';
+const STOPPED_EARLIER =
+  'The Studio stopped before you were on air. Nothing is going out. Your program and its destinations are back.';
 
 type Given = Omit<Sources, 'program' | 'channels'> & {
   store: Store<StudioState>;
@@ -23,7 +25,10 @@ type Given = Omit<Sources, 'program' | 'channels'> & {
 export const createTakeover =
   ({ store, program, goOn, ...sources }: Given) =>
   ({ show, goneForMs, recentDeaths }: Interrupted): void => {
-    if (!show.isRunning) return;
+    if (!show.isRunning) {
+      if (!show.veroFailure) patch(store, { veroFailure: { message: STOPPED_EARLIER } });
+      return;
+    }
     if (goneForMs > GOES_ON_WITHIN_MS || recentDeaths > MOST_DEATHS) {
       patch(store, { veroFailure: { message: STOPPED_ON_AIR } });
       return;
