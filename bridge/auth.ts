@@ -28,6 +28,9 @@ export type SignedIn = { token: string; user: DesktopUser };
 /** The token may carry no user; a page then keeps the one that it has. */
 export type SessionTokens = { status: number; token: string; user: DesktopUser | null };
 
+/** `isOnAir`: a page has died on air, and the one that asks takes over its broadcast. */
+export type RestoredSession = SessionTokens & { isOnAir?: boolean };
+
 export type VerificationChannel = 'email' | 'sms';
 
 export type Registration = {

@@ -105,3 +105,13 @@ export type PublisherSignalResult = {
   contentType: string;
   message?: string;
 };
+
+/** What a page has on air, as only pages read it. The host keeps it in memory for as long as the broadcast runs. */
+export type VeroMemory = { userId: string; show: unknown };
+/** For the page that takes the place of one that has died on air. */
+export type InterruptedVero = {
+  show: unknown;
+  goneForMs: number;
+  /** How many pages have died on air lately, this one's predecessor included. */
+  recentDeaths: number;
+};

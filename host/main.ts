@@ -248,6 +248,8 @@ const streaming = createStreaming({
   clients,
   appVersion: urls.SERVER_COMPAT_APP_VERSION,
   tokenFromPayload: account.tokenFromPayload,
+  signedInId: () => account.getUser()?.id,
+  isOwnPage: mainWindow.isPage,
   powerSave: veroPowerSave,
   log: prodLog,
 });
@@ -357,6 +359,7 @@ registerAuthHandlers({
   clients,
   account,
   isTrustedAuthRenderer: mainWindow.isPage,
+  isOnAir: streaming.isOnAir,
   diagnose: console.info,
   cancelBrowserAttempts: () => false,
   beforeLogout: streaming.shutdownForSignOut,

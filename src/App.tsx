@@ -27,10 +27,12 @@ const createSession = () =>
 /** Leads the operator into the Studio, and out of it. */
 export const App = () => {
   const [operator] = useState(createSession);
-  const { session, isRestoring, isChangingAccount, wasEnded, visit } = useStore(operator.store, (state) => state);
-  const { signIn, update, signOut, expire } = useMemo(() => operator.during(visit), [operator, visit]);
-  const gate = session && resolveRegistrationGate(session.token);
-  const isTestingEncoders = useEncoderTests(gate === 'studio');
+  const state = useStore(operator.store, (current) => current);
+  const { session, isRestoring, isChangingAccount, isAtWork, hasExpired, wasEnded, visit } = state;
+  const { signIn, update, signOut, expire, setAtWork } = useMemo(() => operator.during(visit), [operator, visit]);
+  const asked = resolveRegistrationGate(session?.token ?? '');
+  const gate = isAtWork ? 'studio' : asked;
+  const isTestingEncoders = useEncoderTests(gate === 'studio') && !isAtWork;
   const isStudioShown = gate === 'studio' && !isRestoring && !isChangingAccount && !isTestingEncoders;
 
   useEffect(() => operator.start(), [operator]);
@@ -66,6 +68,8 @@ export const App = () => {
       onLogout={signOut}
       onSessionExpired={expire}
       onSessionUpdate={update}
+      onWork={setAtWork}
+      asksAfterwards={hasExpired ? 'logout' : asked}
     />
   );
 };

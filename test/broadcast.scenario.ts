@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
 import {
@@ -10,6 +11,7 @@ import {
   pressEndVero,
   pressGoVero,
 } from './harness/broadcast';
+import { runtimeOf } from './harness/program';
 import { startService } from './harness/service';
 import { signIn, startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
@@ -104,6 +106,9 @@ test('a lost destination and a lost service come back by themselves; what does n
   await chipsBecome(page, 'Vero', 'Vero');
 
   await service.crash();
+  await page.getByText('The VarNelo server cannot be reached.').waitFor();
+  // Longer than three attempts with their pauses would take.
+  await sleep(20_000);
   service = await startService({ dataFolder, env: service.studioEnvironment });
   const restored = await hall.listen();
   await page.getByText('Broadcast restored in a fresh session.').waitFor({ timeout: 60_000 });
@@ -112,17 +117,20 @@ test('a lost destination and a lost service come back by themselves; what does n
   await restored.closes();
 
   await goVero(page);
-  await service.crash();
+  await service.refuse({ ...INGEST, times: 3 }, { status: 500 });
+  const streamId = await (await runtimeOf(page)).evaluate(({ store }) => store.getState().veroStreamId);
+  await service.emitToStream(streamId, 'stream-failed', { message: `Lost ${hall.streamKey}.` });
   await page.getByText('(attempt 3/3)').waitFor({ timeout: 60_000 });
   expect(await airClock(page).count()).toBe(0);
   const givenUp = dialog(page, 'Broadcast Ended Unexpectedly');
   await givenUp.getByRole('button', { name: 'Copy Diagnostic Report' }).click();
   await givenUp.getByText('Report Copied').waitFor();
   const report = await paste(page);
-  expect(report).toMatch(/INGEST_CONNECTION_LOST.*recoveryAttempts: 3\/3.*destinations: .*Hall/s);
+  expect(report).toMatch(/MEDIA_SERVER_FAILURE.*recoveryAttempts: 3\/3.*destinations: .*Hall/s);
   expect(report).not.toContain(hall.streamKey);
 
-  service = await startService({ dataFolder, env: service.studioEnvironment });
+  // One attempt of the first recovery still counts, so one refusal is left.
+  await service.clearFaults();
   await givenUp.getByRole('button', { name: 'Restart Broadcast' }).click();
   await airClock(page).waitFor();
 });

@@ -1,4 +1,4 @@
-import { fieldsOf, firstText } from './reading';
+import { fieldsOf, firstText, isRecord } from './reading';
 
 type Answered = { status?: number; data?: unknown; headers?: Headers; cause?: unknown };
 
@@ -21,12 +21,27 @@ export class ApiFailure extends Error {
 const bodyOf = (failure: unknown) => (failure instanceof ApiFailure ? failure.data : undefined);
 export const statusOf = (failure: unknown): number => (failure instanceof ApiFailure ? (failure.status ?? 0) : 0);
 
+/**
+ * Whether the service itself has spoken. A portal or a proxy on the way to it answers with the same statuses, but with
+ * a page or a plain text.
+ */
+export const isOwnAnswer = (data: unknown): boolean => isRecord(data);
+
+/** The status that the service has given; 0 when nothing of its own has arrived. */
+export const ownStatusOf = (failure: unknown): number => (isOwnAnswer(bodyOf(failure)) ? statusOf(failure) : 0);
+
+export const SESSION_EXPIRED = 'Your session expired. Please sign in again.';
+/** How token libraries say so, and servers after them. */
+const ABOUT_A_TOKEN =
+  /^\W*(jwt|json ?web ?token|token) (is )?(expired|malformed|invalid|must be provided)|^invalid token/i;
+
 /** What the operator is told: the server's own words where it has some. */
 export const normalizeAxiosError = (failure: unknown, fallback = 'Request failed'): string => {
   const body = bodyOf(failure);
-  if (typeof body === 'string' && body.trim()) return body;
   const { message, error } = fieldsOf(body);
-  return firstText(message, error, failure instanceof Error && failure.message) || fallback;
+  const words = typeof body === 'string' && body.trim() ? body : firstText(message, error);
+  if (ABOUT_A_TOKEN.test(words)) return SESSION_EXPIRED;
+  return words || (failure instanceof Error && failure.message) || fallback;
 };
 
 const NETWORK_AUTHENTICATION_REQUIRED = 511;

@@ -3,8 +3,10 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { AuthAnswer, ClearedSession, DesktopUser, LegacyMigration, SessionTokens } from '../../bridge/auth';
 import { createSignal } from '../../shell/index';
+import { isOwnAnswer } from '../api/failures';
 import { fieldsOf, firstText } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
+import { decodeJwtPayload } from '../api/tokenPayload';
 import type { ProductionLog } from '../logging/productionLog';
 import { createSecureRefreshTokenStore, type SecretCipher } from './credentialStore';
 import { createDesktopAuthSession, type Remembered } from './desktopAuthSession';
@@ -89,7 +91,8 @@ export const createAccountSession = ({ profileFolder, secrets, userApiStatus, lo
       remember({ token: issued.token, refreshToken: issued.refreshToken || refreshToken, user });
       return { ok: true, status, token: issued.token, user };
     }
-    const authInvalid = status >= 400 && status < 500 && status !== 408 && status !== 429;
+    const isRefused = status >= 400 && status < 500 && status !== 408 && status !== 429;
+    const authInvalid = isRefused && isOwnAnswer(data);
     if (authInvalid) clearAuthSession();
     const { message, title } = fieldsOf(data);
     return { ok: false, status, authInvalid, message: firstText(message, title) || 'Refresh failed.' };
@@ -99,6 +102,12 @@ export const createAccountSession = ({ profileFolder, secrets, userApiStatus, lo
     getAccessToken: session.getAccessToken,
     getRefreshToken: session.getRefreshToken,
     getUser: session.getUser,
+    /** Without asking the service, whose answer may take half a minute. Nothing once its token has run out. */
+    sessionInHand: (): AuthAnswer<SessionTokens> | undefined => {
+      const [token, user] = [session.getAccessToken(), session.getUser()];
+      const expiresAt = Number(decodeJwtPayload(token)?.exp) * 1000;
+      return token && user && expiresAt > Date.now() ? { ok: true, status: 200, token, user } : undefined;
+    },
     /** For an answer that signs somebody in. */
     claimSignIn: (): SessionClaim => ({ signIn, startsAnew: true }),
     /** For an answer that renews or changes the session to which this token belongs. */

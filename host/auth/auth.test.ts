@@ -34,7 +34,7 @@ afterEach(() => {
 });
 
 /** A host that has just been started on the same profile. */
-const startHost = ({ opened = Promise.resolve(true) } = {}) => {
+const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => {
   let keepsSecrets = false;
   opened.then((available) => {
     keepsSecrets = available;
@@ -58,6 +58,7 @@ const startHost = ({ opened = Promise.resolve(true) } = {}) => {
   registerAuthHandlers({
     ...{ bridge, clients, account },
     isTrustedAuthRenderer: (sender) => sender === page,
+    isOnAir: () => isOnAir,
     diagnose: (line, details) => console.push(`${line} ${JSON.stringify(details)}`),
     cancelBrowserAttempts: () => false,
     beforeLogout: async () => {},
@@ -142,15 +143,16 @@ describe('staying signed in', () => {
     { status: 429, kept: true },
     { status: 503, kept: true },
     { status: 201, kept: true },
-  ])('a renewal that is answered with $status keeps the session: $kept', async ({ status, kept }) => {
+    { status: 403, kept: true, body: '<html>This network asks you to sign in.</html>' },
+  ])('a renewal that is answered with $status $body keeps the session: $kept', async ({ status, kept, body }) => {
     await startHost().signIn(ines.email);
     const host = startHost();
     let signedOut = false;
     host.account.onSignedOut(() => {
       signedOut = true;
     });
-    server.answers['POST auth/refresh'] = () => ({ status, body: { title: 'No' } });
-    expect(await host.ask('auth:restore-session')).toEqual({ ok: false, status, authInvalid: !kept, message: 'No' });
+    server.answers['POST auth/refresh'] = () => ({ status, body: body ?? { title: 'No' } });
+    expect(await host.ask('auth:restore-session')).toMatchObject({ ok: false, status, authInvalid: !kept });
     expect(signedOut).toBe(!kept);
     server.answers['POST auth/refresh'] = () => signedInAs(ines);
     expect(await startHost().ask('auth:restore-session')).toMatchObject(kept ? { ok: true } : { noSession: true });
@@ -163,6 +165,16 @@ describe('staying signed in', () => {
     expect(await host.ask('auth:restore-session')).toMatchObject({ ok: true, user: { id: 'ines' } });
     expect(await startHost().ask('auth:restore-session')).toMatchObject({ noSession: true });
     expect(readFileSync(join(folder, 'logs', 'main.log'), 'utf8')).toContain('could not be persisted');
+  });
+
+  test('a page that takes over a broadcast has the session at once, whatever the service does', async () => {
+    const host = startHost({ isOnAir: true });
+    const exp = Math.floor(Date.now() / 1000) + 60;
+    const token = tokenFor({ user: ines, exp });
+    server.answers['POST auth/login'] = () => ({ body: { accessToken: token, refreshToken: 'credential-of-ines' } });
+    await host.signIn(ines.email);
+    server.answers['POST auth/refresh'] = () => new Promise(() => {});
+    expect(await host.ask('auth:restore-session')).toMatchObject({ ok: true, token, isOnAir: true });
   });
 
   test('begins when a locked keyring is opened, if that is after signing in', async () => {
@@ -317,10 +329,11 @@ test.each([
   { status: 401, answer: { authInvalid: true } },
   { status: 403, answer: { authInvalid: true } },
   { status: 502, answer: { transient: true } },
-])('a page that renews its token and meets $status learns what to do', async ({ status, answer }) => {
+  { status: 401, answer: { transient: true }, body: 'A proxy wants a password.' },
+])('a page that renews its token and meets $status learns what to do', async ({ status, answer, body }) => {
   const host = startHost();
   await host.signIn(ines.email);
-  server.answers['POST subscription/refresh-data'] = () => ({ status });
+  server.answers['POST subscription/refresh-data'] = () => ({ status, body });
   expect(await host.ask('user:refresh', {})).toMatchObject({ ok: false, token: '', user: null, ...answer });
   expect(host.account.getUser()?.id).toBe('ines');
 });

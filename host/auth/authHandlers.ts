@@ -1,4 +1,4 @@
-import type { AuthAnswer, AuthFailure } from '../../bridge/auth';
+import type { AuthAnswer, AuthFailure, RestoredSession } from '../../bridge/auth';
 import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Page } from '../../shell/index';
 import { textOf } from '../api/reading';
@@ -16,6 +16,8 @@ type Given = AuthServices &
     bridge: BridgeHandlers<typeof mainWindowBridge>;
     /** True for the page of the main window and for no other. */
     isTrustedAuthRenderer: (sender: Page) => boolean;
+    /** Whether a page that loads now takes over a broadcast. */
+    isOnAir: () => boolean;
   };
 
 const PROVIDERS: Record<string, string> = { google: 'Google', facebook: 'Facebook', apple: 'Apple' };
@@ -40,6 +42,12 @@ export const registerAuthHandlers = (given: Given) => {
   const { register, completeRegistration } = createRegistration(given);
   const { verifyOtp, resendOtp, updatePhone } = createVerification(given);
 
+  const restoreSession = async (): Promise<AuthAnswer<RestoredSession>> => {
+    const isOnAir = given.isOnAir();
+    const answer = (isOnAir && account.sessionInHand()) || (await account.refreshDesktopAuthSession());
+    return answer.ok ? { ...answer, isOnAir } : answer;
+  };
+
   bridge.answer('auth', 'login', trusted(login));
   bridge.answer('auth', 'resetPassword', trusted(resetPassword));
   bridge.answer('auth', 'register', trusted(register));
@@ -58,7 +66,7 @@ export const registerAuthHandlers = (given: Given) => {
     'countryByIp',
     trusted(() => countryByIp(clients)),
   );
-  bridge.answer('auth', 'restoreSession', trusted(account.refreshDesktopAuthSession));
+  bridge.answer('auth', 'restoreSession', trusted(restoreSession));
   bridge.answer('auth', 'refreshSession', trusted(account.refreshDesktopAuthSession));
   bridge.answer(
     'auth',

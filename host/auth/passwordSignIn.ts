@@ -1,8 +1,8 @@
 import type { AuthAnswer, AuthFailure, SignedIn } from '../../bridge/auth';
-import { ApiFailure, normalizeAxiosError } from '../api/failures';
+import { ApiFailure, normalizeAxiosError, SESSION_EXPIRED } from '../api/failures';
 import { fieldsOf, firstText, textOf } from '../api/reading';
 import { encryptForService } from './passwordCipher';
-import { type AuthServices, SESSION_EXPIRED } from './services';
+import type { AuthServices } from './services';
 import { accountOfToken, describeAuthResponseShape, tokensOf } from './userRecord';
 
 export const SERVER_MISSING = 'The VarNelo user server is not configured.';

@@ -1,4 +1,5 @@
 import type { AuthFailure } from '../../bridge/auth';
+import { SESSION_EXPIRED } from '../api/failures';
 import { fieldsOf, firstText } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
 import type { AccountSession } from './accountSession';
@@ -12,7 +13,6 @@ export type AuthServices = {
 };
 
 export const GENERAL_FAILURE = 'Something went wrong, Please try again';
-export const SESSION_EXPIRED = 'Your session expired. Please sign in again.';
 
 /** The service answered, but whoever asked is no longer the one who is signed in. */
 export const OVERTAKEN: AuthFailure = { ok: false, stale: true, message: SESSION_EXPIRED };

@@ -1,5 +1,5 @@
 import type { AuthAnswer, AuthFailure, SignedIn } from '../../bridge/auth';
-import { normalizeAxiosError, statusOf } from '../api/failures';
+import { normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
 import { type AuthServices, OVERTAKEN } from './services';
 import { accountOfToken, tokensOf } from './userRecord';
 
@@ -32,10 +32,9 @@ export const createUserRefresh =
       if (!account.rememberAuthSession(claim, { token, user })) return { ...notRenewed, ...OVERTAKEN, transient: true };
       return { ok: true, token, user };
     } catch (failure) {
-      const status = statusOf(failure);
-      const rejected = status === 401 || status === 403;
+      const rejected = [401, 403].includes(ownStatusOf(failure));
       const message = (failure as Error).message;
-      diagnose('[VarNelo Desktop] user:refresh failed', { status, transient: !rejected, message });
+      diagnose('[VarNelo Desktop] user:refresh failed', { status: statusOf(failure), transient: !rejected, message });
       return rejected
         ? {
             ...notRenewed,

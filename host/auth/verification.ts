@@ -1,6 +1,7 @@
 import type { AuthAnswer, SessionTokens } from '../../bridge/auth';
+import { SESSION_EXPIRED } from '../api/failures';
 import { textOf } from '../api/reading';
-import { type AuthServices, isSuccess, OVERTAKEN, refusal, SESSION_EXPIRED } from './services';
+import { type AuthServices, isSuccess, OVERTAKEN, refusal } from './services';
 import { tokensOf, userFromToken, verificationChannelFromAccessToken } from './userRecord';
 
 export const createVerification = ({ clients, account, diagnose }: AuthServices) => ({

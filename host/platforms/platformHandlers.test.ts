@@ -47,5 +47,10 @@ test('only a service without that route is asked for the older ones', async () =
 
 test('a rejected session is told from an outage', async () => {
   expect((await ask({ 'users/user-accounts': { status: 401 } })).answer).toMatchObject({ authInvalid: true });
-  expect((await ask({ 'users/user-accounts': 'swallowed' })).answer).toMatchObject({ authInvalid: false });
+  for (const reply of [
+    'swallowed',
+    { status: 403, body: 'Sign in to this network.' },
+    { status: 511, body: '' },
+  ] as const)
+    expect((await ask({ 'users/user-accounts': reply })).answer).toMatchObject({ authInvalid: false });
 });

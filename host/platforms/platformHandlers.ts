@@ -1,6 +1,6 @@
 import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type { PlatformAccountsAnswer } from '../../bridge/platforms';
-import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from '../api/failures';
+import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
 import type { BridgeHandlers } from '../ipc/bridgeHandlers';
 import { createConnectedPlatformAccountFetcher } from './accountFetcher';
@@ -42,7 +42,9 @@ export const registerPlatformHandlers = ({ bridge, clients, tokenFromPayload, lo
       log(`[platforms] ${message}`);
       return {
         ok: false,
-        authInvalid: [401, 403].includes(statusOf(failure)) || isMissingOrInvalidVarNeloKey(failure),
+        authInvalid:
+          [401, 403].includes(ownStatusOf(failure)) ||
+          (ownStatusOf(failure) > 0 && isMissingOrInvalidVarNeloKey(failure)),
         accounts: [],
         message,
       };

@@ -1,10 +1,12 @@
 import type { mainWindowBridge } from '../../bridge/mainWindow';
 import { maskSensitiveLogLine } from '../../bridge/masking';
 import type { OwnerIngestRefusal } from '../../bridge/stream';
-import { ApiFailure, normalizeAxiosError, statusOf } from '../api/failures';
+import type { Page } from '../../shell/index';
+import { ApiFailure, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
 import { fieldsOf, firstText } from '../api/reading';
 import type { BridgeHandlers } from '../ipc/bridgeHandlers';
 import type { ProductionLog } from '../logging/productionLog';
+import type { OnAirMemory } from './onAirMemory';
 import type { PublisherSignaling } from './publisherSignaling';
 import { INGEST_NOT_STARTED } from './sessionAnswers';
 import type { SessionManager } from './sessionManager';
@@ -25,24 +27,28 @@ const refusalOf = (failure: unknown, fallback: string, streamKeys: string[]): Ow
   const title = maskSensitiveLogLine(firstText(body.title), streamKeys);
   return {
     ok: false,
-    ...(code && { code, status: statusOf(failure) }),
+    ...(answer && { status: ownStatusOf(answer) }),
+    ...(code && { code }),
     ...(title && { title }),
     message: maskSensitiveLogLine(normalizeAxiosError(failure, fallback), streamKeys),
   };
 };
 
 type Given = {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
+  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer' | 'receive'>;
   sessionManager: SessionManager;
   publisherSignaling: PublisherSignaling;
   lock: StartLock;
   shutdown: StreamShutdown;
+  onAir: OnAirMemory;
+  /** True for the page of the main window and for no other. */
+  isOwnPage: (sender: Page) => boolean;
   tokenFromPayload: (payload: unknown) => string;
   log: Pick<ProductionLog, 'error'>;
 };
 
 export const registerStreamHandlers = (given: Given): void => {
-  const { bridge, sessionManager, publisherSignaling, lock, shutdown, log } = given;
+  const { bridge, sessionManager, publisherSignaling, lock, shutdown, onAir, isOwnPage, log } = given;
 
   const refuse = (channel: string, failure: unknown, fallback: string, streamKeys: string[]) => {
     const refusal = refusalOf(failure, fallback, streamKeys);
@@ -89,6 +95,7 @@ export const registerStreamHandlers = (given: Given): void => {
     sessionManager.getActiveVero(request).catch((failure) => ({
       ok: false as const,
       isVero: false as const,
+      ...(failure instanceof ApiFailure && { status: ownStatusOf(failure) }),
       message: normalizeAxiosError(failure, 'Unable to check active live stream.'),
     })),
   );
@@ -105,6 +112,13 @@ export const registerStreamHandlers = (given: Given): void => {
       return refuse('end-owned', failure, 'Unable to end the broadcast. It may still be live.', streamKeys);
     }
   });
+
+  bridge.receive('stream', 'rememberVero', (memory, sender) => {
+    if (isOwnPage(sender)) onAir.remember(memory);
+  });
+  bridge.answer('stream', 'interruptedVero', async (_request, sender) =>
+    isOwnPage(sender) ? onAir.interrupted() : null,
+  );
 
   bridge.answer('stream', 'stop', () => {
     lock.releaseLock();

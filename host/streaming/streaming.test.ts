@@ -30,7 +30,8 @@ afterEach(() => server.stop());
 
 const setUp = () => {
   const bridge = createBridgeHandlers(mainWindowBridge);
-  const host = { log: '', isAwake: false, token: 'own' };
+  const host = { log: '', isAwake: false, token: 'own', signedInId: 'ines' };
+  const ownPage = {} as Page;
   const write = (_category: string, line: string) => {
     host.log += `${line}\n`;
     return true;
@@ -41,11 +42,21 @@ const setUp = () => {
     clients: server.clients(),
     appVersion: '3.0.0',
     tokenFromPayload: (payload) => (payload as { token?: string }).token ?? host.token,
+    signedInId: () => host.signedInId,
+    isOwnPage: (sender) => sender === ownPage,
     powerSave: { start: keepAwake(true), stop: keepAwake(false) },
     log: { info: write, warn: write, error: write },
   });
-  const ask = async (channel: string, request?: object) => bridge.call(`stream:${channel}`, request, {} as Page);
-  return { ...streaming, host, ask, start: (request: object = START) => ask('create-webrtc-owner-ingest', request) };
+  const ask = async (channel: string, request?: object, page = ownPage) =>
+    bridge.call(`stream:${channel}`, request, page);
+  const remember = (memory: object | null) => bridge.message('stream:remember-vero', memory, ownPage);
+  return {
+    ...streaming,
+    host,
+    ask,
+    remember,
+    start: (request: object = START) => ask('create-webrtc-owner-ingest', request),
+  };
 };
 
 /** The next call of this kind is answered when the test says so. */
@@ -103,14 +114,20 @@ test.each<[string, Reply, object]>([
   [
     'without the key that it repeats',
     { status: 400, body: { message: `${KEY} is wrong`, sent: [{ key: KEY }] } },
-    { message: '*** is wrong' },
+    { status: 400, message: '*** is wrong' },
   ],
   [
     'when the ingest lets nobody in',
     { body: { streamId: 's', ingest: { whipUrl: '/webrtc/whip/1' } } },
     { message: "Your WebRTC live stream couldn't be started. Please try again" },
   ],
-  ['when no answer comes', 'swallowed', { message: expect.stringContaining('cannot be reached') }],
+  ['when no answer comes', 'swallowed', { status: 0, message: expect.stringContaining('cannot be reached') }],
+  ['when only a proxy answers', { status: 502, body: 'Bad gateway' }, { status: 0, message: 'Bad gateway' }],
+  [
+    'in words for people',
+    { status: 401, body: { message: 'jwt expired' } },
+    { status: 401, message: 'Your session expired. Please sign in again.' },
+  ],
 ])('a refused start is told %s, and the next one may begin', async (_name, reply, refusal) => {
   const { start, host } = setUp();
   const answer = await holdBack(OPEN, start);
@@ -158,7 +175,7 @@ test('an end that is refused is told and logged without the keys of its broadcas
   const { start, ask, host, shutdownForQuit } = setUp();
   await start();
   server.answers[END] = () => ({ status: 500, body: { message: `${KEY} did not stop` } });
-  expect(await ask('end-owned', { token: 't', streamId: 's1' })).toEqual({ ok: false, message: '*** did not stop' });
+  expect(await ask('end-owned', { token: 't', streamId: 's1' })).toMatchObject({ message: '*** did not stop' });
   await shutdownForQuit();
   expect(host.log).toContain('could not be ended: *** did not stop');
   expect(host.log).not.toContain(KEY);
@@ -196,4 +213,21 @@ test('a quit ends what is open and what is opening, once, and lets nothing new b
   ]);
   await ask('stop');
   expect(await start()).toMatchObject({ ok: false });
+});
+
+test('what a page had on air waits for the page after it, and for nobody else', async () => {
+  const { ask, remember, host, handleRendererGone, isOnAir } = setUp();
+  const interrupted = (page?: Page) => ask('interrupted-vero', undefined, page);
+  remember({ userId: 'ines', show: { key: KEY } });
+  handleRendererGone('crashed');
+  handleRendererGone('crashed');
+  expect(await interrupted({} as Page)).toBeNull();
+  host.signedInId = 'omar';
+  expect([isOnAir(), await interrupted()]).toEqual([false, null]);
+  host.signedInId = 'ines';
+  expect(isOnAir()).toBe(true);
+  expect(await interrupted()).toMatchObject({ show: { key: KEY }, recentDeaths: 2 });
+  expect(host.log).not.toContain(KEY);
+  remember(null);
+  expect([isOnAir(), await interrupted()]).toEqual([false, null]);
 });

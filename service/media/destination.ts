@@ -1,21 +1,25 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { openPreset } from './rtmpPreset';
 
 export type RtmpDestination = {
   destinationId: string;
-  /** The whole address with its stream key: never log it, never show it in an event's message. */
-  url: string;
+  /** As `rtmp://host/app`. */
+  server: string;
+  /** Never log it, never show it in an event's message. */
+  streamKey: string;
 };
-export type DestinationState = { isSending: boolean; message: string };
+/** `started`: the first connection has taken something. */
+export type DestinationState = { kind: 'started' | 'failed' | 'recovered'; message: string };
 
 const RETRY_AFTER_MS = [1000, 2000, 5000, 10_000];
 /** FFmpeg reads on only while the address takes what it sends. */
 const STALLED_AFTER_MS = 10_000;
 const END_WITHIN_MS = 2000;
 /** FFmpeg would also write files, and more. */
-const RTMP_ADDRESS = /^rtmps?:\/\//i;
+const RTMP_SERVER = /^(rtmps?:\/\/[^/]+)\/*(.*)$/i;
 
 /** FFmpeg copies the picture and turns the sound into AAC, kept in step when the sender's two clocks drift apart. */
-const forwardTo = (url: string): ChildProcess =>
+const forwardTo = (host: string, preset: number): ChildProcess =>
   // The parent's death ends it, also when the service was killed and could not.
   spawn(
     'setpriv',
@@ -28,13 +32,13 @@ const forwardTo = (url: string): ChildProcess =>
       ...['-map', '0:a', '-af', 'aresample=async=1000', '-c:a', 'aac', '-b:a', '192k', '-ar', '48000', '-ac', '2'],
       // Each small message of the greeting would otherwise wait 40 ms for the one before it.
       ...['-tcp_nodelay', '1'],
-      ...['-max_interleave_delta', '1000000', '-flvflags', 'no_duration_filesize', '-f', 'flv', url],
+      ...['-max_interleave_delta', '1000000', '-flvflags', 'no_duration_filesize'],
+      ...['-fpre', '/dev/fd/3', '-f', 'flv', host],
     ],
-    { stdio: ['pipe', 'pipe', 'ignore'] },
+    { stdio: ['pipe', 'pipe', 'ignore', preset] },
   );
 
-type Given = {
-  url: string;
+type Given = Pick<RtmpDestination, 'server' | 'streamKey'> & {
   /** What a new connection begins with; nothing until a key picture has arrived. */
   streamStart: () => Buffer | undefined;
   onNeedsKeyFrame: () => void;
@@ -42,11 +46,12 @@ type Given = {
 };
 
 /** One address that the program is forwarded to. It is tried again for as long as it exists. */
-export const createDestination = ({ url, streamStart, onNeedsKeyFrame, onState }: Given) => {
+export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFrame, onState }: Given) => {
   let forwarder: ChildProcess | undefined;
   let retry: NodeJS.Timeout | undefined;
   let failures = 0;
   let hasFailed = false;
+  let hasStarted = false;
   let isEnded = false;
   let readAllAt = 0;
 
@@ -59,11 +64,13 @@ export const createDestination = ({ url, streamStart, onNeedsKeyFrame, onState }
     }, delay);
     if (hasFailed) return;
     hasFailed = true;
-    onState({ isSending: false, message });
+    onState({ kind: 'failed', message });
   };
 
-  const start = (): ChildProcess => {
-    const child = forwardTo(url);
+  const start = (host: string, app: string): ChildProcess => {
+    const preset = openPreset({ rtmp_app: app, rtmp_playpath: streamKey });
+    const child = forwardTo(host, preset.descriptor);
+    preset.close();
     let sentBytes = 0;
     child.stdin?.on('error', () => {
       // It has ended; `exit` follows.
@@ -73,9 +80,10 @@ export const createDestination = ({ url, streamStart, onNeedsKeyFrame, onState }
       if (total <= sentBytes) return;
       sentBytes = total;
       failures = 0;
-      if (!hasFailed) return;
+      if (hasFailed) onState({ kind: 'recovered', message: 'The destination receives the stream again.' });
+      else if (!hasStarted) onState({ kind: 'started', message: 'The destination receives the stream.' });
+      hasStarted = true;
       hasFailed = false;
-      onState({ isSending: true, message: 'The destination receives the stream again.' });
     });
     const onEnd = () => {
       if (forwarder !== child) return;
@@ -96,11 +104,12 @@ export const createDestination = ({ url, streamStart, onNeedsKeyFrame, onState }
       if (!forwarder) {
         const beginning = isKeyPicture && streamStart();
         if (!beginning) return;
-        if (!RTMP_ADDRESS.test(url)) {
+        const [, host, app = ''] = RTMP_SERVER.exec(server) ?? [];
+        if (!host) {
           fail('The address of the destination is not an RTMP address.');
           return;
         }
-        forwarder = start();
+        forwarder = start(host, app);
         forwarder.stdin?.write(beginning);
         readAllAt = Date.now();
       }

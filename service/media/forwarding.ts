@@ -13,6 +13,9 @@ const FILL_UNTIL_MS = 300;
 /** A browser sends a key picture only when asked; viewers of the destinations could not begin to watch. */
 const KEY_PICTURE_EVERY_MS = 2000;
 
+export const isSameTarget = (one: RtmpDestination, other: RtmpDestination): boolean =>
+  one.destinationId === other.destinationId && one.server === other.server && one.streamKey === other.streamKey;
+
 type Given = {
   video: { width: number; height: number; frameRate: number };
   onNeedsKeyFrame: () => void;
@@ -22,7 +25,7 @@ type Given = {
 /** Sends one program to every selected address. The addresses share the bytes and nothing else. */
 export const createForwarding = ({ video, onNeedsKeyFrame, onState }: Given) => {
   const openedAt = Date.now();
-  const destinations = new Map<string, { url: string; destination: Destination }>();
+  const destinations = new Map<string, { target: RtmpDestination; destination: Destination }>();
   let parameterSets: Buffer | undefined;
   let lastPictureAt = -1;
   let lastSoundAt: number | undefined;
@@ -49,14 +52,15 @@ export const createForwarding = ({ video, onNeedsKeyFrame, onState }: Given) => 
     for (let at = from; at < pictureAt - FILL_UNTIL_MS; at += SILENCE_MS) writeSound(at, SILENCE);
   };
 
-  const add = ({ destinationId, url }: RtmpDestination) => {
+  const add = (target: RtmpDestination) => {
+    const { destinationId } = target;
     const destination = createDestination({
-      url,
+      ...target,
       streamStart: () => parameterSets && streamStart({ ...video, parameterSets }),
       onNeedsKeyFrame,
       onState: (state) => onState(destinationId, state),
     });
-    destinations.set(destinationId, { url, destination });
+    destinations.set(destinationId, { target, destination });
   };
 
   return {
@@ -68,9 +72,7 @@ export const createForwarding = ({ video, onNeedsKeyFrame, onState }: Given) => 
     },
     sound: ({ atMs, bytes }: TimedSound) => writeSound(Math.max(0, Math.round(atMs - openedAt - OPUS_DELAY_MS)), bytes),
     setDestinations: (wanted: readonly RtmpDestination[]) => {
-      const ending = [...destinations].filter(
-        ([id, { url }]) => !wanted.some((other) => other.destinationId === id && other.url === url),
-      );
+      const ending = [...destinations].filter(([, { target }]) => !wanted.some((other) => isSameTarget(other, target)));
       for (const [id] of ending) destinations.delete(id);
       for (const one of wanted) if (!destinations.has(one.destinationId)) add(one);
       onNeedsKeyFrame();

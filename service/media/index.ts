@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { cleanup } from 'node-datachannel';
 import { type Broadcast, type BroadcastVideo, createBroadcast } from './broadcast';
-import type { RtmpDestination } from './destination';
+import type { DestinationState, RtmpDestination } from './destination';
 
+export { isSameTarget } from './forwarding';
 export type { BroadcastVideo, RtmpDestination };
 export type MediaEvent =
   /** The first frames have arrived. */
@@ -10,7 +11,7 @@ export type MediaEvent =
   /** Nothing has arrived for 20 seconds. */
   | { kind: 'media-lost'; broadcastId: string }
   | {
-      kind: 'destination-failed' | 'destination-recovered';
+      kind: `destination-${DestinationState['kind']}`;
       broadcastId: string;
       destinationId: string;
       message: string;
@@ -60,13 +61,8 @@ export const createMediaServer = ({ onEvent }: { onEvent: (event: MediaEvent) =>
         video,
         onStarted: () => onEvent({ kind: 'media-started', broadcastId }),
         onLost: () => onEvent({ kind: 'media-lost', broadcastId }),
-        onDestination: (destinationId, { isSending, message }) =>
-          onEvent({
-            kind: isSending ? 'destination-recovered' : 'destination-failed',
-            broadcastId,
-            destinationId,
-            message,
-          }),
+        onDestination: (destinationId, { kind, message }) =>
+          onEvent({ kind: `destination-${kind}`, broadcastId, destinationId, message }),
       });
       broadcasts.set(broadcastId, broadcast);
       broadcast.setDestinations(destinations);

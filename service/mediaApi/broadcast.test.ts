@@ -114,8 +114,10 @@ test('each destination reaches its own address, and its trouble is told by name'
   const { body } = await ingest({ selectedDestinations: [CUSTOM, { destinationId, platform: 'YouTube' }] });
   const broadcastId = String(body.streamId);
   const targets = () => service.mediaServer().destinations.get(broadcastId) ?? [];
-  const urls = ['rtmp://127.0.0.1/app/secret', `rtmp://127.0.0.1:1935/live/${destinationId}`];
-  expect(targets().map(({ url }) => url)).toEqual(urls);
+  expect(targets()).toMatchObject([
+    { server: 'rtmp://127.0.0.1/app', streamKey: 'secret' },
+    { server: 'rtmp://127.0.0.1:1935/live', streamKey: destinationId },
+  ]);
 
   const socket = follow(broadcastId);
   await nextEvent(socket, 'connect');
@@ -129,10 +131,16 @@ test('each destination reaches its own address, and its trouble is told by name'
     message: 'Connection refused',
   });
 
-  const sync = { streamId: broadcastId, selectedDestinations: [CUSTOM] };
+  const corrected = { ...CUSTOM, destinationId: customId, streamKey: 'corrected' };
+  const sync = { streamId: broadcastId, selectedDestinations: [corrected, { destinationId }] };
   const synced = await service.mediaApi('POST', 'rtmp/sync-destinations', sync, token);
-  expect(synced.body.destinations).toMatchObject([{ destinationId: customId, status: 'failed' }]);
-  expect(targets()).toHaveLength(1);
+  expect(targets()).toMatchObject([{ streamKey: 'corrected' }, {}]);
+  expect(synced.body.destinations).toMatchObject([{ status: 'failed' }, { status: 'connecting', publishing: false }]);
+  const back = nextEvent(socket, 'stream-issue');
+  for (const id of [destinationId, customId])
+    service.report({ kind: 'destination-started', broadcastId, destinationId: id, message: '' });
+  // That the other one has started as planned is no issue.
+  expect(await back).toMatchObject({ type: 'destination_recovered', destinationId: customId });
 });
 
 test.each([

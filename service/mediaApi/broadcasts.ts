@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { newId } from '../accounts/accounts';
 import type { SignedIn } from '../accounts/signIns';
 import { Refusal } from '../http/refusal';
-import type { BroadcastVideo, createMediaServer, MediaEvent } from '../media';
+import { type BroadcastVideo, type createMediaServer, isSameTarget, type MediaEvent } from '../media';
 import type { Destination } from './destinations';
 
 export type CreateMediaServer = typeof createMediaServer;
@@ -75,10 +75,13 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
   const onDestinationEvent = (broadcast: Broadcast, event: Extract<MediaEvent, { destinationId: string }>) => {
     const { destinationId, message } = event;
     const hasFailed = event.kind === 'destination-failed';
+    const state: Destination['state'] = hasFailed ? 'failed' : 'publishing';
     const affected = broadcast.destinations.find((destination) => destination.destinationId === destinationId);
     if (!affected) return;
-    const destinations = broadcast.destinations.map((other) => (other === affected ? { ...other, hasFailed } : other));
+    const destinations = broadcast.destinations.map((other) => (other === affected ? { ...other, state } : other));
     change(broadcast, { destinations });
+    // A start as planned is no issue.
+    if (!hasFailed && affected.state === 'connecting') return;
     tell(broadcast.id, 'stream-issue', {
       type: hasFailed ? 'destination_failed' : 'destination_recovered',
       destinationId,
@@ -147,10 +150,12 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
       ),
     end,
     setDestinations: (broadcast: Broadcast, given: Destination[]): Broadcast => {
-      const failed = new Set(
-        broadcast.destinations.filter(({ hasFailed }) => hasFailed).map((one) => one.destinationId),
-      );
-      const destinations = given.map((one) => ({ ...one, hasFailed: failed.has(one.destinationId) }));
+      const destinations = given.map((one): Destination => {
+        const known = broadcast.destinations.find((other) => other.destinationId === one.destinationId);
+        // Under another address it begins anew; what has been reported as failed stays so until it is heard from.
+        const isKept = known && (known.state === 'failed' || isSameTarget(known.target, one.target));
+        return isKept ? { ...one, state: known.state } : one;
+      });
       media.setDestinations(
         broadcast.id,
         destinations.map(({ target }) => target),

@@ -9,40 +9,52 @@ export type Destination = {
   destinationId: string;
   destinationName: string;
   platform: string;
-  hasFailed: boolean;
+  /** What the destination does with the stream, as far as anybody has seen. */
+  state: 'connecting' | 'publishing' | 'failed';
   target: RtmpDestination;
 };
 
+/** FFmpeg reads its options in lines of a thousand bytes. */
+const LONGEST_ADDRESS = 900;
 const FINGERPRINT_KEY = randomBytes(32);
-const fingerprint = (url: string): string =>
-  createHmac('sha256', FINGERPRINT_KEY).update(url).digest('hex').slice(0, 24);
+const fingerprint = ({ server, streamKey }: Address): string =>
+  createHmac('sha256', FINGERPRINT_KEY).update(`${server}/${streamKey}`).digest('hex').slice(0, 24);
 
 const refuse = (name: string, reason: string) =>
   new Refusal(400, `${name || 'A destination'} ${reason}`, { code: 'DESTINATION_NOT_USABLE' });
 
+type Address = Pick<RtmpDestination, 'server' | 'streamKey'>;
+
+/** Some addresses hold their key as the last part of the path. */
+const splitAddress = (address: string): Address => {
+  const [, server = address, streamKey = ''] = address.match(/^([a-z]+:\/\/.+)\/([^/]+)$/i) ?? [];
+  return { server, streamKey };
+};
+
 /** The address goes to a program that would also write files, so nothing but RTMP passes. */
-const rtmpAddress = (item: Fields): string => {
-  const [server, key] = [asText(item.serverURL), asText(item.streamKey)];
-  const isRtmp = /^rtmps?:\/\/[^\s/]+/i.test(server) && !/[\s\p{Cc}]/u.test(server + key);
-  if (!isRtmp)
-    throw refuse(asText(item.destinationName), 'needs a server address that begins with rtmp:// or rtmps://');
-  return key ? `${server.replace(/\/+$/, '')}/${key}` : server;
+const rtmpAddress = (item: Fields): Address => {
+  const [server, streamKey] = [asText(item.serverURL), asText(item.streamKey)];
+  const name = asText(item.destinationName);
+  const isRtmp = /^rtmps?:\/\/[^\s/]+/i.test(server) && !/[\s\p{Cc}]/u.test(server + streamKey);
+  if (!isRtmp) throw refuse(name, 'needs a server address that begins with rtmp:// or rtmps://');
+  if (Buffer.byteLength(server + streamKey) > LONGEST_ADDRESS) throw refuse(name, 'has an address that is too long.');
+  return streamKey ? { server: server.replace(/\/+$/, ''), streamKey } : splitAddress(server);
 };
 
 const readDestination = (item: Fields, userId: string, connected: ConnectedAccounts): Destination => {
   const destinationName = asText(item.destinationName) || asText(item.serviceName);
-  const shown = { destinationName, platform: asText(item.platform), hasFailed: false };
+  const shown = { destinationName, platform: asText(item.platform), state: 'connecting' } as const;
   const givenId = asText(item.destinationId);
   if (item.serverURL !== undefined) {
-    const url = rtmpAddress(item);
+    const address = rtmpAddress(item);
     // The item's key holds the stream key, so it cannot name the destination in answers and events.
-    const destinationId = givenId || fingerprint(url);
-    return { ...shown, destinationId, target: { destinationId, url } };
+    const destinationId = givenId || fingerprint(address);
+    return { ...shown, destinationId, target: { destinationId, ...address } };
   }
   const found = connected.findDestination(userId, givenId);
   if (!found) throw refuse(destinationName, 'is not among your connected accounts.');
   if (!found.isAllowedStream) throw refuse(destinationName, 'does not allow VarNelo to stream.');
-  return { ...shown, destinationId: givenId, target: { destinationId: givenId, url: found.rtmpUrl } };
+  return { ...shown, destinationId: givenId, target: { destinationId: givenId, ...splitAddress(found.rtmpUrl) } };
 };
 
 export const readDestinations = (given: unknown, userId: string, connected: ConnectedAccounts): Destination[] => {
@@ -50,9 +62,10 @@ export const readDestinations = (given: unknown, userId: string, connected: Conn
   return [...new Map(destinations.map((destination) => [destination.destinationId, destination])).values()];
 };
 
-export const shownDestination = ({ destinationId, destinationName, platform, hasFailed }: Destination) => ({
+export const shownDestination = ({ destinationId, destinationName, platform, state }: Destination) => ({
   destinationId,
   destinationName,
   platform,
-  status: hasFailed ? 'failed' : 'publishing',
+  status: state,
+  publishing: state === 'publishing',
 });

@@ -1,5 +1,6 @@
-import { RecoveryBanner, SilentVeroBanner, VeroFailureModal } from '../studio/broadcast';
-import type { StudioState, VeroFailure } from '../studio/runtime';
+import { GapNotice, RecoveryBanner, SilentVeroBanner, VeroFailureModal } from '../studio/broadcast';
+import type { StudioNotice, StudioState, VeroFailure } from '../studio/runtime';
+import { AfterwardsNotice, CornerNotice } from '../studio/workspace';
 import { NoticeStack } from '../ui';
 import { SampleStudio } from './sampleStudio';
 
@@ -15,14 +16,26 @@ const TROUBLE: Partial<StudioState> = {
   },
   silentVeroWarning: { stage: 'capture', source: 'Piano', detail: 'The "Piano" source stopped producing audio.' },
   speakingWhileMutedHint: true,
+  veroGapSeconds: 8,
 };
+
+const RECORDED: StudioNotice = {
+  title: 'Recording saved',
+  text: 'Saved to:\nHarbour Nights 20-55-04.mp4',
+  acceptText: 'OPEN',
+  action: { kind: 'reveal-recording', filePath: 'Harbour Nights 20-55-04.mp4' },
+};
+const NO_FOLDERS = { snapshot: undefined, recording: undefined };
 
 export const Alerts = () => (
   <SampleStudio state={TROUBLE}>
     <main>
       <NoticeStack>
+        <AfterwardsNotice asks="otp" />
+        <GapNotice />
         <RecoveryBanner />
         <SilentVeroBanner onOpenMixer={nothing} onUnmute={nothing} />
+        <CornerNotice notice={RECORDED} closeNoticeModal={nothing} showNoticeModal={nothing} reveal={NO_FOLDERS} />
       </NoticeStack>
     </main>
   </SampleStudio>

@@ -19,7 +19,10 @@ const createSampleRuntime = (state: Partial<StudioState>): StudioRuntime => {
     onAuthInvalid: () => {},
     storage: window.localStorage,
   });
-  return { store, actions: { ...notices, ...actions, refreshAll: async () => {} } } as unknown as StudioRuntime;
+  return {
+    store,
+    actions: { ...notices, ...actions, refreshAll: async () => {}, dismissVeroGap: () => {} },
+  } as unknown as StudioRuntime;
 };
 
 /** Parts of the Studio that read its state, at work on a state made up for them. */

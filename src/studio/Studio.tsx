@@ -1,16 +1,26 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { StudioPreparingScreen } from '../features/auth/screens/StudioPreparingScreen';
 import type { GivenSession } from '../features/auth/session/operatorSession';
+import type { RegistrationGate } from '../features/auth/session/registrationGate';
 import { getSessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import type { StudioSession } from '../features/auth/session/studioSession';
 import { NoticeStack, PanelErrorBoundary } from '../ui';
-import { RecoveryBanner, SilentVeroBanner, VeroFailureModal } from './broadcast';
+import {
+  askForInterrupted,
+  GapNotice,
+  type Interrupted,
+  RecoveryBanner,
+  SilentVeroBanner,
+  VeroFailureModal,
+} from './broadcast';
 import { ScreenPickerHost } from './capture';
 import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
 import { BroadcastHub } from './destinations';
-import { StudioRuntimeProvider, useStudio, useStudioActions } from './runtime';
+import { isAtWork, StudioRuntimeProvider, useStudio, useStudioActions, watch } from './runtime';
 import { SilentShareNotice, SourceDialogs } from './sources';
 import {
+  AfterwardsNotice,
+  CornerNotice,
   ExitStudioDialog,
   NoticeModalHost,
   StudioSettlingGate,
@@ -25,14 +35,19 @@ export type StudioProps = {
   /** The service has ended the session. */
   onSessionExpired: () => void;
   onSessionUpdate: (session: GivenSession) => void;
+  /** Whether the operator may not be taken out of the Studio. */
+  onWork: (isAtWork: boolean) => void;
+  /** What the operator will be asked for once they may. */
+  asksAfterwards: RegistrationGate;
 };
 
 /** One runtime for the signed-in account, from the first drawing of the Studio to its last. */
-const useRuntime = ({ session, onSessionExpired, onSessionUpdate }: StudioProps): StudioRuntime | undefined => {
+const useRuntime = ({ session, onSessionExpired, onSessionUpdate, onWork }: StudioProps): StudioRuntime | undefined => {
   const [runtime, setRuntime] = useState<StudioRuntime>();
-  const create = useEffectEvent(() =>
+  const create = useEffectEvent((interrupted: Interrupted | undefined) =>
     createStudioRuntime({
       session,
+      interrupted,
       bridge: window.varnelo ?? {},
       tokens: getSessionTokenManager(),
       onAuthInvalid: onSessionExpired,
@@ -40,19 +55,35 @@ const useRuntime = ({ session, onSessionExpired, onSessionUpdate }: StudioProps)
     }),
   );
   useEffect(() => {
-    const created = create();
-    setRuntime(created);
-    return created.dispose;
+    let created: StudioRuntime | undefined;
+    let isGone = false;
+    askForInterrupted(window.varnelo?.stream).then((interrupted) => {
+      if (isGone) return;
+      created = create(interrupted);
+      setRuntime(created);
+    });
+    return () => {
+      isGone = true;
+      created?.dispose();
+    };
   }, []);
   useEffect(() => runtime?.adoptSession(session), [runtime, session]);
+  useEffect(() => {
+    if (!runtime) return;
+    onWork(isAtWork(runtime.store.getState()));
+    return watch(runtime.store, isAtWork, onWork);
+  }, [runtime, onWork]);
   return runtime;
 };
 
-const Notices = () => {
+/** The one notice of the moment, if this is its place. */
+const StudioNotice = ({ isInCorner }: { isInCorner: boolean }) => {
   const notice = useStudio((state) => state.noticeModal);
   const { closeNoticeModal, showNoticeModal, stopSending } = useStudioActions();
+  if (!notice || Boolean(notice.isInCorner) !== isInCorner) return null;
+  const Host = isInCorner ? CornerNotice : NoticeModalHost;
   return (
-    <NoticeModalHost
+    <Host
       notice={notice}
       closeNoticeModal={closeNoticeModal}
       showNoticeModal={showNoticeModal}
@@ -62,19 +93,22 @@ const Notices = () => {
   );
 };
 
-const BroadcastAlerts = () => {
+const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>) => {
   const { openSurface } = useStudioUi();
   const { unmuteAllMicrophones } = useStudioActions();
   return (
     <NoticeStack>
+      <AfterwardsNotice asks={asksAfterwards} />
+      <GapNotice />
       <RecoveryBanner />
       <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} onUnmute={unmuteAllMicrophones} />
+      <StudioNotice isInCorner />
     </NoticeStack>
   );
 };
 
 /** A failure in the shell replaces the shell only: dialogs and what goes out live on. */
-const Workspace = ({ onLogout }: { onLogout: () => void }): ReactNode => (
+const Workspace = ({ onLogout, asksAfterwards }: StudioProps): ReactNode => (
   <StudioUiProvider>
     <PanelErrorBoundary label="Studio workspace">
       <StudioShell onLogout={onLogout} />
@@ -83,9 +117,9 @@ const Workspace = ({ onLogout }: { onLogout: () => void }): ReactNode => (
     <SilentShareNotice />
     <ScreenPickerHost />
     <BroadcastHub />
-    <BroadcastAlerts />
+    <BroadcastAlerts asksAfterwards={asksAfterwards} />
     <VeroFailureModal />
-    <Notices />
+    <StudioNotice isInCorner={false} />
     <ExitStudioDialog />
   </StudioUiProvider>
 );
@@ -96,7 +130,7 @@ export const Studio = (props: StudioProps) => {
   return (
     <StudioRuntimeProvider runtime={runtime}>
       <StudioSettlingGate>
-        <Workspace onLogout={props.onLogout} />
+        <Workspace {...props} />
       </StudioSettlingGate>
     </StudioRuntimeProvider>
   );

@@ -5,7 +5,7 @@ import { readStudioCapabilities } from '../config/studioCapabilities';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch, watch } from '../store';
-import { createBroadcast } from './broadcast';
+import { createBroadcast, type Interrupted, withShowOnAir } from './broadcast';
 import { createCapture, createLayerCaptures } from './capture';
 import { createDestinations, withoutStreamKeys } from './destinations';
 import { createFeeds } from './feeds';
@@ -29,6 +29,8 @@ import { createStudioWindows, createWorkspaceLayout, registerEscapeLayer, window
 
 type Given = {
   session: StudioSession;
+  /** The page before this one has died on air. */
+  interrupted?: Interrupted | undefined;
   bridge: VarNeloBridge;
   tokens: SessionTokenManager;
   onAuthInvalid: () => void;
@@ -44,7 +46,14 @@ const PLATFORMS_WITHIN_MS = 2000;
  * One Studio window's production: its state and the services that work on it, made and ended here in one order. React
  * draws what it holds and calls its operations.
  */
-export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUpdate, ...given }: Given) => {
+export const createStudioRuntime = ({
+  bridge,
+  tokens,
+  interrupted,
+  onAuthInvalid,
+  onSessionUpdate,
+  ...given
+}: Given) => {
   let session = given.session;
   const storage = window.localStorage;
   const workspace = openWorkspace({
@@ -53,7 +62,9 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     offersDeviceSetup: false,
     setItemAside: setStoredItemAside,
   });
-  const store = createStore<StudioState>(workspace.state);
+  const store = createStore<StudioState>(
+    interrupted ? withShowOnAir(workspace.state, interrupted.show) : workspace.state,
+  );
   const logLines = createStore<readonly string[]>([]);
 
   const eventLog = createEventLog({
@@ -69,7 +80,11 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const feeds = createFeeds({ store, addLog });
   const previews = createCanvasPreviews(window);
   const masterLevel = (): number => sound.masterLevel();
-  const program = createProgram({ store, bridge, feeds, previews, page: window, masterLevel, notices, addLog });
+  const program = createProgram({
+    ...{ store, bridge, feeds, previews, masterLevel, notices, addLog },
+    page: window,
+    takenOver: interrupted?.show.program,
+  });
   const captures = createLayerCaptures(feeds);
   const isEditingText = (): boolean => sourceDialogs.dialog.getState()?.kind === 'text';
   const canvas = createCanvas({ store, previews, addLog, captures, isEditingText });
@@ -125,7 +140,9 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     bridge,
     runtime: capabilities.runtime,
     session: () => session,
+    userId: stableAccountId(session.user),
     program,
+    captured: feeds.sources.getState,
     sound,
     destinations,
     notices,
@@ -138,7 +155,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   });
   const output = { ...program, tapMaster: sound.tapMaster };
   const recording = createRecording({ store, bridge, capabilities, page: window, output, notices, addLog });
-  const account = createAccountRefresh({
+  const { dispose: stopRefreshing, ...account } = createAccountRefresh({
     store,
     bridge,
     tokens,
@@ -178,6 +195,11 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   }
   network.refreshNetworkHealth();
   account.refreshAll({ authAlreadyHandled: true }).finally(() => patch(store, { startupPhase: 'ready' }));
+  if (interrupted) {
+    // Whoever is on air does not wait for their profile.
+    patch(store, { startupPhase: 'ready' });
+    broadcast.takeOver(interrupted);
+  }
 
   return {
     store,
@@ -222,6 +244,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       stopHostLog?.();
       stopTellingTabs();
       reportStudioTabVero(false);
+      stopRefreshing();
       workspaceLayout.dispose();
       recording.dispose();
       broadcast.dispose();

@@ -22,11 +22,16 @@ export const chooseInSceneMenu = async (page: Page, entry: string): Promise<void
   await page.getByRole('menuitem', { name: entry, exact: true }).click();
 };
 
-/** Waits for a notice, answers it, and gives its text and the file that it names. */
+/** Waits for a notice, answers it, and gives its text and the file that it names. On air it stands in the corner. */
 export const readFileNotice = async (page: Page, title: string, answer = 'Close') => {
-  const notice = page.getByRole('alertdialog', { name: title });
-  const text = await notice.locator('.dialog__text').innerText();
-  await notice.locator('footer').getByRole('button', { name: answer, exact: true }).click();
+  const dialog = page.getByRole('alertdialog', { name: title });
+  const corner = page.locator('.notice').filter({ has: page.getByText(title, { exact: true }) });
+  await dialog.or(corner).waitFor();
+  const isInCorner = (await corner.count()) > 0;
+  const notice = isInCorner ? corner : dialog;
+  const text = await notice.locator(isInCorner ? '.note' : '.dialog__text').innerText();
+  const button = isInCorner && answer === 'Close' ? 'Dismiss notification' : answer;
+  await notice.getByRole('button', { name: button, exact: true }).last().click();
   return { text, file: text.match(/\/.*\.(mp4|png)$/m)?.[0] ?? '' };
 };
 

@@ -60,12 +60,12 @@ test('a program reaches its destinations whole and in step, whatever becomes of 
 }, async ({ studio }) => {
   const { server, browser } = studio;
   const [steadyFile, brokenFile] = [join(server.home, 'steady.flv'), join(server.home, 'broken.flv')];
-  const steady = await startDestination(await freePort(), steadyFile);
+  const { process: _steady, ...steady } = await startDestination(await freePort(), steadyFile);
   const brokenPort = await freePort();
-  const broken = await startDestination(brokenPort, brokenFile);
+  const { process: breaking, ...broken } = await startDestination(brokenPort, brokenFile);
   const page = await goLive(studio, [
-    { destinationId: 'steady', url: steady.url },
-    { destinationId: 'broken', url: broken.url },
+    { destinationId: 'steady', ...steady },
+    { destinationId: 'broken', ...broken },
   ]);
   await sleep(seconds * 400);
 
@@ -74,7 +74,7 @@ test('a program reaches its destinations whole and in step, whatever becomes of 
   expect(waitedMs).toBeLessThan(1000);
   await audience.close();
 
-  broken.process.kill('SIGKILL');
+  breaking.kill('SIGKILL');
   expect(await lastEvent(server, 'destination-failed')).toMatchObject({ destinationId: 'broken' });
   await startDestination(brokenPort, brokenFile);
   expect(await lastEvent(server, 'destination-recovered')).toMatchObject({ destinationId: 'broken' });
@@ -86,6 +86,8 @@ test('a program reaches its destinations whole and in step, whatever becomes of 
   expect(forwarders(server.home)).toEqual([]);
   expect(server.events.map(({ kind }) => kind)).toEqual([
     'media-started',
+    'destination-started',
+    'destination-started',
     'destination-failed',
     'destination-recovered',
   ]);
@@ -108,7 +110,9 @@ test('a media server that is killed leaves no forwarding behind, not even one th
   const { server } = studio;
   const silent = createServer().listen(0, '127.0.0.1');
   await once(silent, 'listening');
-  await goLive(studio, [{ destinationId: 'silent', url: `rtmp://127.0.0.1:${portOf(silent)}/live/key` }]);
+  await goLive(studio, [
+    { destinationId: 'silent', server: `rtmp://127.0.0.1:${portOf(silent)}/live`, streamKey: 'key' },
+  ]);
   await once(silent, 'connection');
   server.process.kill('SIGKILL');
   await eventually(() => forwarders(server.home).length === 0, Boolean, 2000);

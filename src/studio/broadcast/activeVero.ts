@@ -2,10 +2,10 @@
 
 import type { ActiveVeroAnswer } from '../../../bridge/stream';
 import {
+  extractFailedDestinationIds,
   extractVeroDestinationIds,
   isOwnActiveVero,
   matchVeroIdsToDestinations,
-  type VeroIdReport,
 } from '../destinations';
 import type { Attempt } from './attempts';
 import { type StudioAccess, signedBy } from './studioAccess';
@@ -13,10 +13,18 @@ import { pause, within } from './waiting';
 
 const VERO_GATE_TIMEOUT_MS = 30_000;
 const GATE_POLL_MS = 750;
+const ANSWERS_WITHIN_MS = 5000;
 
 const askActiveVero = async (access: StudioAccess): Promise<ActiveVeroAnswer | undefined> => {
   const userId = String(access.session().user?._id ?? '');
   return access.host.getActiveVero?.({ ...signedBy(access), userId }).catch(() => undefined);
+};
+
+/** Whether the service says anything at all; a refusal counts. */
+export const isServiceThere = async (access: StudioAccess): Promise<boolean> => {
+  if (!access.host.getActiveVero) return true;
+  const answer = await within(ANSWERS_WITHIN_MS, askActiveVero(access));
+  return answer !== undefined && (answer.ok || answer.status !== 0);
 };
 
 const isActiveVeroOf = (answer: ActiveVeroAnswer | undefined, streamId: string): boolean =>
@@ -51,21 +59,16 @@ export const awaitVero = async (access: StudioAccess, { generation, streamId, du
   }
 };
 
-/** Which destinations publish, asked until these are among them. Without data the service has not said. */
-export const pollActiveVeroDestinations = async (
+/** Which of the Studio's destinations publish, and which have failed. Nothing while the service does not say. */
+export const askWhoReceives = async (
   access: StudioAccess,
-  wantedIds: readonly string[],
-  { attempts = 12, intervalMs = 1000 } = {},
-): Promise<VeroIdReport> => {
-  let report: VeroIdReport = { veroIds: [], hasData: false };
-  for (let attempt = 1; attempt <= attempts; attempt += 1) {
-    const answer = await askActiveVero(access);
-    const { veroStreamId, destinations } = access.store.getState();
-    if (answer?.ok && isOwnActiveVero(answer, veroStreamId)) {
-      report = matchVeroIdsToDestinations(extractVeroDestinationIds(answer.destinations), destinations);
-      if (report.hasData && wantedIds.every((id) => report.veroIds.includes(id))) break;
-    }
-    if (attempt < attempts) await pause(intervalMs);
-  }
-  return report;
+): Promise<{ veroIds: string[]; failedIds: string[] } | undefined> => {
+  const answer = await askActiveVero(access);
+  const { veroStreamId, destinations } = access.store.getState();
+  if (!answer?.ok || !isOwnActiveVero(answer, veroStreamId)) return undefined;
+  const own = (veroIds: string[]) => matchVeroIdsToDestinations({ veroIds, hasData: true }, destinations);
+  const { veroIds, hasData } = extractVeroDestinationIds(answer.destinations);
+  const receiving = own(veroIds);
+  if (!hasData || !receiving.hasData) return undefined;
+  return { veroIds: receiving.veroIds, failedIds: own(extractFailedDestinationIds(answer.destinations)).veroIds };
 };

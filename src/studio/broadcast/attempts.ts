@@ -2,7 +2,7 @@ import { patch } from '../../store';
 import type { GoVeroAction } from './goVeroMachine';
 import type { OwnerPublisher } from './publisher/ownerPublisher';
 import { type StudioAccess, signedBy } from './studioAccess';
-import { initialVeroState } from './veroFields';
+import { initialVeroState, NOWHERE } from './veroFields';
 import { messageOf, within } from './waiting';
 
 /** A server that is down would otherwise hold up the start that replaces it. */
@@ -66,7 +66,7 @@ export const createAttempts = (access: StudioAccess) => {
         streamStop();
       }
       machine.dispatch(action);
-      patch(store, initialVeroState(store.getState().destinations));
+      patch(store, { ...initialVeroState(store.getState()), ...(action.type === 'STOPPED' && NOWHERE) });
     },
     abandon,
   };

@@ -172,11 +172,90 @@ describe('recovery', () => {
     await lose(studio);
     await studio.pass(1000);
     await studio.confirm();
+    // This service does not say who receives.
+    await studio.pass(2000);
     expect(studio.state().recoveryBanner?.phase).toBe('restored');
     await studio.pass(afterMs);
     expect(studio.state().recoveryBanner).toBeNull();
     await lose(studio);
     expect(studio.state().recoveryBanner?.attempt).toBe(attempt);
+  });
+
+  test('a broadcast comes back as it began, whatever was chosen for the next one, and so it does by hand', async () => {
+    const studio = await onAir();
+    const { quality, destinations } = studio.state();
+    const [hall, web] = destinations;
+    if (!hall || !web) throw new Error('There are two destinations.');
+    patch(studio.store, {
+      destinations: [{ ...hall, enabled: false }, web, { ...web, id: 'next time' }],
+      quality: { ...quality, resolution: '1280x720' },
+      streamTitle: 'Tomorrow',
+    });
+    const asked = () => ({ ...studio.world.requested, ids: studio.world.requested?.destinations?.map(({ id }) => id) });
+    const asBegun = { ids: ['hall', 'web'], quality: { resolution: quality.resolution }, title: '' };
+    await lose(studio);
+    await studio.pass(1000);
+    await studio.confirm();
+    expect(asked()).toMatchObject(asBegun);
+    expect(studio.state()).toMatchObject({ veroDestinationIds: ['hall', 'web'], streamTitle: 'Tomorrow' });
+
+    for (const delayMs of [3000, 6000]) {
+      await lose(studio);
+      await studio.pass(delayMs);
+      await studio.confirm();
+    }
+    await lose(studio);
+    expect(studio.state().veroFailure).not.toBeNull();
+    studio.restartBroadcast();
+    studio.restartBroadcast();
+    await studio.confirm();
+    expect(asked()).toMatchObject(asBegun);
+    expect(studio.world.opened).toHaveLength(5);
+
+    studio.stopSending();
+    await studio.goOnAir();
+    expect(asked()).toMatchObject({ ids: ['web', 'next time'], title: 'Tomorrow' });
+  });
+
+  test('a broadcast is restored when a destination receives it, not when the service does', async () => {
+    const studio = await onAir();
+    await lose(studio);
+    await studio.pass(1000);
+    const destinations = [
+      { destinationId: 'hall', publishing: false },
+      { destinationId: 'web', status: 'failed' },
+    ];
+    studio.world.activeVero = { streamId: 'stream-2', destinations };
+    await studio.confirm();
+    await studio.pass(5000);
+    expect([studio.state().recoveryBanner?.phase, ...statuses(studio)]).toEqual(['degraded', 'Ready', 'Offline']);
+    studio.world.activeVero.destinations = [{ destinationId: 'hall' }, { destinationId: 'web', status: 'failed' }];
+    await studio.pass(1000);
+    expect([studio.state().recoveryBanner?.phase, ...statuses(studio)]).toEqual(['restored', 'VERO', 'Offline']);
+  });
+
+  test('an outage uses up no attempt, and ends the broadcast after two minutes only', async () => {
+    const studio = await onAir();
+    studio.world.isReachable = false;
+    await lose(studio);
+    await studio.pass(100_000);
+    expect(studio.state().recoveryBanner).toMatchObject({
+      attempt: 1,
+      message: expect.stringMatching(/^The VarNelo server cannot be reached/),
+    });
+    studio.world.isReachable = true;
+    await studio.pass(2000);
+    expect(studio.state().recoveryBanner?.message).toMatch(/^Connection interrupted/);
+    await studio.confirm();
+    expect(studio.state()).toMatchObject({ isVero: true, veroStreamId: 'stream-2' });
+
+    await studio.pass(100_000);
+    studio.world.isReachable = false;
+    await lose(studio);
+    await studio.pass(123_000);
+    expect(studio.state()).toMatchObject({ recoveryBanner: null, veroFailure: { terminal: { attempts: 0 } } });
+    await studio.pass(60_000);
+    expect(studio.machine.generation()).toBe(2);
   });
 
   test('a restart waits for the goodbye of the lost session, but not for ever', async () => {
@@ -244,6 +323,44 @@ describe('the watch', () => {
     expect(statuses(studio)).toEqual(['VERO', 'Offline']);
   });
 
+  test('a media server with names of its own says nothing about our destinations', async () => {
+    const studio = await onAir();
+    studio.world.activeVero = {
+      streamId: 'stream-1',
+      destinations: [{ destinationId: '77' }, { destinationId: '78' }],
+    };
+    await studio.hear((socket) => socket.onConnect());
+    await studio.pass(60_000);
+    expect([studio.state().veroStreamId, ...statuses(studio)]).toEqual(['stream-1', 'VERO', 'VERO']);
+  });
+
+  test('a lost destination that is taken out stays out, and the loss of the others is noticed', async () => {
+    const studio = await onAir();
+    await issue(studio, 'failed', 'web');
+    studio.world.refusesChanges = true;
+    patch(studio.store, { destinations: studio.state().destinations.filter(({ id }) => id !== 'web') });
+    await studio.pass(1000);
+    studio.world.refusesChanges = false;
+    await studio.pass(60_000);
+    expect(studio.world.told).toEqual(Array(2).fill({ sent: 'hall', added: '', removed: 'web' }));
+    await issue(studio, 'failed', 'hall');
+    await studio.pass(13_000);
+    expect(studio.state().recoveryBanner?.phase).toBe('recovering');
+  });
+
+  test('a lost destination whose server is corrected is tried anew', async () => {
+    const studio = await onAir();
+    await issue(studio, 'failed', 'web');
+    await studio.pass(60_000);
+    const corrected = studio
+      .state()
+      .destinations.map((one) => (one.id === 'web' ? { ...one, streamKey: 'right' } : one));
+    patch(studio.store, { destinations: corrected });
+    await studio.pass(1000);
+    expect(studio.world.told).toHaveLength(5);
+    expect(studio.state().reconnectingDestinationIds).toEqual(['web']);
+  });
+
   test('a connection that falters is shown, and so is its return', async () => {
     const studio = await onAir();
     connection('disconnected')(studio);
@@ -259,18 +376,18 @@ describe('the watch', () => {
       await issue(studio, 'failed', 'web');
       await studio.pass(delayMs - 1);
       expect(studio.state().reconnectingDestinationIds).toEqual(['web']);
-      expect(studio.world.reconnected).toHaveLength(index);
+      expect(studio.world.told).toHaveLength(index);
       await studio.pass(1);
     }
     await studio.pass(60_000);
-    expect(studio.world.reconnected).toEqual(['web', 'web', 'web', 'web']);
+    expect(studio.world.told).toEqual(Array(4).fill({ sent: 'hall,web', added: 'web', removed: '' }));
     expect([studio.state().reconnectingDestinationIds, statuses(studio)]).toEqual([[], ['VERO', 'Offline']]);
 
     await issue(studio, 'failed', 'web');
     await studio.pass(1000);
     await issue(studio, 'recovered', 'web');
     await studio.pass(60_000);
-    expect(studio.world.reconnected).toHaveLength(5);
+    expect(studio.world.told).toHaveLength(5);
     expect([studio.state().veroStreamId, statuses(studio)]).toEqual(['stream-1', ['VERO', 'VERO']]);
   });
 });

@@ -3,6 +3,7 @@ import { withoutStreamKeys } from '../destinations';
 import { isContributing } from '../runtime';
 import { type Attempt, createAttempts } from './attempts';
 import { createEndVero } from './endVero';
+import { createDestinationReports, type DestinationReports } from './monitors/destinationReports';
 import { extendHistory, type StreamHistory } from './monitors/healthHistory';
 import { CONNECTION_LOST, runVeroWatchdog, type VeroWatchdog } from './monitors/veroWatchdog';
 import type { OwnerPublisher, PublisherRequest } from './publisher/ownerPublisher';
@@ -14,6 +15,7 @@ import type { VeroStreamAddress, VeroStreamSocketHandlers } from './socket/veroS
 import { createGoVero } from './start/goVero';
 import type { IngestCapabilities } from './start/transport';
 import type { StudioAccess } from './studioAccess';
+import { NOWHERE } from './veroFields';
 
 type BroadcastMeans = {
   access: StudioAccess;
@@ -21,14 +23,13 @@ type BroadcastMeans = {
   startPublisher: (request: PublisherRequest) => OwnerPublisher;
   connectSocket: (address: VeroStreamAddress, handlers: VeroStreamSocketHandlers) => () => void;
   askForDestination: () => void;
-  reconnectDestinationIsolated: (id: string) => Promise<unknown>;
   /** The operator has asked for a new broadcast, not the recovery. */
   onFreshStart: () => void;
 };
 
 /** Connects the start, the end, the watch and the recovery of a broadcast: who hears of what, and who decides. */
 export const createBroadcastControl = (means: BroadcastMeans) => {
-  const { access, reconnectDestinationIsolated } = means;
+  const { access } = means;
   const { store, notices, addLog } = access;
   const history = createStore<StreamHistory | undefined>(undefined);
   const attempts = createAttempts(access);
@@ -36,6 +37,9 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
   const ending = createEndVero({ access, attempts, onRefused: recovery.goVero });
   /** There while the broadcast is on air. */
   let watchdog: VeroWatchdog | undefined;
+  /** Of the newest session. */
+  let reports: DestinationReports | undefined;
+  const askWhoReceives = () => reports?.ask();
 
   const onFailure = (failure: BroadcastFailure) => {
     if (!ending.isEndWanted()) return recovery.routeBroadcastFailure(failure);
@@ -61,8 +65,9 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     const { streamId } = attempt;
     patch(store, { chatSocketStatus: 'connecting' });
     addLog(`[chat] connecting to media socket for stream ${streamId}`);
-    const onDestinations: VeroWatchdog['onDestinations'] = (ids, status) => watchdog?.onDestinations(ids, status);
-    const handlers = createMediaSocketHandlers({ access, attempt, onReplaced, onFailure, onDestinations });
+    const onStatus: VeroWatchdog['onDestinations'] = (ids, status) => watchdog?.onDestinations(ids, status);
+    reports = createDestinationReports({ access, attempt, onStatus });
+    const handlers = createMediaSocketHandlers({ access, attempt, reports, onReplaced, onFailure });
     const disconnect = means.connectSocket({ streamId, token: () => access.session().token }, handlers);
     attempt.signal.addEventListener('abort', disconnect);
   };
@@ -88,7 +93,7 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     capabilities: means.capabilities,
     askForDestination: means.askForDestination,
     onBegin: (generation, reason) => {
-      if (reason === 'go-live') {
+      if (reason !== 'recovery-restart') {
         history.update(() => undefined);
         means.onFreshStart();
       }
@@ -98,15 +103,17 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     startPublisher: (session) => means.startPublisher({ ...session, onSample, onConnectionState }),
     onVero: ({ signal }) => {
       recovery.goVero();
-      watchdog = runVeroWatchdog({ access, signal, reconnectDestinationIsolated, onFailure });
+      watchdog = runVeroWatchdog({ access, signal, askWhoReceives, onFailure });
       signal.addEventListener('abort', () => {
         watchdog = undefined;
       });
+      // Nobody knows whether the destinations have waited for a broadcast that comes back.
+      if (store.getState().recoveryBanner?.phase === 'recovering') askWhoReceives();
     },
   });
 
-  const start = async () => {
-    const outcome = await goVero('go-live');
+  const start = async (reason: 'go-live' | 'restart') => {
+    const outcome = await goVero(reason);
     if (outcome.kind === 'vero' || !outcome.notice) return;
     const { title, text } = outcome.notice;
     notices.showNoticeModal({ title, text: withoutStreamKeys(text, store.getState().destinations) });
@@ -115,6 +122,7 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
   const stopSending = () => {
     recovery.userStopRequested();
     if (attempts.current()) ending.finish({ isEndedAtService: false });
+    else patch(store, NOWHERE);
   };
 
   const isOnAirOrComingBack = () => {
@@ -130,28 +138,32 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     await ending.endOnAir(attempt);
   };
 
-  const toggleVero = async () => {
+  const toggleVero = async (reason: 'go-live' | 'restart' = 'go-live') => {
     if (isContributing(store.getState()))
       return notices.showNoticeModal({
         title: 'Contributor mode is active',
         text: 'Leave the current production before starting an owner broadcast or managing destinations.',
       });
-    await (isOnAirOrComingBack() ? endVero() : start());
+    await (isOnAirOrComingBack() ? endVero() : start(reason));
   };
 
   const dismissVeroFailure = () => patch(store, { veroFailure: null });
 
   return {
     history,
+    /** Until the operator has asked for its end, also while it comes back by itself. */
+    isWanted: () => isOnAirOrComingBack() && !ending.isEndWanted(),
+    /** Goes on with what the page before this one had on air. */
+    takeOver: recovery.takeOver,
     actions: {
-      toggleVero,
+      toggleVero: () => toggleVero(),
       endVero,
       stopSending,
       dismissVeroFailure,
       restartBroadcast: async () => {
         if (!store.getState().veroFailure) return;
         dismissVeroFailure();
-        await toggleVero();
+        await toggleVero('restart');
       },
     },
     dispose: stopSending,

@@ -12,18 +12,24 @@ import { type ProgramOutput, startOwnerWebrtcProgramPublisher } from './publishe
 import { connectVeroStreamSocket } from './socket/veroStreamSocket';
 import { detectIngestCapabilities } from './start/transport';
 import type { StudioAccess } from './studioAccess';
+import { rememberVero } from './takeover/rememberVero';
+import { createTakeover } from './takeover/takeover';
 
 type Given = Pick<StudioAccess, 'store' | 'session' | 'notices' | 'addLog'> & {
+  userId: string;
   bridge: VarNeloBridge;
   runtime: StudioRuntime;
   program: Pick<Program, 'onAir' | 'createBroadcastRenderer'>;
+  /** The sources whose pictures arrive, by their ids. */
+  captured: () => Readonly<Record<string, unknown>>;
   sound: Pick<ProgramOutput, 'tapMaster' | 'carriesSound'>;
-  destinations: Pick<Destinations, 'askForDestination' | 'reconnectDestinationIsolated'>;
+  destinations: Pick<Destinations, 'askForDestination'>;
   clearLogs: () => void;
 };
 
 /** Takes the program on air, keeps it there, and takes it off again. */
 export const createBroadcast = ({ bridge, runtime, program, sound, destinations, clearLogs, ...given }: Given) => {
+  const { userId, captured } = given;
   const { store, addLog } = given;
   const host = bridge.stream ?? {};
   const machine = createGoVeroStore();
@@ -37,7 +43,6 @@ export const createBroadcast = ({ bridge, runtime, program, sound, destinations,
     startPublisher: (request) => startOwnerWebrtcProgramPublisher({ output, host, addLog }, request),
     connectSocket: (address, handlers) => connectVeroStreamSocket(serverUrlMedia, address, handlers),
     askForDestination: destinations.askForDestination,
-    reconnectDestinationIsolated: destinations.reconnectDestinationIsolated,
     onFreshStart: () => {
       clearLogs();
       const { composition } = program.onAir.getState();
@@ -49,17 +54,29 @@ export const createBroadcast = ({ bridge, runtime, program, sound, destinations,
     },
   });
   const stopTellingHost = tellHostOfBroadcast(store, bridge.app);
+  const stopRemembering = rememberVero({
+    ...{ store, machine, host, userId },
+    onAir: program.onAir,
+    isWanted: control.isWanted,
+  });
 
   return {
     machine,
     history: control.history,
+    takeOver: createTakeover({
+      ...{ store, captured, carriesSound },
+      program: program.onAir,
+      goOn: control.takeOver,
+    }),
     actions: {
       ...control.actions,
+      dismissVeroGap: () => patch(store, { veroGapSeconds: null }),
       setBroadcastSource: (broadcastSource: StudioState['broadcastSource']) => patch(store, { broadcastSource }),
     },
     dispose: () => {
       // Before the host is no longer told: it must hear of this end too.
       control.dispose();
+      stopRemembering();
       stopTellingHost();
     },
   };

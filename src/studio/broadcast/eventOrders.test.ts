@@ -51,6 +51,7 @@ test('the machine is on air only by four confirmations of one attempt, and deaf 
 
 type Step = (studio: TestBroadcast) => unknown;
 const named = (name: string, step: Step): Step => Object.assign(step, { [fc.toStringMethod]: () => name });
+const passes = (ms: number) => named(`${ms} ms`, ({ pass }) => pass(ms));
 const connection = (state: RTCPeerConnectionState) =>
   named(`connection ${state}`, ({ world }) => [...world.publishers].map((one) => one.onConnectionState(state)));
 
@@ -80,6 +81,8 @@ const others = fc.constantFrom(
   named('lost', ({ hear }) => hear((socket) => socket.onStreamIssue({ type: 'destination_failed', id: 'hall' }))),
   connection('failed'),
   connection('disconnected'),
+  named('outage', ({ world }) => Object.assign(world, { isReachable: false })),
+  named('end of the outage', ({ world }) => Object.assign(world, { isReachable: true })),
 );
 const anyStep = fc.oneof(
   { weight: 8, arbitrary: answers() },
@@ -90,17 +93,17 @@ const anyStep = fc.oneof(
   { weight: 3, arbitrary: others },
   {
     weight: 3,
-    arbitrary: fc.constantFrom(1000, 2500, 7000, 31_000).map((ms) => named(`${ms} ms`, ({ pass }) => pass(ms))),
+    arbitrary: fc.constantFrom(1000, 2500, 7000, 31_000).map(passes),
   },
 );
 
 const goesOn = [
-  named('2500 ms', ({ pass }) => pass(2500)),
+  passes(2500),
   ...Array<Step>(4).fill(named('answer', ({ world }) => world.waiting.shift()?.answer())),
   confirms,
 ];
 /** Chance finds this road in most runs, not in all. */
-const THROUGH_A_RECOVERY = [...goesOn, connection('failed'), ...goesOn, ...goesOn, presses];
+const THROUGH_A_RECOVERY = [...goesOn, connection('failed'), ...goesOn, ...goesOn, passes(2500), presses];
 
 const expectTheTruth = ({ state, machine, world }: TestBroadcast) => {
   const { isVero, isStartingVero, veroStartedAt, veroStreamId, destinations, recoveryBanner, veroFailure } = state();
@@ -133,6 +136,7 @@ test('in whatever order things happen: one broadcast at most, shown as it is, an
         reached.add(studio.machine.getSnapshot().state).add(studio.state().recoveryBanner?.phase ?? '');
       }
 
+      studio.world.isReachable = true;
       studio.stopSending();
       const generation = studio.machine.generation();
       for (const call of studio.world.waiting) call.answer();

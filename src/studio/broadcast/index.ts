@@ -1,3 +1,4 @@
+export { GapNotice } from './alerts/GapNotice';
 export { RecoveryBanner } from './alerts/RecoveryBanner';
 export { SilentVeroBanner } from './alerts/SilentVeroBanner';
 export { VeroFailureModal } from './alerts/VeroFailureModal';
@@ -5,3 +6,4 @@ export { createBroadcast } from './createBroadcast';
 export { GoVeroButton } from './GoVeroButton';
 export type { StreamHistory } from './monitors/healthHistory';
 export { normalizeStreamQuality, presetSize } from './qualityPresets';
+export { askForInterrupted, type Interrupted, withShowOnAir } from './takeover/showOnAir';

@@ -1,4 +1,5 @@
 import { vi } from 'vitest';
+import type { DestinationSyncResult, OwnerIngestRequest } from '../../../bridge/stream';
 import { createStore } from '../../store';
 import type { DestinationRecord } from '../destinations';
 import { createDefaultStudioState, createNotices, type StudioState } from '../runtime';
@@ -32,14 +33,19 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     /** Calls that the world answers well by itself. */
     prompt: new Set<CallName>(),
     opened: [] as string[],
+    /** The last one that was accepted. */
+    requested: undefined as OwnerIngestRequest | undefined,
     /** The service has ended them, or been asked to. */
     ended: [] as string[],
     publishers: new Set<PublisherRequest>(),
     sockets: new Set<VeroStreamSocketHandlers>(),
     activeVero: { streamId: '', destinations: [] as object[] },
-    reconnected: [] as string[],
-    askedForDestination: 0,
+    isReachable: true,
+    /** What the service was told of where the running broadcast goes. */
+    told: [] as { sent: string; added: string; removed: string }[],
     isSending: true,
+    refusesChanges: false,
+    askedForDestination: 0,
     isAnswered: true,
     log: [] as string[],
   };
@@ -52,10 +58,19 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
 
   const host = {
     stop: async () => ({ ok: true, message: '' }),
-    getActiveVero: async () => ({ ok: true, isVero: true, ...world.activeVero }),
-    createWebrtcOwnerIngest: async () => {
+    getActiveVero: async () =>
+      world.isReachable ? { ok: true, isVero: true, ...world.activeVero } : { ok: false, isVero: false, status: 0 },
+    updateDestinations: async ({ destinations = [], addedDestinations = [], removedDestinationIds = [] }) => {
+      const listed = (records: readonly DestinationRecord[]) => records.map(({ id }) => id).join();
+      const removed = removedDestinationIds.join();
+      world.told.push({ sent: listed(destinations), added: listed(addedDestinations), removed });
+      return { ok: !world.refusesChanges } as DestinationSyncResult;
+    },
+    createWebrtcOwnerIngest: async (request) => {
+      if (!world.isReachable) return { ok: false, status: 0, message: 'No answer.' };
       const refusal = await ask('ingest');
       if (refusal) return { ok: false, ...refusal };
+      world.requested = request;
       world.opened.push(`stream-${world.opened.length + 1}`);
       return { ok: true, streamId: world.opened.at(-1), ingest: {} };
     },
@@ -101,7 +116,6 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     askForDestination: () => {
       world.askedForDestination += 1;
     },
-    reconnectDestinationIsolated: async (id) => world.reconnected.push(id),
     onFreshStart: () => {},
   });
 
@@ -126,7 +140,7 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
 
   return {
     ...control.actions,
-    ...{ store, machine, world, pass, hear, answer, confirm, dispose: control.dispose },
+    ...{ store, machine, world, pass, hear, answer, confirm, dispose: control.dispose, takeOver: control.takeOver },
     state: store.getState,
     goOnAir: async () => {
       control.actions.toggleVero();

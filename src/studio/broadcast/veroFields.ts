@@ -1,4 +1,4 @@
-import type { DestinationRecord } from '../destinations';
+import { selectedDestinationIds } from '../destinations';
 import type { StudioState } from '../runtime';
 import { normalizeStreamQuality } from './qualityPresets';
 
@@ -9,8 +9,13 @@ const noAudience = () => ({
   sessionAnalytics: { peakViewers: 0, chatMessagesTotal: 0, viewerSamples: [] },
 });
 
+const isComingBack = ({ recoveryBanner }: StudioState): boolean => recoveryBanner?.phase === 'recovering';
+
+/** A broadcast that has ended by somebody's will has no destinations that it could come back to. */
+export const NOWHERE: Partial<StudioState> = { veroDestinationIds: [], veroSetup: null };
+
 /** What the state says once nothing goes out, however that came about. */
-export const initialVeroState = (destinations: readonly DestinationRecord[]): Partial<StudioState> => ({
+export const initialVeroState = (state: StudioState): Partial<StudioState> => ({
   ...noAudience(),
   isVero: false,
   isStartingVero: false,
@@ -18,37 +23,57 @@ export const initialVeroState = (destinations: readonly DestinationRecord[]): Pa
   veroStreamId: '',
   veroSource: null,
   remoteVeroPlaybackUrl: '',
-  veroDestinationIds: [],
   reconnectingDestinationIds: [],
   veroDestinationUpdating: false,
   chatSocketStatus: 'idle',
   streamMetrics: { fps: 0, bitrateKbps: 0, speed: '0x', time: '00:00:00.00' },
-  destinations: destinations.map(({ veroStatus: _status, veroError: _error, ...destination }) =>
-    destination.enabled || destination.status === 'VERO' ? { ...destination, status: 'Ready' } : destination,
-  ),
+  destinations: state.destinations.map(({ veroStatus: _status, veroError: _error, ...destination }) => {
+    // One that was lost is not ready because the others begin anew.
+    const isSettled = destination.status === 'VERO' || (destination.enabled && !isComingBack(state));
+    return isSettled ? { ...destination, status: 'Ready' } : destination;
+  }),
 });
 
-export const startingVeroState = ({ destinations }: StudioState): Partial<StudioState> => ({
+/**
+ * The production as the broadcast that comes back has begun. What has been chosen since, for the next one, stays out of
+ * it; a server that has been corrected counts, and so does one that was taken out after it was lost.
+ */
+export const asBegun = (state: StudioState): StudioState => ({
+  ...state,
+  ...state.veroSetup,
+  destinations: state.destinations.map((one) => {
+    const isWithdrawn = one.status === 'Offline' && !one.enabled;
+    return { ...one, enabled: state.veroDestinationIds.includes(one.id) && !isWithdrawn };
+  }),
+});
+
+/** `begun` is what goes out: the state itself, or how it was when the broadcast began. */
+export const startingVeroState = (state: StudioState, begun: StudioState): Partial<StudioState> => ({
   isStartingVero: true,
   veroStartedAt: null,
   veroFailure: null,
-  destinations: destinations.map((one) => (one.enabled ? { ...one, status: 'Ready' } : one)),
+  veroDestinationIds: selectedDestinationIds(begun.destinations),
+  veroSetup: { quality: begun.quality, streamTitle: begun.streamTitle },
+  ...(!isComingBack(state) && {
+    destinations: state.destinations.map((one) => (one.enabled ? { ...one, status: 'Ready' } : one)),
+  }),
 });
 
-/** Only what the service was asked to send to is on air, and of that not what it has reported as failed meanwhile. */
-export const confirmedVeroState = (state: StudioState, veroDestinationIds: string[]): Partial<StudioState> => ({
+/**
+ * Only what the service was asked to send to is on air, and of that not what it has reported as failed meanwhile. After
+ * a recovery nobody knows yet who still listens: until the service says so, they are starting.
+ */
+export const confirmedVeroState = (state: StudioState): Partial<StudioState> => ({
   ...noAudience(),
-  quality: normalizeStreamQuality(state.quality),
+  ...(!isComingBack(state) && { quality: normalizeStreamQuality(state.quality) }),
   isStartingVero: false,
   isVero: true,
   veroStartedAt: Date.now(),
   veroSource: 'desktop',
   remoteVeroPlaybackUrl: '',
-  veroDestinationIds,
   veroDestinationUpdating: false,
-  destinations: state.destinations.map(({ veroStatus: _status, ...destination }) =>
-    veroDestinationIds.includes(destination.id) && destination.status !== 'Offline'
-      ? { ...destination, status: 'VERO' }
-      : destination,
-  ),
+  destinations: state.destinations.map(({ veroStatus: _status, ...destination }) => {
+    if (!state.veroDestinationIds.includes(destination.id) || destination.status === 'Offline') return destination;
+    return isComingBack(state) ? { ...destination, veroStatus: 'starting' } : { ...destination, status: 'VERO' };
+  }),
 });

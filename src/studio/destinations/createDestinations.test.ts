@@ -19,7 +19,7 @@ afterEach(() => {
 });
 
 const launch = (
-  given: { saved?: string; state?: Partial<StudioState> } & Partial<Pick<VarNeloBridge, 'platforms' | 'stream'>> = {},
+  given: { saved?: string; state?: Partial<StudioState> } & Partial<Pick<VarNeloBridge, 'platforms'>> = {},
 ) => {
   const stored = new Map(given.saved ? [[KEY, given.saved]] : []);
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...given.state });
@@ -27,7 +27,7 @@ const launch = (
   const onAuthInvalid = vi.fn();
   let answer: PlatformAccountsAnswer = { ok: true, accounts: [connectedAccount()] };
   const getAccounts = vi.fn(async () => answer);
-  const bridge = { platforms: { getAccounts, ...given.platforms }, stream: given.stream } as VarNeloBridge;
+  const bridge = { platforms: { getAccounts, ...given.platforms } } as VarNeloBridge;
   const destinations = createDestinations({
     store,
     bridge,
@@ -190,6 +190,27 @@ test('an outage takes nothing away, a lost account its own destinations', async 
   expect(state()).toMatchObject({ platformError: null, platformConnections: { youtube: false } });
 });
 
+test('on air a list of accounts takes nothing from the broadcast, and counts afterwards', async () => {
+  const { state, set, refreshPlatformAccounts, answerWith } = launch({
+    state: {
+      isVero: true,
+      veroDestinationIds: ['youtube-uc1-1', 'deselected'],
+      destinations: [
+        platformDestination({ status: 'VERO' }),
+        platformDestination({ id: 'deselected', externalId: 'UC2', status: 'VERO', enabled: false }),
+        platformDestination({ id: 'next time', externalId: 'UC3' }),
+      ],
+    },
+  });
+  const shown = () => state().destinations.map(({ enabled, status }) => `${status}${enabled ? '' : ' -'}`);
+  answerWith({ ok: true, accounts: [] });
+  await refreshPlatformAccounts();
+  expect(shown()).toEqual(['VERO', 'VERO -', 'Offline -']);
+  set({ isVero: false });
+  await vi.runAllTimersAsync();
+  expect(shown()).toEqual(['Offline -', 'Offline -', 'Offline -']);
+});
+
 test('a rejected session signs out, unless the Studio has ended meanwhile', async () => {
   const { refreshPlatformAccounts, answerWith, onAuthInvalid, dispose } = launch();
   answerWith({ ...outage, authInvalid: true });
@@ -216,33 +237,4 @@ test('an account on air is not disconnected; another takes its destinations alon
   await actions.logoutPlatformAccount('youtube', 'y1');
   expect(state().platformAccounts).toEqual([]);
   expect(state().destinations.map(({ type }) => type)).toEqual(['rtmp']);
-});
-
-test('a lost destination comes back alone: nothing starts or ends with it, and one that was deselected stays away', async () => {
-  const updateDestinations = vi.fn(async () => ({ ok: true }));
-  const { reconnectDestinationIsolated } = launch({
-    stream: { updateDestinations } as unknown as VarNeloBridge['stream'],
-    state: {
-      isVero: true,
-      veroStreamId: 's1',
-      veroDestinationIds: ['lost', 'given up', 'deselected on air'],
-      destinations: [
-        rtmpDestination({ id: 'lost', status: 'Offline' }),
-        rtmpDestination({ id: 'given up', status: 'Offline', enabled: false }),
-        rtmpDestination({ id: 'deselected on air', status: 'VERO', enabled: false }),
-        rtmpDestination({ id: 'for next time' }),
-      ],
-    },
-  });
-  expect(await reconnectDestinationIsolated('given up')).toBe(false);
-  expect(await reconnectDestinationIsolated('for next time')).toBe(false);
-  expect(await reconnectDestinationIsolated('lost')).toBe(true);
-  expect(updateDestinations.mock.calls).toMatchObject([
-    [
-      {
-        destinations: [{ id: 'lost' }, { id: 'deselected on air', enabled: true }],
-        addedDestinations: [{ id: 'lost' }],
-      },
-    ],
-  ]);
 });

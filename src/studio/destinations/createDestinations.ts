@@ -7,7 +7,6 @@ import { createBroadcastHub } from './broadcastHub';
 import { createOwnerGuard } from './ownerGuard';
 import { createPlatformAccounts } from './platformAccounts';
 import { createPlatformDestinations } from './platformDestinations';
-import { createIsolatedReconnect } from './reconnectDestination';
 import { LONGEST_TITLE } from './records/texts';
 import { createRtmpEditor } from './rtmpEditor';
 
@@ -27,7 +26,9 @@ type Given = {
 export const createDestinations = (given: Given) => {
   const { store, bridge, capabilities, userId, session, notices, addLog, storage } = given;
   const saved = loadSavedDestinations(storage, userId);
-  if (saved.destinations.length > 0) patch(store, { destinations: saved.destinations });
+  // A page that takes over a broadcast has them already, with their keys.
+  const isTakenOver = store.getState().destinations.length > 0;
+  if (!isTakenOver && saved.destinations.length > 0) patch(store, { destinations: saved.destinations });
 
   const isOwner = createOwnerGuard({ store, notices });
   const isDesktop = capabilities.runtime === 'desktop';
@@ -69,7 +70,6 @@ export const createDestinations = (given: Given) => {
     /** Whether the service has answered. */
     refreshPlatformAccounts: accounts.refreshPlatformAccounts,
     askForDestination,
-    reconnectDestinationIsolated: createIsolatedReconnect({ store, bridge, token: () => session().token, addLog }),
     dispose: () => {
       stopSaving();
       accounts.dispose();

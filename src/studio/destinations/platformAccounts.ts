@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { PlatformAccountsAnswer } from '../../../bridge/platforms';
-import { patch, type Store } from '../../store';
-import type { Notices, StudioState, StudioUser } from '../runtime';
+import { patch, type Store, watch } from '../../store';
+import { isBroadcasting, type Notices, type StudioState, type StudioUser } from '../runtime';
 import { offersById } from './accounts/offers';
 import { mergeServerSelectedDestinations, reconcilePlatformAccounts } from './accounts/reconciliation';
 import { applySavedSelection } from './accounts/savedDestinations';
@@ -41,6 +41,8 @@ export const createPlatformAccounts = (given: Given) => {
   let waitingSelection = given.savedSelection;
   let running: Promise<boolean> | undefined;
   let isDisposed = false;
+  /** The list has been read on air: what it says of the destinations that were carried is still to follow. */
+  let isOutstanding = false;
 
   const ask = async (token: string, refreshCredentials: boolean): Promise<Outcome> => {
     try {
@@ -87,13 +89,17 @@ export const createPlatformAccounts = (given: Given) => {
             destination.enabled && !isStillOffered(destination) ? { ...destination, enabled: false } : destination,
         )
       : destinations;
+    // What goes out is judged by the service that sends it, not by a list of accounts.
+    const carried = isBroadcasting(state)
+      ? state.destinations.filter(({ id }) => state.veroDestinationIds.includes(id))
+      : [];
     return {
       ...state,
       platformAccounts: accounts,
       platformAvailability: platformStates,
       platformConnections: { ...state.platformConnections, ...connections },
       platformStatuses: { ...state.platformStatuses, ...Object.fromEntries(statuses) },
-      destinations: selected,
+      destinations: selected.map((destination) => carried.find(({ id }) => id === destination.id) ?? destination),
       platformLoading: false,
       platformLoadingKey: null,
       platformError: isOk ? null : { message: given.message || 'Some platforms are temporarily unavailable.' },
@@ -105,11 +111,14 @@ export const createPlatformAccounts = (given: Given) => {
     const answered = await ask(token, refreshCredentials);
     if (isDisposed) return false;
     if (answered.outcome === 'auth-invalid') {
+      // On air the Studio stays for a while.
+      patch(store, { platformLoading: false });
       given.onAuthInvalid();
       return false;
     }
     const selection = waitingSelection;
     if (answered.outcome === 'ok') waitingSelection = [];
+    isOutstanding = answered.outcome === 'ok' && isBroadcasting(store.getState());
     store.update((state) => adopt(state, answered, selection));
     if (answered.outcome === 'transient') {
       addLog(
@@ -141,11 +150,11 @@ export const createPlatformAccounts = (given: Given) => {
       notices.showNoticeModal(connectionNotice(given.isDesktop, `Disconnecting a ${label} account`));
       return;
     }
-    const { platformAccounts, destinations, isVero, isStartingVero } = store.getState();
+    const { platformAccounts, destinations } = store.getState();
     const isAccount = (account: { platform: string; accountId: string }) =>
       account.platform === platform && account.accountId === accountId;
     const account = platformAccounts.find(isAccount) ?? { platform, accountId };
-    if (accountHasVeroDestination(destinations, account, isVero || isStartingVero)) {
+    if (accountHasVeroDestination(destinations, account, isBroadcasting(store.getState()))) {
       notices.showNoticeModal({
         title: 'Stop broadcasting before disconnecting',
         text: `End the active ${label} destination before disconnecting this account.`,
@@ -180,12 +189,17 @@ export const createPlatformAccounts = (given: Given) => {
     addLog(`[platform] logged out from ${label}`);
   };
 
+  const stopWatching = watch(store, isBroadcasting, (isRunning) => {
+    if (!isRunning && isOutstanding) refreshPlatformAccounts();
+  });
+
   return {
     refreshPlatformAccounts,
     logoutPlatformAccount,
     /** Selected earlier, and not applied yet because no account list has arrived in this launch. */
     waitingSelection: () => waitingSelection,
     dispose: () => {
+      stopWatching();
       isDisposed = true;
     },
   };

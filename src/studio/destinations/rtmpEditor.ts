@@ -49,6 +49,12 @@ export const createRtmpEditor = ({ store, notices, isOwner, addLog, now = Date.n
     });
   };
 
+  /** The service has the old address then, or is just being given it. */
+  const isInUse = (destination: DestinationRecord) => {
+    const { isStartingVero, veroDestinationIds } = getState();
+    return isVeroRtmpDestination(destination) || (isStartingVero && veroDestinationIds.includes(destination.id));
+  };
+
   /** False when the form holds nothing usable; the reason is in the log. */
   const isUsable = (draft: typeof EMPTY_DRAFT, ownId: string | null) => {
     const checked = validateRtmpDestination(draft);
@@ -102,7 +108,7 @@ export const createRtmpEditor = ({ store, notices, isOwner, addLog, now = Date.n
     beginEditRtmpDestination: (id: string): boolean => {
       const destination = getState().destinations.find((candidate) => candidate.id === id);
       if (destination?.type !== 'rtmp') return false;
-      if (isVeroRtmpDestination(destination)) {
+      if (isInUse(destination)) {
         refuseLive(destination, 'its RTMP URL or Stream Key');
         return false;
       }
@@ -119,7 +125,7 @@ export const createRtmpEditor = ({ store, notices, isOwner, addLog, now = Date.n
         patch(store, NOT_EDITING);
         return;
       }
-      if (isVeroRtmpDestination(destination)) {
+      if (isInUse(destination)) {
         patch(store, { editingDestinationId: null });
         refuseLive(destination, 'it');
         return;

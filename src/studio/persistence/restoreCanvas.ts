@@ -21,6 +21,7 @@ import {
   restoreStrokes,
   restoreTextSources,
   restoreWebSources,
+  serializeCanvas,
 } from './savedSources';
 import { entriesLike, isBox, membersLike, recordOf, restoreBox } from './savedValues';
 
@@ -52,6 +53,12 @@ export const restoreCanvas = (saved: UnknownRecord, orientation: Orientation) =>
     mediaSources: restoreMediaSources(saved.mediaSources),
     textSources: restoreTextSources(saved.textSources),
   };
+};
+
+/** A canvas whose page has ended: its captures have ended as well, and wait to be found again. */
+export const reopenedCanvas = (canvas: Composition): Composition => {
+  const written = serializeCanvas(canvas);
+  return { ...written, ...restoreCanvas({ ...written }, canvas.orientation) };
 };
 
 const restoreLayout = (saved: UnknownRecord): OrientationLayout => {

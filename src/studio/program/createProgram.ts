@@ -9,6 +9,7 @@ import { createProgramMonitor } from './monitor';
 import { type BroadcastRenderer, createBus, type ProgramRenderer } from './picture/bus';
 import type { ViewShape } from './picture/messages';
 import { createMetricsSampler } from './rendererMetrics';
+import type { Taken } from './takeModel';
 import { createTakes } from './takes';
 import { createTakeTrace } from './takeTrace';
 
@@ -18,15 +19,18 @@ type Given = {
   feeds: Feeds;
   previews: CanvasPreviews;
   page: Window;
+  /** What the page before this one had on air. */
+  takenOver?: Taken | undefined;
   masterLevel: () => number;
   notices: Notices;
   addLog: (line: string) => void;
 };
 
 /** What is on air, and the picture of it. */
-export const createProgram = ({ store, bridge, feeds, previews, page, masterLevel, notices, addLog }: Given) => {
+export const createProgram = ({ store, bridge, feeds, previews, page, masterLevel, ...given }: Given) => {
+  const { takenOver, notices, addLog } = given;
   const takeTrace = createTakeTrace({ feeds, masterLevel, addLog });
-  const takes = createTakes({ store, trace: takeTrace.trace, addLog });
+  const takes = createTakes({ store, takenOver, trace: takeTrace.trace, addLog });
   const stopAutomaticTakes = startAutomaticTakes({ store, previews, page, take: takes.takeSilently });
   const edit = { store, previews: previews.store };
   const buses = {

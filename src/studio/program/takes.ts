@@ -12,10 +12,16 @@ const MODE_NAMES = { studio: 'two-screen (Preview/Vero)', single: 'one-screen (l
 const editOf = (state: StudioState): Taken => ({ composition: cloneComposition(state), sceneId: state.activeScene });
 const nothingOf = (state: StudioState): Taken => ({ composition: emptyComposition(state), sceneId: '' });
 
-type Given = { store: Store<StudioState>; trace: TakeTrace['trace']; addLog: (line: string) => void };
+type Given = {
+  store: Store<StudioState>;
+  /** What the page before this one had on air. */
+  takenOver?: Taken | undefined;
+  trace: TakeTrace['trace'];
+  addLog: (line: string) => void;
+};
 
 /** How Preview gets to Vero: by TAKE on two screens, as it is edited on one. */
-export const createTakes = ({ store, trace, addLog }: Given) => {
+export const createTakes = ({ store, takenOver, trace, addLog }: Given) => {
   const isSingle = () => store.getState().studioScreenMode === 'single';
   const model = createProgramTakeModel((isSingle() ? editOf : nothingOf)(store.getState()));
   let unseenEnd: ReturnType<typeof setTimeout> | undefined;
@@ -26,6 +32,7 @@ export const createTakes = ({ store, trace, addLog }: Given) => {
     unseenEnd = setTimeout(model.settle, durationMs + SETTLES_UNSEEN_MS, model.onAir.getState().transition.number);
     store.update((state) => ({ ...state, programTakeEpoch: state.programTakeEpoch + 1 }));
   };
+  if (takenOver && !isSingle()) replaceProgram(takenOver, 'cut', 0, performance.now());
   const seedProgram = () => replaceProgram(editOf(store.getState()), 'cut', 0, performance.now());
 
   const performTake = (kind: TransitionKind, isSilent: boolean) => {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { createSessionTokenManager, type RefreshResult } from '../../features/auth/session/sessionTokenManager';
 import { normalizeVarNeloUser } from '../../features/auth/session/studioSession';
@@ -20,7 +20,7 @@ const studioWith = (token: string, session: object, profile: RefreshResult) => {
     seen.sessionCalls += 1;
     return session;
   };
-  const { refreshAll } = createAccountRefresh({
+  const { refreshAll, dispose } = createAccountRefresh({
     store,
     bridge: { auth: { refreshSession } } as VarNeloBridge,
     tokens: createSessionTokenManager({ refresh: async () => profile }),
@@ -36,6 +36,7 @@ const studioWith = (token: string, session: object, profile: RefreshResult) => {
     },
     refreshObs: () => Promise.reject(new Error('No answer.')),
   });
+  onTestFinished(dispose);
   return { store, seen, refreshAll };
 };
 
@@ -48,6 +49,17 @@ test.each([
   const { seen, refreshAll } = studioWith(token, session, unreachable);
   await refreshAll();
   expect(seen).toMatchObject({ isSignedOut, platformsAskedWith });
+});
+
+test('a token that runs out while somebody works is renewed in time, and only then', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { seen, refreshAll } = studioWith(endingIn(400), renewed, unreachable);
+  await refreshAll({ authAlreadyHandled: true });
+  await vi.advanceTimersByTimeAsync(200_000);
+  expect(seen.sessionCalls).toBe(0);
+  await vi.advanceTimersByTimeAsync(1_000_000);
+  expect(seen.sessionCalls).toBe(1);
 });
 
 test('the start takes the profile without a new sign-in, once, and a step that fails costs only itself', async () => {

@@ -21,6 +21,8 @@ type Given = {
 
 type Renewed = { token: string; user?: unknown };
 
+const LOOK_EVERY_MS = 30_000;
+
 /** Keeps the sign-in, the profile and what hangs on them fresh while the Studio runs for hours. */
 export const createAccountRefresh = (given: Given) => {
   const { store, bridge, tokens, addLog } = given;
@@ -96,6 +98,11 @@ export const createAccountRefresh = (given: Given) => {
     return running;
   };
 
+  /** A broadcast may outlast its token, and would then be refused its end, its recovery and every change. */
+  const timer = setInterval(() => {
+    if (['near-expiry', 'expired'].includes(tokens.classify())) refreshSession();
+  }, LOOK_EVERY_MS);
+
   return {
     refreshAll,
     refreshPlatformAccounts: async () => {
@@ -105,5 +112,6 @@ export const createAccountRefresh = (given: Given) => {
       const { profileOk } = await refreshAll();
       return { ok: profileOk, token: tokens.getToken() || given.session().token };
     },
+    dispose: () => clearInterval(timer),
   };
 };

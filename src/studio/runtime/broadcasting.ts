@@ -3,3 +3,7 @@ import type { StudioState } from './state';
 /** On air, or on the way there: also between two attempts of a recovery, when nothing is sent. */
 export const isBroadcasting = (state: Pick<StudioState, 'isVero' | 'isStartingVero' | 'recoveryBanner'>): boolean =>
   state.isVero || state.isStartingVero || state.recoveryBanner?.phase === 'recovering';
+
+/** Nobody may be taken out of the Studio: something goes out or is recorded, or the operator decides whether it goes on. */
+export const isAtWork = (state: StudioState): boolean =>
+  isBroadcasting(state) || state.isRecordingLocal || state.veroFailure !== null;

@@ -1,10 +1,19 @@
 import { patch, type Store } from '../../store';
+import { isBroadcasting } from './broadcasting';
 import type { StudioNotice } from './records';
 import type { StudioState } from './state';
 
-/** The one notice that the operator sees. A newer one takes the place of an older. */
+const mustBeDecided = ({ action, link }: StudioNotice): boolean => action?.kind === 'stop-sending' || Boolean(link);
+
+/**
+ * The one notice that the operator sees. A newer one takes the place of an older. On air a dialog would dim both
+ * pictures and block TAKE, so news goes to the corner, and stays there when the broadcast ends.
+ */
 export const createNotices = (store: Store<StudioState>) => ({
-  showNoticeModal: (notice: StudioNotice) => patch(store, { noticeModal: { acceptText: 'Got it', ...notice } }),
+  showNoticeModal: (notice: StudioNotice) => {
+    const isInCorner = isBroadcasting(store.getState()) && !mustBeDecided(notice);
+    patch(store, { noticeModal: { acceptText: 'Got it', ...notice, ...(isInCorner && { isInCorner }) } });
+  },
   closeNoticeModal: () => patch(store, { noticeModal: null }),
 });
 export type Notices = ReturnType<typeof createNotices>;

@@ -22,6 +22,9 @@ export type OutputQuality = {
   recordingFormat: 'mp4';
 };
 
+/** What a broadcast keeps from its beginning, through every recovery. What is chosen later counts from the next one on. */
+export type VeroSetup = { quality: OutputQuality; streamTitle: string };
+
 export type NoticeAction =
   | { kind: 'stop-sending' }
   | { kind: 'retry-device'; device: 'camera' | 'microphone' }
@@ -34,6 +37,8 @@ export type StudioNotice = {
   link?: string;
   linkTitle?: string;
   action?: NoticeAction;
+  /** It came while something went out, and asks for no decision. */
+  isInCorner?: boolean;
 };
 
 export type ChatItem = Record<string, unknown> & { id: string; type: string };

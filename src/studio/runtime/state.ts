@@ -20,6 +20,7 @@ import type {
   StudioNotice,
   StudioUser,
   VeroFailure,
+  VeroSetup,
   ViewCount,
   WatermarkDraft,
 } from './records';
@@ -52,13 +53,17 @@ type Broadcast = {
   veroStreamId: string;
   veroSource: string | null;
   remoteVeroPlaybackUrl: string;
+  /** Where the running broadcast goes, also while it comes back by itself; after a failure, where it went. */
   veroDestinationIds: string[];
+  veroSetup: VeroSetup | null;
   reconnectingDestinationIds: string[];
   veroDestinationUpdating: boolean;
   streamTitle: string;
   streamMetrics: StreamMetrics;
   veroFailure: VeroFailure | null;
   recoveryBanner: RecoveryBanner | null;
+  /** For how long a page that died on air has left the audience alone, until the operator has read it. */
+  veroGapSeconds: number | null;
   silentVeroWarning: SilentVeroWarning | null;
   placeholderApproval: { generation: number } | null;
 };

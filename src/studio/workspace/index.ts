@@ -1,4 +1,5 @@
-export { NoticeModalHost } from './cards';
+export { CornerNotice, NoticeModalHost } from './cards';
+export { AfterwardsNotice } from './frame/AfterwardsNotice';
 export { ExitStudioDialog } from './frame/ExitStudioDialog';
 export { StudioSettlingGate } from './frame/SettlingGate';
 export { StudioShell } from './frame/StudioShell';

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { createServer, type Server } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { MediaEvent, MediaServer } from '../../../service/media';
+import type { MediaEvent, MediaServer, RtmpDestination } from '../../../service/media';
 import { eventually } from '../studio';
 
 type Load = { share: number; delayMs: { typical: number; rare: number; worst: number } };
@@ -66,14 +66,17 @@ export const freePort = async (): Promise<number> => {
 };
 
 /** An RTMP server that writes what it receives into a file, as it is. */
-export const startDestination = async (port: number, file: string): Promise<{ url: string; process: ChildProcess }> => {
-  const url = `rtmp://127.0.0.1:${port}/live/key`;
+export const startDestination = async (
+  port: number,
+  file: string,
+): Promise<Pick<RtmpDestination, 'server' | 'streamKey'> & { process: ChildProcess }> => {
+  const address = { server: `rtmp://127.0.0.1:${port}/live`, streamKey: 'key' };
   const receiver = spawn(
     'setpriv',
     [
       ...['--pdeathsig', 'KILL', 'ffmpeg', '-v', 'fatal', '-y', '-listen', '1', '-f', 'flv'],
       '-i',
-      url,
+      `${address.server}/${address.streamKey}`,
       '-c',
       'copy',
       file,
@@ -82,5 +85,5 @@ export const startDestination = async (port: number, file: string): Promise<{ ur
   );
   // FFmpeg does not say that it listens, and a connection to find out would be the only one that it takes.
   await sleep(400);
-  return { url, process: receiver };
+  return { ...address, process: receiver };
 };

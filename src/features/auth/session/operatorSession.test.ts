@@ -89,6 +89,35 @@ test('a Studio that is shown stays when the network comes back and the service d
   expect(operator.store.getState()).toBe(shown);
 });
 
+test.each<[string, (window: ReturnType<typeof windowOf>) => unknown]>([
+  [
+    'refuses the session',
+    ({ auth, page }) => {
+      auth.restoreSession.mockResolvedValue({ ok: false, authInvalid: true });
+      page.dispatchEvent(new Event('online'));
+    },
+  ],
+  [
+    'has deleted the account',
+    ({ operator }) => nowIn(operator).update({ token: tokenOf({ ...ines, isDeleted: true }) }),
+  ],
+  ['lists nothing for this session', ({ operator }) => nowIn(operator).expire()],
+])('nobody is taken off air because the service %s; they sign in again afterwards', async (_name, refuse) => {
+  const window = windowOf('ines');
+  const { operator, auth } = window;
+  auth.restoreSession.mockResolvedValue(signedIn(hers));
+  operator.start();
+  await settle();
+  const visit = nowIn(operator);
+  visit.setAtWork(true);
+  refuse(window);
+  await settle();
+  expect(operator.store.getState()).toMatchObject({ session: { token: hers }, hasExpired: true });
+  expect(auth.logout).not.toHaveBeenCalled();
+  visit.setAtWork(false);
+  expect(operator.store.getState()).toMatchObject({ session: undefined, hasExpired: false });
+});
+
 test('an answer for somebody who has left changes nothing', async () => {
   const { operator, auth, page, tokens } = windowOf('ines');
   auth.restoreSession.mockResolvedValue(signedIn(hers));

@@ -1,6 +1,6 @@
-import type { AuthAnswer, SessionTokens } from '../../../../bridge/auth';
+import type { AuthAnswer, RestoredSession } from '../../../../bridge/auth';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import { createStore } from '../../../store';
+import { createStore, patch } from '../../../store';
 import { resolveRegistrationGate } from './registrationGate';
 import type { SessionTokenManager } from './sessionTokenManager';
 import {
@@ -26,6 +26,10 @@ export type OperatorState = {
   isChangingAccount: boolean;
   /** The last session was ended by the service, and nobody has signed in since. */
   wasEnded: boolean;
+  /** Something goes out or is recorded. Until it has ended nobody is taken out of the Studio, whatever the service says. */
+  isAtWork: boolean;
+  /** The service has ended the session; the operator signs in again after the work. */
+  hasExpired: boolean;
   /** Raised whenever somebody signs in or out. */
   visit: number;
 };
@@ -50,13 +54,17 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
     isRestoring: true,
     isChangingAccount: false,
     wasEnded: false,
+    isAtWork: false,
+    hasExpired: false,
     visit: 0,
   });
 
   const enter = (session: StudioSession | undefined) =>
-    store.update(({ visit }) => ({
+    store.update(({ visit, isAtWork }) => ({
       session,
       isRestoring: false,
+      isAtWork: isAtWork && session !== undefined,
+      hasExpired: false,
       isChangingAccount: accountIdOf(session?.user) !== preferences.account(),
       wasEnded: false,
       visit: visit + 1,
@@ -71,10 +79,15 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
     enter(undefined);
   };
 
+  const endByService = () => {
+    signOut();
+    patch(store, { wasEnded: true });
+  };
+
   /** By the service's word, not by the operator's hand. */
   const expire = () => {
-    signOut();
-    store.update((state) => ({ ...state, wasEnded: true }));
+    if (store.getState().isAtWork) patch(store, { hasExpired: true });
+    else endByService();
   };
 
   const forgetLegacyRecord = () => {
@@ -114,7 +127,7 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
     }
   };
 
-  const askHost = async (): Promise<AuthAnswer<SessionTokens> | undefined> => {
+  const askHost = async (): Promise<AuthAnswer<RestoredSession> | undefined> => {
     try {
       return await bridge()?.auth?.restoreSession?.();
     } catch {
@@ -142,6 +155,10 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
         update: whileItLasts(update),
         signOut: whileItLasts<void>(signOut),
         expire: whileItLasts<void>(expire),
+        setAtWork: whileItLasts((isAtWork: boolean) => {
+          patch(store, { isAtWork });
+          if (!isAtWork && store.getState().hasExpired) endByService();
+        }),
       };
     },
 
@@ -163,8 +180,10 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
         if (isStopped || store.getState().visit !== visit) return;
         clearTimeout(retry);
         const refusal = answer?.ok ? undefined : answer;
-        if (answer?.ok && answer.token) update(answer);
-        else if (refusal?.authInvalid) expire();
+        if (answer?.ok && answer.token) {
+          if (answer.isOnAir) patch(store, { isAtWork: true });
+          update(answer);
+        } else if (refusal?.authInvalid) expire();
         else if (refusal?.noSession || !bridge()?.auth?.restoreSession) stopRestoring();
         // A Studio that is shown stays as it is: it may be on air.
         else if (store.getState().isRestoring) retry = setTimeout(restore, RESTORE_RETRY_MS);

@@ -1,22 +1,30 @@
-import { patch } from '../../../store';
-import type { DestinationStatus } from '../../destinations';
+import { patch, watch } from '../../../store';
+import type { DestinationRecord, DestinationStatus } from '../../destinations';
 import type { StudioAccess } from '../studioAccess';
+import { createDestinationSync } from './destinationSync';
 import { createDestinationReconnectScheduler, MAX_RECONNECTS } from './reconnectScheduler';
 
-type Given = {
-  access: Pick<StudioAccess, 'store' | 'addLog'>;
+/** The service sends again to whatever it has not been told to leave alone. */
+const TELL_AGAIN_MS = 5000;
+
+export type DestinationWatchGiven = {
+  access: Pick<StudioAccess, 'store' | 'host' | 'session' | 'addLog'>;
   signal: AbortSignal;
-  reconnectDestinationIsolated: (id: string) => Promise<unknown>;
+  askWhoReceives: () => void;
 };
 
+const addressOf = ({ rtmpUrl, streamKey }: DestinationRecord) => `${rtmpUrl} ${streamKey}`;
+
 /** Adds the destinations that one broadcast has lost to it again, without touching the others. */
-export const createDestinationWatch = ({ access: { store, addLog }, signal, reconnectDestinationIsolated }: Given) => {
+export const createDestinationWatch = ({ access, signal, askWhoReceives }: DestinationWatchGiven) => {
+  const { store, addLog } = access;
   const scheduler = createDestinationReconnectScheduler();
+  const sync = createDestinationSync({ access, signal });
   const ownIds = () => store.getState().veroDestinationIds;
+  const own = () => store.getState().destinations.filter(({ id }) => ownIds().includes(id));
   const offlineIds = () =>
-    store
-      .getState()
-      .destinations.filter(({ id, status }) => status === 'Offline' && ownIds().includes(id))
+    own()
+      .filter(({ status }) => status === 'Offline')
       .map(({ id }) => id);
 
   const showReconnecting = () => {
@@ -32,18 +40,68 @@ export const createDestinationWatch = ({ access: { store, addLog }, signal, reco
     showReconnecting();
   };
   const reconnect = async ({ id, attempt }: { id: string; attempt: number }) => {
+    const { name, platform } = own().find((one) => one.id === id) ?? {};
     addLog(`[destination] isolated reconnect attempt ${attempt}/${MAX_RECONNECTS} for destination ${id}`);
-    await reconnectDestinationIsolated(id);
+    const isAccepted = await sync({ added: [id] });
+    addLog(
+      `[destination] isolated reconnect attempt for "${name || platform || id}" (healthy destinations untouched): ${isAccepted ? 'accepted' : 'rejected'}`,
+    );
     if (signal.aborted) return;
     scheduler.settleFailure(id, performance.now());
     showReconnecting();
+    if (isAccepted) askWhoReceives();
   };
 
+  /** Lost, and then taken out by the operator: it must not come back against their will. */
+  const untold = new Set<string>();
+  let tellAt = 0;
+  const tellOfWithdrawn = async (now: number) => {
+    if (untold.size === 0 || now < tellAt) return;
+    tellAt = now + TELL_AGAIN_MS;
+    const removed = [...untold];
+    if (await sync({ removed })) for (const id of removed) untold.delete(id);
+  };
+  const withdraw = () => {
+    const kept = own().filter(({ enabled, status }) => enabled || status !== 'Offline');
+    const withdrawn = ownIds().filter((id) => !kept.some((one) => one.id === id));
+    if (withdrawn.length === 0) return;
+    for (const id of withdrawn) {
+      scheduler.markUp(id);
+      untold.add(id);
+      addLog(`[destination] id=${id} was taken out of the broadcast while it was lost`);
+    }
+    patch(store, { veroDestinationIds: ownIds().filter((id) => !withdrawn.includes(id)) });
+    showReconnecting();
+    tellOfWithdrawn(performance.now());
+  };
+
+  /** A corrected server or key deserves attempts of its own. */
+  const tryCorrected = (before: readonly DestinationRecord[]) => {
+    for (const one of own()) {
+      const known = before.find(({ id }) => id === one.id);
+      if (one.status !== 'Offline' || !known || addressOf(known) === addressOf(one)) continue;
+      scheduler.markUp(one.id);
+      scheduler.markDown(one.id, performance.now());
+    }
+    showReconnecting();
+  };
+
+  const stopWatching = watch(
+    store,
+    ({ destinations }) => destinations,
+    (_now, before) => {
+      withdraw();
+      tryCorrected(before);
+    },
+  );
+  signal.addEventListener('abort', stopWatching);
   report(offlineIds(), 'Offline');
+  withdraw();
   return {
     report,
-    areAllOffline: () => ownIds().length > 0 && offlineIds().length === ownIds().length,
+    areAllOffline: () => offlineIds().length === ownIds().length,
     pollDestinationReconnects: (now: number) => {
+      tellOfWithdrawn(now);
       for (const due of scheduler.poll(now)) reconnect(due);
     },
   };

@@ -1,7 +1,6 @@
 import type { PublisherSample } from '../publisher/publisherMeter';
 import type { BroadcastFailure } from '../recovery/failures';
-import type { StudioAccess } from '../studioAccess';
-import { createDestinationWatch } from './destinationWatch';
+import { createDestinationWatch, type DestinationWatchGiven } from './destinationWatch';
 import { createGraceTimers } from './graceTimers';
 import { createPipelineStallDetector, type StallVerdict, VERO_STALL_TICK_MS } from './stallDetector';
 
@@ -36,11 +35,8 @@ const describeHeap = (): string => {
 const describeVerdict = ({ ageMs, timerDelayMs }: StallVerdict): string =>
   `lastProgramFrameAgeMs=${Math.round(ageMs)} watchdogTimerDelayMs=${Math.round(timerDelayMs)}`;
 
-type Given = {
-  access: Pick<StudioAccess, 'store' | 'addLog'>;
-  /** Ends the watch. */
-  signal: AbortSignal;
-  reconnectDestinationIsolated: (id: string) => Promise<unknown>;
+/** The signal ends the watch. */
+type Given = DestinationWatchGiven & {
   onFailure: (failure: BroadcastFailure) => void;
 };
 

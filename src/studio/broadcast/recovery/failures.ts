@@ -6,6 +6,7 @@ const TERMINAL_REASONS = {
   'socket-lost': 'The connection to the streaming server was lost and did not come back.',
   'destination-lost': 'Every selected destination disconnected and did not reconnect on its own.',
   stall: 'The picture stopped on this computer.',
+  'heartbeat-lost': 'The application stopped responding while broadcasting.',
 };
 
 export type BroadcastFailure = {

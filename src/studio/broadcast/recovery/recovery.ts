@@ -1,10 +1,11 @@
-import { patch } from '../../../store';
+import { patch, watch } from '../../../store';
 import { withoutStreamKeys } from '../../destinations';
-import type { RecoveryBanner } from '../../runtime';
+import type { RecoveryBanner, StudioState } from '../../runtime';
+import { isServiceThere } from '../activeVero';
 import type { Attempts } from '../attempts';
 import { type StartOutcome, VERO_OPEN_ON_ANOTHER_DEVICE } from '../start/goVero';
 import type { StudioAccess } from '../studioAccess';
-import { within } from '../waiting';
+import { pause, within } from '../waiting';
 import { formatBroadcastDiagnosticReport } from './diagnosticReport';
 import { type BroadcastFailure, buildTerminalFailure, reasonCodeOf } from './failures';
 import { createBroadcastRecoverySupervisor, MAX_ATTEMPTS, type RecoveryDecision } from './supervisor';
@@ -13,12 +14,28 @@ const RESTART_WITHIN_MS = 45_000;
 const RESTART_TOO_SLOW = 'restart did not reach live within 45s';
 const RESTORED_SHOWN_MS = 5000;
 const KEPT_EVENTS = 200;
+const SERVICE_WITHIN_MS = 120_000;
+const ASK_AGAIN_MS = 2000;
 
 const RECOVERING =
   'Connection interrupted - Studio is starting a fresh broadcast session. Sources, mixer, layout, and destination selection stay ready; the previous output has stopped.';
 const DEGRADED = 'Connection quality degraded - monitoring the broadcast.';
+const UNREACHABLE =
+  'The VarNelo server cannot be reached. Studio waits for it, for two minutes at most, and goes on as soon as it answers. Sources, mixer, layout, and destination selection stay ready; nothing goes out meanwhile.';
+const AWAITING_RECEIVERS = 'The broadcast runs again - Studio is waiting for its destinations to receive it.';
+const PAGE_LOST =
+  'The Studio stopped while you were on air, and has opened again. Your broadcast goes on in a moment, with the same picture, sound and destinations.';
+
+const isReceived = ({ destinations, veroDestinationIds }: StudioState): boolean =>
+  destinations.some(({ id, status }) => status === 'VERO' && veroDestinationIds.includes(id));
 
 type Given = { access: StudioAccess; attempts: Attempts; restart: () => Promise<StartOutcome> };
+type Takeover = {
+  veroStartedAt: number | null;
+  silentForMs: number;
+  /** What the audience saw and heard can be shown again. */
+  isReady: Promise<unknown>;
+};
 
 /** Replaces a broadcast that has failed by a fresh one, with the scene, the mix and the destinations as they are. */
 export const createRecovery = ({ access, attempts, restart }: Given) => {
@@ -29,6 +46,9 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
   /** Counts the banners. What was begun under one of them has no say once another is shown, or none. */
   let round = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let stopAwaitingReceivers = () => {};
+  /** When a page has died, and the operator may not have been there to see it. */
+  let pageLostAt: number | undefined;
 
   const logRecoveryEvent = (line: string) => {
     addLog(`[recovery] ${line}`);
@@ -37,8 +57,11 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
   const show = (recoveryBanner: RecoveryBanner | null) => {
     round += 1;
     clearTimeout(timer);
+    stopAwaitingReceivers();
     patch(store, { recoveryBanner });
   };
+  const showRecovering = (attempt: number, message: string) =>
+    show({ phase: 'recovering', message, attempt, maxAttempts: MAX_ATTEMPTS });
 
   /** While a recovery runs its banner speaks, and a dialog would only stand in the way. */
   const failCurrentSession = (reason: string, message: string) => {
@@ -51,14 +74,56 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     addLog(`[stream] live failure (${reason}); stream stopped.${silent} ${message}`);
   };
 
-  const runAttempt = async (attempt: number) => {
-    const ownRound = round;
-    logRecoveryEvent(`attempt ${attempt}/${MAX_ATTEMPTS} starting (replace → fresh media session).`);
-    const outcome = await within(RESTART_WITHIN_MS, restart());
-    if (round !== ownRound) return;
-    if (outcome?.kind === 'vero') return perform(supervisor.attemptSucceeded(Date.now()));
-    if (outcome?.kind !== 'open-elsewhere')
-      return perform(supervisor.attemptFailed(outcome?.message ?? RESTART_TOO_SLOW));
+  /**
+   * Restarts once the service can be reached: an attempt on a server that is away would only be used up. Nothing when
+   * somebody else has decided meanwhile.
+   */
+  const restartWhenReachable = async (
+    attempt: number,
+    text: string,
+  ): Promise<StartOutcome | 'service-lost' | undefined> => {
+    const until = performance.now() + SERVICE_WITHIN_MS;
+    let ownRound = round;
+    const say = (message: string) => {
+      if (store.getState().recoveryBanner?.message !== message) showRecovering(attempt, message);
+      ownRound = round;
+    };
+    while (performance.now() < until) {
+      const isThere = await isServiceThere(access);
+      if (round !== ownRound) return undefined;
+      if (isThere) {
+        say(text);
+        logRecoveryEvent(`attempt ${attempt}/${MAX_ATTEMPTS} starting (replace → fresh media session).`);
+        const outcome = await within(RESTART_WITHIN_MS, restart());
+        if (round !== ownRound) return undefined;
+        if (outcome?.kind !== 'unanswered') return outcome ?? { kind: 'failed', message: RESTART_TOO_SLOW };
+      }
+      logRecoveryEvent('the service cannot be reached; waiting for it.');
+      say(UNREACHABLE);
+      await pause(ASK_AGAIN_MS);
+      if (round !== ownRound) return undefined;
+    }
+    return 'service-lost';
+  };
+
+  /** The service runs the broadcast, which says nothing yet about anybody who watches it. */
+  const awaitReceivers = (restored: RecoveryDecision) => {
+    if (isReceived(store.getState())) return perform(restored);
+    show({ phase: 'degraded', message: AWAITING_RECEIVERS });
+    stopAwaitingReceivers = watch(store, isReceived, () => perform(restored));
+  };
+
+  const runAttempt = async (attempt: number, text: string) => {
+    const outcome = await restartWhenReachable(attempt, text);
+    if (!outcome) return;
+    if (outcome === 'service-lost')
+      return perform(supervisor.serviceLost('The service could not be reached for two minutes.'));
+    if (outcome.kind === 'vero') {
+      if (pageLostAt) patch(store, { veroGapSeconds: Math.round((Date.now() - pageLostAt) / 1000) });
+      pageLostAt = undefined;
+      return awaitReceivers(supervisor.attemptSucceeded(Date.now()));
+    }
+    if (outcome.kind !== 'open-elsewhere') return perform(supervisor.attemptFailed(outcome.message));
     logRecoveryEvent(`attempt ${attempt} stopped: ${VERO_OPEN_ON_ANOTHER_DEVICE}. No further restarts.`);
     supervisor.reset();
     show(null);
@@ -66,7 +131,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
   };
 
   const giveUp = (cause: BroadcastFailure, used: number) => {
-    const { destinations, quality } = store.getState();
+    const { destinations, quality, veroSetup, veroDestinationIds } = store.getState();
     const hide = (text: string) => withoutStreamKeys(text, destinations);
     const failure = buildTerminalFailure(
       { ...cause, message: hide(cause.message) },
@@ -74,14 +139,21 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
         attempts: used,
         maxAttempts: MAX_ATTEMPTS,
         destinations: destinations
-          .filter(({ enabled, status }) => enabled || status === 'VERO')
+          .filter(({ id }) => veroDestinationIds.includes(id))
           .map(({ name, platform, id }) => name || platform || id),
       },
     );
     const reasonCode = reasonCodeOf(cause.kind);
     const generation = machine.generation();
     const report = hide(
-      formatBroadcastDiagnosticReport({ failure, reasonCode, uptimeSeconds, quality, generation, events }),
+      formatBroadcastDiagnosticReport({
+        failure,
+        reasonCode,
+        uptimeSeconds,
+        quality: veroSetup?.quality ?? quality,
+        generation,
+        events,
+      }),
     );
     logRecoveryEvent(
       `TERMINAL after ${used}/${MAX_ATTEMPTS} attempts: ${failure.technicalReason} (stage=${failure.stage}). Modal shown.`,
@@ -91,15 +163,24 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     patch(store, { veroFailure: { message: failure.userReason, terminal: failure, report } });
   };
 
+  const recover = (
+    { attempt, delayMs, message }: Extract<RecoveryDecision, { type: 'recover' }>,
+    { text = RECOVERING, isReady = Promise.resolve() }: { text?: string; isReady?: Promise<unknown> } = {},
+  ) => {
+    logRecoveryEvent(`${message} (backoff ${delayMs}ms)`);
+    showRecovering(attempt, text);
+    failCurrentSession(`recovery-attempt-${attempt}`, 'automatic recovery restart');
+    const ownRound = round;
+    timer = setTimeout(async () => {
+      await isReady;
+      if (round === ownRound) runAttempt(attempt, text);
+    }, delayMs);
+  };
+
   const perform = (decision: RecoveryDecision): void => {
     if (decision.type === 'terminal') giveUp(decision.failure, decision.attempts);
-    else if (decision.type === 'recover') {
-      const { attempt, delayMs } = decision;
-      logRecoveryEvent(`${decision.message} (backoff ${delayMs}ms)`);
-      show({ phase: 'recovering', message: RECOVERING, attempt, maxAttempts: MAX_ATTEMPTS });
-      failCurrentSession(`recovery-attempt-${attempt}`, 'automatic recovery restart');
-      timer = setTimeout(runAttempt, delayMs, attempt);
-    } else if (decision.type !== 'ignore') {
+    else if (decision.type === 'recover') recover(decision);
+    else if (decision.type !== 'ignore') {
       logRecoveryEvent(decision.message);
       show({ phase: decision.type, message: decision.type === 'degraded' ? DEGRADED : decision.message });
       if (decision.type === 'restored') timer = setTimeout(show, RESTORED_SHOWN_MS, null);
@@ -111,7 +192,18 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     /** The broadcast is over by somebody's will: nothing of it comes back. */
     userStopRequested: () => {
       supervisor.userStopRequested();
+      pageLostAt = undefined;
       show(null);
+    },
+    /** The page before this one has died on air. */
+    takeOver: ({ veroStartedAt, silentForMs, isReady }: Takeover) => {
+      const now = Date.now();
+      pageLostAt = now - silentForMs;
+      uptimeSeconds = Math.round((pageLostAt - (veroStartedAt ?? pageLostAt)) / 1000);
+      supervisor.goVero();
+      const message = 'The page of the Studio stopped and was loaded again.';
+      const decision = supervisor.onFailure({ kind: 'heartbeat-lost', stage: 'renderer', message }, now);
+      if (decision.type === 'recover') recover(decision, { text: PAGE_LOST, isReady });
     },
     reportDegraded: (message: string) => perform(supervisor.reportDegraded(message)),
     reportHealthy: () => perform(supervisor.reportHealthy()),
@@ -127,3 +219,4 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     },
   };
 };
+export type Recovery = ReturnType<typeof createRecovery>;

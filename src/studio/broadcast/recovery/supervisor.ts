@@ -73,6 +73,16 @@ export const createBroadcastRecoverySupervisor = () => {
           'Broadcast restored in a fresh session. Sources, mixer, layout, and destination selection were preserved.',
       };
     },
+    /** The service could not be reached in all that time, so this was no attempt. */
+    serviceLost: (message: string): RecoveryDecision => {
+      if (phase !== 'recovering') return ignore('user stopped during recovery');
+      phase = 'terminal';
+      return {
+        type: 'terminal',
+        attempts: attempts - 1,
+        failure: { kind: 'socket-lost', stage: 'media-server', message },
+      };
+    },
     attemptFailed: (message: string): RecoveryDecision => {
       if (phase !== 'recovering' || !lastFailure) return ignore('user stopped during recovery');
       return decide({ ...lastFailure, message: `${lastFailure.message} | attempt failed: ${message}` });

@@ -1,12 +1,12 @@
 import type { OwnerIngestRefusal } from '../../../../bridge/stream';
 import { patch } from '../../../store';
-import { enabledBroadcastTargets, selectedDestinationIds } from '../../destinations';
+import { enabledBroadcastTargets } from '../../destinations';
 import type { StudioNotice, StudioState } from '../../runtime';
 import { awaitVero } from '../activeVero';
 import type { Attempt, Attempts } from '../attempts';
 import type { OwnerPublisher, PublisherRequest } from '../publisher/ownerPublisher';
 import type { StudioAccess } from '../studioAccess';
-import { confirmedVeroState, startingVeroState } from '../veroFields';
+import { asBegun, confirmedVeroState, startingVeroState } from '../veroFields';
 import { messageOf } from '../waiting';
 import { probeWebCodecsH264 } from './encoderProbe';
 import { buildOwnerIngestRequest, describeEncoder, encoderFormat, veroQuality } from './startConfig';
@@ -15,18 +15,20 @@ import { type IngestCapabilities, missingTransportReason } from './transport';
 export const VERO_OPEN_ON_ANOTHER_DEVICE = 'VERO_OPEN_ON_ANOTHER_DEVICE';
 const FAILED = 'Vero Stream Failed';
 
-type StartReason = 'go-live' | 'recovery-restart';
+/** `restart`: the operator brings back a broadcast that has failed, and `recovery-restart` the Studio by itself. */
+type StartReason = 'go-live' | 'restart' | 'recovery-restart';
+/** `unanswered`: the service has said nothing at all. */
+type FailureKind = 'failed' | 'unanswered' | 'open-elsewhere';
 /** A notice is the caller's to show; without one there is nothing to say, or it has been said. */
-export type StartOutcome =
-  { kind: 'vero' } | { kind: 'failed' | 'open-elsewhere'; message: string; notice?: StudioNotice };
+export type StartOutcome = { kind: 'vero' } | { kind: FailureKind; message: string; notice?: StudioNotice };
 
 /** A start that ends with words of its own. */
 class StartFailure extends Error {
   readonly notice: StudioNotice;
   readonly logLine: string;
-  readonly kind: 'failed' | 'open-elsewhere';
+  readonly kind: FailureKind;
 
-  constructor(notice: StudioNotice, logLine: string, kind: StartFailure['kind'] = 'failed') {
+  constructor(notice: StudioNotice, logLine: string, kind: FailureKind = 'failed') {
     super(notice.text);
     this.notice = notice;
     this.logLine = logLine;
@@ -34,15 +36,21 @@ class StartFailure extends Error {
   }
 }
 
-const unexpected = (message: string) =>
+/** The service has not been heard. */
+class SilentService extends Error {}
+
+const unexpected = (failure: unknown, message: string) =>
   new StartFailure(
     { title: FAILED, text: `Your live could not start.\n\n${message}` },
     `[webrtc] owner ingest failed: ${message}`,
+    failure instanceof SilentService ? 'unanswered' : 'failed',
   );
 
 const refusalOf = (answer: OwnerIngestRefusal | undefined): Error => {
-  if (answer?.code !== VERO_OPEN_ON_ANOTHER_DEVICE)
-    return new Error(answer?.message || 'Your live could not start. Please try again.');
+  if (answer?.code !== VERO_OPEN_ON_ANOTHER_DEVICE) {
+    const message = answer?.message || 'Your live could not start. Please try again.';
+    return answer?.status === 0 ? new SilentService(message) : new Error(message);
+  }
   const title = answer.title?.trim() || 'Vero open on another device';
   const text =
     answer.message.trim() ||
@@ -107,7 +115,7 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
         { title: FAILED, text: 'Your live did not start in time. Please try again.' },
         '[webrtc] live gate not confirmed (no stream-live within timeout). WebRTC publisher stopped.',
       );
-    patch(store, confirmedVeroState(store.getState(), selectedDestinationIds(pressed.destinations)));
+    store.update((state) => ({ ...state, ...confirmedVeroState(state) }));
     addLog('[webrtc] live confirmed (WHIP input accepted by media server; RTMP fanout running); live timer started.');
     tell.onVero(attempt);
   };
@@ -122,18 +130,21 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
     const { generation } = request;
     tell.onBegin(generation, reason);
 
-    const pressed = store.getState();
-    if (!enabledBroadcastTargets(pressed.destinations, pressed.relays).hasAny) {
+    const state = store.getState();
+    const begun = reason === 'go-live' ? state : asBegun(state);
+    const hasTargets = ({ destinations, relays }: StudioState) => enabledBroadcastTargets(destinations, relays).hasAny;
+    const pressed = reason === 'restart' && !hasTargets(begun) ? state : begun;
+    if (!hasTargets(pressed)) {
       machine.dispatch({ type: 'VALIDATION_FAILED', reason: 'no destinations' });
       addLog(
         '[stream] GO VERO is disabled: enable at least one platform destination, Custom RTMP destination, or media relay before starting the broadcast.',
       );
-      askForDestination();
+      if (reason !== 'recovery-restart') askForDestination();
       return { kind: 'failed', message: 'no destinations' };
     }
     const attempt = attempts.begin(generation);
     machine.dispatch({ type: 'VALIDATED' });
-    patch(store, startingVeroState(pressed));
+    patch(store, startingVeroState(state, pressed));
 
     try {
       await run(attempt, pressed);
@@ -142,7 +153,7 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
       // Whoever has ended it has also said why.
       if (attempt.signal.aborted) return { kind: 'failed', message: messageOf(attempt.signal.reason) };
       const message = messageOf(failure, 'Something went wrong.');
-      const { kind, notice, logLine } = failure instanceof StartFailure ? failure : unexpected(message);
+      const { kind, notice, logLine } = failure instanceof StartFailure ? failure : unexpected(failure, message);
       attempts.end({ type: 'FAILED', generation, reason: message });
       addLog(logLine);
       return { kind, message, notice };

@@ -25,22 +25,30 @@ export const describeEncoder = ({ resolution, videoBitrate, audioBitrate }: Outp
   return `[encoder] resolution=${resolution} videoBitrate=${videoBitrate}kbps audioBitrate=${audioBitrate}kbps webCodecsH264=${webCodecs} encoderPath=${encoderPath} inputMode=${inputMode}`;
 };
 
+export const sentTitle = ({ streamTitle }: Pick<StudioState, 'streamTitle'>): string =>
+  streamTitle.trim().slice(0, LONGEST_TITLE);
+
 const labelOf = (devices: readonly DeviceEntry[], selectedId: string, otherwise: string): string =>
   devices.find(({ deviceId }) => deviceId === selectedId)?.label || otherwise;
 
 /** The production as it was when the operator pressed, in the words of the host. */
 export const buildOwnerIngestRequest = (state: StudioState, token: string, support: EncoderSupport) => {
   const { enabledDestinations, enabledRelays } = enabledBroadcastTargets(state.destinations, state.relays);
-  const title = state.streamTitle.trim().slice(0, LONGEST_TITLE);
+  const title = sentTitle(state);
   const quality = veroQuality(state.quality);
   const screenShare = state.screenShares.length > 0;
+  const isPortrait = quality.orientation === 'portrait';
   return {
+    mock: false,
     token,
     userToken: token,
+    streamId: state.veroStreamId || `desktop-${Date.now()}`,
     streamTitle: title,
     title,
     quality,
-    isLandscape: quality.orientation !== 'portrait',
+    isLandscape: !isPortrait,
+    previewInputFps: quality.fps,
+    previewCanvas: isPortrait ? { width: 540, height: 960 } : { width: 960, height: 540 },
     destinations: enabledDestinations,
     relays: enabledRelays,
     selectedCamera: labelOf(state.cameras, state.selectedCameraId, 'Default Camera'),
@@ -48,12 +56,20 @@ export const buildOwnerIngestRequest = (state: StudioState, token: string, suppo
     selectedSpeaker: labelOf(state.speakers, state.selectedSpeakerId, 'Default Output'),
     camera: state.cameraSources.some(({ enabled }) => enabled),
     activeScene: state.activeScene,
+    cameraBox: state.cameraBox,
+    channels: state.channels,
+    user: state.user,
+    watermark: null,
+    selectedDesktopSource: null,
     broadcastSource: state.broadcastSource === 'external' ? 'studio_software' : 'studio_desktop',
     screenShare,
     sourceType: screenShare ? 'screen' : 'camera',
     studioSystem: 'varnelo',
     inputMode: 'webrtc-whip',
     audioInputMode: encoderLabels(support).audioInputMode,
+    audioSampleRate: 48_000,
+    audioChannels: 2,
+    avSyncCorrectionMs: 0,
     transport: 'webrtc',
     inputProtocol: 'whip',
   };

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DesktopSourceName } from '../../../../bridge/desktop';
 import { createStore, patch } from '../../../store';
-import type { ScreenSource } from '../../composition';
+import { cloneComposition, type ScreenSource } from '../../composition';
 import { createDefaultStudioState } from '../../runtime';
 import { createRelink } from '../relink';
 import { matchCamerasToDevices } from './matchCameras';
@@ -68,15 +68,19 @@ describe('saved shares', () => {
   beforeEach(() => void vi.useFakeTimers());
   afterEach(() => void vi.useRealTimers());
 
-  const restoring = (screenShares: ScreenSource[], fields = {}) => {
+  const restoring = (screenShares: ScreenSource[], fields = {}, onlyOnAir: ScreenSource[] = []) => {
     const desktop = { isStarting: false, sources: DESKTOP, isFailing: false, ...fields };
-    const store = createStore({ ...createDefaultStudioState(null), screenShares });
+    const state = createDefaultStudioState(null);
+    const onAir = { ...cloneComposition(state), screenShares: onlyOnAir };
+    const scene = { id: 'on air', name: 'On air', composition: onAir, createdAt: 0, updatedAt: 0 };
+    const store = createStore({ ...state, screenShares, scenes: [scene] });
     const shares = () => store.getState().screenShares;
     const [logged, started]: [string[], unknown[]] = [[], []];
     const addLog = (line: string) => logged.push(line);
     const relink = createRelink({ page: new EventTarget(), addLog });
     const { restoreSavedScreens } = createScreenRestore({
       store,
+      onAir: { getState: () => ({ composition: onAir, outgoing: [] }) },
       relink,
       addLog,
       layers: {
@@ -116,6 +120,17 @@ describe('saved shares', () => {
     ]);
     expect(logged.filter((line) => line.startsWith('[restore] waiting'))).toHaveLength(1);
     expect(relink.takePendingRelink('camera')).toBe(chosenByHand);
+  });
+
+  test('are reopened for Vero as well, which shows another scene with the same screen', async () => {
+    const [onCanvas, onVero] = ['canvas', 'vero'].map((id) => slot(id, 'Slides', 'screen:1'));
+    if (!onCanvas || !onVero) throw new Error('There are two slots.');
+    const { started } = restoring([onCanvas], {}, [onVero, slot('gone', 'Mail', 'window:9')]);
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(started).toEqual([
+      ['canvas', 'screen:1'],
+      ['vero', 'screen:1'],
+    ]);
   });
 
   test.each([

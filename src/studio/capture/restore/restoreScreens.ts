@@ -2,8 +2,10 @@ import type { DesktopSourceName } from '../../../../bridge/desktop';
 import { mediaOwnerIdOf, type ScreenSource } from '../../composition';
 import type { Store, StudioState } from '../../runtime';
 import type { CanvasActions } from '../../scenes';
+import type { OnAir } from '../heldLayers';
 import type { Relink } from '../relink';
 import type { Screens } from '../screens/createScreens';
+import { sharesOfProduction } from '../screens/screenSlots';
 import { quotedNames } from './logNames';
 import { matchScreensToSources, type ScreenMatch, savedIdentityOf, screensNoLongerOnDesktop } from './matchScreens';
 
@@ -21,15 +23,21 @@ const oneOfEachOwner = (slots: readonly ScreenSource[]): ScreenSource[] =>
 
 type Given = {
   store: Store<StudioState>;
+  onAir: Pick<OnAir, 'getState'>;
   screens: Pick<Screens, 'isStarting' | 'listDesktopSources' | 'startScreenShare'>;
   layers: Pick<CanvasActions, 'removeScreenShareSource'>;
   relink: Pick<Relink, 'startInto'>;
   addLog: (line: string) => void;
 };
 
-/** Finds the screen or window of each saved share on the canvas, once. What stays unclear waits for the operator. */
-export const createScreenRestore = ({ store, screens, layers, relink, addLog }: Given) => {
+/**
+ * Finds the screen or window of each saved share on the canvas, once, and of those that only Vero shows. What stays
+ * unclear waits for the operator.
+ */
+export const createScreenRestore = ({ store, onAir, screens, layers, relink, addLog }: Given) => {
   const attempted = new Set<string>();
+  /** They are judged again when their scene comes to the canvas. */
+  const attemptedOnAir = new Set<string>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isRunning = false;
   let hasToldOfLock = false;
@@ -38,6 +46,14 @@ export const createScreenRestore = ({ store, screens, layers, relink, addLog }: 
   const waitingSlots = () => store.getState().screenShares.filter(({ unresolved }) => unresolved);
   const dueSlots = () => waitingSlots().filter(({ id }) => !attempted.has(id));
   const isWaiting = (slotId: string) => waitingSlots().some(({ id }) => id === slotId);
+  const dueOnAir = () => {
+    const state = store.getState();
+    const shown = onAir.getState().composition.screenShares.map(({ id }) => id);
+    const isOnCanvas = (slotId: string) => state.screenShares.some(({ id }) => id === slotId);
+    return sharesOfProduction(state).filter(
+      ({ id, unresolved }) => unresolved && shown.includes(id) && !isOnCanvas(id) && !attemptedOnAir.has(id),
+    );
+  };
 
   const mustWaitForLock = (): boolean => {
     const isLocked = screens.isStarting();
@@ -80,6 +96,16 @@ export const createScreenRestore = ({ store, screens, layers, relink, addLog }: 
     addLog('[restore] reopened a saved screen source');
   };
 
+  const restoreOnAir = async (present: readonly DesktopSourceName[]) => {
+    const slots = dueOnAir();
+    const matches = matchScreensToSources(oneOfEachOwner(slots), present);
+    for (const { slotId, desktopSourceId, captureKind } of matches) {
+      if (isDisposed || mustWaitForLock()) return;
+      await relink.startInto({ kind: 'screen', slotId }, () => screens.startScreenShare(desktopSourceId, captureKind));
+    }
+    for (const { id } of slots) attemptedOnAir.add(id);
+  };
+
   const restoreDue = async () => {
     if (mustWaitForLock()) return;
     const present = await screens.listDesktopSources();
@@ -103,10 +129,11 @@ export const createScreenRestore = ({ store, screens, layers, relink, addLog }: 
       if (isDisposed || mustWaitForLock()) return;
       await reopen(match, layersOf(match));
     }
+    await restoreOnAir(present);
   };
 
   const restoreSavedScreens = async () => {
-    if (isRunning || isDisposed || dueSlots().length === 0) return;
+    if (isRunning || isDisposed || dueSlots().length + dueOnAir().length === 0) return;
     clearTimeout(timer);
     isRunning = true;
     try {

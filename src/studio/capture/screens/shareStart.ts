@@ -141,8 +141,11 @@ export const createShareStart = (given: Given) => {
 
   /** True when the source needs no capture of its own. */
   const isCapturedAlready = (sourceId: string, kind: CaptureKind, slot?: RelinkTarget): boolean => {
-    const shared = store.getState().screenShares.find((share) => share.desktopSourceId === sourceId);
-    if (!shared) return shares.shareRunning(sourceId, kind, slot);
+    const { screenShares } = store.getState();
+    const shared = screenShares.find((share) => share.desktopSourceId === sourceId);
+    // A slot of another scene, which Vero shows, may have the screen that stands on the canvas, too.
+    const isForCanvas = !slot || screenShares.some(({ id }) => id === slot.slotId);
+    if (!shared || !isForCanvas) return shares.shareRunning(sourceId, kind, slot);
     addLog(`[screen-duplicate-blocked] sourceId=${sourceId} existing=${shared.id} scope=preview`);
     notices.showNoticeModal(SCREEN_NOTICES.alreadyShared);
     void resetHost('duplicate source blocked before capture');

@@ -24,7 +24,10 @@ const IDENTIFIERS = [
   ...['channelId', 'pageId', 'organizationId', 'platformAccountId'],
 ];
 
-/** The service names a destination by any of its ids; this gives the Studio's own. */
+/**
+ * The service names a destination by any of its ids; this gives the Studio's own. When none of those is among them the
+ * service has names of its own, and says nothing about ours.
+ */
 export const matchVeroIdsToDestinations = (
   report: VeroIdReport,
   destinations: readonly DestinationRecord[],
@@ -34,7 +37,8 @@ export const matchVeroIdsToDestinations = (
   const matching = destinations.filter((destination) =>
     IDENTIFIERS.some((name) => reported.includes(normalized(fieldsOf(destination)[name]))),
   );
-  return { veroIds: uniqueIdList(matching.map(({ id }) => id)), hasData: true };
+  const veroIds = uniqueIdList(matching.map(({ id }) => id));
+  return { veroIds, hasData: veroIds.length > 0 || reported.length === 0 };
 };
 
 /** What was added is on air only by the service's word. */

@@ -132,6 +132,14 @@ export const extractVeroDestinationIds = (reported: unknown): VeroIdReport => {
   return { veroIds: [...new Set(ids)], hasData: true };
 };
 
+/** Those of which the service says that something is wrong. One that is only not there yet is not among them. */
+export const extractFailedDestinationIds = (reported: unknown): string[] =>
+  (Array.isArray(reported) ? reported : [])
+    .filter(isRecord)
+    .filter((entry) => NOT_PUBLISHING.test(pick(entry, ...STATE_FIELDS).toLowerCase()))
+    .map((entry) => pick(entry, ...ID_FIELDS))
+    .filter(Boolean);
+
 /** Whether an active broadcast is the one of this Studio, and not that of another device of the account. */
 export const isOwnActiveVero = (answer: unknown, streamId: string): boolean => {
   if (!isRecord(answer) || answer.ok === false) return false;

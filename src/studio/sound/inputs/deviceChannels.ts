@@ -48,6 +48,15 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
   const captureForSpeech: Capture = (deviceId) =>
     openAudioDevice(desk.mediaDevices, microphoneConstraints(deviceId, readAudioProcessingSettings(storage)));
 
+  // A page that takes over a broadcast begins with the channels of the one before it, which only miss their devices.
+  for (const [name, { type, sourceId = '' }] of Object.entries(store.getState().channels)) {
+    const capture = { 'manual-external': captureForSpeech, 'audio-interface': guard.captureLoopbackInput }[type ?? ''];
+    const deviceId = sourceId === name ? '' : sourceId;
+    if (!capture || !deviceId) continue;
+    bindings.set(name, { deviceId, groupId: undefined, capture });
+    guard.claims.set(name, deviceId);
+  }
+
   /** A device must not take a name that a built-in channel comes to claim later. */
   const nameFor = (label: string) =>
     freeChannelName(

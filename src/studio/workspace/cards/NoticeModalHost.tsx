@@ -1,4 +1,5 @@
-import { AppModal, friendlyConnectionError } from '../../../ui';
+import { Info } from 'lucide-react';
+import { AppModal, Button, friendlyConnectionError, Notice } from '../../../ui';
 import type { StudioNotice } from '../../runtime';
 
 type Reveal = (file: { filePath: string }) => Promise<{ ok: boolean; message?: string }>;
@@ -26,19 +27,16 @@ const FOLDERS = {
   },
 } as const;
 
-export const NoticeModalHost = ({
-  notice,
-  closeNoticeModal,
-  showNoticeModal,
-  reveal,
-  stopSending,
-}: NoticeModalHostProps) => {
-  if (!notice) return null;
-  const { title, text, acceptText, link, linkTitle, action } = notice;
-  // Such a text tells where a file lies, and no connection has failed.
-  const namesFile = action !== undefined && 'filePath' in action;
+/** Such a text tells where a file lies, and no connection has failed. */
+const shownText = ({ text, action }: StudioNotice): string =>
+  action !== undefined && 'filePath' in action ? text : friendlyConnectionError(text);
 
-  const accept = async () => {
+const acceptanceOf =
+  (
+    { action }: StudioNotice,
+    { closeNoticeModal, showNoticeModal, reveal, stopSending }: Omit<NoticeModalHostProps, 'notice'>,
+  ) =>
+  async () => {
     if (action?.kind === 'retry-device') {
       // The notice stays: it closes once the device answers.
       window.dispatchEvent(new CustomEvent('varnelo:device-retry', { detail: { device: action.device } }));
@@ -53,19 +51,35 @@ export const NoticeModalHost = ({
     showNoticeModal({ title: folder.title, text: answer?.message || folder.text, acceptText: 'Close' });
   };
 
+/** For the stack of notices in the corner. */
+export const CornerNotice = ({ notice, ...host }: NoticeModalHostProps) =>
+  notice && (
+    <Notice
+      icon={Info}
+      title={friendlyConnectionError(notice.title)}
+      text={shownText(notice)}
+      onDismiss={host.closeNoticeModal}
+    >
+      {notice.action && <Button onClick={acceptanceOf(notice, host)}>{notice.acceptText}</Button>}
+    </Notice>
+  );
+
+export const NoticeModalHost = ({ notice, ...host }: NoticeModalHostProps) => {
+  if (!notice) return null;
+  const { title, acceptText, link, linkTitle, action } = notice;
   return (
     <AppModal
       open
       title={friendlyConnectionError(title)}
-      text={namesFile ? text : friendlyConnectionError(text)}
+      text={shownText(notice)}
       acceptText={acceptText ?? 'Got it!'}
       declineText="Close"
       {...(action?.kind === 'stop-sending' && { acceptKind: 'air', declineText: 'Keep Vero' })}
       singleAction={!action}
       link={link}
       linkTitle={linkTitle}
-      onConfirm={accept}
-      onCancel={closeNoticeModal}
+      onConfirm={acceptanceOf(notice, host)}
+      onCancel={host.closeNoticeModal}
     />
   );
 };

@@ -1,6 +1,12 @@
 import { Curve } from '../../../ui';
 import type { StreamHistory } from '../../broadcast';
-import { formatDroppedFrames, formatNetwork, formatUploadRate, type NetworkHealth } from './cardFigures';
+import {
+  areDropsVisible,
+  formatDroppedFrames,
+  formatNetwork,
+  formatUploadRate,
+  type NetworkHealth,
+} from './cardFigures';
 
 /** The latest measurement of the outgoing stream. */
 export type StreamSample = { frame?: number; drop?: number; bitrateKbps?: number; updatedAt?: number | null };
@@ -55,6 +61,11 @@ export const StreamHealthCard = ({ isVero, networkHealth, metrics, history }: St
       tip={UPLOAD_MEANS}
       curve={history?.bitrateKbps}
     />
-    <Term name="Dropped frames" text={formatDroppedFrames({ isVero, ...metrics })} curve={history?.dropPercent} />
+    <Term
+      name="Dropped frames"
+      text={formatDroppedFrames({ isVero, ...metrics })}
+      curve={history?.dropPercent}
+      isWrong={areDropsVisible({ isVero, ...metrics }, history?.dropPercent)}
+    />
   </dl>
 );

@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { countGuests, formatDroppedFrames, formatNetwork, formatUploadRate, totalViewers } from './cardFigures';
+import {
+  areDropsVisible,
+  countGuests,
+  formatDroppedFrames,
+  formatNetwork,
+  formatUploadRate,
+  totalViewers,
+} from './cardFigures';
 
 test.each([
   { sample: { isVero: false, bitrateKbps: 2450 }, shown: '-' },
@@ -19,6 +26,20 @@ test.each([
   { frames: { isVero: true, frame: 600 }, shown: '0.0%' },
 ])('the dropped frames of $frames are $shown', ({ frames, shown }) => {
   expect(formatDroppedFrames(frames)).toBe(shown);
+});
+
+test.each([
+  { name: 'a high share', frames: { frame: 600, drop: 180 }, lately: [0, 0, 0, 0, 0], isWrong: true },
+  {
+    name: 'new trouble late in the evening',
+    frames: { frame: 400_000, drop: 90 },
+    lately: [0, 0, 9, 9],
+    isWrong: true,
+  },
+  { name: 'a frame now and then', frames: { frame: 600, drop: 2 }, lately: [0, 3, 0, 0, 0], isWrong: false },
+])('dropped frames call for attention: $name', ({ frames, lately, isWrong }) => {
+  expect(areDropsVisible({ isVero: true, ...frames }, lately)).toBe(isWrong);
+  expect(areDropsVisible({ isVero: false, ...frames }, lately)).toBe(false);
 });
 
 test.each([

@@ -11,9 +11,20 @@ export const formatUploadRate = ({ isVero, bitrateKbps, updatedAt }: UploadSampl
 
 type Frames = { isVero: boolean; frame?: number | undefined; drop?: number | undefined };
 
-export const formatDroppedFrames = ({ isVero, frame = 0, drop = 0 }: Frames): string => {
-  if (!isVero) return '-';
-  return `${(frame > 0 ? Math.max(0, (drop / frame) * 100) : 0).toFixed(1)}%`;
+const dropPercentOf = ({ frame = 0, drop = 0 }: Omit<Frames, 'isVero'>): number =>
+  frame > 0 ? Math.max(0, (drop / frame) * 100) : 0;
+
+export const formatDroppedFrames = ({ isVero, ...frames }: Frames): string =>
+  isVero ? `${dropPercentOf(frames).toFixed(1)}%` : '-';
+
+/** From here on people see that the picture jerks. */
+const VISIBLE_PERCENT = 3;
+const LATEST_SAMPLES = 5;
+
+/** By the figure that is shown, or by the last seconds: in the share of a whole evening no new trouble would show. */
+export const areDropsVisible = ({ isVero, ...frames }: Frames, history: readonly number[] = []): boolean => {
+  const latest = history.slice(-LATEST_SAMPLES).reduce((sum, percent) => sum + percent, 0) / LATEST_SAMPLES;
+  return isVero && Math.max(latest, dropPercentOf(frames)) >= VISIBLE_PERCENT;
 };
 
 export type NetworkHealth = { online: boolean; latencyMs?: number | null };

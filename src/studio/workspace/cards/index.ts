@@ -2,6 +2,6 @@ import './cards.css';
 
 export { AudienceCard } from './AudienceCard';
 export { GuestRoomSummaryCard } from './GuestRoomSummaryCard';
-export { NoticeModalHost } from './NoticeModalHost';
+export { CornerNotice, NoticeModalHost } from './NoticeModalHost';
 export { StageFrame } from './StageFrame';
 export { StreamHealthCard, type StreamSample } from './StreamHealthCard';

@@ -3,6 +3,7 @@ import { type Ref, useState } from 'react';
 import { requestOfStudio } from '../../../config/windowEvents';
 import { AppModal, Icon, type MenuEntry, useMenu } from '../../../ui';
 import { displayNameOf, useStudio, useStudioActions } from '../../runtime';
+import { endedByLeaving } from './questions';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
 import { useDeselectWhile } from './workspaceUi';
 
@@ -19,6 +20,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   const { setManagerOpen } = useWorkspaceLayout();
   const [isRefreshing, setRefreshing] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
+  const ended = useStudio(endedByLeaving);
   const name = displayNameOf(user);
 
   const refresh = () => {
@@ -66,7 +68,8 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
       <AppModal
         open={isLeaving}
         title="Log Out"
-        text="Are you sure you want to log out from this user?"
+        text={`${ended} Are you sure you want to log out from this user?`.trim()}
+        acceptKind={ended ? 'air' : 'main'}
         acceptText="Yes"
         declineText="No"
         onConfirm={() => {

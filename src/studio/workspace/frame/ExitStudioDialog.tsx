@@ -3,6 +3,7 @@ import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { onStudioRequest } from '../../../config/windowEvents';
 import { AppModal } from '../../../ui';
 import { isBroadcasting, useStudio, useStudioActions } from '../../runtime';
+import { endedByLeaving } from './questions';
 
 /** Asked whenever the window is to close while the Studio is shown. */
 export const ExitStudioDialog = () => {
@@ -10,6 +11,7 @@ export const ExitStudioDialog = () => {
   const isVero = useStudio(isBroadcasting);
   const isRecording = useStudio((state) => state.isRecordingLocal);
   const title = useStudio((state) => state.streamTitle);
+  const ended = useStudio(endedByLeaving);
   const { showNoticeModal } = useStudioActions();
   useEffect(() => onStudioRequest('varnelo:open-exit', () => setOpen(true)), []);
 
@@ -31,7 +33,7 @@ export const ExitStudioDialog = () => {
       open={isOpen}
       variant="system-exit"
       title="Exit Studio?"
-      text="Your cameras and microphone will turn off. Save any changes to your workspace before you go."
+      text={`${ended} Your cameras and microphone will turn off. Save any changes to your workspace before you go.`.trim()}
       acceptText="Exit Studio"
       declineText="Cancel"
       {...((isVero || isRecording) && {

@@ -34,6 +34,15 @@ export const endVeroConfirmation = (veroSource: string | null, isRecording: bool
   };
 };
 
+/** What ends when the operator leaves the Studio; empty when nothing does. */
+export const endedByLeaving = (state: StudioState): string => {
+  const ended = [
+    isBroadcasting(state) && 'your broadcast on every destination',
+    state.isRecordingLocal && 'the local recording',
+  ].filter(Boolean);
+  return ended.length > 0 ? `This ends ${ended.join(' and ')}.` : '';
+};
+
 /** Undo cannot open a device again, so it brings back only what the production itself holds. */
 const REMOVABLE = [
   { kind: 'camera', list: 'cameraSources', action: 'removeCamera', undoable: false },

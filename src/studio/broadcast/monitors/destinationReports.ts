@@ -1,0 +1,110 @@
+import { patch } from '../../../store';
+import {
+  type DestinationStatus,
+  destinationMatchesRef,
+  extractDestinationRef,
+  issueTypeToStatus,
+} from '../../destinations';
+import { askWhoReceives } from '../activeVero';
+import type { Attempt } from '../attempts';
+import type { StudioAccess } from '../studioAccess';
+import { pause } from '../waiting';
+
+const ASK_EVERY_MS = 1000;
+/** A destination that has just been connected takes its first picture within seconds. */
+const PATIENCE = 12;
+/** Not every media server says where a broadcast goes. */
+const PATIENCE_WITH_SILENCE = 3;
+
+export const fieldOf = (payload: unknown, name: string): string => String(Object(payload)[name] ?? '');
+
+type Given = {
+  access: StudioAccess;
+  attempt: Attempt;
+  onStatus: (ids: string[], status: DestinationStatus) => void;
+};
+
+/** What the service says about the destinations of one broadcast, by itself or when it is asked. */
+export const createDestinationReports = ({ access, attempt, onStatus }: Given) => {
+  const { store, addLog } = access;
+  let heard = 0;
+  let asking: Promise<void> | undefined;
+
+  const setStatus = (ids: readonly string[], status: DestinationStatus) => {
+    const { destinations } = store.getState();
+    const meant = destinations.filter(({ id }) => ids.includes(id));
+    if (meant.length === 0) return;
+    patch(store, {
+      destinations: destinations.map((one) => {
+        const { veroStatus: _settled, ...destination } = one;
+        return meant.includes(one) ? { ...destination, status } : one;
+      }),
+    });
+    onStatus(
+      meant.map(({ id }) => id),
+      status,
+    );
+  };
+  /** An answer that only repeats what is known must not look like another loss. */
+  const settle = (ids: readonly string[], status: DestinationStatus) => {
+    const { destinations, veroDestinationIds } = store.getState();
+    const isNews = (id: string) =>
+      destinations.some((one) => one.id === id && (one.status !== status || one.veroStatus === 'starting'));
+    setStatus(
+      veroDestinationIds.filter((id) => ids.includes(id) && isNews(id)),
+      status,
+    );
+  };
+
+  const askUntilSettled = async () => {
+    let isSaid = false;
+    let unsettled: string[] = [];
+    for (let asked = 0; asked < (isSaid ? PATIENCE : PATIENCE_WITH_SILENCE); asked += 1) {
+      if (asked > 0) await pause(ASK_EVERY_MS);
+      const heardBefore = heard;
+      const answer = await askWhoReceives(access);
+      if (attempt.signal.aborted) return;
+      // It may be older than a report that has overtaken it.
+      if (!answer || heard !== heardBefore) continue;
+      const { veroIds, failedIds } = answer;
+      isSaid = true;
+      settle(veroIds, 'VERO');
+      settle(failedIds, 'Offline');
+      unsettled = store.getState().veroDestinationIds.filter((id) => ![...veroIds, ...failedIds].includes(id));
+      if (unsettled.length === 0) return;
+    }
+    if (isSaid) return settle(unsettled, 'Offline');
+    const { destinations } = store.getState();
+    settle(
+      destinations.filter(({ veroStatus }) => veroStatus === 'starting').map(({ id }) => id),
+      'VERO',
+    );
+  };
+
+  return {
+    hear: (payload: unknown) => {
+      heard += 1;
+      const type = fieldOf(payload, 'type').toLowerCase();
+      const reference = extractDestinationRef(payload);
+      const { destinationName, name, platform, id, externalId } = reference;
+      const shownName = destinationName || name || platform || id || externalId || 'a destination';
+      const message = fieldOf(payload, 'message');
+      addLog(`[stream] destination issue (${type || 'unknown'}) for ${shownName}${message && `: ${message}`}`);
+      const status = issueTypeToStatus(type);
+      const matching = store.getState().destinations.filter((one) => destinationMatchesRef(one, reference));
+      if (status)
+        setStatus(
+          matching.map((one) => one.id),
+          status,
+        );
+    },
+    /** What became of the destinations while nobody listened is not reported again. */
+    ask: (): Promise<void> => {
+      asking ??= askUntilSettled().finally(() => {
+        asking = undefined;
+      });
+      return asking;
+    },
+  };
+};
+export type DestinationReports = ReturnType<typeof createDestinationReports>;

@@ -1,0 +1,29 @@
+import type { Composition } from '../../composition';
+import type { StudioState } from '../../runtime';
+import { MASTER_CHANNEL } from '../../sound';
+import { pause } from '../waiting';
+
+const WITHIN_MS = 8000;
+const LOOK_EVERY_MS = 100;
+
+export type Sources = {
+  program: Composition;
+  channels: StudioState['channels'];
+  /** The sources whose pictures arrive, by their ids. */
+  captured: () => Readonly<Record<string, unknown>>;
+  carriesSound: () => boolean;
+};
+
+/**
+ * A page that takes over opens every camera, screen and microphone anew. Waits until the show is whole again, but not
+ * for a device that stays away: its place says so, as always.
+ */
+export const awaitSources = async ({ program, channels, captured, carriesSound }: Sources): Promise<void> => {
+  const shown = [...program.cameraSources, ...program.screenShares].filter(({ visible }) => visible !== false);
+  const isHeard = Object.entries(channels).some(
+    ([name, { muted, gain }]) => name !== MASTER_CHANNEL && !muted && gain > 0,
+  );
+  const isWhole = () => shown.every(({ id }) => id in captured()) && (!isHeard || carriesSound());
+  const until = performance.now() + WITHIN_MS;
+  while (!isWhole() && performance.now() < until) await pause(LOOK_EVERY_MS);
+};

@@ -1,0 +1,85 @@
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import type { InterruptedVero } from '../../../../bridge/stream';
+import { reopenedCanvas } from '../../persistence';
+import type { OnAir } from '../../program';
+import type { StudioState } from '../../runtime';
+import { withActiveSceneSaved } from '../../scenes';
+
+export const KEPT_FIELDS = [
+  ...(['destinations', 'veroDestinationIds', 'veroSetup', 'quality', 'streamTitle', 'channels'] as const),
+  ...([
+    'veroStartedAt',
+    'veroFailure',
+    'studioScreenMode',
+    'veroSync',
+    'veroSyncTransition',
+    'fadeSeconds',
+    'isRecordingLocal',
+  ] as const),
+] as const satisfies (keyof StudioState)[];
+
+/**
+ * All that another page needs to go on with a broadcast: what the audience saw and heard, and where it went. With its
+ * stream keys, so it may be held in memory only.
+ */
+export type ShowOnAir = Pick<StudioState, (typeof KEPT_FIELDS)[number]> & {
+  program: Pick<OnAir, 'composition' | 'sceneId'>;
+  /** False when it was still starting, or had failed and the operator had not decided yet whether it goes on. */
+  isRunning: boolean;
+};
+
+/** What the host has kept of a page that died on air. */
+export type Interrupted = Omit<InterruptedVero, 'show'> & { show: ShowOnAir };
+
+export const askForInterrupted = async (host: VarNeloBridge['stream']): Promise<Interrupted | undefined> =>
+  ((await host?.interruptedVero?.().catch(() => null)) ?? undefined) as Interrupted | undefined;
+
+export const showOnAir = (state: StudioState, { composition, sceneId }: OnAir, isRunning: boolean): ShowOnAir => ({
+  ...(Object.fromEntries(KEPT_FIELDS.map((field) => [field, state[field]])) as Pick<
+    StudioState,
+    (typeof KEPT_FIELDS)[number]
+  >),
+  program: { composition, sceneId },
+  isRunning,
+});
+
+/** Each keeps its fader and its mute for the device that comes back; the mutes of a solo have become its own. */
+const waiting = (channels: StudioState['channels']): StudioState['channels'] =>
+  Object.fromEntries(
+    Object.entries(channels).map(([name, { soloed: _solo, error: _told, ...channel }]) => [
+      name,
+      { ...channel, ...(channel.sourceId && { connected: false }) },
+    ]),
+  );
+
+/** Where the canvas is the program, it must be what the audience saw last, and not what was saved a moment earlier. */
+const withCanvasOnAir = (state: StudioState, { composition, sceneId }: ShowOnAir['program']): StudioState => ({
+  ...withActiveSceneSaved(state),
+  ...reopenedCanvas(composition),
+  activeScene: state.scenes.some(({ id }) => id === sceneId) ? sceneId : state.activeScene,
+});
+
+/** The production as it was saved, with what was on air laid over it. */
+export const withShowOnAir = (state: StudioState, show: ShowOnAir): StudioState => {
+  const {
+    program,
+    isRunning: _ended,
+    veroStartedAt: _atThatTime,
+    isRecordingLocal,
+    channels,
+    destinations,
+    ...kept
+  } = show;
+  const isCanvasOnAir = show.studioScreenMode === 'single' || show.veroSync;
+  return {
+    ...(isCanvasOnAir ? withCanvasOnAir(state, program) : state),
+    ...kept,
+    // Nothing goes out at this moment.
+    destinations: destinations.map(({ veroStatus: _status, ...destination }) =>
+      destination.status === 'VERO' ? { ...destination, status: 'Ready' } : destination,
+    ),
+    channels: waiting(channels),
+    // A recording ends with its page. The next one begins with the broadcast.
+    recordLocally: isRecordingLocal,
+  };
+};

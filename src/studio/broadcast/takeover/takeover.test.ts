@@ -1,0 +1,103 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { VeroMemory } from '../../../../bridge/stream';
+import { createStore, patch } from '../../../store';
+import { cloneComposition, type ScreenSource } from '../../composition';
+import type { OnAir } from '../../program';
+import { createDefaultStudioState, type StudioState } from '../../runtime';
+import { createGoVeroStore } from '../goVeroMachine';
+import { createTestBroadcast } from '../testBroadcast';
+import { awaitSources } from './awaitSources';
+import { rememberVero } from './rememberVero';
+import { showOnAir, withShowOnAir } from './showOnAir';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const blank = createDefaultStudioState(null);
+const share = { id: 'slides', desktopSourceId: 'screen:1', x: 0, y: 0, w: 960, h: 540 } as ScreenSource;
+const onAirWith = (...screenShares: ScreenSource[]): OnAir => ({
+  composition: { ...cloneComposition(blank), screenShares },
+  sceneId: 'scene-main',
+  outgoing: [],
+  transition: { number: 3, kind: 'cut', startedAtMs: 0, durationMs: 0 },
+});
+const handedOver = (state: StudioState, onAir: OnAir) => JSON.parse(JSON.stringify(showOnAir(state, onAir, true)));
+
+test('another page has the destinations with their keys, and every sound as loud as it was', () => {
+  const { store } = createTestBroadcast({
+    veroDestinationIds: ['hall'],
+    channels: {
+      Mic: { gain: 80, muted: false, soloed: true },
+      'Computer Sound': { gain: 40, muted: true, sourceId: 'loop', connected: true },
+    },
+  });
+  const next = withShowOnAir(blank, handedOver(store.getState(), onAirWith(share)));
+  expect(next.destinations).toEqual(store.getState().destinations);
+  expect(next.channels).toEqual({
+    Mic: { gain: 80, muted: false },
+    'Computer Sound': { gain: 40, muted: true, sourceId: 'loop', connected: false },
+  });
+  expect(next.screenShares).toEqual(blank.screenShares);
+});
+
+test('on one screen the canvas is what the audience saw last, with its screens to be found again', () => {
+  const single = { ...blank, studioScreenMode: 'single' as const };
+  const saved = { ...single, screenShares: [{ ...share, id: 'removed a moment ago' }] };
+  const next = withShowOnAir(saved, handedOver(single, onAirWith(share)));
+  expect(next.screenShares).toMatchObject([{ id: 'slides', unresolved: true, desktopSourceIdHint: 'screen:1' }]);
+});
+
+test('the host knows what is on air, and forgets it once the operator has asked for the end', async () => {
+  const store = createStore(blank);
+  const told: (VeroMemory | null)[] = [];
+  let isWanted = false;
+  const stop = rememberVero({
+    store,
+    machine: createGoVeroStore(),
+    host: { rememberVero: (memory) => told.push(memory) },
+    userId: 'ines',
+    onAir: createStore(onAirWith()),
+    isWanted: () => isWanted,
+  });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(told).toEqual([]);
+  patch(store, { isStartingVero: true });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(told.splice(0)).toMatchObject([{ show: { isRunning: false } }]);
+  isWanted = true;
+  patch(store, { isStartingVero: false, isVero: true, streamTitle: 'Harbour' });
+  patch(store, { streamTitle: 'Harbour Nights' });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(told).toMatchObject([{ userId: 'ines', show: { streamTitle: 'Harbour Nights', isRunning: true } }]);
+  isWanted = false;
+  stop();
+  expect(told.at(-1)).toBeNull();
+});
+
+test('a broadcast that was taken over waits for its devices, goes where it went, and can be ended before', async () => {
+  const studio = createTestBroadcast({ veroDestinationIds: ['web'] });
+  const feeds: Record<string, unknown> = {};
+  const takeOver = () =>
+    studio.takeOver({
+      veroStartedAt: Date.now(),
+      silentForMs: 2000,
+      isReady: awaitSources({
+        ...{ program: onAirWith(share).composition, channels: {}, captured: () => feeds },
+        carriesSound: () => false,
+      }),
+    });
+  takeOver();
+  studio.endVero();
+  await studio.pass(60_000);
+  expect(studio.state()).toMatchObject({ isStartingVero: false, recoveryBanner: null });
+
+  patch(studio.store, { veroDestinationIds: ['web'] });
+  takeOver();
+  await studio.pass(5000);
+  expect(studio.machine.generation()).toBe(0);
+  feeds.slides = {};
+  await studio.pass(100);
+  await studio.confirm();
+  expect(studio.world.requested?.destinations).toMatchObject([{ id: 'web' }]);
+  expect(studio.state().veroGapSeconds).toBe(7);
+});

@@ -1,0 +1,42 @@
+import type { Program } from '../../program';
+import { patch, type Store, type StudioState } from '../../runtime';
+import type { Recovery } from '../recovery/recovery';
+import { awaitSources, type Sources } from './awaitSources';
+import type { Interrupted } from './showOnAir';
+
+/** Longer ago, somebody may have taken the silence for the end. */
+const GOES_ON_WITHIN_MS = 60_000;
+/** What makes one page after the other stop must not throw the audience in and out. */
+const MOST_DEATHS = 2;
+const STOPPED_ON_AIR = 'The Studio stopped while you were on air. Your program and its destinations are back.';
+const STOPPED_EARLIER =
+  'The Studio stopped before you were on air. Nothing is going out. Your program and its destinations are back.';
+
+type Given = Omit<Sources, 'program' | 'channels'> & {
+  store: Store<StudioState>;
+  program: Program['onAir'];
+  goOn: Recovery['takeOver'];
+};
+
+/**
+ * What becomes of a broadcast whose page has died. It was running, so it is what the operator has chosen, and goes on
+ * by itself; only when that would come as a surprise it takes a press.
+ */
+export const createTakeover =
+  ({ store, program, goOn, ...sources }: Given) =>
+  ({ show, goneForMs, recentDeaths }: Interrupted): void => {
+    if (!show.isRunning) {
+      if (!show.veroFailure) patch(store, { veroFailure: { message: STOPPED_EARLIER } });
+      return;
+    }
+    if (goneForMs > GOES_ON_WITHIN_MS || recentDeaths > MOST_DEATHS) {
+      patch(store, { veroFailure: { message: STOPPED_ON_AIR } });
+      return;
+    }
+    const isReady = awaitSources({
+      ...sources,
+      program: program.getState().composition,
+      channels: store.getState().channels,
+    });
+    goOn({ veroStartedAt: show.veroStartedAt, silentForMs: goneForMs, isReady });
+  };

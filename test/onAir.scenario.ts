@@ -1,0 +1,126 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import type { Page } from 'playwright-core';
+import { expect, onTestFinished } from 'vitest';
+import { addRtmpServer, airClock, destinationChips, endVero, goVero } from './harness/broadcast';
+import { addCamera, fakeCameras } from './harness/cameras';
+import { freePort, startDestination } from './harness/media/server';
+import { runtimeOf, take } from './harness/program';
+import { startSignedIn } from './harness/signedIn';
+import { addComputerSound, strip } from './harness/sound';
+import { addText } from './harness/sources';
+import { type Computer, eventually, test } from './harness/studio';
+
+/** What every user of the computer can read of every process. */
+const commandLines = (): string =>
+  readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name))
+    .map((id) => {
+      try {
+        return readFileSync(`/proc/${id}/cmdline`, 'utf8');
+      } catch {
+        return '';
+      }
+    })
+    .join('\n');
+
+const killPage = (computer: Computer) => {
+  for (const { id, command } of computer.processes())
+    if (command.includes('--type=renderer')) process.kill(id, 'SIGKILL');
+};
+
+/** What the audience gets, as the Studio itself knows it. */
+const show = async (page: Page) =>
+  (await runtimeOf(page)).evaluate(({ store, program, feeds }) => {
+    const { composition, sceneId } = program.onAir.getState();
+    const { channels, activeScene } = store.getState();
+    const moving = [...composition.cameraSources, ...composition.screenShares].map(({ id }) => id);
+    return {
+      ...{ sceneId, activeScene, moving },
+      isWhole: moving.every((id) => id in feeds.sources.getState()),
+      texts: composition.textSources.map(({ content }) => content),
+      sound: Object.entries(channels).map(([name, { muted, gain }]) => [name, muted, gain]),
+    };
+  });
+
+test('a page that dies on air comes back with the same show, and goes on by itself', { timeout: 150_000 }, async ({
+  computer,
+}) => {
+  await computer.startSound();
+  const { page, service, studio } = await startSignedIn(computer, fakeCameras());
+  onTestFinished(service.end);
+  await addCamera(page);
+  await addText(page, 'Harbour Nights');
+  await addComputerSound(page);
+  await strip(page, 'Computer Sound').getByRole('button', { name: /^Mute/ }).click();
+  await (await runtimeOf(page)).evaluate(async ({ actions }) => {
+    actions.unmuteAllMicrophones();
+    const [screen] = (await window.varnelo?.desktop?.listSourceNames?.()) ?? [];
+    await actions.startScreenShare(screen?.id ?? null);
+  });
+  await take(page, 'Cut');
+  // The next scene is being prepared, so nothing of the program stands on the canvas.
+  await page.getByRole('button', { name: 'Add scene' }).last().click();
+  const hall = await addRtmpServer(page, computer, 'Hall');
+  const first = await hall.listen();
+  await goVero(page);
+  await first.arrives();
+  expect(commandLines()).not.toContain(hall.streamKey);
+  const before = await show(page);
+  expect(before).toMatchObject({ isWhole: true, moving: [expect.any(String), expect.any(String)] });
+  expect(before.sceneId).not.toBe(before.activeScene);
+
+  // The service of the account is slow just now; the Studio needs nothing of it to go on.
+  for (const path of ['auth/refresh', 'subscription/refresh-data', 'users/user-accounts']) await service.hang({ path });
+  killPage(computer);
+  await eventually(() => first.process.exitCode !== null, Boolean, 30_000);
+  const second = await hall.listen();
+  const next = await studio.page();
+  await airClock(next).waitFor();
+  await next.getByText('The Studio stopped while you were on air').waitFor();
+  await second.arrives();
+  expect(await show(next)).toEqual(before);
+  await eventually(async () => (await destinationChips(next)).join() === 'Vero');
+
+  await endVero(next);
+  await service.clearFaults();
+  killPage(computer);
+  const last = await studio.page();
+  await last.getByRole('button', { name: 'GO VERO' }).waitFor();
+  expect(await last.getByText('stopped while you were on air').count()).toBe(0);
+  expect(computer.log() + studio.output()).not.toContain(hall.streamKey);
+});
+
+test('whatever the service says of the account, a broadcast goes on; what must be asked is asked afterwards', async ({
+  computer,
+}) => {
+  const port = await freePort();
+  const rtmpAddress = `rtmp://127.0.0.1:${port}/live`;
+  const { page, service, account } = await startSignedIn(computer, {}, { rtmpAddress });
+  onTestFinished(service.end);
+  await page.getByRole('button', { name: 'Connect destination' }).last().click();
+  await page.getByRole('button', { name: 'Manage YouTube' }).click();
+  await page.getByRole('button', { name: 'Add: Harbour Radio Extra' }).click();
+  await page.getByRole('button', { name: 'Close Zavaduzed Eza' }).click();
+  const receiver = await startDestination(port, `${computer.home}/received.flv`);
+  await goVero(page);
+  const refresh = async () => {
+    const asked = (await service.requests('users/user-accounts')).length;
+    await page.getByRole('button', { name: 'Account menu' }).click();
+    await page.getByRole('menuitem', { name: 'Refresh profile' }).click();
+    await eventually(async () => (await service.requests('users/user-accounts')).length > asked);
+  };
+
+  // Other accounts than before, so this list lacks the one that carries the broadcast.
+  await service.connectAccounts(account.email, rtmpAddress);
+  await refresh();
+  await service.refuse({ path: 'users/user-accounts' }, { status: 401 });
+  await refresh();
+  await page.getByText('You will have to sign in again').waitFor();
+  // Every destination gone for twelve seconds would be the end of it.
+  await page.waitForTimeout(14_000);
+  expect(await destinationChips(page)).toEqual(['Vero']);
+  expect(await service.requests('webrtc/owner-ingest')).toHaveLength(1);
+  expect(receiver.process.exitCode).toBeNull();
+  await endVero(page);
+  await page.getByLabel('Password').waitFor();
+});
