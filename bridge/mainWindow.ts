@@ -1,3 +1,4 @@
+import type { AccountUpdate, AccountUpdateAnswer, EmailCode, PasswordChange } from './account';
 import type {
   AuthAnswer,
   BrowserStep,
@@ -392,10 +393,10 @@ export const mainWindowBridge = {
   account: {
     domain: 'account',
     members: {
-      update: openCall(),
-      changePassword: openCall(),
-      verifyEmailChange: openCall(),
-      resendEmailChange: openCall(),
+      update: call<AccountUpdate, AccountUpdateAnswer>(),
+      changePassword: call<PasswordChange, AuthAnswer<{ message: string }>>(),
+      verifyEmailChange: call<EmailCode, AuthAnswer<{ status: number; token: string; email: string }>>(),
+      resendEmailChange: call<{ token?: string }, AuthAnswer<{ status: number }>>(),
     },
   },
   analytics: {

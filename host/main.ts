@@ -62,6 +62,7 @@ import { createStreaming } from './streaming/streaming';
 import { writeTextToClipboard } from './system/clipboard';
 import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
+import { registerAccountHandlers } from './user/accountHandlers';
 import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
 import type { UserApi } from './user/userApi';
 import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers';
@@ -364,6 +365,7 @@ registerAuthHandlers({
   cancelBrowserAttempts: () => false,
   beforeLogout: streaming.shutdownForSignOut,
 });
+registerAccountHandlers({ bridge, clients, account });
 
 registerPlatformHandlers({ bridge, clients, tokenFromPayload: account.tokenFromPayload, log: tellPage });
 registerNetworkDiagnosticsHandlers({

@@ -35,10 +35,13 @@ const parsed = (text: string): unknown => {
   }
 };
 
-/** The service changes its salt when it likes, so each password is encrypted under one that was just fetched. */
-export const encryptForService = async (userAxios: ServerClients['userAxios'], password: string): Promise<string> => {
+/** The service changes its salt when it likes, so it is fetched for each password. */
+export const fetchSalt = async (userAxios: ServerClients['userAxios']): Promise<string> => {
   const answer = await userAxios('auth/hex-code');
   const salt = textOf(fieldsOf(typeof answer === 'string' ? parsed(answer) : answer).currentSalt);
   if (!salt) throw new Error('The VarNelo server cannot take a password right now. Please try again.');
-  return encryptPassword(password, salt);
+  return salt;
 };
+
+export const encryptForService = async (userAxios: ServerClients['userAxios'], password: string): Promise<string> =>
+  encryptPassword(password, await fetchSalt(userAxios));

@@ -32,8 +32,8 @@ export const createVerification = ({ accounts, post }: { accounts: Accounts; pos
   const send = (account: Account, channel = verificationChannel(account)): void => {
     const code = String(randomInt(10_000)).padStart(4, '0');
     const address = addressFor(account, channel);
-    sent.set(account.id, { code, channel, address, expiresAt: Date.now() + CODE_LASTS_MS });
     post.send({ to: address, text: 'Your VarNelo verification code is', code });
+    sent.set(account.id, { code, channel, address, expiresAt: Date.now() + CODE_LASTS_MS });
   };
 
   return {

@@ -84,6 +84,9 @@ export const createControl = () => {
         throw new Refusal(404, 'No code was sent.');
       },
 
+      /** Codes can no longer be sent, or again. */
+      'POST post': ({ body }) => post.setDown(body.isDown === true),
+
       'POST accounts': async ({ body }) => {
         const { rtmpAddress, ...given } = body;
         const { account, password } = await createReadyAccount(accounts, given);

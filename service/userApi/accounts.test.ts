@@ -228,3 +228,30 @@ test('the workspace layout is kept whole, for each account', async () => {
   expect((await service.user('GET', path, undefined, String(one.accessToken))).body.layout).toEqual(layout);
   expect((await service.user('GET', path, undefined, String(other.accessToken))).body.layout).toBeNull();
 });
+
+test('a password is changed by whoever knows the old one', async () => {
+  const token = String((await register()).body.accessToken);
+  const change = async (from: string, to: string) => {
+    const [oldPassword, newPassword] = [await service.encrypt(from), await service.encrypt(to)];
+    return service.user('POST', 'auth/change-password', { oldPassword, newPassword }, token);
+  };
+  expect((await change('Wrong-horse7', 'Another-horse7')).status).toBe(400);
+  expect((await change(PASSWORD, 'short')).status).toBe(400);
+  expect((await change(PASSWORD, 'Another-horse7')).status).toBe(200);
+  expect((await signIn(PASSWORD)).status).toBe(401);
+  expect((await signIn('Another-horse7')).status).toBe(200);
+});
+
+test('details are saved also when the code for a new address cannot be sent', async () => {
+  const { body } = await register();
+  const id = String(userOf(body.accessToken)._id);
+  await service.steer('post', { isDown: true });
+  const formData = { fullName: 'Mara Berg', email: 'mara@new.example' };
+  const saved = await service.user('PUT', `users/update/${id}`, { formData }, String(body.accessToken));
+  expect(saved.status).toBe(503);
+  expect(userOf(saved.body.accessToken)).toMatchObject({ fullName: 'Mara Berg', email: 'mara@example.org' });
+  await service.steer('post', { isDown: false });
+  const again = { verificationChannel: 'email' };
+  expect((await service.user('POST', 'auth/resend-otp-code', again, String(saved.body.accessToken))).status).toBe(200);
+  expect(await nextCode('mara@new.example')).toEqual(expect.any(String));
+});

@@ -26,9 +26,15 @@ export const profileRoutes = ({ accounts, signIns, verification }: UserServices)
 
     const verificationRequired = isNewEmail || isNewPhone || !changed.isConfirmed;
     const channel = isNewEmail && !isNewPhone ? 'email' : verificationChannel(changed);
-    if (verificationRequired) verification.send(changed, channel);
+    const accessToken = signIns.accessToken({ account: changed, signIn });
+    try {
+      if (verificationRequired) verification.send(changed, channel);
+    } catch (error) {
+      // The rest is saved: the Studio goes on with the new token, and asks for the code again.
+      throw error instanceof Refusal ? new Refusal(error.status, error.message, { accessToken }) : error;
+    }
     return {
-      accessToken: signIns.accessToken({ account: changed, signIn }),
+      accessToken,
       user: userClaim(changed),
       verificationRequired,
       ...(verificationRequired && { verificationChannel: channel }),

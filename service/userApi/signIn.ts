@@ -1,4 +1,5 @@
 import { hashPassword, isPassword, randomPassword } from '../accounts/passwords';
+import { checkPassword } from '../accounts/profileRules';
 import { asText } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import type { Routes } from '../http/routes';
@@ -16,6 +17,8 @@ export const signInRoutes = (services: UserServices): Routes => {
     if (!recovery || recovery.expiresAt < Date.now()) return false;
     return isPassword(password, recovery.passwordHash);
   };
+
+  const readOld = (encrypted: unknown): string => (encrypted ? challenge.read(asText(encrypted)) : '');
 
   return {
     'GET auth/hex-code': () => ({ currentSalt: challenge.currentSalt }),
@@ -40,6 +43,17 @@ export const signInRoutes = (services: UserServices): Routes => {
       if (signedIn) signIns.end(signedIn.signIn.id);
       signIns.endByRefreshToken(asText(call.body.refreshToken));
       return { ok: true };
+    },
+
+    'POST auth/change-password': async (call) => {
+      const { account } = signIns.signedIn(call);
+      const { oldPassword, newPassword } = call.body;
+      const password = challenge.read(asText(newPassword));
+      const isOwner = !account.passwordHash || (await isPassword(readOld(oldPassword), account.passwordHash));
+      if (!isOwner) throw new Refusal(400, 'Your current password is incorrect.', { field: 'oldPassword' });
+      checkPassword(password);
+      accounts.change(account, { passwordHash: await hashPassword(password) });
+      return { message: 'Your password has been changed.' };
     },
 
     // The answer is the same for an unknown address, so that nobody can find out who has an account.

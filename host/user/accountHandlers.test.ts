@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { mainWindowBridge } from '../../bridge/mainWindow';
+import type { Page } from '../../shell/index';
+import type { Fields } from '../api/reading';
+import type { SessionClaim } from '../auth/accountSession';
+import type { Remembered } from '../auth/desktopAuthSession';
+import { createBridgeHandlers } from '../ipc/bridgeHandlers';
+import { startUserServer, tokenFor, type UserServer } from '../testing/userServer';
+import { registerAccountHandlers } from './accountHandlers';
+
+const renewed = tokenFor({ user: { _id: 'ines', email: 'ines@example.com' } });
+const token = 'present';
+
+let server: UserServer;
+beforeEach(async () => {
+  server = await startUserServer({ 'GET auth/hex-code': () => ({ body: { currentSalt: 'salt' } }) });
+});
+afterEach(() => server.stop());
+
+/** A host in which `signOut` takes the account away. */
+const startHost = () => {
+  let signIn = 1;
+  const remembered: string[] = [];
+  const bridge = createBridgeHandlers(mainWindowBridge);
+  registerAccountHandlers({
+    bridge,
+    clients: server.clients(),
+    account: {
+      claimSession: () => ({ signIn, startsAnew: false }),
+      rememberAuthSession: (claim: SessionClaim, given: Remembered) => {
+        if (claim.signIn !== signIn) return false;
+        remembered.push(given.token ?? '');
+        return true;
+      },
+      tokenFromPayload: (payload) => (payload as { token?: string }).token ?? '',
+    },
+  });
+  const ask = async (channel: string, request: Fields) =>
+    (await bridge.call(`account:${channel}`, { token, ...request }, {} as Page)) as Fields;
+  return { ask, remembered, signOut: () => signIn++ };
+};
+
+test('only the fields of an account are sent, and the session goes on with the new token', async () => {
+  server.answers['PUT users/update/ines'] = () => ({
+    body: {
+      accessToken: renewed,
+      user: { _id: 'ines' },
+      verificationChannel: 'email',
+      pendingEmail: 'new@example.com',
+    },
+  });
+  const host = startHost();
+  const fields = { fullName: 'x'.repeat(300), location: null, birthday: 5, role: 'admin' };
+  const answer = await host.ask('update', { userId: ' ines ', fields });
+  expect(answer).toMatchObject({ ok: true, token: renewed, user: { id: 'ines' }, pendingEmail: 'new@example.com' });
+  expect(server.asked('PUT users/update/ines')[0]?.body).toEqual({
+    formData: { fullName: 'x'.repeat(200), birthday: '5' },
+  });
+  expect(host.remembered).toEqual([renewed]);
+});
+
+test('details that are saved without their code being sent are told apart from a failure', async () => {
+  const host = startHost();
+  const update = () => host.ask('update', { userId: 'ines', fields: { email: ' New@Example.com' } });
+  server.answers['PUT users/update/ines'] = () => ({ status: 503, body: { message: 'No post', accessToken: renewed } });
+  expect(await update()).toMatchObject({
+    ...{ ok: false, codeNotSent: true, token: renewed, pendingEmail: 'new@example.com', message: 'No post' },
+  });
+  expect(host.remembered).toEqual([renewed]);
+  server.answers['PUT users/update/ines'] = () => ({ status: 503, body: {} });
+  expect(await update()).not.toHaveProperty('codeNotSent');
+});
+
+test('an answer that comes after a sign-out brings nobody back', async () => {
+  const host = startHost();
+  server.answers['POST auth/verify-otp-code'] = () => {
+    host.signOut();
+    return { body: { accessToken: renewed } };
+  };
+  expect(
+    await host.ask('verify-email-change', {
+      ...{ email: 'new@example.com', code: '12-34' },
+    }),
+  ).toMatchObject({ ok: false, stale: true });
+  expect(server.asked('POST auth/verify-otp-code')[0]?.body).toMatchObject({
+    code: '1234',
+    verificationChannel: 'email',
+  });
+  expect(host.remembered).toEqual([]);
+});
+
+test('passwords leave the computer encrypted, and an account without one sends none', async () => {
+  server.answers['POST auth/change-password'] = () => ({ body: { message: 'Changed' } });
+  const host = startHost();
+  expect(await host.ask('change-password', { oldPassword: '', newPassword: 'Correct-horse7' })).toEqual({
+    ...{ ok: true, message: 'Changed' },
+  });
+  const { oldPassword, newPassword } = server.asked('POST auth/change-password')[0]?.body ?? {};
+  expect(oldPassword).toBe('');
+  expect(Buffer.from(String(newPassword), 'base64').subarray(0, 8).toString()).toBe('Salted__');
+});
+
+test.each([
+  ['update', { userId: '' }, 'User session is missing. Please log in again.'],
+  ['verify-email-change', { email: 'a@example.com', code: '123' }, 'Enter the 4-digit code.'],
+  ['change-password', { oldPassword: 'x', newPassword: '' }, 'Enter a new password.'],
+  ['resend-email-change', {}, 'Nothing answers POST auth/resend-otp-code.'],
+])('%s says why not: %o', async (channel, request, message) => {
+  expect(await startHost().ask(channel, request)).toMatchObject({ ok: false, message });
+});
