@@ -1,47 +1,21 @@
 import {
-  AudioLines,
   Download,
   FolderOpen,
   Image,
-  Info,
-  Keyboard,
   LayoutDashboard,
   LifeBuoy,
   LogOut,
-  Mail,
   MessageSquare,
-  Mic,
   Monitor,
   Power,
-  Presentation,
-  Radio,
   RefreshCw,
   Settings as SettingsIcon,
-  ShieldCheck,
   Sparkles,
-  Stamp,
-  UserRound,
   VolumeX,
 } from 'lucide-react';
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import { NoticeModalHost } from '../studio/workspace/cards';
-import {
-  AppModal,
-  AskDialog,
-  Button,
-  DialogFrame,
-  DialogHead,
-  Menu,
-  Notice,
-  NoticeStack,
-  Select,
-  Setting,
-  SettingsNav,
-  type SettingsSection,
-  Slider,
-  Switch,
-  TextField,
-} from '../ui';
+import { AppModal, AskDialog, Button, Menu, Notice, NoticeStack, TextField } from '../ui';
 
 const nothing = () => {};
 
@@ -119,87 +93,6 @@ export const ExitStudio = () => (
     onCancel={nothing}
   />
 );
-
-const SECTIONS = [
-  { id: 'personal', name: 'Personal info', icon: UserRound },
-  { id: 'webinar', name: 'Webinar profile', icon: Presentation },
-  { id: 'invitations', name: 'Invitations', icon: Mail },
-  { id: 'stream', name: 'Stream', icon: Radio },
-  { id: 'video', name: 'Video', icon: Monitor },
-  { id: 'audio', name: 'Audio', icon: AudioLines },
-  { id: 'devices', name: 'Devices', icon: Mic },
-  { id: 'watermark', name: 'Watermark', icon: Stamp },
-  { id: 'permissions', name: 'Permissions', icon: ShieldCheck },
-  { id: 'hotkeys', name: 'Hotkeys', icon: Keyboard },
-  { id: 'about', name: 'Advanced & About', icon: Info },
-] as const satisfies SettingsSection<string>[];
-
-export const Settings = () => {
-  const titleId = useId();
-  const sectionId = useId();
-  const [section, setSection] = useState<(typeof SECTIONS)[number]['id']>('audio');
-  const [isMusic, setMusic] = useState(true);
-  const [isLimited, setLimited] = useState(true);
-  return (
-    <DialogFrame labelledBy={titleId} onClose={nothing} style={{ width: 1144 }}>
-      <div className="settings">
-        <SettingsNav title="Settings" titleId={titleId} sections={SECTIONS} current={section} onOpen={setSection} />
-        <div>
-          <DialogHead
-            id={sectionId}
-            title="Audio"
-            note="Sample rate, monitoring and channel behavior."
-            closeLabel="Close settings"
-            onClose={nothing}
-          />
-          <div className="dialog__body">
-            <Setting
-              name="Professional Music Mode"
-              note="The microphone is sent as it is, without echo cancellation, noise suppression or gain control. Off is best for speech."
-            >
-              <Switch label="Professional Music Mode" isOn={isMusic} onChange={setMusic} />
-            </Setting>
-            <Setting
-              name="Microphone channels"
-              note="Choose stereo only for a true stereo microphone. The rest of the mix stays stereo either way."
-            >
-              <Select
-                label="Microphone channels"
-                hideLabel
-                options={[{ value: 'mono', label: 'Mono (centre)' }]}
-                value="mono"
-                onChange={nothing}
-              />
-            </Setting>
-            <Setting name="Master limiter" note="Catches peaks above −1 dBFS so the broadcast never clips.">
-              <Switch label="Master limiter" isOn={isLimited} onChange={setLimited} />
-            </Setting>
-            <Setting name="Audio bitrate" note="Applied to streaming destinations.">
-              <Slider
-                label="Audio bitrate"
-                hasReadout
-                value={192}
-                min={64}
-                max={320}
-                step={32}
-                format={(rate) => `${rate} kbps`}
-              />
-            </Setting>
-            <Setting name="Monitoring device" note="The post-Master mix is playing through Headphones.">
-              <Select
-                label="Monitoring device"
-                hideLabel
-                options={[{ value: 'headphones', label: 'Headphones (USB audio)' }]}
-                value="headphones"
-                onChange={nothing}
-              />
-            </Setting>
-          </div>
-        </div>
-      </div>
-    </DialogFrame>
-  );
-};
 
 export const AccountMenu = () => (
   <Menu

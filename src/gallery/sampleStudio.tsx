@@ -3,7 +3,13 @@ import { readStudioCapabilities } from '../config/studioCapabilities';
 import { createStore } from '../store';
 import type { StudioRuntime } from '../studio/createStudioRuntime';
 import { createDestinations } from '../studio/destinations';
-import { createDefaultStudioState, createNotices, StudioRuntimeProvider, type StudioState } from '../studio/runtime';
+import {
+  createDefaultStudioState,
+  createNotices,
+  createSettingsDialog,
+  StudioRuntimeProvider,
+  type StudioState,
+} from '../studio/runtime';
 
 const createSampleRuntime = (state: Partial<StudioState>): StudioRuntime => {
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), startupPhase: 'ready', ...state });
@@ -19,9 +25,17 @@ const createSampleRuntime = (state: Partial<StudioState>): StudioRuntime => {
     onAuthInvalid: () => {},
     storage: window.localStorage,
   });
+  const refreshed = async () => {};
   return {
     store,
-    actions: { ...notices, ...actions, refreshAll: async () => {}, dismissVeroGap: () => {} },
+    actions: {
+      ...notices,
+      ...actions,
+      ...createSettingsDialog(store),
+      refreshAll: refreshed,
+      refreshUserProfile: refreshed,
+      dismissVeroGap: () => {},
+    },
   } as unknown as StudioRuntime;
 };
 

@@ -10,6 +10,7 @@ import * as live from './liveSamples';
 import * as panels from './panelSamples';
 import * as recording from './recordingSamples';
 import * as screenShares from './screenShareSamples';
+import * as settings from './settingsSamples';
 import * as signIn from './signInSamples';
 import * as sound from './soundSamples';
 import * as sources from './sourceSamples';
@@ -44,7 +45,15 @@ export const screens: Record<string, ComponentType> = {
   'dialog-notice': dialogs.SavedNotice,
   'dialog-question': dialogs.Question,
   'dialog-exit': dialogs.ExitStudio,
-  'dialog-settings': dialogs.Settings,
+  'dialog-settings-account': settings.Account,
+  'dialog-settings-email': settings.NewEmail,
+  'dialog-settings-stream': settings.Stream,
+  'dialog-settings-video': settings.Video,
+  'dialog-settings-audio': settings.Audio,
+  'dialog-settings-devices': settings.Devices,
+  'dialog-settings-permissions': settings.Permissions,
+  'dialog-settings-hotkeys': settings.Hotkeys,
+  'dialog-settings-advanced': settings.Advanced,
   'menu-account': dialogs.AccountMenu,
   notices: dialogs.Notices,
 

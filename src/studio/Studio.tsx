@@ -17,6 +17,7 @@ import { ScreenPickerHost } from './capture';
 import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
 import { BroadcastHub } from './destinations';
 import { isAtWork, StudioRuntimeProvider, useStudio, useStudioActions, watch } from './runtime';
+import { SettingsDialog } from './settings';
 import { SilentShareNotice, SourceDialogs } from './sources';
 import {
   AfterwardsNotice,
@@ -117,6 +118,7 @@ const Workspace = ({ onLogout, asksAfterwards }: StudioProps): ReactNode => (
     <SilentShareNotice />
     <ScreenPickerHost />
     <BroadcastHub />
+    <SettingsDialog />
     <BroadcastAlerts asksAfterwards={asksAfterwards} />
     <VeroFailureModal />
     <StudioNotice isInCorner={false} />

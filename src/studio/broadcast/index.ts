@@ -5,5 +5,12 @@ export { VeroFailureModal } from './alerts/VeroFailureModal';
 export { createBroadcast } from './createBroadcast';
 export { GoVeroButton } from './GoVeroButton';
 export type { StreamHistory } from './monitors/healthHistory';
-export { normalizeStreamQuality, presetSize } from './qualityPresets';
+export {
+  clampAudioBitrate,
+  clampVideoBitrate,
+  normalizeStreamQuality,
+  presetSize,
+  STREAM_RESOLUTIONS,
+  videoBitrates,
+} from './qualityPresets';
 export { askForInterrupted, type Interrupted, withShowOnAir } from './takeover/showOnAir';

@@ -3,7 +3,7 @@
 import type { StreamQuality } from '../../../bridge/stream';
 
 /** From low to high. */
-const STREAM_RESOLUTIONS = ['1280x720', '1920x1080'] as const;
+export const STREAM_RESOLUTIONS = ['1280x720', '1920x1080'] as const;
 type Preset = (typeof STREAM_RESOLUTIONS)[number];
 const ACCEPTED_STREAM_RESOLUTIONS: readonly unknown[] = [...STREAM_RESOLUTIONS, '2560x1440', '3840x2160'];
 
@@ -48,7 +48,17 @@ export const clampVideoBitrate = (value: unknown, label: unknown): number => {
   return Math.round(Math.min(range.maxVideoBitrateKbps, Math.max(range.minVideoBitrateKbps, wanted)));
 };
 
-const clampAudioBitrate = (value: unknown, ceiling = AUDIO_KBPS.highest): number =>
+const BITRATE_STEP_KBPS = 500;
+
+/** What can be chosen for a size, and the present one with it. */
+export const videoBitrates = (current: number, label: unknown): number[] => {
+  const { minVideoBitrateKbps: lowest, maxVideoBitrateKbps: highest } = STREAM_BITRATE_TABLE[presetResolution(label)];
+  const count = Math.floor((highest - lowest) / BITRATE_STEP_KBPS) + 1;
+  const steps = Array.from({ length: count }, (_, step) => lowest + step * BITRATE_STEP_KBPS);
+  return [...new Set([...steps, current])].sort((one, other) => one - other);
+};
+
+export const clampAudioBitrate = (value: unknown, ceiling = AUDIO_KBPS.highest): number =>
   Math.round(Math.min(ceiling, Math.max(AUDIO_KBPS.lowest, toFiniteNumber(value) ?? AUDIO_KBPS.usual)));
 
 type Limits = { maxResolution?: string; maxAudioBitrate?: number };

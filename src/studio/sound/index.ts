@@ -2,6 +2,11 @@ export * from './channels';
 export { createSound, type Sound } from './createSound';
 export { AddAudioSourceModal } from './dialog/AddAudioSourceModal';
 export { silenceTitle } from './guard/audioPresence';
+export {
+  type AudioProcessingSettings,
+  readAudioProcessingSettings,
+  saveAudioProcessingSettings,
+} from './inputs/audioProcessing';
 export { AudioMixerPanel, AudioMixerToolbar, FullMixer } from './mixer/AudioMixerPanel';
 export { SourceVolumeControl } from './mixer/SourceVolumeControl';
 export { loadChannelsWithDefaults, restingChannelsOf } from './model/storedChannels';

@@ -5,6 +5,24 @@ export { StudioSettlingGate } from './frame/SettlingGate';
 export { StudioShell } from './frame/StudioShell';
 export { windowOf } from './frame/surfaceTable';
 export { StudioUiProvider, useStudioUi, useStudioUiState, type WorkspaceUi } from './frame/workspaceUi';
+export {
+  type HotkeyAction,
+  type HotkeyActionId,
+  type HotkeyBindings,
+  listHotkeyActions,
+} from './hotkeys/hotkeyActions';
+export {
+  hotkeyConflict,
+  loadHotkeyBindings,
+  resetHotkeyBindings,
+  saveHotkeyBindings,
+} from './hotkeys/hotkeyBindings';
+export {
+  hotkeyComboOf,
+  hotkeyDisplayLabel,
+  isBindableHotkey,
+  reservedShortcutReason,
+} from './hotkeys/hotkeyCombination';
 export { registerEscapeLayer } from './hotkeys/resolveHotkey';
 export { createWorkspaceLayout } from './layout/workspaceLayout';
 export { createStudioWindows } from './windows/openStudioWindow';

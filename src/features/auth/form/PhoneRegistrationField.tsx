@@ -5,9 +5,14 @@ import { countryByIso, isoToFlag } from '../registration/dialCountries';
 import type { PhoneRegistrationState } from '../registration/usePhoneRegistration';
 import { CountryPickerPopup } from './CountryPickerPopup';
 
-type PhoneRegistrationFieldProps = { state: PhoneRegistrationState; error: string };
+type PhoneRegistrationFieldProps = {
+  state: PhoneRegistrationState;
+  error: string;
+  size?: 'm' | 'l';
+  isDisabled?: boolean;
+};
 
-export const PhoneRegistrationField = ({ state, error }: PhoneRegistrationFieldProps) => {
+export const PhoneRegistrationField = ({ state, error, size = 'l', isDisabled }: PhoneRegistrationFieldProps) => {
   const [isPicking, setPicking] = useState(false);
   const prefix = useRef<HTMLButtonElement>(null);
   const { name, dial } = countryByIso(state.countryIso);
@@ -20,6 +25,7 @@ export const PhoneRegistrationField = ({ state, error }: PhoneRegistrationFieldP
         className="phone__prefix"
         aria-label={`Change phone prefix, currently ${name} ${dial}`}
         aria-haspopup="dialog"
+        disabled={isDisabled}
         title={state.detecting ? 'Looking up the prefix of your country…' : `${name} ${dial}`}
         onClick={() => setPicking(true)}
       >
@@ -33,7 +39,8 @@ export const PhoneRegistrationField = ({ state, error }: PhoneRegistrationFieldP
         label="Phone number"
         type="tel"
         name="phone"
-        size="l"
+        size={size}
+        disabled={isDisabled}
         autoComplete="tel-national"
         placeholder="50 000 0000"
         value={state.phone}

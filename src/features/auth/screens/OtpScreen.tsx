@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Button } from '../../../ui';
 import { CodeBoxes } from '../form/CodeBoxes';
 import { FormActions } from '../form/FormActions';
@@ -7,6 +7,7 @@ import { answerOf } from '../session/answerOf';
 import type { GivenSession } from '../session/operatorSession';
 import { welcomeNewStudioAccount } from '../session/remembered';
 import type { StudioSession } from '../session/studioSession';
+import { useCountdown } from '../session/useCountdown';
 import { usePassedElsewhere } from '../session/usePassedElsewhere';
 import {
   formatOtpTime,
@@ -36,18 +37,6 @@ const recipientOf = ({ token, user }: StudioSession) => {
     verificationChannel: resolveVerificationChannel(tokenUser),
     destination: verificationDestination(tokenUser, email),
   };
-};
-
-/** Counts down to zero, and starts again when it is told to. */
-const useCountdown = (fromSeconds: number) => {
-  const [remaining, setRemaining] = useState(fromSeconds);
-  const isRunning = remaining > 0;
-  useEffect(() => {
-    if (!isRunning) return;
-    const timer = setInterval(() => setRemaining((seconds) => seconds - 1), 1000);
-    return () => clearInterval(timer);
-  }, [isRunning]);
-  return { remaining, restart: () => setRemaining(fromSeconds) };
 };
 
 type Outcome = { text: string; isError: boolean };

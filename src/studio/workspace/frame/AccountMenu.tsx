@@ -1,22 +1,17 @@
-import { ChevronDown, LayoutDashboard, LogOut, Power, RefreshCw } from 'lucide-react';
+import { ChevronDown, LayoutDashboard, LogOut, Power, RefreshCw, Settings } from 'lucide-react';
 import { type Ref, useState } from 'react';
 import { requestOfStudio } from '../../../config/windowEvents';
 import { AppModal, Icon, type MenuEntry, useMenu } from '../../../ui';
-import { displayNameOf, useStudio, useStudioActions } from '../../runtime';
+import { accountLineOf, displayNameOf, useStudio, useStudioActions } from '../../runtime';
 import { endedByLeaving } from './questions';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
 import { useDeselectWhile } from './workspaceUi';
-
-const capitalised = (text: unknown): string => {
-  const word = typeof text === 'string' ? text : '';
-  return word.charAt(0).toUpperCase() + word.slice(1);
-};
 
 export type AccountMenuProps = { onLogout: () => void; accountButton: Ref<HTMLButtonElement> };
 
 export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   const user = useStudio((state) => state.user);
-  const { refreshAll } = useStudioActions();
+  const { refreshAll, openSettings } = useStudioActions();
   const { setManagerOpen } = useWorkspaceLayout();
   const [isRefreshing, setRefreshing] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
@@ -35,6 +30,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
       onSelect: refresh,
       isDisabled: isRefreshing,
     },
+    { label: 'Settings', icon: Settings, onSelect: () => openSettings('account') },
     'line',
     { label: 'Exit Studio', icon: Power, onSelect: () => requestOfStudio('varnelo:open-exit') },
     { label: 'Sign out', icon: LogOut, onSelect: () => setLeaving(true) },
@@ -42,7 +38,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   const head = (
     <>
       <strong>{name || 'Profile unavailable'}</strong>
-      <p className="note">{capitalised(user?.nickname)}</p>
+      <p className="note">{accountLineOf(user)}</p>
     </>
   );
   const { buttonProps, menu } = useMenu('Account', entries, head);

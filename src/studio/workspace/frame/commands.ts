@@ -79,6 +79,6 @@ export const createStudioCommands = (runtime: StudioRuntime, ui: WorkspaceUi): H
     'toggle-destinations-panel': () => workspaceLayout.togglePanel('destinations'),
     'popout-program': () => actions.setProgramMonitorOpen(true),
     'popout-preview': refuseWindow,
-    'open-settings': () => refuse('This version of the Studio has no page for keyboard shortcuts.'),
+    'open-settings': () => actions.openSettings('hotkeys'),
   };
 };

@@ -1,0 +1,53 @@
+import { normalizeVarNeloUser } from '../features/auth/session/studioSession';
+import type { StudioState } from '../studio/runtime';
+import { SettingsDialog } from '../studio/settings';
+import { EmailChange } from '../studio/settings/account/EmailChange';
+import { PersonalInfoForm } from '../studio/settings/account/PersonalInfoForm';
+import { SettingsFrame } from '../studio/settings/SettingsDialog';
+import { settingsSections } from '../studio/settings/settingsTable';
+import { SampleStudio } from './sampleStudio';
+
+const nothing = () => {};
+const STATE: Partial<StudioState> = {
+  user: normalizeVarNeloUser({
+    ...{ _id: 'ines', fullName: 'Inés Gil', nickname: 'ines', email: 'ines@example.com' },
+    ...{ phoneNumber: '+34612345678', birthday: '29/02/1992' },
+  }),
+  cameras: [{ deviceId: 'desk', label: 'Desk camera' }],
+  microphones: [{ deviceId: 'headset', label: 'USB headset' }],
+  speakers: [{ deviceId: 'phones', label: 'Headphones' }],
+  selectedCameraId: 'desk',
+  selectedMicrophoneId: 'away',
+  selectedSpeakerId: 'phones',
+  monitoringEnabled: true,
+  outputMonitoring: { phase: 'active', requestedSinkId: 'phones', activeSinkId: 'phones' },
+};
+
+const sampleOf = (settingsSection: string) => () => (
+  <SampleStudio state={{ ...STATE, settingsOpen: true, settingsSection }}>
+    <SettingsDialog />
+  </SampleStudio>
+);
+
+/** A host that is never asked: the forms are only looked at. */
+const HOST = { update: async () => ({ ok: false as const, message: 'Nobody is asked here.' }) };
+
+export const Account = () => (
+  <SampleStudio state={STATE}>
+    <SettingsFrame section={settingsSections[0]} onOpen={nothing} onClose={nothing}>
+      <PersonalInfoForm host={HOST} />
+    </SettingsFrame>
+  </SampleStudio>
+);
+export const NewEmail = () => (
+  <SettingsFrame section={settingsSections[0]} onOpen={nothing} onClose={nothing}>
+    <EmailChange host={HOST} email="ines@new.example" isSent={false} onConfirmed={nothing} onClose={nothing} />
+  </SettingsFrame>
+);
+export const Stream = sampleOf('stream');
+export const Video = sampleOf('video');
+export const Audio = sampleOf('audio');
+export const Devices = sampleOf('devices');
+export const Permissions = sampleOf('permissions');
+export const Hotkeys = sampleOf('hotkeys');
+export const Advanced = sampleOf('advanced');

@@ -1,0 +1,55 @@
+import { Copy } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { PRIVACY_URL, TERMS_URL } from '../../config/outsideAddresses';
+import { displayReleaseForRuntime } from '../../config/serverEnvironment';
+import { readStudioCapabilities } from '../../config/studioCapabilities';
+import { OutsideLink } from '../../features/auth/form/LegalConsent';
+import { Button, copyTextToClipboard } from '../../ui';
+import { useStudioActions, useStudioRuntime } from '../runtime';
+import { describeStudio } from './diagnostics';
+
+const COPIED_SHOWS_MS = 1600;
+
+const CopyDiagnostics = () => {
+  const { store } = useStudioRuntime();
+  const { showNoticeModal } = useStudioActions();
+  const [copies, setCopies] = useState(0);
+  useEffect(() => {
+    if (copies === 0) return;
+    const timer = setTimeout(() => setCopies(0), COPIED_SHOWS_MS);
+    return () => clearTimeout(timer);
+  }, [copies]);
+
+  const copy = () =>
+    copyTextToClipboard(describeStudio(store.getState(), readStudioCapabilities())).then(
+      () => setCopies((count) => count + 1),
+      () =>
+        showNoticeModal({
+          title: 'Diagnostics could not be copied',
+          text: 'Studio could not access the system clipboard. Keep Studio focused and try again.',
+          acceptText: 'Got it',
+        }),
+    );
+  return (
+    <Button icon={Copy} onClick={copy}>
+      {copies > 0 ? 'Diagnostics copied' : 'Copy diagnostics'}
+    </Button>
+  );
+};
+
+export const AdvancedSettings = () => {
+  const { runtime, nativeFfmpeg } = readStudioCapabilities();
+  return (
+    <section className="settings__about" aria-label="About VarNelo Studio">
+      <h3>VarNelo Studio</h3>
+      <p>
+        {displayReleaseForRuntime(runtime)} / {runtime === 'desktop' ? 'Desktop' : 'Web'}
+      </p>
+      <p className="note">{nativeFfmpeg ? 'VarNelo desktop engine' : 'Browser media runtime'}</p>
+      <CopyDiagnostics />
+      <p className="note">
+        <OutsideLink to={PRIVACY_URL}>Privacy</OutsideLink> · <OutsideLink to={TERMS_URL}>Terms</OutsideLink>
+      </p>
+    </section>
+  );
+};

@@ -1,0 +1,97 @@
+import { Camera, Mic, MonitorUp, Volume2 } from 'lucide-react';
+import { readStudioCapabilities } from '../../config/studioCapabilities';
+import { Button, Chip, Icon, type IconDrawing, Select } from '../../ui';
+import { type DeviceEntry, useStudio, useStudioActions } from '../runtime';
+import { useMonitoring } from './useMonitoring';
+
+type DeviceRowProps = {
+  icon: IconDrawing;
+  kind: string;
+  /** The first entry: no device. */
+  none: string;
+  devices: readonly DeviceEntry[];
+  selectedId: string;
+  state?: { text: string; isOk: boolean; isError: boolean };
+  onChange: (deviceId: string) => void;
+};
+
+const DeviceRow = ({ icon, kind, none, devices, selectedId, onChange, ...given }: DeviceRowProps) => {
+  const selected = devices.find(({ deviceId }) => deviceId === selectedId);
+  const state = given.state ?? { text: selected ? 'Ready' : 'Not selected', isOk: Boolean(selected), isError: false };
+  return (
+    <div className="setting setting--device">
+      <Icon of={icon} size="l" />
+      <div>
+        <p className="note">{kind}</p>
+        <p className="cut">{selected?.label ?? none}</p>
+      </div>
+      <span role={state.isError ? 'alert' : 'status'}>
+        <Chip isLit={state.isOk} tally={state.isError ? 'alert' : undefined}>
+          {state.text}
+        </Chip>
+      </span>
+      <Select
+        label={`Change ${kind.toLowerCase()}`}
+        hideLabel
+        options={[{ value: '', label: none }, ...devices.map(({ deviceId, label }) => ({ value: deviceId, label }))]}
+        value={selected ? selectedId : ''}
+        onChange={onChange}
+      />
+    </div>
+  );
+};
+
+export const DeviceSettings = () => {
+  const cameras = useStudio((state) => state.cameras);
+  const microphones = useStudio((state) => state.microphones);
+  const cameraId = useStudio((state) => state.selectedCameraId);
+  const microphoneId = useStudio((state) => state.selectedMicrophoneId);
+  const monitoring = useMonitoring();
+  const actions = useStudioActions();
+  const method = readStudioCapabilities().desktopSourcePicker ? 'Desktop capture' : 'Browser display capture';
+
+  const chooseMicrophone = (deviceId: string) => {
+    actions.setSelectedMicrophoneId(deviceId);
+    // The one that runs stays until the new one is open.
+    if (deviceId) void actions.startMicrophone(deviceId);
+  };
+
+  return (
+    <>
+      <DeviceRow
+        icon={Camera}
+        kind="Camera"
+        none="No camera selected"
+        devices={cameras}
+        selectedId={cameraId}
+        onChange={actions.setSelectedCameraId}
+      />
+      <DeviceRow
+        icon={Mic}
+        kind="Microphone"
+        none="No microphone selected"
+        devices={microphones}
+        selectedId={microphoneId}
+        onChange={chooseMicrophone}
+      />
+      <DeviceRow
+        icon={Volume2}
+        kind="Speakers"
+        none="Monitoring off"
+        devices={monitoring.speakers}
+        selectedId={monitoring.selectedId}
+        state={{ text: monitoring.status, isOk: monitoring.healthy, isError: monitoring.phase === 'error' }}
+        onChange={actions.setSelectedSpeakerId}
+      />
+      <div className="setting setting--device">
+        <Icon of={MonitorUp} size="l" />
+        <div>
+          <p className="note">Screen capture</p>
+          <p className="cut">{method}</p>
+        </div>
+        <Chip isLit>Available</Chip>
+        <Button onClick={() => actions.openScreenSourcePicker('screenShare')}>Change</Button>
+      </div>
+    </>
+  );
+};

@@ -1,0 +1,145 @@
+import { type KeyboardEvent, useState } from 'react';
+import { readStudioCapabilities } from '../../config/studioCapabilities';
+import { Button, Chip, Segments } from '../../ui';
+import { REPLAY_LENGTHS, readReplaySeconds, writeReplaySeconds } from '../recording';
+import {
+  type HotkeyAction,
+  type HotkeyActionId,
+  type HotkeyBindings,
+  hotkeyComboOf,
+  hotkeyConflict,
+  hotkeyDisplayLabel,
+  isBindableHotkey,
+  listHotkeyActions,
+  loadHotkeyBindings,
+  reservedShortcutReason,
+  resetHotkeyBindings,
+  saveHotkeyBindings,
+} from '../workspace';
+
+const CATEGORIES = { Canvas: 'Canvas editing', Production: 'Production', Workspace: 'Workspace and windows' } as const;
+
+const readDesktopOnly = (): readonly HotkeyActionId[] => {
+  const { localRecording, replayClipExport } = readStudioCapabilities();
+  const missing: HotkeyActionId[] = [];
+  if (!localRecording) missing.push('toggle-recording');
+  if (!replayClipExport) missing.push('save-replay');
+  if (!window.varnelo?.windows) missing.push('popout-preview');
+  return missing;
+};
+
+/** Why these keys cannot be given to this action; nothing when they can. */
+const refusalOf = (bindings: HotkeyBindings, id: HotkeyActionId, combination: string): string | undefined => {
+  if (!isBindableHotkey(combination))
+    return 'Use at least one modifier key, or choose an F-key, so typing never runs an action.';
+  const reserved = reservedShortcutReason(combination);
+  if (reserved) return reserved;
+  const holder = hotkeyConflict(bindings, id, combination);
+  return holder && `${hotkeyDisplayLabel(combination)} is already assigned to ${holder.label}. Clear it there first.`;
+};
+
+const ReplayLength = ({ onChoose }: { onChoose: (message: string) => void }) => {
+  const [seconds, setSeconds] = useState(() => String(readReplaySeconds(window.localStorage)));
+  return (
+    <Segments
+      label="Replay length"
+      options={REPLAY_LENGTHS.map((length) => ({ value: String(length), label: `${length}s` }))}
+      value={seconds}
+      onChange={(chosen) => {
+        writeReplaySeconds(window.localStorage, Number(chosen));
+        setSeconds(chosen);
+        onChoose(`Replays now keep the last ${chosen} seconds.`);
+      }}
+    />
+  );
+};
+
+export const HotkeySettings = () => {
+  const [bindings, setBindings] = useState(loadHotkeyBindings);
+  const [desktopOnly] = useState(readDesktopOnly);
+  const [capturing, setCapturing] = useState<HotkeyActionId>();
+  const [message, setMessage] = useState('');
+
+  const finish = (text: string, next = bindings) => {
+    setBindings(next);
+    setCapturing(undefined);
+    setMessage(text);
+  };
+  const bind = (id: HotkeyActionId, combination: string, text: string) => {
+    const next = { ...bindings, [id]: combination };
+    saveHotkeyBindings(next);
+    finish(text, next);
+  };
+  const start = (id: HotkeyActionId) => {
+    setCapturing(id);
+    setMessage(`Press the new shortcut.${id === 'clear-selection' ? '' : ' Press Escape to cancel.'}`);
+  };
+  const capture = (event: KeyboardEvent, id: HotkeyActionId) => {
+    if (capturing !== id) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.key === 'Escape' && id !== 'clear-selection') return finish('Shortcut capture cancelled.');
+    const combination = hotkeyComboOf(event);
+    if (!combination) return;
+    const refusal = refusalOf(bindings, id, combination);
+    if (refusal) setMessage(refusal);
+    else bind(id, combination, `${hotkeyDisplayLabel(combination)} assigned.`);
+  };
+
+  const drawRow = ({ id, label, description }: HotkeyAction) => (
+    <div key={id} className="setting setting--hotkey">
+      <div>
+        <p>
+          {label} {desktopOnly.includes(id) && <Chip>Desktop only</Chip>}
+        </p>
+        <p className="note">{description}</p>
+      </div>
+      {id === 'save-replay' && <ReplayLength onChoose={setMessage} />}
+      <Button
+        className="setting__keys"
+        aria-label={`Set shortcut for ${label}`}
+        aria-description={hotkeyDisplayLabel(bindings[id]) || 'Not assigned'}
+        aria-pressed={capturing === id}
+        onClick={() => start(id)}
+        onKeyDown={(event) => capture(event, id)}
+        onBlur={() => setCapturing((current) => (current === id ? undefined : current))}
+      >
+        {capturing === id ? 'Press keys...' : hotkeyDisplayLabel(bindings[id]) || 'Not assigned'}
+      </Button>
+      <Button
+        kind="quiet"
+        aria-label={`Clear the shortcut for ${label}`}
+        disabled={!bindings[id]}
+        onClick={() => bind(id, '', 'Shortcut cleared.')}
+      >
+        Clear
+      </Button>
+    </div>
+  );
+
+  return (
+    <>
+      <div className="settings__intro">
+        <div className="grow">
+          <h3>Keyboard shortcuts</h3>
+          <p className="note">
+            Shortcuts follow the key’s place on the keyboard, so they work in any keyboard language. They do not run
+            while you type in a field or while a dialog is open.
+          </p>
+        </div>
+        <Button onClick={() => finish('Default shortcuts restored.', resetHotkeyBindings())}>Reset to defaults</Button>
+      </div>
+      <p className="settings__message" role="status">
+        {message}
+      </p>
+      {Object.entries(CATEGORIES).map(([category, heading]) => (
+        <section key={category} className="settings__group" aria-label={heading}>
+          <h3>{heading}</h3>
+          {listHotkeyActions()
+            .filter((action) => action.category === category)
+            .map(drawRow)}
+        </section>
+      ))}
+    </>
+  );
+};

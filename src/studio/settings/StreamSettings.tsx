@@ -1,0 +1,68 @@
+import { Segments, Select, Setting, Switch } from '../../ui';
+import { clampVideoBitrate, videoBitrates } from '../broadcast';
+import { isAtWork, useStudio, useStudioActions } from '../runtime';
+import { useCorrectedQuality } from './useCorrectedQuality';
+
+const OUTPUT_MODES = ['Balanced', 'Quality', 'Performance'].map((value) => ({ value, label: value }));
+
+export const StreamSettings = () => {
+  const quality = useStudio((state) => state.quality);
+  const isLocked = useStudio(isAtWork);
+  const { updateQuality } = useStudioActions();
+  const videoBitrate = clampVideoBitrate(quality.videoBitrate, quality.resolution);
+  useCorrectedQuality({ videoBitrate });
+
+  return (
+    <>
+      <Setting
+        name="Output mode"
+        note="Applies only when FFmpeg does the encoding. Webinars and most broadcasts are not affected."
+      >
+        <Select
+          label="Output mode"
+          hideLabel
+          options={OUTPUT_MODES}
+          value={quality.outputMode}
+          onChange={(outputMode) => updateQuality({ outputMode })}
+        />
+      </Setting>
+      <Setting name="Video bitrate" note="Sets the target bitrate for the next broadcast.">
+        <Select
+          label="Video bitrate"
+          hideLabel
+          options={videoBitrates(videoBitrate, quality.resolution).map((kbps) => ({
+            value: String(kbps),
+            label: `${kbps.toLocaleString()} kbps`,
+          }))}
+          value={String(videoBitrate)}
+          onChange={(kbps) => updateQuality({ videoBitrate: clampVideoBitrate(kbps, quality.resolution) })}
+        />
+      </Setting>
+      <Setting
+        name="Stream orientation"
+        note={
+          isLocked
+            ? 'Orientation is locked until the current broadcast ends.'
+            : 'Choose the composition aspect ratio for the next broadcast.'
+        }
+      >
+        <Segments
+          label="Stream orientation"
+          options={[
+            { value: 'landscape', label: 'Landscape 16:9', isDisabled: isLocked },
+            { value: 'portrait', label: 'Portrait 9:16', isDisabled: isLocked },
+          ]}
+          value={quality.orientation}
+          onChange={(orientation) => updateQuality({ orientation })}
+        />
+      </Setting>
+      <Setting name="Low-latency mode" note="Lower delay with less tolerance for network jitter.">
+        <Switch
+          label="Low-latency mode"
+          isOn={quality.lowLatency}
+          onChange={(lowLatency) => updateQuality({ lowLatency })}
+        />
+      </Setting>
+    </>
+  );
+};

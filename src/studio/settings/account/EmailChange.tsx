@@ -1,0 +1,100 @@
+import { type FormEvent, useState } from 'react';
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import { useCountdown } from '../../../features/auth/session/useCountdown';
+import { formatOtpTime, OTP_EXPIRY_SECONDS } from '../../../features/auth/session/verification';
+import { Button, TextField } from '../../../ui';
+import { FormStatus, failedWith, NOTHING } from './FormStatus';
+
+const EXPIRED = 'This code has expired. Send a new one.';
+const UNAVAILABLE = 'Changing the email is not available in this version.';
+const CODE_DIGITS = 4;
+const ALREADY_TAKEN = 409;
+
+type Props = {
+  host: VarNeloBridge['account'];
+  email: string;
+  /** False when the address waits, but no code could be sent to it. */
+  isSent: boolean;
+  onConfirmed: (email: string) => void;
+  /** Without a reason the operator has given it up. */
+  onClose: (reason?: string) => void;
+};
+
+/** The account keeps its present address until the code is entered that was sent to the new one. */
+export const EmailChange = ({ host, email, isSent: wasSent, onConfirmed, onClose }: Props) => {
+  const [isSent, setSent] = useState(wasSent);
+  const [code, setCode] = useState('');
+  const [busy, setBusy] = useState<'verifying' | 'resending'>();
+  const [outcome, setOutcome] = useState(
+    wasSent ? NOTHING : failedWith('Your other details were saved, but the code could not be sent. Send it again.'),
+  );
+  const { remaining, restart } = useCountdown(wasSent ? OTP_EXPIRY_SECONDS : 0);
+  const isOver = remaining <= 0;
+
+  const confirm = async (event: FormEvent) => {
+    event.preventDefault();
+    if (busy || !isSent || code.length !== CODE_DIGITS) return;
+    if (isOver) return setOutcome(failedWith(EXPIRED));
+    if (!host?.verifyEmailChange) return setOutcome(failedWith(UNAVAILABLE));
+    setBusy('verifying');
+    setOutcome({ text: 'Checking…' });
+    const answer = await host.verifyEmailChange({ email, code }).catch(() => undefined);
+    if (answer?.ok && answer.token) return onConfirmed(answer.email || email);
+    const refusal = answer?.ok ? undefined : answer;
+    if (refusal?.status === ALREADY_TAKEN) return onClose(refusal.message || 'Email is already in use');
+    setBusy(undefined);
+    setCode('');
+    setOutcome(failedWith(refusal?.message || 'The code could not be checked. Try again.'));
+  };
+
+  const sendAgain = async () => {
+    if (!host?.resendEmailChange) return setOutcome(failedWith(UNAVAILABLE));
+    setBusy('resending');
+    setOutcome({ text: 'Sending…' });
+    const answer = await host.resendEmailChange({}).catch(() => undefined);
+    setBusy(undefined);
+    if (!answer?.ok) return setOutcome(failedWith(answer?.message || 'The code could not be sent. Try again.'));
+    setSent(true);
+    setCode('');
+    restart(OTP_EXPIRY_SECONDS);
+    setOutcome({ text: `A new code was sent to ${email}.` });
+  };
+
+  return (
+    <form className="settings__form" onSubmit={confirm}>
+      <div>
+        <h3>Confirm your new email</h3>
+        <p className="note">
+          {isSent
+            ? `We sent a code to ${email}. Your account keeps its current email until you enter it.`
+            : `Your account keeps its current email until the code sent to ${email} is entered.`}
+        </p>
+      </div>
+      <TextField
+        label="4-digit code"
+        inputMode="numeric"
+        autoComplete="one-time-code"
+        autoFocus
+        disabled={Boolean(busy) || !isSent}
+        hint={isSent && (isOver ? EXPIRED : `Code expires in ${formatOtpTime(remaining)}`)}
+        value={code}
+        onChange={(text) => {
+          setCode(text.replace(/\D/g, '').slice(0, CODE_DIGITS));
+          setOutcome(NOTHING);
+        }}
+      />
+      <div className="settings__keys">
+        <FormStatus outcome={outcome} />
+        <Button kind="quiet" disabled={Boolean(busy)} onClick={() => onClose()}>
+          Cancel
+        </Button>
+        <Button disabled={Boolean(busy)} onClick={sendAgain}>
+          {isSent ? 'Resend code' : 'Send code'}
+        </Button>
+        <Button type="submit" kind="main" disabled={Boolean(busy) || !isSent || isOver || code.length !== CODE_DIGITS}>
+          Confirm email
+        </Button>
+      </div>
+    </form>
+  );
+};

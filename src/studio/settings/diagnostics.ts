@@ -1,0 +1,24 @@
+import { appVersion } from '../../config/serverEnvironment';
+import type { StudioCapabilities } from '../../config/studioCapabilities';
+import type { StudioState } from '../runtime';
+
+/** The Studio in a few lines, for support. No account, token, stream key or address is in it. */
+export const describeStudio = (state: StudioState, { runtime }: Pick<StudioCapabilities, 'runtime'>): string => {
+  const { resolution, fps, encoder } = state.quality;
+  const summary = {
+    app: 'VarNelo Studio',
+    version: appVersion,
+    runtime,
+    online: state.networkHealth.online,
+    quality: { resolution, fps, encoder },
+    devices: {
+      cameras: state.cameras.length,
+      microphones: state.microphones.length,
+      speakers: state.speakers.length,
+    },
+    destinations: state.destinations.map(({ platform, type, enabled }) => ({ platform: platform || type, enabled })),
+    vero: state.isVero,
+    recording: state.isRecordingLocal,
+  };
+  return JSON.stringify(summary, null, 2);
+};

@@ -1,0 +1,16 @@
+import { useEffect, useEffectEvent } from 'react';
+import { isAtWork, type OutputQuality, useStudio, useStudioActions } from '../runtime';
+
+/** Writes back what a section shows in place of a stored value that cannot be used; never under a running output. */
+export const useCorrectedQuality = (corrected: Partial<OutputQuality>): void => {
+  const { updateQuality } = useStudioActions();
+  const isWrong = useStudio(
+    (state) =>
+      !isAtWork(state) &&
+      Object.entries(corrected).some(([field, value]) => state.quality[field as keyof OutputQuality] !== value),
+  );
+  const correct = useEffectEvent(() => updateQuality(corrected));
+  useEffect(() => {
+    if (isWrong) correct();
+  }, [isWrong]);
+};

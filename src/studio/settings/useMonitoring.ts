@@ -1,0 +1,17 @@
+import { useStudio } from '../runtime';
+import { monitoringStatusCopy } from './monitoringStatus';
+
+/** The output that the operator hears on. The chosen one stays in the state while monitoring is off. */
+export const useMonitoring = () => {
+  const speakers = useStudio((state) => state.speakers);
+  const selectedId = useStudio((state) => (state.monitoringEnabled ? state.selectedSpeakerId : ''));
+  const monitoring = useStudio((state) => state.outputMonitoring);
+  const selected = speakers.find(({ deviceId }) => deviceId === selectedId);
+  return {
+    speakers,
+    selectedId,
+    label: selected?.label ?? '',
+    phase: monitoring.phase,
+    ...monitoringStatusCopy(monitoring, selected?.label ?? ''),
+  };
+};
