@@ -6,6 +6,7 @@ import { OtpScreen } from './features/auth/screens/OtpScreen';
 import { SignInScreens } from './features/auth/screens/SignInScreens';
 import { FirstLaunchPrepScreen, SessionRestoringScreen } from './features/auth/screens/StudioPreparingScreen';
 import { useAccountDeletedSignOut } from './features/auth/session/accountEvents';
+import { isStudioOpenFor, rememberOpenStudio } from './features/auth/session/openStudio';
 import { createOperatorSession } from './features/auth/session/operatorSession';
 import { resolveRegistrationGate } from './features/auth/session/registrationGate';
 import { getSessionTokenManager } from './features/auth/session/sessionTokenManager';
@@ -31,11 +32,15 @@ export const App = () => {
   const { session, isRestoring, isChangingAccount, isAtWork, hasExpired, wasEnded, visit } = state;
   const { signIn, update, signOut, expire, setAtWork } = useMemo(() => operator.during(visit), [operator, visit]);
   const asked = resolveRegistrationGate(session?.token ?? '');
-  const gate = isAtWork ? 'studio' : asked;
+  // A new phone number waits for its code until the next start: an open Studio stays open.
+  const gate = isAtWork || (asked === 'otp' && isStudioOpenFor(session)) ? 'studio' : asked;
   const isTestingEncoders = useEncoderTests(gate === 'studio') && !isAtWork;
   const isStudioShown = gate === 'studio' && !isRestoring && !isChangingAccount && !isTestingEncoders;
 
   useEffect(() => operator.start(), [operator]);
+  useEffect(() => {
+    if (isStudioShown || !(session || isRestoring)) rememberOpenStudio(session);
+  }, [isStudioShown, isRestoring, session]);
 
   // Effects run after everything that has gone has cleaned up: the Studio has saved before its preferences go.
   useEffect(() => {

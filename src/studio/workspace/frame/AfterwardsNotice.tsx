@@ -6,7 +6,7 @@ import { Notice } from '../../../ui';
 const STAYS = 'The Studio stays open until you are off air and no recording runs.';
 const ASKED = {
   logout: { title: 'You will have to sign in again', text: `Your session has ended. ${STAYS}` },
-  otp: { title: 'Your account waits for a code', text: `You will be asked for it afterwards. ${STAYS}` },
+  otp: { title: 'Your account waits for a code', text: 'You will be asked for it when the Studio starts next.' },
   complete: { title: 'Your profile is not complete', text: `You will be asked for the rest afterwards. ${STAYS}` },
 };
 

@@ -1,0 +1,12 @@
+import { type StudioSession, stableAccountId } from './studioSession';
+
+/** The account whose Studio this window shows. It outlives a reload of the page, but not the window. */
+const KEY = 'varnelo:open-studio';
+
+export const isStudioOpenFor = (session: StudioSession | undefined): boolean => {
+  const account = stableAccountId(session?.user);
+  return account !== '' && sessionStorage.getItem(KEY) === account;
+};
+
+export const rememberOpenStudio = (session: StudioSession | undefined): void =>
+  sessionStorage.setItem(KEY, stableAccountId(session?.user));
