@@ -64,6 +64,11 @@ test.each([
   { name: 'nothing was saved', answer: { ok: false, noSession: true }, wasEnded: false },
   { name: 'the service refuses the saved one', answer: { ok: false, authInvalid: true }, wasEnded: true },
   { name: 'the account was deleted', answer: signedIn(tokenOf({ ...ines, isDeleted: true })), wasEnded: true },
+  {
+    name: 'the account was deleted while its page died on air',
+    answer: { ...signedIn(tokenOf({ ...ines, isDeleted: true })), isOnAir: true },
+    wasEnded: true,
+  },
 ])('the sign-in screen shows when $name', async ({ answer, wasEnded }) => {
   const { operator, auth } = windowOf('ines');
   auth.restoreSession.mockResolvedValue(answer);

@@ -86,7 +86,9 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
 
   /** By the service's word, not by the operator's hand. */
   const expire = () => {
-    if (store.getState().isAtWork) patch(store, { hasExpired: true });
+    const { isAtWork, session } = store.getState();
+    // A page that takes over a broadcast is at work before anybody is signed in.
+    if (isAtWork && session) patch(store, { hasExpired: true });
     else endByService();
   };
 

@@ -6,8 +6,10 @@ import type { StudioState } from '../../runtime';
 import { withActiveSceneSaved } from '../../scenes';
 
 export const KEPT_FIELDS = [
-  ...(['destinations', 'veroDestinationIds', 'veroSetup', 'quality', 'streamTitle', 'channels'] as const),
+  ...(['destinations', 'veroDestinationIds', 'veroSetup', 'quality', 'streamTitle'] as const),
   ...([
+    'channels',
+    'restingChannels',
     'veroStartedAt',
     'veroFailure',
     'studioScreenMode',

@@ -101,7 +101,8 @@ export const createScreenRestore = ({ store, onAir, screens, layers, relink, add
     const matches = matchScreensToSources(oneOfEachOwner(slots), present);
     for (const { slotId, desktopSourceId, captureKind } of matches) {
       if (isDisposed || mustWaitForLock()) return;
-      await relink.startInto({ kind: 'screen', slotId }, () => screens.startScreenShare(desktopSourceId, captureKind));
+      const target = { kind: 'screen', slotId, isRestored: true } as const;
+      await relink.startInto(target, () => screens.startScreenShare(desktopSourceId, captureKind));
     }
     for (const { id } of slots) attemptedOnAir.add(id);
   };
