@@ -3,7 +3,17 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { addCamera, controlCameras, fakeCameras } from './harness/cameras';
-import { type Colour, openMonitor, type Patch, runtimeOf, showPatches, take, watchProgram } from './harness/program';
+import {
+  breakWorker,
+  type Colour,
+  openMonitor,
+  type Patch,
+  runtimeOf,
+  showPatches,
+  take,
+  watchProgram,
+  workersOf,
+} from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { addText, deleteSource } from './harness/sources';
 import { eventually, test } from './harness/studio';
@@ -124,9 +134,8 @@ test('a camera that is late with a new size stays on air, also when the composit
   await take(page);
   await program.until(({ camera }) => nameOf(camera) === 'green');
 
-  const workers = (name: string) => page.workers().filter((worker) => worker.url().includes(name));
   // As on a starved computer, a worker gets to its messages now and then.
-  for (const intake of workers('intakeWorker'))
+  for (const intake of workersOf(page, 'intakeWorker'))
     await intake.evaluate(() => {
       setInterval(() => {
         for (const end = performance.now() + 2000; performance.now() < end; );
@@ -138,7 +147,7 @@ test('a camera that is late with a new size stays on air, also when the composit
   );
   const at = await page.evaluate(() => performance.now());
   await program.until(({ atMs }) => atMs > at + 4000).then(expectCamera);
-  await workers('compositorWorker')[0]?.evaluate(() => setTimeout(close));
+  await breakWorker(page, 'compositorWorker');
   await program.until(({ atMs }) => atMs > at + 10_000).then(expectCamera);
 });
 

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { JSHandle, Page } from 'playwright-core';
+import type { JSHandle, Page, Worker } from 'playwright-core';
 import type { StudioRuntime } from '../../src/studio/createStudioRuntime';
 import { type Computer, eventually } from './studio';
 
@@ -31,6 +31,21 @@ export const openMonitor = async (page: Page): Promise<Page> => {
   // The shell answers the page's dialogs.
   monitor.on('dialog', () => {});
   return monitor;
+};
+
+export const workersOf = (page: Page, name: string): Worker[] =>
+  page.workers().filter((worker) => worker.url().includes(name));
+
+/** Ends the only worker of that name, or hangs it, and waits until another one has taken its place. */
+export const breakWorker = async (page: Page, name: string, failure = 'close()'): Promise<void> => {
+  const [broken] = workersOf(page, name);
+  // It may be gone before it has answered.
+  await broken?.evaluate(`setTimeout(() => { ${failure} })`).catch(() => {});
+  await eventually(
+    () => workersOf(page, name),
+    (workers) => workers.length === 1 && workers[0] !== broken,
+    30_000,
+  );
 };
 
 export type Colour = [red: number, green: number, blue: number];

@@ -2,26 +2,13 @@ import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { addRtmpServer, endVero, goVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
-import { comeAndGo, pageMegabytes, runtimeOf, showPatches, take, watchProgram } from '../harness/program';
+import { breakWorker, comeAndGo, pageMegabytes, runtimeOf, showPatches, take, watchProgram } from '../harness/program';
 import { readFileNotice, startRecording } from '../harness/recording';
 import { startSignedIn } from '../harness/signedIn';
-import { eventually, test } from '../harness/studio';
-
-const workersOf = (page: Page, stage: string) => page.workers().filter((worker) => worker.url().includes(stage));
-
-/** Waits until another one has taken its place. */
-const breakStage = async (page: Page, stage: string, failure = 'close()') => {
-  const [broken] = workersOf(page, stage);
-  await broken?.evaluate(`setTimeout(() => { ${failure} })`);
-  await eventually(
-    () => workersOf(page, stage),
-    (workers) => workers.length === 1 && workers[0] !== broken,
-  );
-};
+import { test } from '../harness/studio';
 
 /** For each frame of a file its time in seconds, and whether it differs from the one before. */
 const motionOf = (file: string) => {
@@ -53,7 +40,7 @@ test('a recording goes on when the compositor dies, and when the next one hangs'
   });
   await sleep(1500);
   for (const failure of ['close()', 'while (true);']) {
-    await breakStage(page, 'compositorWorker', failure);
+    await breakWorker(page, 'compositorWorker', failure);
     await sleep(1500);
   }
   const bytes = await recording.evaluate(async (recorder) => {
@@ -83,13 +70,13 @@ test('a broadcast and its TAKEs go on when any other worker of the picture dies'
   await sleep(2000);
 
   const program = await watchProgram(page, { corner: [20, 20] });
-  await breakStage(page, 'painterWorker');
+  await breakWorker(page, 'painterWorker');
   await showPatches(page, ['red', 0, 0, 100, 100]);
   await take(page);
   await program.until(({ corner: [red] }) => red > 200);
-  await breakStage(page, 'outletWorker');
+  await breakWorker(page, 'outletWorker');
   await sleep(2000);
-  await breakStage(page, 'pacerWorker');
+  await breakWorker(page, 'pacerWorker');
   // No recorder goes on with another track. What it has is kept, and the operator hears of it at once.
   const { file } = await readFileNotice(page, 'Recording saved');
   await sleep(2000);
