@@ -65,6 +65,8 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
 
   /** Sooner than the browser knows it. */
   const notePulled = (pulled: readonly NamedDevice[]) => {
+    // A scan that runs may still list them.
+    latest += 1;
     const gone = pulled.flatMap((device) => findNamed(known.devices, device) ?? []);
     known = { ...known, devices: known.devices.filter((device) => !gone.includes(device)) };
     for (const listener of [...pullListeners]) listener(gone.map(({ deviceId }) => deviceId));

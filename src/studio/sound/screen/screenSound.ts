@@ -1,7 +1,8 @@
 import { WHOLE_COMPUTER } from '../../../../bridge/processAudio';
-import { type Store, watchFields } from '../../../store';
+import { type Store, watch, watchFields } from '../../../store';
 import { mediaOwnerIdOf } from '../../composition';
 import type { OnAir } from '../../program';
+import type { StudioState } from '../../runtime';
 import { SYSTEM_AUDIO_CHANNEL as CHANNEL, COMPUTER_SOUND_CHANNEL, createMixerChannelRecord } from '../channels';
 import { heardCompositions } from '../graph/routes';
 import type { Desk } from '../inputs/desk';
@@ -30,6 +31,9 @@ type Given = Desk & {
   captured: Watched<Readonly<Record<string, unknown>>>;
   reconcile: () => void;
 };
+
+/** Also while it has stopped by itself. */
+const hasComputerSound = ({ channels }: StudioState): boolean => channels[COMPUTER_SOUND_CHANNEL]?.connected === true;
 
 /** The sound of the shared screens and windows. It follows the shares; nobody has to tell it of one. */
 export const createScreenSound = (given: Given) => {
@@ -124,10 +128,10 @@ export const createScreenSound = (given: Given) => {
 
   const pointChannelAt = (owner: Owner) => {
     const known = channels.get(CHANNEL);
-    const isLost = lost.has(owner.origin);
-    const sourceId = isLost ? known?.sourceId : ownerKeyOf(owner);
+    const error = lost.has(owner.origin) ? INPUT_STOPPED : undefined;
+    const sourceId = error ? known?.sourceId : ownerKeyOf(owner);
     origins.choose(owner);
-    channels.update(CHANNEL, { error: isLost ? INPUT_STOPPED : undefined });
+    if (known?.error !== error) channels.update(CHANNEL, { error });
     if (known?.sourceId !== sourceId || !known?.connected) {
       const running = { type: 'screen-audio', sourceId, connected: true, ownership: 'device-manager' } as const;
       channels.put(CHANNEL, createMixerChannelRecord({ ...channels.recall(CHANNEL), ...running }));
@@ -170,7 +174,7 @@ export const createScreenSound = (given: Given) => {
     if (given.ended.aborted) return;
     shares = readShares();
     // Computer Sound already carries all of it.
-    const hasNeed = shares.length > 0 && !channels.get(COMPUTER_SOUND_CHANNEL)?.connected;
+    const hasNeed = shares.length > 0 && !hasComputerSound(store.getState());
     if (hasNeed && !hadNeed) assigned.restoreSaved();
     hadNeed = hasNeed;
     const wanted = new Set(hasNeed ? [LOOPBACK, ...shares.map(({ origin }) => origin)] : []);
@@ -204,6 +208,7 @@ export const createScreenSound = (given: Given) => {
     onAir.subscribe(followSoon),
     captured.subscribe(followSoon),
     inputs.subscribe(followSoon),
+    watch(store, hasComputerSound, followSoon),
   ];
 
   return {
