@@ -90,7 +90,9 @@ export const createInstanceLock = ({ answerWithinMs = 10_000 } = {}): InstanceLo
         const answered = await handOver(path, given, answerWithinMs);
         if (answered === 'taken over') return false;
         if (answered === 'silence' || Date.now() > until)
-          throw new Error('Another one is already open, but does not answer. Wait a moment, then try again.');
+          throw new Error(
+            'Another one is already open, but does not answer. Wait a moment, then try again. If that does not help, restart this computer.',
+          );
         await sleep(100);
         lock = createServer();
       }

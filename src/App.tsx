@@ -29,7 +29,7 @@ const createSession = () =>
 export const App = () => {
   const [operator] = useState(createSession);
   const state = useStore(operator.store, (current) => current);
-  const { session, isRestoring, isChangingAccount, isAtWork, hasExpired, wasEnded, visit } = state;
+  const { session, isRestoring, restoreProblem, isChangingAccount, isAtWork, hasExpired, wasEnded, visit } = state;
   const { signIn, update, signOut, expire, setAtWork } = useMemo(() => operator.during(visit), [operator, visit]);
   const asked = resolveRegistrationGate(session?.token ?? '');
   // A new phone number waits for its code until the next start: an open Studio stays open.
@@ -60,7 +60,7 @@ export const App = () => {
     [isStudioShown],
   );
 
-  if (isRestoring) return <SessionRestoringScreen />;
+  if (isRestoring) return <SessionRestoringScreen problem={restoreProblem} />;
   if (!session) return <SignInScreens wasEnded={wasEnded} onSignedIn={signIn} />;
   if (isChangingAccount) return <SessionRestoringScreen />;
   if (isTestingEncoders) return <FirstLaunchPrepScreen />;

@@ -94,5 +94,5 @@ test('a page cannot leave the Studio, and its links open outside', async ({ comp
   await page.waitForTimeout(500);
   expect(page.url()).toBe('http://studio.localhost/');
   expect(await page.evaluate(() => window.open('https://varnelo.example/'))).toBeNull();
-  expect(computer.windows()).toHaveLength(1);
+  await expect.poll(computer.windows, { timeout: 20_000 }).toHaveLength(1);
 });

@@ -2,6 +2,17 @@ import { TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Icon } from '../../../ui';
 
+export const FormError = ({ children }: { children?: string | undefined }) => (
+  <p className="actions__error" role="alert">
+    {children && (
+      <>
+        <Icon of={TriangleAlert} />
+        {children}
+      </>
+    )}
+  </p>
+);
+
 type FormActionsProps = { error?: string; information?: string; children: ReactNode };
 
 /**
@@ -11,14 +22,7 @@ type FormActionsProps = { error?: string; information?: string; children: ReactN
 export const FormActions = ({ error, information, children }: FormActionsProps) => (
   <div className="actions">
     <div className="actions__message">
-      <p className="actions__error" role="alert">
-        {error && (
-          <>
-            <Icon of={TriangleAlert} />
-            {error}
-          </>
-        )}
-      </p>
+      <FormError>{error}</FormError>
       <p className="note" role="status">
         {!error && information}
       </p>

@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react';
 import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
 import { Icon, Lamp, Spinner } from '../../../ui';
+import { FormError } from '../form/FormActions';
 import { firstFill, nextFill, STAGES, type StageId } from '../session/startupStages';
 import { EntryTitle, SignInFrame } from './SignInFrame';
 
@@ -43,6 +44,8 @@ type PreparingProps = {
   stepLabel?: string;
   stepStatus?: string;
   note?: string;
+  /** What keeps the Studio from opening for now. */
+  problem?: string;
   stage?: StageId;
 };
 
@@ -82,23 +85,26 @@ export const StudioPreparingScreen = ({
   stepLabel,
   stepStatus = 'Preparing...',
   note = 'Studio will open automatically when preparation is complete.',
+  problem,
   stage = 'workspace',
 }: PreparingProps) => (
   <SignInFrame>
     <div className="entry__form">
       <EntryTitle title={title}>{description}</EntryTitle>
       {children ?? <Progress stage={stage} spinnerLabel={spinnerLabel} stepLabel={stepLabel} stepStatus={stepStatus} />}
+      {problem && <FormError>{problem}</FormError>}
       <p className="note">{note}</p>
     </div>
   </SignInFrame>
 );
 
-export const SessionRestoringScreen = () => (
+export const SessionRestoringScreen = ({ problem = '' }: { problem?: string }) => (
   <StudioPreparingScreen
     stage="session"
     description="Securely validating your saved account session."
     stepLabel="Account session"
     stepStatus="Checking..."
+    problem={problem}
     note="Studio will open after the saved sign-in is securely validated."
   />
 );

@@ -48,7 +48,7 @@ test('a saved sign-in is tried again until the service answers, and no longer', 
   auth.restoreSession.mockResolvedValue(failure);
   const stop = operator.start();
   await settle();
-  expect(operator.store.getState().isRestoring).toBe(true);
+  expect(operator.store.getState()).toMatchObject({ isRestoring: true, restoreProblem: failure.message });
   await vi.advanceTimersByTimeAsync(RESTORE_RETRY_MS);
   expect(auth.restoreSession).toHaveBeenCalledTimes(2);
   auth.restoreSession.mockResolvedValue(signedIn(hers));

@@ -22,6 +22,8 @@ export type OperatorState = {
   session: StudioSession | undefined;
   /** A saved sign-in is being validated. */
   isRestoring: boolean;
+  /** Why that has not succeeded yet. */
+  restoreProblem: string;
   /** The page still has the preferences of another account, or of none. */
   isChangingAccount: boolean;
   /** The last session was ended by the service, and nobody has signed in since. */
@@ -52,6 +54,7 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
   const store = createStore<OperatorState>({
     session: undefined,
     isRestoring: true,
+    restoreProblem: '',
     isChangingAccount: false,
     wasEnded: false,
     isAtWork: false,
@@ -63,6 +66,7 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
     store.update(({ visit, isAtWork }) => ({
       session,
       isRestoring: false,
+      restoreProblem: '',
       isAtWork: isAtWork && session !== undefined,
       hasExpired: false,
       isChangingAccount: accountIdOf(session?.user) !== preferences.account(),
@@ -188,7 +192,10 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
         } else if (refusal?.authInvalid) expire();
         else if (refusal?.noSession || !bridge()?.auth?.restoreSession) stopRestoring();
         // A Studio that is shown stays as it is: it may be on air.
-        else if (store.getState().isRestoring) retry = setTimeout(restore, RESTORE_RETRY_MS);
+        else if (store.getState().isRestoring) {
+          retry = setTimeout(restore, RESTORE_RETRY_MS);
+          patch(store, { restoreProblem: refusal?.message ?? '' });
+        }
       };
       const begin = async () => {
         const refreshToken = takeLegacyRefreshToken();
