@@ -27,10 +27,14 @@ export type WindowPlacement = {
 
 type Size = { width: number; height: number };
 
-/** One window for each surface and instance key; the key tells apart those that show the same. */
 export type StudioWindowRequest = {
   surface: string;
+  /** Tells apart the windows of one surface. A second request for the same brings the first window forward. */
   instanceKey?: string;
+  /** One more window in any case. All of them share the place at which the next one opens. */
+  isFurther?: boolean;
+  /** The focus stays where it is. */
+  isQuiet?: boolean;
   title: string;
   size: Size;
   minimumSize: Size;

@@ -13,7 +13,7 @@ import { watchNativeWindows } from './x11/nativeWindows';
 export type { Application, QuitQuestion } from './application';
 export { findProgram, startChild } from './children';
 export { type Clipboard, systemClipboard } from './clipboard';
-export { createDeferred } from './deferred';
+export { createDeferred, type Deferred } from './deferred';
 export type { Desktop, DesktopQuestion, DesktopSource, Stills } from './desktop/desktop';
 export { listDeviceUsers } from './deviceUsers';
 export {

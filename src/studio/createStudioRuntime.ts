@@ -25,7 +25,13 @@ import {
 import { createCanvas, createCanvasPreviews } from './scenes';
 import { createSound } from './sound';
 import { createSourceDialogs } from './sources';
-import { createStudioWindows, createWorkspaceLayout, registerEscapeLayer, windowOf } from './workspace';
+import {
+  createPanelWindows,
+  createStudioWindows,
+  createWorkspaceLayout,
+  registerEscapeLayer,
+  windowOf,
+} from './workspace';
 
 type Given = {
   session: StudioSession;
@@ -69,7 +75,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
   const feeds = createFeeds({ store, addLog });
   const previews = createCanvasPreviews(window);
   const masterLevel = (): number => sound.masterLevel();
-  const program = createProgram({ store, bridge, feeds, previews, page: window, masterLevel, notices, addLog });
+  const program = createProgram({ store, bridge, feeds, previews, page: window, masterLevel, addLog });
   const captures = createLayerCaptures(feeds);
   const isEditingText = (): boolean => sourceDialogs.dialog.getState()?.kind === 'text';
   const canvas = createCanvas({ store, previews, addLog, captures, isEditingText });
@@ -161,11 +167,13 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     storage,
     page: window,
   });
-  const windows = createStudioWindows({
+  const studioWindows = createStudioWindows({
+    store,
     host: bridge.windows,
     shapeOf: (surface) => windowOf(surface)?.window,
     notices,
   });
+  const panelWindows = createPanelWindows({ windows: studioWindows, layout: workspaceLayout, host: bridge.windows });
   const stopTellingTabs = watch(store, (state) => state.isVero || state.isStartingVero, reportStudioTabVero);
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
 
@@ -194,6 +202,8 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     sourceDialogs,
     broadcast,
     recording,
+    studioWindows,
+    panelWindows,
     actions: {
       ...notices,
       ...settings,
@@ -209,7 +219,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       ...destinations.actions,
       ...broadcast.actions,
       ...recording.actions,
-      ...windows,
+      ...studioWindows.actions,
     },
     /** The session as the page now has it: renewed tokens reach every call that is still to come. */
     adoptSession: (next: StudioSession) => {
@@ -222,6 +232,8 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       stopHostLog?.();
       stopTellingTabs();
       reportStudioTabVero(false);
+      panelWindows.dispose();
+      studioWindows.dispose();
       workspaceLayout.dispose();
       recording.dispose();
       broadcast.dispose();

@@ -1,5 +1,5 @@
 export { createProgram, type Program } from './createProgram';
-export { ProgramPane } from './ProgramPane';
+export { MonitorPane, ProgramPane } from './ProgramPane';
 export type { OnAir } from './takeModel';
 export {
   MonitorButton,

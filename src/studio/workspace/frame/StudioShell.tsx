@@ -53,7 +53,11 @@ const useStudioHotkeys = () => {
 const useSharedStudio = () => {
   const runtime = useStudioRuntime();
   const ui = useStudioUi();
-  useEffect(() => shareStudio({ runtime, ui }), [runtime, ui]);
+  useEffect(() => {
+    const end = shareStudio({ runtime, ui });
+    runtime.studioWindows.start();
+    return end;
+  }, [runtime, ui]);
 };
 
 /** The operator's working screen: the top bar, and under it the panels as they have arranged them. */

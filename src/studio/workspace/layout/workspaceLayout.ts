@@ -76,6 +76,14 @@ export const defaultFloatingRect = (panelId: PanelId, floatingCount: number): Fl
 
 type Floating = WorkspaceLayout['floating'];
 
+const dockedAgain = (layout: WorkspaceLayout, panelId: PanelId, stackId?: string): Partial<WorkspaceLayout> => ({
+  floating: withoutFloating(layout, panelId),
+  tree:
+    stackId === undefined && layoutPanelIds(layout.tree).includes(panelId)
+      ? layout.tree
+      : redockPanel(layout.tree, panelId, stackId === undefined ? undefined : { nodeId: stackId, edge: 'center' }),
+});
+
 const withoutFloating = ({ floating }: WorkspaceLayout, panelId: PanelId): Floating => {
   const { [panelId]: _docked, ...others } = floating;
   return others;
@@ -299,18 +307,12 @@ export const createWorkspaceLayout = (given: Given) => {
         return { floating: withInFront(layout, panelId, rect) };
       });
     },
-    dockPanel: (panelId: PanelId, stackId?: string) =>
-      rearrange((layout) => ({
-        floating: withoutFloating(layout, panelId),
-        tree:
-          stackId === undefined && layoutPanelIds(layout.tree).includes(panelId)
-            ? layout.tree
-            : redockPanel(
-                layout.tree,
-                panelId,
-                stackId === undefined ? undefined : { nodeId: stackId, edge: 'center' },
-              ),
-      })),
+    dockPanel: (panelId: PanelId, stackId?: string) => rearrange((layout) => dockedAgain(layout, panelId, stackId)),
+    /** For a panel whose window is not there. The operator has arranged nothing, so nothing is kept. */
+    showDocked: (panelId: PanelId) => {
+      const { layout } = state.getState();
+      patch(state, { layout: { ...layout, ...dockedAgain(layout, panelId) } });
+    },
     updateFloatingRect: (panelId: PanelId, rect: FloatingRect) =>
       rearrange((layout) => ({ floating: withInFront(layout, panelId, rect) })),
     raisePanel: (panelId: PanelId) => {
