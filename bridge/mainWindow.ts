@@ -124,6 +124,7 @@ export const mainWindowBridge = {
     domain: 'studio-window',
     members: {
       listDisplays: call<undefined, Result<{ displays: StudioDisplay[] }>>(),
+      list: call<undefined, Result<StudioWindowRegistry>>(),
       /** The Studio is there again: what was open shows it. */
       resume: call<undefined, Result<StudioWindowRegistry>>(),
       open: call<StudioWindowRequest, OpenedStudioWindow>(),

@@ -50,6 +50,8 @@ export type StudioWindowDescriptor = {
   displayId: string;
   mode: WindowMode;
   alwaysOnTop: boolean;
+  /** Its content is not there yet. */
+  isLoading: boolean;
   /** Why the window stands elsewhere than it was put; empty when it does not. */
   warning: string;
 };

@@ -54,7 +54,8 @@ type Entry = {
   /** Where it goes back to when its display returns. */
   home?: PlacedWindow | undefined;
   warning: string;
-  drawn: Deferred<true>;
+  drawn: Deferred<void>;
+  isLoading: boolean;
   settling?: NodeJS.Timeout | undefined;
 };
 
@@ -84,7 +85,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
 
   const present = () => describeDisplays(displays.list());
 
-  const describe = ({ id, request, window, warning, place }: Entry): StudioWindowDescriptor => ({
+  const describe = ({ id, request, window, warning, place, isLoading }: Entry): StudioWindowDescriptor => ({
     windowId: id,
     surface: request.surface,
     instanceKey: request.instanceKey ?? DEFAULT_KEY,
@@ -93,6 +94,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
     displayId: displayOf(present(), window.bounds())?.id ?? '',
     mode: window.isFullScreen() ? 'fullscreen' : 'windowed',
     alwaysOnTop: place.alwaysOnTop,
+    isLoading,
     warning,
   });
   const list = () => [...entries.values()].map(describe);
@@ -141,13 +143,6 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
       bridge: { script: given.script, configuration: () => given.shortcuts, call: () => undefined, receive: () => {} },
     }) satisfies WindowOptions;
 
-  /** False when the page has not said that its content is there. */
-  const draw = async (entry: Entry, load: () => Promise<void>): Promise<boolean> => {
-    entry.drawn = createDeferred();
-    await load();
-    return Promise.race([entry.drawn.promise, sleep(DRAWN_WITHIN_MS, false, { ref: false })]);
-  };
-
   const open = async (request: StudioWindowRequest, opener: StudioWindow): Promise<Entry> => {
     const { surface, instanceKey = DEFAULT_KEY, isFurther, isQuiet = false, placement } = request;
     const id = `sw_${randomUUID()}`;
@@ -171,6 +166,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
       place,
       warning: isDisplayMissing ? WARNINGS.openedElsewhere : '',
       drawn: createDeferred(),
+      isLoading: true,
     };
     entries.set(entry.key, entry);
     window.onBoundsChanged(() => moved(entry));
@@ -180,11 +176,13 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
       tellStudio();
     });
     try {
-      await draw(entry, () => window.page.load(`${origin}/window.html?${new URLSearchParams({ surface, id })}`));
+      await window.page.load(`${origin}/window.html?${new URLSearchParams({ surface, id })}`);
+      await Promise.race([entry.drawn.promise, sleep(DRAWN_WITHIN_MS, undefined, { ref: false })]);
     } catch (error) {
       window.destroy();
       throw error;
     }
+    entry.isLoading = false;
     window.show({ isQuiet });
     moved(entry);
     return entry;
@@ -235,6 +233,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
   const byId = (windowId: string) => [...entries.values()].find(({ id }) => id === windowId);
 
   bridge.answer('windows', 'listDisplays', () => ({ ok: true as const, displays: present() }));
+  bridge.answer('windows', 'list', () => ({ ok: true as const, windows: list(), displays: present() }));
   bridge.answer('windows', 'open', async (request): Promise<OpenedStudioWindow> => {
     const known = !request.isFurther && entries.get(`${request.surface}:${request.instanceKey ?? DEFAULT_KEY}`);
     if (known) {
@@ -270,7 +269,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
     entry.window.destroy();
     return { ok: true as const };
   });
-  bridge.receive('windows', 'ready', ({ windowId }) => byId(windowId)?.drawn.resolve(true));
+  bridge.receive('windows', 'ready', ({ windowId }) => byId(windowId)?.drawn.resolve());
   bridge.answer('windows', 'focusOwner', () => {
     mainWindow.focus();
     return { ok: true as const };
@@ -288,17 +287,19 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
   mainWindow.onPageGone(losePage);
   mainWindow.onPageNavigated(losePage);
 
-  const bringBack = async (entry: Entry) => {
-    const isDrawn = await draw(entry, entry.window.page.reload).catch(() => false);
-    const opener = mainWindow.current();
-    if (isDrawn || !opener || entries.get(entry.key) !== entry) return;
-    // The browser has parted it from the Studio's page, as when that one has shown a page of another origin.
-    const { place, request, window } = entry;
-    window.destroy();
-    await open({ ...request, placement: place, isQuiet: true }, opener);
+  /** A new window in the place of one that has lost the production: the browser may have parted the two for good. */
+  const replace = async ({ key, request, place, home, warning, window }: Entry, opener: StudioWindow) => {
+    entries.delete(key);
+    const opening = open({ ...request, placement: place, isQuiet: true }, opener);
+    Object.assign(entries.get(key) ?? {}, { home, warning });
+    await opening.finally(window.destroy);
   };
   bridge.answer('windows', 'resume', () => {
-    for (const entry of [...entries.values()]) bringBack(entry).catch((error) => warn(error.message));
+    const opener = mainWindow.current();
+    for (const entry of opener ? [...entries.values()] : [])
+      replace(entry, opener as StudioWindow).catch((error) =>
+        warn(`${entry.request.surface} is lost: ${error.message}`),
+      );
     return { ok: true as const, windows: list(), displays: present() };
   });
   displays.onChanged(followDisplays);

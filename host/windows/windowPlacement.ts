@@ -8,9 +8,13 @@ type Area = Pick<StudioDisplay, 'workArea'>;
 
 const SMALLEST = { width: 160, height: 120 };
 
-/** Only the fields that are numbers. */
+/** Only the fields that say something: a file may hold anything. */
 const numbersOf = (bounds: Partial<Rectangle> = {}): Partial<Rectangle> =>
-  Object.fromEntries(Object.entries(bounds).filter(([, value]) => Number.isFinite(value)));
+  Object.fromEntries(
+    Object.entries(bounds).filter(
+      ([name, value]) => Number.isFinite(value) && (value > 0 || name === 'x' || name === 'y'),
+    ),
+  );
 
 const overlap = (one: Rectangle, other: Rectangle): number => {
   const across = Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x);
@@ -60,12 +64,10 @@ type Placement = PlacedWindow & { isDisplayMissing: boolean };
 
 /** Where a window opens: as it was left, unless something else is asked for, and never where no display shows it. */
 export const placeWindow = ({ displays, size, minimumSize, remembered, requested = {} }: Question): Placement => {
-  const wantedId = requested.displayId ?? remembered?.displayId;
+  const leftOn = typeof remembered?.displayId === 'string' ? remembered.displayId : undefined;
+  const wantedId = requested.displayId ?? leftOn;
   const display = displays.find(({ id }) => id === wantedId) ?? primaryOf(displays);
-  const isMoved =
-    requested.displayId !== undefined &&
-    Boolean(remembered?.displayId) &&
-    requested.displayId !== remembered?.displayId;
+  const isMoved = requested.displayId !== undefined && Boolean(leftOn) && requested.displayId !== leftOn;
   const [left, asked] = [numbersOf(remembered?.bounds), numbersOf(requested.bounds)];
   const { width, height, ...at } = { ...size, ...left, ...asked };
   const hasPlace = 'x' in asked || 'y' in asked || (!isMoved && ('x' in left || 'y' in left));

@@ -31,6 +31,7 @@ export const screens: Record<string, ComponentType> = {
   'screen-studio': workspace.Studio,
   'screen-editor': editor.Editing,
   'dialog-workspace': workspace.WorkspaceManager,
+  'dialog-windows': workspace.WindowsManager,
 
   'dialog-add-camera': cameras.AddCamera,
   'dialog-camera-refused': cameras.CameraRefused,

@@ -1,9 +1,11 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
+import type { StudioWindowDescriptor } from '../../bridge/studioWindows';
 import { createSessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { normalizeVarNeloUser } from '../features/auth/session/studioSession';
 import { createStudioRuntime, type StudioRuntime } from '../studio/createStudioRuntime';
 import { StudioRuntimeProvider } from '../studio/runtime';
 import { StudioShell, StudioUiProvider } from '../studio/workspace';
+import { StudioWindowsManager } from '../studio/workspace/windows/manager/StudioWindowsManager';
 
 const nothing = () => {};
 
@@ -29,15 +31,23 @@ export const createProduction = (): StudioRuntime => {
   return runtime;
 };
 
-const Shell = ({ isManagerOpen }: { isManagerOpen: boolean }) => {
+const useProduction = (prepare: (runtime: StudioRuntime) => void): StudioRuntime | undefined => {
   const [runtime, setRuntime] = useState<StudioRuntime>();
+  const prepareNew = useEffectEvent(prepare);
   useEffect(() => {
     const created = createProduction();
-    created.workspaceLayout.saveUserPreset('Harbour Nights');
-    created.workspaceLayout.setManagerOpen(isManagerOpen);
+    prepareNew(created);
     setRuntime(created);
     return created.dispose;
-  }, [isManagerOpen]);
+  }, []);
+  return runtime;
+};
+
+const Shell = ({ isManagerOpen }: { isManagerOpen: boolean }) => {
+  const runtime = useProduction(({ workspaceLayout }) => {
+    workspaceLayout.saveUserPreset('Harbour Nights');
+    workspaceLayout.setManagerOpen(isManagerOpen);
+  });
   if (!runtime) return null;
   return (
     <StudioRuntimeProvider runtime={runtime}>
@@ -50,3 +60,36 @@ const Shell = ({ isManagerOpen }: { isManagerOpen: boolean }) => {
 
 export const Studio = () => <Shell isManagerOpen={false} />;
 export const WorkspaceManager = () => <Shell isManagerOpen />;
+
+const displays = ['Desk', 'Projector'].map((label, index) => {
+  const bounds = { x: index * 1920, y: 0, width: 1920, height: 1080 };
+  const kind = { primary: index === 0, internal: false, scaleFactor: 1, rotation: 0 };
+  return { id: label, label, bounds, workArea: bounds, ...kind };
+});
+const openWindow = (surface: string, title: string, displayId: string): StudioWindowDescriptor => ({
+  ...{ windowId: surface, surface, instanceKey: 'default', title, displayId, alwaysOnTop: false, isLoading: false },
+  bounds: { x: 0, y: 0, width: 960, height: 578 },
+  mode: displayId === 'Desk' ? 'windowed' : 'fullscreen',
+  warning: '',
+});
+const moved = 'A display was disconnected. This window was moved to the primary display.';
+
+export const WindowsManager = () => {
+  const runtime = useProduction(({ studioWindows }) =>
+    studioWindows.registry.update(() => ({
+      displays,
+      windows: [
+        openWindow('program', 'VarNelo Vero Monitor', 'Projector'),
+        { ...openWindow('audio-mixer', 'VarNelo Audio Mixer', 'Desk'), warning: moved },
+        { ...openWindow('scenes', 'VarNelo Scenes', 'Desk'), isLoading: true },
+      ],
+    })),
+  );
+  return (
+    runtime && (
+      <StudioRuntimeProvider runtime={runtime}>
+        <StudioWindowsManager onClose={nothing} />
+      </StudioRuntimeProvider>
+    )
+  );
+};

@@ -26,6 +26,7 @@ import { createCanvas, createCanvasPreviews } from './scenes';
 import { createSound } from './sound';
 import { createSourceDialogs } from './sources';
 import {
+  captureLegacyArchive,
   createPanelWindows,
   createStudioWindows,
   createWorkspaceLayout,
@@ -53,6 +54,8 @@ const PLATFORMS_WITHIN_MS = 2000;
 export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUpdate, ...given }: Given) => {
   let session = given.session;
   const storage = window.localStorage;
+  // First: opening the production clears the former layout away.
+  captureLegacyArchive(storage);
   const workspace = openWorkspace({
     storage,
     user: session.user,

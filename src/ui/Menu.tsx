@@ -1,41 +1,11 @@
-import { Check, EllipsisVertical } from 'lucide-react';
-import {
-  type KeyboardEvent,
-  type MouseEvent,
-  type ReactNode,
-  useEffect,
-  useEffectEvent,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
+import { EllipsisVertical } from 'lucide-react';
+import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { classes } from './classes';
 import { useFocusReturn } from './focusReturn';
-import { Icon, type IconDrawing } from './Icon';
+import type { IconDrawing } from './Icon';
 import { IconButton } from './IconButton';
+import { type MenuEntry, MenuItems, moveInMenu } from './MenuItems';
 import { useEscapeToClose } from './page/escapeStack';
-import { moveFocusByKey } from './rovingFocus';
-
-export type MenuEntry =
-  | 'line'
-  /** Names the entries that follow. */
-  | { group: string }
-  | {
-      label: string;
-      onSelect: () => void;
-      icon?: IconDrawing;
-      /** As "Del": stands at the end of the row. */
-      shortcut?: string;
-      /** A word at the end of the row, as "New". */
-      hint?: string;
-      /** For an entry that is switched on or off. */
-      isChecked?: boolean;
-      /** Checking it unchecks its neighbours. */
-      isOneOfSeveral?: boolean;
-      isDanger?: boolean;
-      isDisabled?: boolean;
-    };
 
 type Place = { left: number; top: number; bottom: number };
 
@@ -59,23 +29,6 @@ const place = (menu: HTMLElement, at: Place) => {
   const top = fitsBelow ? at.bottom + GAP : at.top - GAP - height;
   menu.style.left = `${Math.max(EDGE, Math.min(at.left, window.innerWidth - width - EDGE))}px`;
   menu.style.top = `${Math.max(EDGE, Math.min(top, window.innerHeight - height - EDGE))}px`;
-};
-
-const roleOf = ({ isChecked, isOneOfSeveral }: Extract<MenuEntry, { onSelect: unknown }>) =>
-  isChecked === undefined
-    ? { role: 'menuitem' }
-    : { role: isOneOfSeveral ? 'menuitemradio' : 'menuitemcheckbox', 'aria-checked': isChecked };
-
-/** A letter leads to the next entry that begins with it. */
-const findByLetter = (event: KeyboardEvent<HTMLElement>) => {
-  if (event.key.length !== 1 || event.key === ' ' || event.altKey || event.ctrlKey || event.metaKey) return;
-  const items = [...event.currentTarget.querySelectorAll<HTMLElement>('.menu__item:not(:disabled)')];
-  const after = items.indexOf(document.activeElement as HTMLElement) + 1;
-  const letter = event.key.toLowerCase();
-  const found = [...items.slice(after), ...items.slice(0, after)].find((item) =>
-    item.textContent?.trim().toLowerCase().startsWith(letter),
-  );
-  found?.focus();
 };
 
 /** Open for as long as it is drawn. Lies above everything else. */
@@ -103,12 +56,18 @@ export const Menu = ({ label, entries, head, at, opener, onClose }: MenuProps) =
       if (opener && target instanceof Node && target.contains(opener)) close();
     };
     document.addEventListener('pointerdown', pressed, { capture: true });
+    // Under the pointer it belongs to what the wheel would move.
+    const wheeled = ({ target }: Event) => {
+      if (!opener && target instanceof Node && !element?.contains(target)) close();
+    };
     document.addEventListener('scroll', scrolled, { capture: true });
+    document.addEventListener('wheel', wheeled, { capture: true, passive: true });
     window.addEventListener('resize', closeNow);
     window.addEventListener('blur', closeNow);
     return () => {
       document.removeEventListener('pointerdown', pressed, { capture: true });
       document.removeEventListener('scroll', scrolled, { capture: true });
+      document.removeEventListener('wheel', wheeled, { capture: true });
       window.removeEventListener('resize', closeNow);
       window.removeEventListener('blur', closeNow);
     };
@@ -124,50 +83,11 @@ export const Menu = ({ label, entries, head, at, opener, onClose }: MenuProps) =
       tabIndex={-1}
       onKeyDown={(event) => {
         if (event.key === 'Tab') onClose();
-        else if (!moveFocusByKey(event, '.menu__item')) findByLetter(event);
+        else moveInMenu(event);
       }}
     >
       {head && <div className="menu__head">{head}</div>}
-      {entries.map((entry, index) =>
-        entry === 'line' ? (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a line has nothing but its place.
-          <hr key={index} className="menu__line" />
-        ) : 'group' in entry ? (
-          <p key={entry.group} className="menu__group legend">
-            {entry.group}
-          </p>
-        ) : (
-          <button
-            // biome-ignore lint/suspicious/noArrayIndexKey: two entries may read alike, as two copies of a scene.
-            key={index}
-            type="button"
-            className={classes('menu__item', entry.isDanger && 'menu__item--danger')}
-            {...roleOf(entry)}
-            tabIndex={-1}
-            disabled={entry.isDisabled}
-            aria-description={entry.hint}
-            onClick={() => {
-              // Closed first, so that a dialog that opens now gives the focus back to the button of the menu.
-              onClose();
-              entry.onSelect();
-            }}
-          >
-            {entry.icon && <Icon of={entry.icon} />}
-            {entry.label}
-            {entry.shortcut && <span className="kbd">{entry.shortcut}</span>}
-            {entry.hint && (
-              <span className="legend" aria-hidden>
-                {entry.hint}
-              </span>
-            )}
-            {entry.isChecked && (
-              <span className="legend">
-                <Icon of={Check} />
-              </span>
-            )}
-          </button>
-        ),
-      )}
+      <MenuItems entries={entries} onClose={onClose} />
     </div>,
     document.body,
   );

@@ -5,6 +5,7 @@ export { StudioShell } from './frame/StudioShell';
 export { titleOfWindow, windowOf } from './frame/surfaceTable';
 export { StudioUiProvider, useStudioUi, useStudioUiState, type WorkspaceUi } from './frame/workspaceUi';
 export { registerEscapeLayer } from './hotkeys/resolveHotkey';
+export { captureLegacyArchive } from './layout/legacyImport';
 export { createWorkspaceLayout } from './layout/workspaceLayout';
 export { createPanelWindows } from './windows/panelWindows';
 export { StudioWindow } from './windows/StudioWindow';

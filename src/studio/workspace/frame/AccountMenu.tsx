@@ -1,8 +1,10 @@
-import { ChevronDown, LayoutDashboard, LogOut, Power, RefreshCw } from 'lucide-react';
+import { ChevronDown, LayoutDashboard, LogOut, MonitorUp, Power, RefreshCw } from 'lucide-react';
 import { type Ref, useState } from 'react';
 import { requestOfStudio } from '../../../config/windowEvents';
 import { AppModal, Icon, type MenuEntry, useMenu } from '../../../ui';
 import { displayNameOf, useStudio, useStudioActions } from '../../runtime';
+import { StudioWindowsManager } from '../windows/manager/StudioWindowsManager';
+import { canOpenWindows } from '../windows/panelWindows';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
 import { useDeselectWhile } from './workspaceUi';
 
@@ -19,6 +21,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   const { setManagerOpen } = useWorkspaceLayout();
   const [isRefreshing, setRefreshing] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
+  const [areWindowsManaged, setWindowsManaged] = useState(false);
   const name = displayNameOf(user);
 
   const refresh = () => {
@@ -27,6 +30,9 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   };
   const entries: MenuEntry[] = [
     { label: 'Workspace & panels', icon: LayoutDashboard, onSelect: () => setManagerOpen(true) },
+    ...(canOpenWindows()
+      ? [{ label: 'Monitors & windows', icon: MonitorUp, onSelect: () => setWindowsManaged(true) }]
+      : []),
     {
       label: isRefreshing ? 'Refreshing…' : 'Refresh profile',
       icon: RefreshCw,
@@ -63,6 +69,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
         <Icon of={ChevronDown} />
       </button>
       {menu}
+      {areWindowsManaged && <StudioWindowsManager onClose={() => setWindowsManaged(false)} />}
       <AppModal
         open={isLeaving}
         title="Log Out"

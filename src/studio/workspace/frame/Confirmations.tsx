@@ -42,8 +42,14 @@ const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
   );
 };
 
-/** The one question that stands before the end of a broadcast and before what is removed. */
+/** The questions that stand before the end of a broadcast and before what is removed. */
 export const Confirmations = () => {
   const confirmation = useStudioUiState((state) => state.confirmation);
-  return confirmation && <Ask confirmation={confirmation} />;
+  const question = useStudioUiState((state) => state.question);
+  return (
+    <>
+      {confirmation && <Ask confirmation={confirmation} />}
+      {question && <AppModal {...question} />}
+    </>
+  );
 };

@@ -1,11 +1,12 @@
 import './frame.css';
-import { type RefObject, useEffect, useRef } from 'react';
+import { type RefObject, useEffect, useMemo, useRef } from 'react';
 import { Button, classes } from '../../../ui';
 import { type StudioState, useStudio, useStudioRuntime } from '../../runtime';
 import { WorkspaceDock } from '../dock/WorkspaceDock';
 import { createStudioHotkeys } from '../hotkeys/studioHotkeys';
 import { WorkspaceManagerWindow } from '../manager/WorkspaceManagerWindow';
 import { OperatorSurfaceHost } from '../surfaces/OperatorSurfaceHost';
+import { canOpenWindows } from '../windows/panelWindows';
 import { shareStudio } from '../windows/sharedStudio';
 import { Confirmations } from './Confirmations';
 import { createStudioCommands } from './commands';
@@ -20,9 +21,21 @@ const Dock = ({ accountButton }: { accountButton: RefObject<HTMLElement | null> 
   const customizing = useWorkspaceLayoutState((state) => state.customizing);
   const isManagerOpen = useWorkspaceLayoutState((state) => state.managerOpen);
   const panels = useDockPanels();
+  const { panelWindows } = useStudioRuntime();
+  const hasWindows = canOpenWindows();
+  const actions = useMemo(
+    () => (hasWindows ? { ...service, ...panelWindows } : service),
+    [service, panelWindows, hasWindows],
+  );
   return (
     <main className="workspace">
-      <WorkspaceDock layout={layout} panels={panels} actions={service} customizing={customizing} />
+      <WorkspaceDock
+        layout={layout}
+        panels={panels}
+        actions={actions}
+        customizing={customizing}
+        floatingMode={hasWindows ? 'external' : 'internal'}
+      />
       {isManagerOpen && <WorkspaceManagerWindow panels={panels} returnFocusRef={accountButton} />}
       {customizing && !isManagerOpen && (
         <div className="workspace__customising" role="status">

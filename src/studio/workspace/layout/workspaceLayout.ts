@@ -21,6 +21,7 @@ import {
   redockPanel,
   removePanelFromTree,
 } from './layoutTree';
+import { importLegacyDesktopWorkspaces } from './legacyImport';
 import { isPanelAvailable, listPanelDefinitions, type PanelId, panelDefinition } from './panels';
 import { readPlacements, savePlacements } from './placements';
 import { userPresetId } from './presets';
@@ -147,6 +148,16 @@ export const createWorkspaceLayout = (given: Given) => {
     patch(state, { layout, activePresetId, customizing: false });
   };
 
+  /** Not before the service has answered: a layout from here would be newer than the one arranged on another computer. */
+  const importFormerLayouts = () => {
+    const given = { store: stored, accountScope, storage, display, viewport: viewportOf(page), now: now() };
+    const imported = importLegacyDesktopWorkspaces(given);
+    if (imported === stored) return;
+    stored = saveWorkspaceLayoutStore(storage, imported);
+    patch(state, { userPresets: presetsOf(stored) });
+    if (resolve().arrangedAt > arrangedAt) showStored();
+  };
+
   const service = bridge.workspaceLayout;
   const sync =
     !isAnonymous && service?.load && service.save
@@ -162,6 +173,7 @@ export const createWorkspaceLayout = (given: Given) => {
             // What the operator has arranged since stays in front of them.
             if (resolve().arrangedAt > arrangedAt) showStored();
           },
+          onAnswered: importFormerLayouts,
         })
       : undefined;
 
@@ -252,7 +264,8 @@ export const createWorkspaceLayout = (given: Given) => {
     .then(applyDisplays)
     .catch(() => {})
     .then(confirmDisplay);
-  sync?.synchronise();
+  if (sync) sync.synchronise();
+  else importFormerLayouts();
 
   return {
     state,

@@ -1,7 +1,7 @@
 import './windows.css';
 import { type ReactNode, useEffect, useState } from 'react';
 import { Wordmark } from '../../../look/Wordmark';
-import { Button, EmptyState, PanelErrorBoundary, SurfaceBarProvider } from '../../../ui';
+import { AskedElsewhereProvider, Button, EmptyState, PanelErrorBoundary, SurfaceBarProvider } from '../../../ui';
 import { StudioRuntimeProvider, useStudioRuntime } from '../../runtime';
 import { type WindowPlace, type WindowRow, windowOf } from '../frame/surfaceTable';
 import { WorkspaceUiProvider } from '../frame/workspaceUi';
@@ -94,7 +94,9 @@ export const StudioWindow = ({ id, surface, studio }: StudioWindowProps) => {
     <StudioRuntimeProvider runtime={studio.runtime}>
       <WorkspaceUiProvider value={studio.ui}>
         <WindowIdProvider value={id}>
-          <Content {...row} />
+          <AskedElsewhereProvider value={studio.ui.ask}>
+            <Content {...row} />
+          </AskedElsewhereProvider>
         </WindowIdProvider>
       </WorkspaceUiProvider>
     </StudioRuntimeProvider>

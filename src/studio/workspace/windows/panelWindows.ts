@@ -1,6 +1,7 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type { StudioWindowDescriptor } from '../../../../bridge/studioWindows';
 import { watch } from '../../runtime';
+import type { WorkspaceLayout } from '../layout/layoutModel';
 import { PANEL_IDS, type PanelId } from '../layout/panels';
 import type { DetachableSurface } from '../layout/surfaces';
 import type { WorkspaceLayoutService } from '../layout/workspaceLayout';
@@ -21,6 +22,9 @@ export const panelWindowSurfaces: Record<PanelId, DetachableSurface> = {
   audience: 'statistics',
   'guest-room': 'guest-room',
 };
+
+/** In an ordinary browser panels float inside the page. */
+export const canOpenWindows = (): boolean => window.varnelo?.windows?.open !== undefined;
 
 type Window = Pick<StudioWindowDescriptor, 'surface' | 'instanceKey'>;
 
@@ -45,25 +49,32 @@ type Given = {
 
 /** Panels that float live in windows of their own. The layout only knows that they are away. */
 export const createPanelWindows = ({ windows, layout, host }: Given) => {
+  const openWindowsOf = (panelId: PanelId) => windowsOf(panelId, windows.registry.getState().windows);
+  const floatingIn = ({ floating }: WorkspaceLayout) => Object.keys(floating) as PanelId[];
   const popOut = (panelId: PanelId) => windows.open(panelWindowSurfaces[panelId], undefined, { instanceKey: panelId });
 
   /** A panel whose window has gone, or was never there, as in the layout of another computer, is in the dock. */
   const dockLeftPanels = () => {
     if (!windows.isStarted()) return;
-    for (const panelId of Object.keys(layout.state.getState().layout.floating) as PanelId[])
-      if (windowsOf(panelId, windows.registry.getState().windows).length === 0) layout.showDocked(panelId);
+    for (const panelId of floatingIn(layout.state.getState().layout))
+      if (openWindowsOf(panelId).length === 0) layout.showDocked(panelId);
   };
   const stopWatchingWindows = windows.registry.subscribe(dockLeftPanels);
-  const stopWatchingLayout = watch(layout.state, (state) => state.layout, dockLeftPanels);
+  const stopWatchingLayout = watch(
+    layout.state,
+    (state) => state.layout,
+    (now, before) => {
+      // Docked, hidden, or part of another layout now: its window goes.
+      for (const panelId of floatingIn(before).filter((id) => !now.floating[id]))
+        for (const { windowId } of openWindowsOf(panelId)) host?.close?.(windowId);
+      dockLeftPanels();
+    },
+  );
 
   return {
     popoutPanel: popOut,
     floatPanel: async (panelId: PanelId) => {
       if (await popOut(panelId)) layout.floatPanel(panelId);
-    },
-    dockPanel: (panelId: PanelId, stackId?: string) => {
-      layout.dockPanel(panelId, stackId);
-      for (const { windowId } of windowsOf(panelId, windows.registry.getState().windows)) host?.close?.(windowId);
     },
     /** For the button of a window that leads back: its panel is docked, and the main window comes forward. */
     returnToStudio: async (windowId: string) => {

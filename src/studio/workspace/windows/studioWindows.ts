@@ -1,5 +1,10 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import type { StudioWindowRegistry, StudioWindowRequest, WindowPlacement } from '../../../../bridge/studioWindows';
+import type {
+  OpenedStudioWindow,
+  StudioWindowRegistry,
+  StudioWindowRequest,
+  WindowPlacement,
+} from '../../../../bridge/studioWindows';
 import { desktopOnlyReason } from '../../../config/studioRuntime';
 import { createStore, type Notices, patch, type Store, type StudioState } from '../../runtime';
 import { type DetachableSurface, projectorSurfaceFor } from '../layout/surfaces';
@@ -30,10 +35,27 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
     patch(store, { programMonitorOpen: next.windows.some(isVeroMonitor) });
   };
 
-  /** True once the window is there; the operator hears why it is not. A window that is open comes forward. */
-  const open = async (surface: DetachableSurface, placement?: WindowPlacement, more: More = {}): Promise<boolean> => {
+  /** A window that is open comes forward. */
+  const request = async (
+    surface: DetachableSurface,
+    placement: WindowPlacement = {},
+    more: More = {},
+  ): Promise<OpenedStudioWindow> => {
     const shape = shapeOf(surface);
-    if (!shape) return false;
+    if (!host?.open || !shape) return { ok: false, message: '' };
+    const { title, size, minimumSize } = shape;
+    const answer = await host
+      .open({ surface, title, size, minimumSize, placement, ...more })
+      .catch((error: Error) => ({ ok: false, message: error.message }) as const);
+    if (!answer.ok) return answer;
+    // Known at once, also before the host reports the change.
+    const others = registry.getState().windows.filter(({ windowId }) => windowId !== answer.window.windowId);
+    follow({ ...registry.getState(), windows: [...others, answer.window] });
+    return answer;
+  };
+
+  /** True once the window is there; the operator hears why it is not. */
+  const open = async (...asked: Parameters<typeof request>): Promise<boolean> => {
     if (!host?.open) {
       notices.showNoticeModal({
         title: 'Desktop window required',
@@ -42,21 +64,13 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
       });
       return false;
     }
-    const { title, size, minimumSize } = shape;
-    const request = { surface, title, size, minimumSize, ...more, ...(placement && { placement }) };
-    const answer = await host.open(request).catch(() => undefined);
-    if (answer?.ok) {
-      // Known at once, also before the host reports the change.
-      const { window } = answer;
-      const others = registry.getState().windows.filter(({ windowId }) => windowId !== window.windowId);
-      follow({ ...registry.getState(), windows: [...others, window] });
-      return true;
-    }
-    notices.showNoticeModal({
-      title: 'Window could not be opened',
-      text: answer?.message || 'Studio could not create the requested window.',
-    });
-    return false;
+    const answer = await request(...asked);
+    if (!answer.ok)
+      notices.showNoticeModal({
+        title: 'Window could not be opened',
+        text: answer.message || 'Studio could not create the requested window.',
+      });
+    return answer.ok;
   };
 
   /** The Studio is drawn, and windows find it: those that were open when its page was lost show it again. */
@@ -73,7 +87,12 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
 
   return {
     registry,
+    request,
     open,
+    refresh: async () => {
+      const answer = await host?.list?.();
+      if (answer?.ok) follow(answer);
+    },
     start,
     /** What was open before is known. */
     isStarted: () => isStarted,
