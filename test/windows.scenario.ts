@@ -66,6 +66,7 @@ test('Vero fills the second display, and goes back there when it was unplugged',
     (window) => window?.x === SECOND.x && window.width === SECOND.width,
   );
 
+  await monitor.getByRole('button', { name: 'Full' }).waitFor({ state: 'hidden' });
   await monitor.keyboard.press('Escape');
   const left = await eventually(
     () => shown(computer, VERO),

@@ -33,6 +33,7 @@ const DRAWN_WITHIN_MS = 3000;
 const SETTLES_AFTER_MS = 300;
 /** What happens many times a second while a window is dragged is told once. */
 const TELL_AFTER_MS = 50;
+const CASCADE = 32;
 
 const NOT_FOUND = { ok: false, code: 'WINDOW_NOT_FOUND', message: 'Studio window was not found.' } as const;
 const WARNINGS = {
@@ -143,17 +144,30 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
       bridge: { script: given.script, configuration: () => given.shortcuts, call: () => undefined, receive: () => {} },
     }) satisfies WindowOptions;
 
-  const open = async (request: StudioWindowRequest, opener: StudioWindow): Promise<Entry> => {
+  type Before = Partial<Pick<Entry, 'home' | 'warning'>>;
+
+  const open = async (request: StudioWindowRequest, opener: StudioWindow, before: Before = {}): Promise<Entry> => {
     const { surface, instanceKey = DEFAULT_KEY, isFurther, isQuiet = false, placement } = request;
     const id = `sw_${randomUUID()}`;
     const placeKey = `${surface}:${instanceKey}`;
     const remembered = places.get(placeKey);
+    const known = present();
     const { isDisplayMissing, ...place } = placeWindow({
       ...request,
-      displays: present(),
+      displays: known,
       remembered,
       requested: placement,
     });
+    // Several that share a place would hide each other.
+    const fellows = [...entries.values()].filter((entry) => entry.placeKey === placeKey).length;
+    const display = known.find((each) => each.id === place.displayId);
+    const { x, y } = place.bounds;
+    if (isFurther && display)
+      place.bounds = keptInside(
+        display,
+        { ...place.bounds, x: x + fellows * CASCADE, y: y + fellows * CASCADE },
+        request.minimumSize,
+      );
     const window = given.openWindow(options(request, place, opener));
     window.setFullScreen(place.mode === 'fullscreen');
     window.setAlwaysOnTop(place.alwaysOnTop);
@@ -167,6 +181,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
       warning: isDisplayMissing ? WARNINGS.openedElsewhere : '',
       drawn: createDeferred(),
       isLoading: true,
+      ...before,
     };
     entries.set(entry.key, entry);
     window.onBoundsChanged(() => moved(entry));
@@ -237,7 +252,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
   bridge.answer('windows', 'open', async (request): Promise<OpenedStudioWindow> => {
     const known = !request.isFurther && entries.get(`${request.surface}:${request.instanceKey ?? DEFAULT_KEY}`);
     if (known) {
-      if (request.placement) await change(known, request.placement);
+      if (Object.keys(request.placement ?? {}).length > 0) await change(known, request.placement ?? {});
       if (known.window.isMinimized()) known.window.restore();
       known.window.focus();
       return { ok: true, reused: true, window: describe(known) };
@@ -290,9 +305,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
   /** A new window in the place of one that has lost the production: the browser may have parted the two for good. */
   const replace = async ({ key, request, place, home, warning, window }: Entry, opener: StudioWindow) => {
     entries.delete(key);
-    const opening = open({ ...request, placement: place, isQuiet: true }, opener);
-    Object.assign(entries.get(key) ?? {}, { home, warning });
-    await opening.finally(window.destroy);
+    await open({ ...request, placement: place, isQuiet: true }, opener, { home, warning }).finally(window.destroy);
   };
   bridge.answer('windows', 'resume', () => {
     const opener = mainWindow.current();
