@@ -5,7 +5,6 @@ import type {
   StudioWindowRequest,
   WindowPlacement,
 } from '../../../../bridge/studioWindows';
-import { desktopOnlyReason } from '../../../config/studioRuntime';
 import { createStore, type Notices, patch, type Store, type StudioState } from '../../runtime';
 import { type DetachableSurface, projectorSurfaceFor } from '../layout/surfaces';
 
@@ -59,7 +58,7 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
     if (!host?.open) {
       notices.showNoticeModal({
         title: 'Desktop window required',
-        text: desktopOnlyReason('Detached Studio panels and production monitors'),
+        text: 'Panels and monitors open in windows of their own only in the desktop Studio.',
         acceptText: 'Got it',
       });
       return false;
