@@ -33,8 +33,6 @@ export type StudioWindowRequest = {
   instanceKey?: string;
   /** One more window in any case. All of them share the place at which the next one opens. */
   isFurther?: boolean;
-  /** The focus stays where it is. */
-  isQuiet?: boolean;
   title: string;
   size: Size;
   minimumSize: Size;

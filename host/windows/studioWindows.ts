@@ -9,6 +9,7 @@ import type {
   WindowPlacement,
 } from '../../bridge/studioWindows';
 import {
+  BROWSER_ENDED,
   createDeferred,
   type Deferred,
   type Displays,
@@ -57,8 +58,13 @@ type Entry = {
   warning: string;
   drawn: Deferred<void>;
   isLoading: boolean;
+  /** The page that had opened it is gone. */
+  isLost?: boolean;
   settling?: NodeJS.Timeout | undefined;
 };
+
+/** What a window takes over from the one in whose place it opens. */
+type Replaced = Pick<Entry, 'home' | 'warning'>;
 
 type Given = {
   bridge: BridgeHandlers<typeof mainWindowBridge>;
@@ -81,8 +87,6 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
   const places = createPlacementStore(join(given.profileFolder, PLACES_FILE), warn);
   const entries = new Map<string, Entry>();
   let isTelling = false;
-  /** The Studio ends: to its page the windows are still open, so that it opens them again the next time. */
-  let isDisposed = false;
 
   const present = () => describeDisplays(displays.list());
 
@@ -100,11 +104,10 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
   });
   const list = () => [...entries.values()].map(describe);
   const tellStudio = () => {
-    if (isTelling || isDisposed) return;
+    if (isTelling) return;
     isTelling = true;
     setTimeout(() => {
       isTelling = false;
-      if (isDisposed) return;
       mainWindow.push(bridge.eventChannel('windows', 'onRegistryChanged'), { windows: list(), displays: present() });
     }, TELL_AFTER_MS);
   };
@@ -144,10 +147,8 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
       bridge: { script: given.script, configuration: () => given.shortcuts, call: () => undefined, receive: () => {} },
     }) satisfies WindowOptions;
 
-  type Before = Partial<Pick<Entry, 'home' | 'warning'>>;
-
-  const open = async (request: StudioWindowRequest, opener: StudioWindow, before: Before = {}): Promise<Entry> => {
-    const { surface, instanceKey = DEFAULT_KEY, isFurther, isQuiet = false, placement } = request;
+  const open = async (request: StudioWindowRequest, opener: StudioWindow, replaced?: Replaced): Promise<Entry> => {
+    const { surface, instanceKey = DEFAULT_KEY, isFurther, placement } = request;
     const id = `sw_${randomUUID()}`;
     const placeKey = `${surface}:${instanceKey}`;
     const remembered = places.get(placeKey);
@@ -178,10 +179,10 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
       request,
       window,
       place,
-      warning: isDisplayMissing ? WARNINGS.openedElsewhere : '',
+      warning: replaced?.warning ?? (isDisplayMissing ? WARNINGS.openedElsewhere : ''),
+      home: replaced?.home,
       drawn: createDeferred(),
       isLoading: true,
-      ...before,
     };
     entries.set(entry.key, entry);
     window.onBoundsChanged(() => moved(entry));
@@ -198,7 +199,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
       throw error;
     }
     entry.isLoading = false;
-    window.show({ isQuiet });
+    window.show({ isQuiet: replaced !== undefined });
     moved(entry);
     return entry;
   };
@@ -296,20 +297,28 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
   bridge.receive('windows', 'closeAll', closeAll);
 
   /** The production that they showed is gone: until there is one again, they say so. */
-  const losePage = () => {
-    for (const { window } of entries.values()) window.page.reload().catch(() => {});
+  const loseProduction = () => {
+    for (const entry of entries.values()) {
+      if (entry.isLost) continue;
+      entry.isLost = true;
+      entry.window.page.reload().catch(() => {});
+    }
   };
-  mainWindow.onPageGone(losePage);
-  mainWindow.onPageNavigated(losePage);
+  mainWindow.onPageGone((reason) => {
+    if (reason !== BROWSER_ENDED) return loseProduction();
+    // They went with the browser, and loading a page would open them in the next one.
+    for (const entry of entries.values()) entry.isLost = true;
+  });
+  mainWindow.onPageNavigated(loseProduction);
 
   /** A new window in the place of one that has lost the production: the browser may have parted the two for good. */
   const replace = async ({ key, request, place, home, warning, window }: Entry, opener: StudioWindow) => {
     entries.delete(key);
-    await open({ ...request, placement: place, isQuiet: true }, opener, { home, warning }).finally(window.destroy);
+    await open({ ...request, placement: place }, opener, { home, warning }).finally(window.destroy);
   };
   bridge.answer('windows', 'resume', () => {
     const opener = mainWindow.current();
-    for (const entry of opener ? [...entries.values()] : [])
+    for (const entry of opener ? [...entries.values()].filter(({ isLost }) => isLost) : [])
       replace(entry, opener as StudioWindow).catch((error) =>
         warn(`${entry.request.surface} is lost: ${error.message}`),
       );
@@ -319,7 +328,6 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
 
   return {
     dispose: () => {
-      isDisposed = true;
       closeAll();
       places.flush();
     },

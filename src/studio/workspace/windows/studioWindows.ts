@@ -10,7 +10,7 @@ import { type DetachableSurface, projectorSurfaceFor } from '../layout/surfaces'
 
 /** How a surface looks as a window. */
 export type WindowShape = Pick<StudioWindowRequest, 'title' | 'size' | 'minimumSize'>;
-type More = Pick<StudioWindowRequest, 'instanceKey' | 'isFurther' | 'isQuiet'>;
+type More = Pick<StudioWindowRequest, 'instanceKey' | 'isFurther'>;
 
 type Given = {
   store: Store<StudioState>;
@@ -75,13 +75,11 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
   /** The Studio is drawn, and windows find it: those that were open when its page was lost show it again. */
   const start = async () => {
     if (!host?.resume || stopFollowing) return;
-    const { programMonitorOpen } = store.getState();
     stopFollowing = host.onRegistryChanged?.(follow) ?? (() => {});
     const answer = await host.resume();
     if (!answer.ok) return;
     isStarted = true;
     follow(answer);
-    if (programMonitorOpen && !answer.windows.some(isVeroMonitor)) open('program', undefined, { isQuiet: true });
   };
 
   return {
