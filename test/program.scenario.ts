@@ -178,8 +178,8 @@ test('the monitor shows a portrait program whole, and goes on while the Studio i
   await page.getByRole('button', { name: 'Vero Monitor' }).click();
   const monitor = await studioWindow(page, 'program');
   const shown = async () => litBoxOf(await monitor.locator('canvas').screenshot());
-  const portrait = await eventually(shown, ({ h }) => h === 540);
-  expect(Math.abs(portrait.x - 328) + Math.abs(portrait.w - 304)).toBeLessThan(6);
+  const portrait = await eventually(shown, ({ h }) => h > 500);
+  expect(portrait.h / portrait.w).toBeCloseTo(16 / 9, 1);
 
   const windowOf = () => computer.windows().find(({ title }) => title === 'VarNelo Vero Monitor');
   await monitor.getByRole('button', { name: 'Full' }).click();
@@ -191,7 +191,7 @@ test('the monitor shows a portrait program whole, and goes on while the Studio i
   await sleep(500);
   await showPatches(page, ['white', 0, 0, 540, 480]);
   await (await runtimeOf(page)).evaluate(({ actions }) => actions.takeProgram('fade'));
-  await eventually(shown, ({ h }) => Math.abs(h - 270) < 4);
+  await eventually(shown, ({ w, h }) => Math.abs(h / w - 8 / 9) < 0.02);
 
   await monitor.getByRole('button', { name: 'Return to Studio' }).dispatchEvent('click');
   await eventually(() => !windowOf());

@@ -2,6 +2,7 @@ import '../look/index.css';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { shareStorageOfOpener } from '../config/accountStorage';
+import { sendStudioRequestsTo } from '../config/windowEvents';
 import { StudioWindow, titleOfWindow } from '../studio/workspace';
 import { installPageBehaviour } from '../ui';
 
@@ -14,9 +15,12 @@ const asked = new URLSearchParams(location.search);
 const [id, surface] = [asked.get('id') ?? '', asked.get('surface')];
 document.title = titleOfWindow(surface);
 
+const studio = window.opener?.varneloStudio as Window['varneloStudio'];
+if (studio) sendStudioRequestsTo(studio.dispatch);
+
 const root = createRoot(element);
 // At once, so that the window has its content when it appears.
-flushSync(() => root.render(<StudioWindow id={id} surface={surface} studio={window.opener?.varneloStudio} />));
+flushSync(() => root.render(<StudioWindow id={id} surface={surface} studio={studio} />));
 window.varnelo?.windows?.ready?.(id);
 // The production outlives this window, and must not go on drawing for it.
 window.addEventListener('pagehide', () => root.unmount());

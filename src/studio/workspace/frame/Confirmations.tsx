@@ -6,7 +6,7 @@ import { useStudioUi, useStudioUiState } from './workspaceUi';
 
 const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
   const { store, actions } = useStudioRuntime();
-  const { closeConfirmation } = useStudioUi();
+  const { closeConfirmation, closeSurface } = useStudioUi();
   const question = questionOf(
     confirmation,
     useStudio((state) => state),
@@ -22,6 +22,7 @@ const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
     const state = store.getState();
     switch (confirmation.about) {
       case 'end-vero':
+        closeSurface();
         return actions.endVero();
       case 'source':
         return deletableSourceOf(state, confirmation.selectionKey)?.remove(actions);

@@ -14,19 +14,19 @@ import { useThisWindow, WindowIdProvider } from './windowContext';
 const LEADS_TO_STUDIO = ['open-settings', 'toggle-vero'];
 
 /** The operator's shortcuts, run by the main window. What edits the canvas stays there. */
-const useShortcuts = () =>
+const useShortcuts = (dispatch: SharedStudio['dispatch']) =>
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
       const actionId = externalHotkeyFromEvent(event);
       if (!actionId) return;
       event.preventDefault();
       event.stopPropagation();
-      window.opener?.dispatchEvent(new CustomEvent(HOTKEY_RUN, { detail: { actionId } }));
+      dispatch(HOTKEY_RUN, { actionId });
       if (LEADS_TO_STUDIO.includes(actionId)) window.varnelo?.windows?.focusOwner?.();
     };
     document.addEventListener('keydown', press, { capture: true });
     return () => document.removeEventListener('keydown', press, { capture: true });
-  }, []);
+  }, [dispatch]);
 
 const ReturnToStudio = () => {
   const { returnToStudio } = useStudioRuntime().panelWindows;
@@ -42,7 +42,6 @@ const WindowFrame = ({ place: { title, bar, menu }, children }: FrameProps) => {
   const { descriptor, isFullScreen } = useThisWindow();
   const isPresenter = bar === 'presenter';
   const isBare = isFullScreen && menu.kind === 'monitor' && !isPresenter;
-  useShortcuts();
   return (
     <div className="window">
       <header className="surface__bar" hidden={isBare}>
@@ -74,11 +73,14 @@ const WindowFrame = ({ place: { title, bar, menu }, children }: FrameProps) => {
   );
 };
 
-const Content = ({ content: Surface, window: place }: WindowRow) => (
-  <WindowFrame place={place}>
-    <Surface />
-  </WindowFrame>
-);
+const Content = ({ content: Surface, window: place, dispatch }: WindowRow & Pick<SharedStudio, 'dispatch'>) => {
+  useShortcuts(dispatch);
+  return (
+    <WindowFrame place={place}>
+      <Surface />
+    </WindowFrame>
+  );
+};
 
 type StudioWindowProps = { id: string; surface: string | null; studio: SharedStudio | undefined };
 
@@ -95,7 +97,7 @@ export const StudioWindow = ({ id, surface, studio }: StudioWindowProps) => {
       <WorkspaceUiProvider value={studio.ui}>
         <WindowIdProvider value={id}>
           <AskedElsewhereProvider value={studio.ui.ask}>
-            <Content {...row} />
+            <Content {...row} dispatch={studio.dispatch} />
           </AskedElsewhereProvider>
         </WindowIdProvider>
       </WorkspaceUiProvider>

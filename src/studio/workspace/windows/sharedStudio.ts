@@ -2,10 +2,14 @@ import { MODAL_DIALOG } from '../../../ui';
 import type { StudioRuntime } from '../../createStudioRuntime';
 import { watch } from '../../runtime';
 import type { WorkspaceUi } from '../frame/workspaceUi';
-import { HOTKEY_RUN } from '../hotkeys/studioHotkeys';
 
 /** What the Studio's page holds for the windows that it has opened. */
-export type SharedStudio = { runtime: StudioRuntime; ui: WorkspaceUi };
+export type SharedStudio = {
+  runtime: StudioRuntime;
+  ui: WorkspaceUi;
+  /** An event in the Studio's page. */
+  dispatch: (name: string, detail: unknown) => void;
+};
 
 declare global {
   interface Window {
@@ -49,7 +53,7 @@ const forWindows = <Given extends Functions>(operations: Given, onCall: () => vo
   ) as Given;
 
 /** Until it is called back, a window beside the main one finds the production here. */
-export const shareStudio = ({ runtime, ui }: SharedStudio): (() => void) => {
+export const shareStudio = ({ runtime, ui }: Pick<SharedStudio, 'runtime' | 'ui'>): (() => void) => {
   let calledAt = Number.NEGATIVE_INFINITY;
   const noteCall = () => {
     calledAt = performance.now();
@@ -71,8 +75,6 @@ export const shareStudio = ({ runtime, ui }: SharedStudio): (() => void) => {
     (surface) => surface && comeForward(),
   );
 
-  window.addEventListener(HOTKEY_RUN, noteCall, { capture: true });
-
   window.varneloStudio = {
     runtime: {
       ...runtime,
@@ -80,9 +82,12 @@ export const shareStudio = ({ runtime, ui }: SharedStudio): (() => void) => {
       workspaceLayout: forWindows(runtime.workspaceLayout, noteCall),
     },
     ui: forWindows(ui, noteCall),
+    dispatch: (name, detail) => {
+      noteCall();
+      window.dispatchEvent(new CustomEvent(name, { detail: remade(detail) }));
+    },
   };
   return () => {
-    window.removeEventListener(HOTKEY_RUN, noteCall, { capture: true });
     dialogs.disconnect();
     stopWatching();
     window.varneloStudio = undefined;
