@@ -184,6 +184,8 @@ test('the monitor shows a portrait program whole, and goes on while the Studio i
   const windowOf = () => computer.windows().find(({ title }) => title === 'VarNelo Vero Monitor');
   await monitor.getByRole('button', { name: 'Full' }).click();
   await eventually(windowOf, (window) => window?.width === 1920);
+  await monitor.getByRole('button', { name: 'Full' }).waitFor({ state: 'hidden' });
+  await monitor.keyboard.press('Escape');
   await monitor.getByRole('button', { name: 'Fit' }).click();
   await eventually(windowOf, (window) => window?.width === 1080 && window.height === 640);
 

@@ -2,16 +2,9 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { runtimeOf } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
-import { type Computer, eventually, test as onOneDisplay } from './harness/studio';
-import { startTwoDisplays, type TwoDisplays } from './harness/twoDisplays';
+import { type Computer, eventually } from './harness/studio';
+import { test } from './harness/twoDisplays';
 import { openStudioWindow, studioWindow } from './harness/windows';
-
-const test = onOneDisplay.extend<{ display: TwoDisplays }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the runner wants to see what a fixture uses
-  display: async ({}, use) => {
-    await use(await startTwoDisplays());
-  },
-});
 
 const SECOND = { x: 1920, width: 1920 };
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });

@@ -7,17 +7,9 @@ import { addCamera, fakeCameras } from '../harness/cameras';
 import { pageMegabytes, runtimeOf, take } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
 import { addText } from '../harness/sources';
-import { test as onOneDisplay } from '../harness/studio';
-import { startTwoDisplays, type TwoDisplays } from '../harness/twoDisplays';
+import { test } from '../harness/twoDisplays';
 import { openStudioWindow } from '../harness/windows';
 import { percentile } from './figures';
-
-const test = onOneDisplay.extend<{ display: TwoDisplays }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the runner wants to see what a fixture uses
-  display: async ({}, use) => {
-    await use(await startTwoDisplays());
-  },
-});
 
 const SECONDS = 15;
 const FPS = 30;

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Display, startDisplay } from './display';
+import { test as onOneDisplay } from './studio';
 
 const CONFIGURATION = `
 Section "ServerFlags"
@@ -35,7 +36,7 @@ EndSection
 export type TwoDisplays = Display & { plugIn: () => void; unplug: () => void };
 
 /** A desktop of two displays of 1920 by 1080 beside each other. The right one can be pulled. */
-export const startTwoDisplays = async (): Promise<TwoDisplays> => {
+const startTwoDisplays = async (): Promise<TwoDisplays> => {
   const folder = mkdtempSync(join(tmpdir(), 'displays-'));
   writeFileSync(join(folder, 'xorg.conf'), CONFIGURATION);
   const display = await startDisplay({
@@ -62,3 +63,11 @@ export const startTwoDisplays = async (): Promise<TwoDisplays> => {
     },
   };
 };
+
+/** Like the other one, on a computer with two displays. */
+export const test = onOneDisplay.extend<{ display: TwoDisplays }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the runner wants to see what a fixture uses
+  display: async ({}, use) => {
+    await use(await startTwoDisplays());
+  },
+});

@@ -90,7 +90,9 @@ export const StudioWindow = ({ id, surface, studio }: StudioWindowProps) => {
   if (!row || !studio)
     // Others may look at a monitor: there it stays dark.
     return row?.window.menu.kind === 'monitor' ? null : (
-      <EmptyState title="Waiting for Studio" text="Studio is disconnected." />
+      <main className="window">
+        <EmptyState title="Waiting for Studio" text="Studio is disconnected." />
+      </main>
     );
   return (
     <StudioRuntimeProvider runtime={studio.runtime}>
