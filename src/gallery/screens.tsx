@@ -32,6 +32,7 @@ export const screens: Record<string, ComponentType> = {
   'screen-editor': editor.Editing,
   'dialog-workspace': workspace.WorkspaceManager,
   'dialog-windows': workspace.WindowsManager,
+  'panel-teleprompter': workspace.Teleprompter,
 
   'dialog-add-camera': cameras.AddCamera,
   'dialog-camera-refused': cameras.CameraRefused,

@@ -10,6 +10,7 @@ import { StudioWindowsManager } from '../studio/workspace/windows/manager/Studio
 const nothing = () => {};
 
 const SCENES = ['Opening', 'Interview', 'Harbour film', 'Questions', 'Closing'];
+const MINUTES = [2, 15, 4.5, 10];
 
 /** The real runtime without a host and without a service, in a production that begins anew each time. */
 export const createProduction = (): StudioRuntime => {
@@ -23,6 +24,8 @@ export const createProduction = (): StudioRuntime => {
   });
   const { actions, store } = runtime;
   for (const name of SCENES) actions.createScene(name);
+  for (const [index, { id }] of store.getState().scenes.entries())
+    actions.setSceneDuration(id, (MINUTES[index] ?? Number.NaN) * 60);
   actions.setActiveScene(store.getState().scenes[0]?.id ?? '');
   actions.addTextSource({ name: 'Title', content: 'Harbour Nights' });
   actions.takeProgram('cut');
@@ -30,6 +33,12 @@ export const createProduction = (): StudioRuntime => {
   actions.addTextSource({ name: 'Guest name', content: 'Tomas Reyne' });
   return runtime;
 };
+
+const SCRIPT = `Good evening from Pier 9, and welcome to Harbour Nights.
+
+Tonight Tomas Reyne plays the piano that he has built on this very stage.
+ערב טוב לכל מי שצופה בנו מחיפה.
+First, the harbour as you have never seen it.`;
 
 const useProduction = (prepare: (runtime: StudioRuntime) => void): StudioRuntime | undefined => {
   const [runtime, setRuntime] = useState<StudioRuntime>();
@@ -43,11 +52,8 @@ const useProduction = (prepare: (runtime: StudioRuntime) => void): StudioRuntime
   return runtime;
 };
 
-const Shell = ({ isManagerOpen }: { isManagerOpen: boolean }) => {
-  const runtime = useProduction(({ workspaceLayout }) => {
-    workspaceLayout.saveUserPreset('Harbour Nights');
-    workspaceLayout.setManagerOpen(isManagerOpen);
-  });
+const Shell = ({ prepare }: { prepare: (runtime: StudioRuntime) => void }) => {
+  const runtime = useProduction(prepare);
   if (!runtime) return null;
   return (
     <StudioRuntimeProvider runtime={runtime}>
@@ -58,8 +64,23 @@ const Shell = ({ isManagerOpen }: { isManagerOpen: boolean }) => {
   );
 };
 
-export const Studio = () => <Shell isManagerOpen={false} />;
-export const WorkspaceManager = () => <Shell isManagerOpen />;
+export const Studio = () => <Shell prepare={nothing} />;
+export const WorkspaceManager = () => (
+  <Shell
+    prepare={({ workspaceLayout }) => {
+      workspaceLayout.saveUserPreset('Harbour Nights');
+      workspaceLayout.setManagerOpen(true);
+    }}
+  />
+);
+export const Teleprompter = () => (
+  <Shell
+    prepare={({ teleprompter }) => {
+      teleprompter.saveScript({ id: 'opening', name: 'Opening', text: SCRIPT });
+      teleprompter.open();
+    }}
+  />
+);
 
 const displays = ['Desk', 'Projector'].map((label, index) => {
   const bounds = { x: index * 1920, y: 0, width: 1920, height: 1080 };

@@ -25,9 +25,11 @@ import {
 import { createCanvas, createCanvasPreviews } from './scenes';
 import { createSound } from './sound';
 import { createSourceDialogs } from './sources';
+import { createTeleprompter } from './teleprompter';
 import {
   captureLegacyArchive,
   createPanelWindows,
+  createSceneClock,
   createStudioWindows,
   createWorkspaceLayout,
   registerEscapeLayer,
@@ -104,6 +106,16 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     notices,
     addLog,
   });
+  const sceneClock = createSceneClock({
+    store,
+    onAir: program.onAir,
+    previews,
+    page: window,
+    storage,
+    setActiveScene: canvas.actions.setActiveScene,
+    takeProgram: program.actions.takeProgram,
+  });
+  const teleprompter = createTeleprompter({ storage, page: window, notices });
   const { transforms } = canvas;
   const leaveEscape = transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming()));
   const saving = createWorkspaceSaving({ store, page: window, storage, storageTrouble, addLog, notices });
@@ -203,6 +215,8 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
     transforms,
     sound,
     sourceDialogs,
+    sceneClock,
+    teleprompter,
     broadcast,
     recording,
     studioWindows,
@@ -214,6 +228,7 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       ...capture.actions,
       ...sound.actions,
       ...program.actions,
+      ...sceneClock.actions,
       ...sourceDialogs.actions,
       ...createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog }),
       ...logCopies,
@@ -247,6 +262,8 @@ export const createStudioRuntime = ({ bridge, tokens, onAuthInvalid, onSessionUp
       leaveEscape();
       sound.dispose();
       capture.dispose();
+      teleprompter.dispose();
+      sceneClock.dispose();
       canvas.dispose();
       program.dispose();
       previews.dispose();

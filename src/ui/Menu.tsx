@@ -1,77 +1,27 @@
 import { EllipsisVertical } from 'lucide-react';
-import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { useFocusReturn } from './focusReturn';
+import { type FloatingAt, useFloating } from './floating';
 import type { IconDrawing } from './Icon';
 import { IconButton } from './IconButton';
 import { type MenuEntry, MenuItems, moveInMenu } from './MenuItems';
-import { useEscapeToClose } from './page/escapeStack';
-
-type Place = { left: number; top: number; bottom: number };
 
 type MenuProps = {
   label: string;
   entries: readonly MenuEntry[];
   head?: ReactNode;
   /** What it belongs to: the box of its button, or the pointer. */
-  at: Place;
+  at: FloatingAt;
   /** A press on the button that opened the menu is that button's own matter. */
   opener?: Element | null;
   onClose: () => void;
 };
 
-const EDGE = 8;
-const GAP = 4;
-
-const place = (menu: HTMLElement, at: Place) => {
-  const { width, height } = menu.getBoundingClientRect();
-  const fitsBelow = at.bottom + GAP + height <= window.innerHeight - EDGE;
-  const top = fitsBelow ? at.bottom + GAP : at.top - GAP - height;
-  menu.style.left = `${Math.max(EDGE, Math.min(at.left, window.innerWidth - width - EDGE))}px`;
-  menu.style.top = `${Math.max(EDGE, Math.min(top, window.innerHeight - height - EDGE))}px`;
-};
-
 /** Open for as long as it is drawn. Lies above everything else. */
 export const Menu = ({ label, entries, head, at, opener, onClose }: MenuProps) => {
   const menu = useRef<HTMLDivElement>(null);
-  const close = useEffectEvent(onClose);
-  useEscapeToClose(true, onClose);
-  useFocusReturn(menu);
-
-  useLayoutEffect(() => {
-    if (!menu.current) return;
-    menu.current.showPopover();
-    place(menu.current, at);
-  }, [at]);
-
-  useEffect(() => {
-    const element = menu.current;
-    element?.querySelector<HTMLElement>('.menu__item:not(:disabled)')?.focus();
-    const closeNow = () => close();
-    const pressed = ({ target }: Event) => {
-      if (target instanceof Node && !element?.contains(target) && !opener?.contains(target)) close();
-    };
-    // Only when its button moves away: a chat that scrolls by itself is no reason.
-    const scrolled = ({ target }: Event) => {
-      if (opener && target instanceof Node && target.contains(opener)) close();
-    };
-    document.addEventListener('pointerdown', pressed, { capture: true });
-    // Under the pointer it belongs to what the wheel would move.
-    const wheeled = ({ target }: Event) => {
-      if (!opener && target instanceof Node && !element?.contains(target)) close();
-    };
-    document.addEventListener('scroll', scrolled, { capture: true });
-    document.addEventListener('wheel', wheeled, { capture: true, passive: true });
-    window.addEventListener('resize', closeNow);
-    window.addEventListener('blur', closeNow);
-    return () => {
-      document.removeEventListener('pointerdown', pressed, { capture: true });
-      document.removeEventListener('scroll', scrolled, { capture: true });
-      document.removeEventListener('wheel', wheeled, { capture: true });
-      window.removeEventListener('resize', closeNow);
-      window.removeEventListener('blur', closeNow);
-    };
-  }, [opener]);
+  useFloating(menu, { at, opener, onClose });
+  useEffect(() => menu.current?.querySelector<HTMLElement>('.menu__item:not(:disabled)')?.focus(), []);
 
   return createPortal(
     <div
@@ -95,7 +45,7 @@ export const Menu = ({ label, entries, head, at, opener, onClose }: MenuProps) =
 
 type MenuButtonProps = { label: string; entries: readonly MenuEntry[]; icon?: IconDrawing };
 
-type OpenMenu = { at: Place; opener: Element | null };
+type OpenMenu = { at: FloatingAt; opener: Element | null };
 
 /** A menu with the handlers that open it, from a button or under the pointer. Draw its `menu` beside the button. */
 export const useMenu = (label: string, entries: readonly MenuEntry[], head?: ReactNode) => {

@@ -27,6 +27,7 @@ export * from './NumberField';
 export * from './Panel';
 export { PanelErrorBoundary, panelErrorReport } from './PanelErrorBoundary';
 export * from './PickList';
+export * from './Popover';
 export { hasActiveEscapeClose, useEscapeToClose } from './page/escapeStack';
 export { installPageBehaviour } from './page/installPageBehaviour';
 export { onContributorInviteRequest, requestContributorInvite } from './page/inviteRequest';

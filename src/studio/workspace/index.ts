@@ -7,6 +7,7 @@ export { StudioUiProvider, useStudioUi, useStudioUiState, type WorkspaceUi } fro
 export { registerEscapeLayer } from './hotkeys/resolveHotkey';
 export { captureLegacyArchive } from './layout/legacyImport';
 export { createWorkspaceLayout } from './layout/workspaceLayout';
+export { createSceneClock } from './rundown/sceneClock';
 export { createPanelWindows } from './windows/panelWindows';
 export { StudioWindow } from './windows/StudioWindow';
 export { createStudioWindows } from './windows/studioWindows';

@@ -2,6 +2,7 @@ import './frame.css';
 import { type RefObject, useEffect, useMemo, useRef } from 'react';
 import { Button, classes } from '../../../ui';
 import { type StudioState, useStudio, useStudioRuntime } from '../../runtime';
+import { TeleprompterPanel } from '../../teleprompter';
 import { WorkspaceDock } from '../dock/WorkspaceDock';
 import { createStudioHotkeys } from '../hotkeys/studioHotkeys';
 import { WorkspaceManagerWindow } from '../manager/WorkspaceManagerWindow';
@@ -83,6 +84,7 @@ export const StudioShell = ({ onLogout }: { onLogout: () => void }) => {
     <div className={classes('app', isVero && 'app--live')} data-studio-core-state={useStudio(coreStateOf)}>
       <TopBar onLogout={onLogout} accountButton={accountButton} />
       <Dock accountButton={accountButton} />
+      <TeleprompterPanel />
       <OperatorSurfaceHost />
       <Confirmations />
     </div>

@@ -21,7 +21,7 @@ import { AudioMixerPanel } from '../../sound';
 import { SourcesPanel } from '../../sources';
 import { AudienceCard, GuestRoomSummaryCard, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
-import { RundownList, RundownToolbar } from '../rundown/RundownList';
+import { RundownList } from '../rundown/RundownList';
 import { canOpenWindows, panelWindowSurfaces } from '../windows/panelWindows';
 import { AudioToolbar } from './audioSurfaces';
 import { Stage } from './Stage';
@@ -80,7 +80,6 @@ const buildDockPanelContent = (actions: StudioActions, { openSurface }: Workspac
     icon: Clapperboard,
     popout: false,
     addAction: { label: 'Add scene', onClick: () => actions.createScene() },
-    toolbar: <RundownToolbar />,
     content: <RundownList />,
   },
   {

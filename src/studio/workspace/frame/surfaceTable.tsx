@@ -7,6 +7,7 @@ import {
   MonitorUp,
   Radio,
   RadioTower,
+  ScrollText,
   SlidersVertical,
   Video,
 } from 'lucide-react';
@@ -15,6 +16,7 @@ import type { StudioCapabilities } from '../../../config/studioCapabilities';
 import type { IconDrawing } from '../../../ui';
 import { Clips, Recording } from '../../recording';
 import type { StudioState } from '../../runtime';
+import { PresenterScreen } from '../../teleprompter';
 import type { DetachableSurface, OperatorSurfaceId } from '../layout/surfaces';
 import { PreviewMonitor, VeroMonitor } from '../windows/MonitorSurface';
 import { OutputSurface, VeroControlsSurface } from '../windows/OutputSurfaces';
@@ -233,6 +235,22 @@ export const surfaceTable: readonly SurfaceRow[] = [
         tag: 'Available',
         isWorkflow: true,
         isOffered: ({ capabilities }) => capabilities.replayClipExport,
+      },
+    },
+  },
+  {
+    content: PresenterScreen,
+    window: {
+      id: 'teleprompter',
+      title: 'VarNelo Teleprompter',
+      size: { width: 1080, height: 640 },
+      minimumSize: { width: 480, height: 320 },
+      bar: 'presenter',
+      menu: {
+        title: 'Teleprompter',
+        detail: 'The script alone, for a presenter screen on another display.',
+        kind: 'monitor',
+        icon: ScrollText,
       },
     },
   },
