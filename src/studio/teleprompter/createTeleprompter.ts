@@ -46,7 +46,8 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
   const place = () => placeAt(motion.getState(), now());
   const presenter = () => [...panes].find(({ isPresenter }) => isPresenter);
 
-  const moveTo = (target: Place, glideFrom?: Place) => {
+  /** From `atMs` on: what the text would do while this is worked out must not get lost, once a second. */
+  const moveTo = (target: Place, { glideFrom, atMs = now() }: { glideFrom?: Place; atMs?: number } = {}) => {
     clearTimeout(renewal);
     const leader = presenter() ?? [...panes][0];
     const travel = state.getState().isPlaying && !isHeld ? leader?.travel(target, AHEAD_MS) : undefined;
@@ -58,7 +59,7 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
             { afterMs: 0, place: glideFrom },
             ...onward.map((point) => ({ ...point, afterMs: point.afterMs + GLIDE_MS })),
           ];
-    motion.update(() => ({ startsAtMs: now(), path }));
+    motion.update(() => ({ startsAtMs: atMs, path }));
     if (!travel) return;
     const last = path.at(-1);
     const end = () => {
@@ -69,7 +70,10 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
     const endsNow = last === undefined || last.afterMs < RENEWED_EVERY_MS;
     renewal = setTimeout(endsNow ? end : renew, endsNow ? last?.afterMs : RENEWED_EVERY_MS);
   };
-  const renew = () => moveTo(place());
+  const renew = () => {
+    const atMs = now();
+    moveTo(placeAt(motion.getState(), atMs), { atMs });
+  };
   const setPlaying = (isPlaying: boolean) => {
     patch(state, { isPlaying });
     renew();
@@ -113,7 +117,7 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
       const from = place();
       const to = targetFrom(now() < glide.untilMs ? glide.to : from);
       glide = { untilMs: now() + GLIDE_MS, to };
-      moveTo(to, from);
+      moveTo(to, { glideFrom: from });
     },
     /** As many heights of the panel further, also while the presenter screen leads. */
     pagesFrom: (from: Place, pages: number) =>
@@ -124,6 +128,8 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
       renew();
       return () => {
         panes.delete(pane);
+        // The hand may have been on it.
+        isHeld = false;
         renew();
       };
     },
@@ -162,7 +168,7 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
       choose({ scripts, activeScriptId: scripts[0]?.id ?? null });
     },
     dispose: () => {
-      clearTimeout(renewal);
+      setPlaying(false);
       storePending();
       page.removeEventListener('pagehide', storePending);
     },
