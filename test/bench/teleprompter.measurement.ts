@@ -11,6 +11,7 @@ import { addText } from '../harness/sources';
 import type { Computer } from '../harness/studio';
 import { test } from '../harness/twoDisplays';
 import { openStudioWindow } from '../harness/windows';
+import { processorSeconds } from './figures';
 import { countLostFrames } from './lostFrames';
 
 /** How long the speaker reads. */
@@ -28,6 +29,13 @@ const movesPerSecond = async ({ display }: Computer) => {
   const { stdout } = await promisify(execFile)('ffmpeg', [...given, '-f', 'framemd5', '-']);
   const pictures = stdout.split('\n').flatMap((line) => (line.startsWith('0,') ? [line.split(',').at(-1)] : []));
   return pictures.filter((picture, index) => index > 0 && picture !== pictures[index - 1]).length / SECONDS;
+};
+
+const coresInUse = async (computer: Computer) => {
+  const browser = computer.processes().flatMap(({ id, command }) => (command.includes('chromium') ? id : []));
+  const before = processorSeconds(browser);
+  await sleep(SECONDS * 1000);
+  return (processorSeconds(browser) - before) / SECONDS;
 };
 
 /** How far the text has come, in pixels. */
@@ -61,10 +69,12 @@ test('teleprompter on a second display', async ({ computer }) => {
   );
   const speaker = await openStudioWindow(page, 'teleprompter', { displayId: 'DUMMY1', mode: 'fullscreen' });
   await sleep(SETTLED_AFTER_MS);
+  const coresWhileStanding = await coresInUse(computer);
   await runtime.evaluate(({ teleprompter }) => teleprompter.setPlaying(true));
   const start = await readingOf(speaker);
 
   const lost = await runtime.evaluate(countLostFrames, { fps: FPS, seconds: SECONDS });
+  const coresWhileMoving = await coresInUse(computer);
   const moves = await movesPerSecond(computer);
   const busy = await page.evaluateHandle(() =>
     setInterval(() => {
@@ -85,6 +95,8 @@ test('teleprompter on a second display', async ({ computer }) => {
     'the same, with the page held up for 100 ms each second': movesWhileBusy,
     [`after ${Math.round(seconds)} s it is off by, rows`]:
       (end.top - start.top - seconds * SPEED.pixelsPerSecond) / (96 * 3 * 1.6),
+    'cores in use on air, while the text stands': coresWhileStanding,
+    'the same, while it moves': coresWhileMoving,
     'load of the computer before': load,
   });
 });
