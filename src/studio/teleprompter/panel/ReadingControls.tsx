@@ -12,8 +12,7 @@ type PodProps = ComponentProps<'button'> & { icon: IconDrawing; label: string; v
 const TeleprompterPod = ({ icon, label, value, ...rest }: PodProps) => (
   <button type="button" className="pod" aria-label={`${label}: ${value}`} data-tip={label} {...rest}>
     <Icon of={icon} />
-    <span className="legend cut">{label}</span>
-    <span className="pod__value cut">{value}</span>
+    <span className="legend cut">{label}</span> <span className="pod__value cut">{value}</span>
   </button>
 );
 
