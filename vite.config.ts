@@ -9,7 +9,7 @@ export default defineConfig({
     emptyOutDir: true,
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 4000,
-    rolldownOptions: { input: ['index.html', 'monitor.html', 'window.html'] },
+    rolldownOptions: { input: ['index.html', 'window.html'] },
   },
   define: { __VARNELO_ENVIRONMENT__: JSON.stringify(process.env.VARNELO_ENV || 'local') },
   // The page stands at the Studio's own origin, behind which the host asks this server.

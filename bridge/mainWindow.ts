@@ -38,7 +38,6 @@ import type {
   PlatformLogoutRequest,
 } from './platforms';
 import type { OpenedProcessAudio } from './processAudio';
-import type { ProgramMonitorFrame } from './programMonitor';
 import type * as recording from './recording';
 import * as shapes from './shapes';
 import type * as stream from './stream';
@@ -48,6 +47,7 @@ import type {
   StudioWindowDescriptor,
   StudioWindowRegistry,
   StudioWindowRequest,
+  WindowPlacement,
 } from './studioWindows';
 
 /** What this program says about itself, to the service and to its pages. */
@@ -106,9 +106,6 @@ export const mainWindowBridge = {
       environment: call<undefined, ClientEnvironment>(),
       studioFilesPath: call<undefined, StudioFiles>(),
       confirmClose: call<undefined, void>(),
-      openProgramMonitor: call<undefined, Result<{ reused: boolean }>>('program-monitor:open'),
-      closeProgramMonitor: call<undefined, Result>('program-monitor:close'),
-      sendProgramMonitorFrame: acknowledged<ProgramMonitorFrame>('program-monitor:frame-fast'),
       saveRecording: call<recording.WholeRecording, Result<{ filePath: string }>>('recording:save'),
       setBroadcastPriority: shapedCall(shapes.activeOnly),
       setLaunchAtStartup: shapedCall(shapes.enabledAsGiven),
@@ -122,7 +119,6 @@ export const mainWindowBridge = {
       rendererReady: acknowledged<undefined>(),
       heartbeat: acknowledged<undefined>(),
       onCloseRequest: event<undefined>('app:request-close'),
-      onProgramMonitorClosed: event<undefined>('program-monitor:closed'),
       onMirroredScreens: event<desktop.MirroredScreens>(),
     },
   },
@@ -130,12 +126,16 @@ export const mainWindowBridge = {
     domain: 'studio-window',
     members: {
       listDisplays: call<undefined, Result<{ displays: StudioDisplay[] }>>(),
-      list: call<undefined, Result<{ windows: StudioWindowDescriptor[] }>>(),
+      list: call<undefined, Result<StudioWindowRegistry>>(),
+      /** The Studio is there again: what was open shows it. */
+      resume: call<undefined, Result<StudioWindowRegistry>>(),
       open: call<StudioWindowRequest, OpenedStudioWindow>(),
+      setPresentation: call<{ windowId: string } & WindowPlacement, Result<{ window: StudioWindowDescriptor }>>(),
       focus: shapedCall(shapes.windowById),
       close: shapedCall(shapes.windowById),
       /** The window's content is drawn. */
       ready: shapedMessage(shapes.windowById),
+      closeAll: message<undefined>(),
       focusOwner: call<undefined, Result>(),
       onRegistryChanged: event<StudioWindowRegistry>(),
     },

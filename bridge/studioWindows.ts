@@ -27,10 +27,12 @@ export type WindowPlacement = {
 
 type Size = { width: number; height: number };
 
-/** One window for each surface and instance key; the key tells apart those that show the same. */
 export type StudioWindowRequest = {
   surface: string;
+  /** Tells apart the windows of one surface. A second request for the same brings the first window forward. */
   instanceKey?: string;
+  /** One more window in any case. All of them share the place at which the next one opens. */
+  isFurther?: boolean;
   title: string;
   size: Size;
   minimumSize: Size;
@@ -46,6 +48,8 @@ export type StudioWindowDescriptor = {
   displayId: string;
   mode: WindowMode;
   alwaysOnTop: boolean;
+  /** Its content is not there yet. */
+  isLoading: boolean;
   /** Why the window stands elsewhere than it was put; empty when it does not. */
   warning: string;
 };

@@ -71,7 +71,6 @@ import { contentSecurityPolicy, isMainWindowNavigationAllowed } from './windows/
 import { createMainWindow } from './windows/mainWindow';
 import { createOpeningFailure } from './windows/openingFailure';
 import { mayOpenHere } from './windows/profileQuestion';
-import { MONITOR_HOST, registerProgramMonitor } from './windows/programMonitor';
 import { registerStudioWindows } from './windows/studioWindows';
 
 const OAUTH_PROTOCOL_SCHEME = 'varnelo-studio';
@@ -125,7 +124,7 @@ process.on('unhandledRejection', (reason) =>
 );
 
 const shell = createShell({
-  hosts: [STUDIO_HOST, MONITOR_HOST],
+  hosts: [STUDIO_HOST],
   trustedOrigins: [ORIGIN],
   profileFolder: () => browserFolder,
   switches: {
@@ -221,20 +220,12 @@ const mainWindow = createMainWindow({
   askToClose: () => mainWindow.push(bridge.eventChannel('app', 'onCloseRequest')),
 });
 
-const programMonitor = registerProgramMonitor({
-  bridge,
-  openWindow: windows.open,
-  displays,
-  script: readFileSync(join(import.meta.dirname, 'programMonitorBridge.js'), 'utf8'),
-  shortcuts: { devToolsAllowed: allowsDevTools, platform },
-  pushToStudio: mainWindow.push,
-});
-
 const studioWindows = registerStudioWindows({
   bridge,
   openWindow: windows.open,
   mainWindow,
   displays,
+  profileFolder,
   origin: ORIGIN,
   script: readFileSync(join(import.meta.dirname, 'studioWindowBridge.js'), 'utf8'),
   shortcuts: { devToolsAllowed: allowsDevTools, platform },
@@ -274,8 +265,7 @@ const pageStorage = registerPageStorageHandlers({ bridge, folder: join(profileFo
 /** A domain that holds something at quit gives its release to its name here. */
 const releases: Partial<Record<ReleasedDomain, () => unknown>> = {
   powerSaveBlocker: veroPowerSave.stop,
-  programMonitor: programMonitor.close,
-  studioWindows: studioWindows.closeAll,
+  studioWindows: studioWindows.dispose,
 };
 const shutdown = createShutdown({
   application,
@@ -284,7 +274,7 @@ const shutdown = createShutdown({
   cleanups: [streaming.shutdownForQuit, recording.shutdown, pageStorage.settled],
   stopOutputs: () => Promise.allSettled([streaming.shutdownForQuit(), recording.shutdown()]),
   installDeferredUpdate: async () => false,
-  closeProgramMonitor: programMonitor.close,
+  closeStudioWindows: studioWindows.dispose,
   closeMainWindow: () => mainWindow.current()?.close(),
   destroyWindows: () => {
     for (const window of windows.all()) window.destroy();
@@ -408,7 +398,7 @@ if (firstLink) setTimeout(() => joinLinks.route(firstLink));
 mainWindow.current()?.page.onLoaded(joinLinks.flush);
 
 mainWindow.onClosed(() => {
-  // A program monitor that is still open must not keep a confirmed exit from ending the program.
+  // A window beside it that is still open must not keep a confirmed exit from ending the program.
   if (platform !== 'darwin') application.quit();
 });
 registerLinks();

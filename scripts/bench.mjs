@@ -3,10 +3,12 @@
  * one rate only; `--memory` stays on air for ten minutes and tells what that has done to the memory.
  * `npm run bench -- mixer` measures 32 channels with their meters instead, `npm run bench -- hour` listens to the mix
  * for an hour, and `npm run bench -- air` watches the memory for an hour on air (`SOAK_MINUTES` shortens both).
+ * `npm run bench -- windows` tells what windows beside the main one cost the program, and what they leave behind,
+ * `npm run bench -- teleprompter` how evenly a text moves before the speaker, and whether it keeps its speed.
  */
 
 import { spawnSync } from 'node:child_process';
-import { needPackages, needPrograms } from './environment.mjs';
+import { needPackages, needPrograms, TWO_DISPLAYS } from './environment.mjs';
 
 needPrograms({ chromium: 'chromium', ffmpeg: 'ffmpeg', Xvfb: 'xvfb', openbox: 'openbox', wmctrl: 'wmctrl' });
 needPackages();
@@ -17,6 +19,7 @@ const given = process.argv.slice(2);
 const rate = given.find((word) => !word.startsWith('--')) ?? '1080p';
 if (rate === 'mixer' || rate === 'hour')
   needPrograms({ pulseaudio: 'pulseaudio', pactl: 'pulseaudio-utils', sox: 'sox' });
+if (['windows', 'teleprompter'].includes(rate)) needPrograms(TWO_DISPLAYS);
 const { status } = spawnSync('node_modules/.bin/vitest', ['run', '--config', 'vitest.bench.config.ts', '-t', rate], {
   stdio: 'inherit',
   env: { ...process.env, ...(given.includes('--memory') && { BENCH_SECONDS: '600' }) },

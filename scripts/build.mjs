@@ -10,7 +10,6 @@ const SOURCES = [
   'src',
   'public',
   'index.html',
-  'monitor.html',
   'window.html',
   'vite.config.ts',
   'package.json',
@@ -88,7 +87,6 @@ export const buildAll = async () => {
     injectedScript('shell/page/start.ts', 'shellPage', 'page.js'),
     injectedScript('host/bridgeScripts/mainWindow.ts', 'bridgeScript', 'mainWindowBridge.js'),
     injectedScript('host/bridgeScripts/studioWindow.ts', 'bridgeScript', 'studioWindowBridge.js'),
-    injectedScript('host/bridgeScripts/programMonitor.ts', 'bridgeScript', 'programMonitorBridge.js'),
     pages,
   ]);
   mkdirSync(join(appFolder, 'build'), { recursive: true });

@@ -17,6 +17,11 @@ export const TO_RUN = {
   'zenity kdialog yad': 'yad',
 };
 export const FOR_A_VIRTUAL_DISPLAY = { Xvfb: 'xvfb', openbox: 'openbox' };
+/** A driver is no program, so it is looked for from where programs lie. */
+export const TWO_DISPLAYS = {
+  '../lib/xorg/modules/drivers/dummy_drv.so': 'xserver-xorg-video-dummy',
+  xrandr: 'x11-xserver-utils',
+};
 export const TO_TEST = {
   ...TO_RUN,
   ...FOR_A_VIRTUAL_DISPLAY,
@@ -27,6 +32,7 @@ export const TO_TEST = {
   import: 'imagemagick',
   'dbus-daemon': 'dbus-daemon',
   'gnome-keyring-daemon': 'gnome-keyring',
+  ...TWO_DISPLAYS,
 };
 
 /** @param {string} programs */

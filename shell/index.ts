@@ -13,7 +13,7 @@ import { watchNativeWindows } from './x11/nativeWindows';
 export type { Application, QuitQuestion } from './application';
 export { findProgram, startChild } from './children';
 export { type Clipboard, systemClipboard } from './clipboard';
-export { createDeferred } from './deferred';
+export { createDeferred, type Deferred } from './deferred';
 export type { Desktop, DesktopQuestion, DesktopSource, Stills } from './desktop/desktop';
 export { listDeviceUsers } from './deviceUsers';
 export {
@@ -29,7 +29,7 @@ export { systemFolders } from './folders';
 export { openInDefaultBrowser, registerLinkScheme } from './links';
 export { askQuestion, type Message, type Question, showError } from './messageDialog';
 export type { PageConfiguration, PageTransport } from './messages';
-export { ABORTED, type LoadFailure, type Page, type PageBridge } from './page';
+export { ABORTED, BROWSER_ENDED, type LoadFailure, type Page, type PageBridge } from './page';
 export type { PageAnswer, PageHandler, PageRequest, PageServer, RawHandler } from './pageServer';
 export { blockPowerSaving, descendsFrom, type PowerSaveBlocker, setOwnPriority } from './processes';
 export { createSecrets, type Secrets } from './secrets';

@@ -39,6 +39,8 @@ export type Page = {
 };
 
 export const ABORTED = -3;
+/** Why a page is gone whose browser has ended, and with it every window. */
+export const BROWSER_ENDED = 'browser ended';
 /** The browser names its network errors; callers that know the numbers get them for those that matter here. */
 const ERROR_CODES: Record<string, number> = {
   ERR_ABORTED: ABORTED,

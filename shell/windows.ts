@@ -1,5 +1,5 @@
 import type { Browser, OpenedWindow } from './chromium/browser';
-import { type ControlledPage, createPage, type Page, type PageBridge } from './page';
+import { BROWSER_ENDED, type ControlledPage, createPage, type Page, type PageBridge } from './page';
 import type { PageServer } from './pageServer';
 import { createSignal, type Listen } from './signal';
 import type { Displays, Rectangle } from './x11/displays';
@@ -11,7 +11,6 @@ export type WindowOptions = {
   minimumSize?: { width: number; height: number };
   maximized?: boolean;
   /** Without the window manager's title bar: the page draws its own. */
-  frameless?: boolean;
   backgroundColor: string;
   /** The window whose page opens this one: both then share a process, and what one holds the other can show. */
   opener?: StudioWindow;
@@ -25,7 +24,8 @@ export type CloseQuestion = { keepOpen: () => void };
 /** A window of the Studio. It is hidden until it is shown, and outlives the page and the browser that draw it. */
 export type StudioWindow = {
   page: Page;
-  show: () => void;
+  /** Quietly: the focus stays where it is. */
+  show: (options?: { isQuiet?: boolean }) => void;
   focus: () => void;
   restore: () => void;
   maximize: () => void;
@@ -109,6 +109,8 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
     let bounds = normalBounds;
     let state: WindowState = options.maximized ? 'maximized' : 'normal';
     let visible = false;
+    let isQuiet = false;
+    let isOnTop = false;
     let destroyed = false;
     let surface: Promise<Surface> | undefined;
     let isOpen = false;
@@ -165,7 +167,6 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       ]);
       const { minimumSize } = options;
       if (minimumSize) native.setMinimumSize(minimumSize.width, minimumSize.height);
-      if (options.frameless) native.removeTitleBar();
       const made: Surface = { ...opened, windowId, isShown: false };
       native.onChanged(() => readBoundsSoon(made));
       devtools.onEvent(({ method, params }) => {
@@ -199,27 +200,41 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
         return middle.x >= left && middle.x < left + width && middle.y >= top && middle.y < top + height;
       })?.workArea;
       // Already as large as it will be, so that the page is drawn once; the window manager keeps the normal size.
-      await shown.native.show(normalBounds, state === 'maximized');
+      const isMaximized = state === 'maximized';
+      const isFullScreen = state === 'fullscreen';
+      await shown.native.show(normalBounds, { isMaximized, isOnTop, isQuiet });
       shown.isShown = true;
-      if (state === 'maximized' && area) bounds = area;
-      await shown.native.focus();
+      if (isMaximized && area) bounds = area;
+      // Only now: a window fills the display on which the window manager has put it.
+      if (isFullScreen) await shown.native.setFullScreen(true);
+      if (!isQuiet) await shown.native.focus();
     };
 
     const window: StudioWindow = {
       page,
-      show: () => {
+      show: (options = {}) => {
         if (visible || destroyed) return;
         visible = true;
+        isQuiet = options.isQuiet === true;
         withSurface(present);
       },
       focus: () => withSurface(({ native }) => native.focus()),
-      restore: () => setBrowserBounds({ windowState: 'normal' }),
+      restore: () => {
+        if (state === 'fullscreen') withSurface(({ native }) => native.setFullScreen(false));
+        else setBrowserBounds({ windowState: 'normal' });
+      },
       maximize: () => {
         if (visible) setBrowserBounds({ windowState: 'maximized' });
         else state = 'maximized';
       },
-      setFullScreen: (full) => setBrowserBounds({ windowState: full ? 'fullscreen' : 'normal' }),
-      setAlwaysOnTop: (above) => withSurface(({ native }) => native.setAlwaysOnTop(above)),
+      setFullScreen: (full) => {
+        if (visible) withSurface(({ native }) => native.setFullScreen(full));
+        else state = full ? 'fullscreen' : 'normal';
+      },
+      setAlwaysOnTop: (above) => {
+        isOnTop = above;
+        if (visible) withSurface(({ native }) => native.setAlwaysOnTop(above));
+      },
       setBounds: (wanted) => {
         if (visible) {
           const { x: left, y: top, width, height } = wanted;
@@ -263,7 +278,7 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
         if (!isOpen) return;
         isOpen = false;
         surface = undefined;
-        page.lose('browser ended');
+        page.lose(BROWSER_ENDED);
       },
     });
     openedSignal.emit(window);

@@ -217,6 +217,8 @@ const MEANT = [
   /^aria-allowed-attr: <li [^>]*class="row/,
   // These two show a value, as a select does; it is heard as their description.
   /^label-content-name-mismatch: .*aria-label="(Select production scene|Account menu)"/,
+  // Beside these words one sees what they belong to.
+  /^label-content-name-mismatch: .*aria-label="((Open|Close) the teleprompter|(Start|Pause) scrolling)"/,
 ];
 
 test('every screen has names for assistive technology and enough contrast', async () => {

@@ -6,7 +6,6 @@ import { addCamera, controlCameras, fakeCameras } from './harness/cameras';
 import {
   breakWorker,
   type Colour,
-  openMonitor,
   type Patch,
   runtimeOf,
   showPatches,
@@ -17,6 +16,7 @@ import {
 import { startSignedIn } from './harness/signedIn';
 import { addText, deleteSource } from './harness/sources';
 import { eventually, test } from './harness/studio';
+import { studioWindow } from './harness/windows';
 
 const whole = (colour: string): Patch => [colour, 0, 0, 960, 540];
 
@@ -183,24 +183,27 @@ test('the monitor shows a portrait program whole, and goes on while the Studio i
   await page.getByRole('radio', { name: '9:16' }).click();
   await showPatches(page, ['white', 0, 0, 540, 960]);
   await take(page);
-  const monitor = await openMonitor(page);
+  await page.getByRole('button', { name: 'Vero Monitor' }).click();
+  const monitor = await studioWindow(page, 'program');
   const shown = async () => litBoxOf(await monitor.locator('canvas').screenshot());
-  const portrait = await eventually(shown, ({ h }) => h === 540);
-  expect(Math.abs(portrait.x - 328) + Math.abs(portrait.w - 304)).toBeLessThan(6);
+  const portrait = await eventually(shown, ({ h }) => h > 500);
+  expect(portrait.h / portrait.w).toBeCloseTo(16 / 9, 1);
 
   const windowOf = () => computer.windows().find(({ title }) => title === 'VarNelo Vero Monitor');
   await monitor.getByRole('button', { name: 'Full' }).click();
   await eventually(windowOf, (window) => window?.width === 1920);
+  await monitor.getByRole('button', { name: 'Full' }).waitFor({ state: 'hidden' });
+  await monitor.keyboard.press('Escape');
   await monitor.getByRole('button', { name: 'Fit' }).click();
-  await eventually(windowOf, (window) => window?.width === 960 && window.height === 578);
+  await eventually(windowOf, (window) => window?.width === 1080 && window.height === 640);
 
   computer.display.run('xdotool', 'search', '--name', 'VarNelo Vero Desktop', 'windowminimize');
   await sleep(500);
   await showPatches(page, ['white', 0, 0, 540, 480]);
   await (await runtimeOf(page)).evaluate(({ actions }) => actions.takeProgram('fade'));
-  await eventually(shown, ({ h }) => Math.abs(h - 270) < 4);
+  await eventually(shown, ({ w, h }) => Math.abs(h / w - 8 / 9) < 0.02);
 
-  await monitor.getByRole('button', { name: 'Close' }).dispatchEvent('click');
+  await monitor.getByRole('button', { name: 'Return to Studio' }).dispatchEvent('click');
   await eventually(() => !windowOf());
   const button = page.getByRole('button', { name: 'Vero Monitor' });
   await eventually(async () => (await button.getAttribute('aria-pressed')) === 'false');

@@ -1,16 +1,23 @@
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { runtimeOf } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
-import { test } from './harness/studio';
-import { openStudioWindow } from './harness/windows';
+import { type Computer, eventually } from './harness/studio';
+import { test } from './harness/twoDisplays';
+import { openStudioWindow, studioWindow } from './harness/windows';
+
+const SECOND = { x: 1920, width: 1920 };
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const shown = (computer: Computer, title: string) => computer.windows().find((window) => window.title === title);
+const VERO = 'VarNelo Vero Monitor';
+const MAIN = 'VarNelo Vero Desktop';
+
+/** The title of the window that has the keyboard. */
+const focused = ({ display }: Computer) => display.run('xdotool', 'getactivewindow', 'getwindowname').trim();
 
 test('a fader and a mute are the same in the main window and in a window of its own', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   const mixer = await openStudioWindow(page, 'audio-mixer');
-  await expect
-    .poll(computer.windows)
-    .toContainEqual(expect.objectContaining({ title: 'VarNelo Audio Mixer', width: 900 }));
-
   await mixer.getByRole('button', { name: 'Mute Master' }).click();
   await page.getByRole('button', { name: 'Unmute Master' }).click();
   await mixer.getByRole('button', { name: 'Mute Master' }).waitFor();
@@ -21,7 +28,149 @@ test('a fader and a mute are the same in the main window and in a window of its 
 
   await mixer.evaluate(() => localStorage.setItem('varnelo-of-this-test', 'chosen in the window'));
   expect(await page.evaluate(() => localStorage.getItem('varnelo-of-this-test'))).toBe('chosen in the window');
+});
 
-  await mixer.getByRole('button', { name: 'Return to Studio' }).click();
-  await expect.poll(() => computer.windows().length).toBe(1);
+test('Vero fills the second display, and goes back there when it was unplugged', async ({ computer, display }) => {
+  const { page } = await startSignedIn(computer);
+  const [, second] = await (await runtimeOf(page)).evaluate(({ studioWindows }) =>
+    studioWindows.registry.getState().displays.map(({ id }) => id),
+  );
+  const monitor = await openStudioWindow(page, 'program', { displayId: second ?? '', mode: 'fullscreen' });
+  await eventually(
+    () => shown(computer, VERO),
+    (window) => window?.x === SECOND.x && window.width === SECOND.width,
+  );
+  await page.bringToFront();
+  await eventually(
+    () => focused(computer),
+    (title) => title === MAIN,
+  );
+
+  display.unplug();
+  const rescued = await eventually(
+    () => shown(computer, VERO),
+    (window) => window && window.width < 1000 && window.x < 1000,
+  );
+  expect(focused(computer)).toBe(MAIN);
+  await monitor.getByText('A display was disconnected. This window was moved to the primary display.').waitFor();
+  display.plugIn();
+  await eventually(
+    () => shown(computer, VERO),
+    (window) => window?.x === SECOND.x && window.width === SECOND.width,
+  );
+
+  await monitor.getByRole('button', { name: 'Full' }).waitFor({ state: 'hidden' });
+  await monitor.keyboard.press('Escape');
+  const left = await eventually(
+    () => shown(computer, VERO),
+    (window) => window && window.width < 1000,
+  );
+  expect(left.x).toBeGreaterThanOrEqual(SECOND.x);
+  expect(left.width).toBe(rescued.width);
+});
+
+test('windows return to their places when the page was killed, and go when the operator signs out', async ({
+  computer,
+}) => {
+  await computer.startKeyring();
+  const { page, studio } = await startSignedIn(computer);
+  const titles = ['VarNelo Audio Mixer', 'VarNelo Scenes', 'VarNelo Sources'];
+  for (const surface of ['audio-mixer', 'scenes', 'sources'] as const) await openStudioWindow(page, surface);
+  computer.display.run('wmctrl', '-r', 'VarNelo Scenes', '-e', '0,2000,100,600,500');
+  await eventually(() => shown(computer, 'VarNelo Scenes')?.width === 600);
+  const places = () => titles.map((title) => shown(computer, title));
+  const before = places();
+
+  for (const { id, command } of computer.processes())
+    if (command.includes('type=renderer')) process.kill(id, 'SIGKILL');
+  const again = await studio.page();
+  await button(again, 'Account menu').waitFor();
+  const rundown = async () => (await studioWindow(again, 'scenes')).getByRole('list', { name: 'Rundown' }).count();
+  // The window that has lost the Studio stands there until the new one is drawn.
+  await eventually(() => rundown().catch(() => 0));
+  const scenes = await studioWindow(again, 'scenes');
+  await button(scenes, 'Add scene').first().click();
+  await again.getByRole('list', { name: 'Rundown' }).getByText('Scene', { exact: true }).waitFor();
+  expect(places()).toEqual(before);
+
+  await button(again, 'Account menu').click();
+  await again.getByRole('menuitem', { name: 'Sign out' }).click();
+  await button(again, 'Yes').click();
+  await eventually(() => places().every((place) => place === undefined));
+});
+
+test('a question of a window stands in the main one, in front; its shortcuts are the operator’s', async ({
+  computer,
+}) => {
+  const { page } = await startSignedIn(computer);
+  await page.evaluate(() =>
+    localStorage.setItem('varnelo.studio.hotkeys.v2', JSON.stringify({ 'next-scene': 'Alt+Shift+N' })),
+  );
+  await button(page, 'Add scene').first().click();
+  const scenes = await openStudioWindow(page, 'scenes');
+  await scenes.getByText('Main', { exact: true }).click();
+  await scenes.keyboard.press('Alt+Shift+N');
+  await expect.poll(() => button(page, 'Select production scene').innerText()).toBe('Scene');
+
+  computer.display.run('xdotool', 'search', '--name', MAIN, 'windowminimize');
+  await button(scenes, 'Manage Main').click();
+  await scenes.getByRole('menuitem', { name: 'Delete' }).click();
+  await page.getByRole('alertdialog', { name: 'Delete scene?' }).waitFor();
+  await eventually(
+    () => focused(computer),
+    (title) => title === MAIN,
+  );
+  expect(await scenes.getByRole('alertdialog').count()).toBe(0);
+});
+
+test('a floating panel is back in the dock when its window is closed by hand', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  const title = 'VarNelo Vero Destinations';
+  const isDocked = () => page.locator('.dock').getByText('Stream Title').isVisible();
+  await button(page, 'Open Destinations in an external window').click();
+  await eventually(() => shown(computer, title));
+  await eventually(async () => !(await isDocked()));
+  computer.display.run('wmctrl', '-c', title);
+  await eventually(isDocked);
+});
+
+test('the manager opens a window where it was told to, and the second time brings it forward', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  const title = 'VarNelo Output';
+  await button(page, 'Account menu').click();
+  await page.getByRole('menuitem', { name: 'Monitors & windows' }).click();
+  const manager = page.getByRole('dialog', { name: 'Monitors & detached panels' });
+  await manager.getByRole('button', { name: /^Output/ }).click();
+  await manager.getByLabel('Display').selectOption('DUMMY1');
+  const open = manager.getByRole('button', { name: 'Open Output' });
+  await open.click();
+  await manager.getByText('Production window opened.').waitFor();
+  expect(await eventually(() => shown(computer, title))).toMatchObject({ width: 620, height: 620 });
+  expect(shown(computer, title)?.x).toBeGreaterThan(SECOND.x);
+
+  await page.bringToFront();
+  await open.click();
+  await manager.getByText('The existing window was focused.').waitFor();
+  await eventually(
+    () => focused(computer),
+    (name) => name === title,
+  );
+  await manager.getByRole('button', { name: `Close ${title}` }).click();
+  await manager.getByText('Your extra screens are ready').waitFor();
+});
+
+test('a right-click on Vero sends it to a display, and to as many windows as wanted', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  const project = async (to: string) => {
+    await page.getByRole('img', { name: 'Vero output' }).click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Open Program Projector' }).hover();
+    await page.getByRole('menuitem', { name: to }).click();
+  };
+  const places = () => computer.windows().filter(({ title }) => title === VERO);
+  await project('DUMMY1: 1920x1080 @ 1920,0');
+  await eventually(places, ([projector]) => projector?.x === SECOND.x && projector.width === SECOND.width);
+  await project('New window');
+  await project('New window');
+  await eventually(places, ({ length }) => length === 3);
+  expect(await page.getByRole('button', { name: 'Vero Monitor' }).getAttribute('aria-pressed')).toBe('false');
 });

@@ -23,7 +23,7 @@ test('a page gets the members that are served, and no namespace of which none is
   const { transport } = transportWith();
   const served = new Set(['app:version']);
   const app = offerNamespace(transport, mainWindowBridge.app, served);
-  expect(Object.keys(app ?? {})).toEqual(['version', 'onCloseRequest', 'onProgramMonitorClosed', 'onMirroredScreens']);
+  expect(Object.keys(app ?? {})).toEqual(['version', 'onCloseRequest', 'onMirroredScreens']);
   expect(offerNamespace(transport, mainWindowBridge.projects, served)).toBeUndefined();
 });
 

@@ -12,5 +12,3 @@ export type MainWindowConfiguration = {
 
 /** The same for a window that has its bridge from the Studio's page. */
 export type WindowConfiguration = Pick<MainWindowConfiguration, 'devToolsAllowed' | 'platform'>;
-
-export type MonitorConfiguration = Pick<MainWindowConfiguration, 'channels' | 'devToolsAllowed' | 'platform'>;

@@ -14,7 +14,6 @@ const RELEASES = [
   { domain: 'processAudio' },
   { domain: 'globalShortcuts', done: 'category=global-shortcuts disposed' },
   { domain: 'studioWindows', done: 'category=studio-windows disposed', failed: 'studio windows' },
-  { domain: 'programMonitor', done: 'category=hidden-windows (Vero monitor) disposed', failed: 'monitor window' },
   { domain: 'webOverlays' },
   { domain: 'pluginBridge' },
   { domain: 'roomEvents' },
@@ -34,7 +33,7 @@ type Given = {
   stopOutputs: () => Promise<unknown>;
   /** True when an update that the operator has put off starts to install; it then ends the application. */
   installDeferredUpdate: () => Promise<boolean>;
-  closeProgramMonitor: () => void;
+  closeStudioWindows: () => void;
   closeMainWindow: () => void;
   destroyWindows: () => void;
   tellPage: (line: string) => void;
@@ -114,7 +113,7 @@ export const createShutdown = (given: Given): Shutdown => {
       } catch (error) {
         given.tellPage(`[app] close cleanup failed: ${(error as Error).message || 'unknown error'}`);
       }
-      given.closeProgramMonitor();
+      given.closeStudioWindows();
       given.closeMainWindow();
     },
   };

@@ -5,14 +5,22 @@ import type { Rectangle } from './displays';
 
 export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 
+export type Appearance = {
+  isMaximized?: boolean;
+  isOnTop?: boolean;
+  /** Without taking the focus from another window. */
+  isQuiet?: boolean;
+};
+
 /** What the X server knows of one window of the browser, and what the browser cannot be asked for. */
 export type NativeWindow = {
   id: number;
   /** Hands the window over to the window manager; until then nobody sees it. */
-  show: (bounds: Rectangle, maximized: boolean) => Promise<void>;
+  show: (bounds: Rectangle, appearance: Appearance) => Promise<void>;
   setMinimumSize: (width: number, height: number) => void;
-  removeTitleBar: () => void;
   setAlwaysOnTop: (above: boolean) => Promise<void>;
+  /** By the window manager: the browser would lay a hint about its keys over the picture. */
+  setFullScreen: (full: boolean) => Promise<void>;
   focus: () => Promise<void>;
   /** Where the page stands on the desktop. A busy browser would tell where it stood before. */
   place: () => Promise<{ bounds: Rectangle; state: WindowState }>;
@@ -37,15 +45,15 @@ const GRAVITY = 512;
 /** The position names the page's corner, not the frame's, as the browser's own bounds do. */
 const STATIC_GRAVITY = 10;
 
+const ACTIVE = '_NET_ACTIVE_WINDOW';
+const FULL_SCREEN = '_NET_WM_STATE_FULLSCREEN';
+const MAXIMIZED = ['_NET_WM_STATE_MAXIMIZED_VERT', '_NET_WM_STATE_MAXIMIZED_HORZ'];
 /** The first one whose marks are all there. */
 const STATES: [state: WindowState, marks: string[]][] = [
   ['minimized', ['_NET_WM_STATE_HIDDEN']],
-  ['fullscreen', ['_NET_WM_STATE_FULLSCREEN']],
-  ['maximized', ['_NET_WM_STATE_MAXIMIZED_VERT', '_NET_WM_STATE_MAXIMIZED_HORZ']],
+  ['fullscreen', [FULL_SCREEN]],
+  ['maximized', MAXIMIZED],
 ];
-
-/** The hints say something about decorations only, and ask for a border, by which the size can still be changed. */
-const ONLY_A_BORDER = [2, 0, 2, 0, 0];
 
 export const watchNativeWindows = async (connection: XConnection): Promise<NativeWindows> => {
   const { client, root } = connection;
@@ -54,8 +62,9 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
   const normalHints = await connection.atom('WM_NORMAL_HINTS');
   const sizeHintsType = await connection.atom('WM_SIZE_HINTS');
   const stateAtom = await connection.atom('_NET_WM_STATE');
-  const decorationHints = await connection.atom('_MOTIF_WM_HINTS');
+  const userTime = await connection.atom('_NET_WM_USER_TIME');
   const atomType = await connection.atom('ATOM');
+  const cardinal = await connection.atom('CARDINAL');
 
   // A window inside one that is never mapped is invisible, yet its page runs at full rate.
   const dark = client.AllocID();
@@ -110,7 +119,7 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
 
     return {
       id,
-      show: async ({ x, y, width, height }, maximized) => {
+      show: async ({ x, y, width, height }, { isMaximized, isOnTop, isQuiet }) => {
         await changeHints(id, (words) => {
           words[NORMAL_HINTS.flags] = (words[NORMAL_HINTS.flags] ?? 0) | USER_POSITION | GRAVITY;
           words[NORMAL_HINTS.x] = x;
@@ -118,11 +127,11 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
           words[NORMAL_HINTS.gravity] = STATIC_GRAVITY;
           return true;
         });
-        if (maximized) {
-          const states = ['_NET_WM_STATE_MAXIMIZED_VERT', '_NET_WM_STATE_MAXIMIZED_HORZ'];
-          const atoms = await Promise.all(states.map(connection.atom));
-          client.ChangeProperty(0, id, stateAtom, atomType, 32, atoms);
-        }
+        const states = [...(isMaximized ? MAXIMIZED : []), ...(isOnTop ? ['_NET_WM_STATE_ABOVE'] : [])];
+        const atoms = await Promise.all(states.map(connection.atom));
+        if (atoms.length > 0) client.ChangeProperty(0, id, stateAtom, atomType, 32, atoms);
+        // Nobody has done anything in it yet: the window manager then leaves the focus where it is.
+        if (isQuiet) client.ChangeProperty(0, id, userTime, cardinal, 32, [0]);
         client.ConfigureWindow(id, { width, height });
         client.ReparentWindow(id, root, x, y);
         client.MapWindow(id);
@@ -131,9 +140,15 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
         smallest = { width, height };
         keepMinimumSize();
       },
-      removeTitleBar: () => client.ChangeProperty(0, id, decorationHints, decorationHints, 32, ONLY_A_BORDER),
       setAlwaysOnTop: (above) => changeState(above, '_NET_WM_STATE_ABOVE'),
-      focus: () => connection.tellWindowManager(id, '_NET_ACTIVE_WINDOW', [FROM_A_PAGER]),
+      setFullScreen: async (full) => {
+        const active = (await connection.property(root, ACTIVE)).data;
+        await changeState(full, FULL_SCREEN);
+        const before = active.length >= 4 ? active.readUInt32LE(0) : 0;
+        // Some window managers give the focus to whatever fills a display.
+        if (full && before && before !== id) await connection.tellWindowManager(before, ACTIVE, [FROM_A_PAGER]);
+      },
+      focus: () => connection.tellWindowManager(id, ACTIVE, [FROM_A_PAGER]),
       place: async () => {
         const [{ width, height }, { destX: x, destY: y }, state] = await Promise.all([
           answerOf<Geometry>((answer) => client.GetGeometry(id, answer)),

@@ -17,7 +17,15 @@ export const requestOfStudio = <Name extends keyof StudioRequests>(
   name: Name,
   ...[detail]: Detail<Name> extends undefined ? [] : [detail: Detail<Name>]
 ): void => {
-  window.dispatchEvent(new CustomEvent(name, { detail }));
+  dispatch(name, detail);
+};
+
+type Dispatch = (name: string, detail: unknown) => void;
+let dispatch: Dispatch = (name, detail) => window.dispatchEvent(new CustomEvent(name, { detail }));
+
+/** For a window beside the main one: what its parts ask is heard there. */
+export const sendStudioRequestsTo = (studio: Dispatch): void => {
+  dispatch = studio;
 };
 
 export const onStudioRequest = <Name extends keyof StudioRequests>(

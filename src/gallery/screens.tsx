@@ -32,6 +32,8 @@ export const screens: Record<string, ComponentType> = {
   'screen-studio': workspace.Studio,
   'screen-editor': editor.Editing,
   'dialog-workspace': workspace.WorkspaceManager,
+  'dialog-windows': workspace.WindowsManager,
+  'panel-teleprompter': workspace.Teleprompter,
 
   'dialog-add-camera': cameras.AddCamera,
   'dialog-camera-refused': cameras.CameraRefused,

@@ -1,13 +1,16 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
+import type { StudioWindowDescriptor } from '../../bridge/studioWindows';
 import { createSessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { normalizeVarNeloUser } from '../features/auth/session/studioSession';
 import { createStudioRuntime, type StudioRuntime } from '../studio/createStudioRuntime';
 import { StudioRuntimeProvider } from '../studio/runtime';
 import { StudioShell, StudioUiProvider } from '../studio/workspace';
+import { StudioWindowsManager } from '../studio/workspace/windows/manager/StudioWindowsManager';
 
 const nothing = () => {};
 
 const SCENES = ['Opening', 'Interview', 'Harbour film', 'Questions', 'Closing'];
+const MINUTES = [2, 15, 4.5, 10];
 
 /** The real runtime without a host and without a service, in a production that begins anew each time. */
 export const createProduction = (): StudioRuntime => {
@@ -21,6 +24,8 @@ export const createProduction = (): StudioRuntime => {
   });
   const { actions, store } = runtime;
   for (const name of SCENES) actions.createScene(name);
+  for (const [index, { id }] of store.getState().scenes.entries())
+    actions.setSceneDuration(id, (MINUTES[index] ?? Number.NaN) * 60);
   actions.setActiveScene(store.getState().scenes[0]?.id ?? '');
   actions.addTextSource({ name: 'Title', content: 'Harbour Nights' });
   actions.takeProgram('cut');
@@ -29,15 +34,26 @@ export const createProduction = (): StudioRuntime => {
   return runtime;
 };
 
-const Shell = ({ isManagerOpen }: { isManagerOpen: boolean }) => {
+const SCRIPT = `Good evening from Pier 9, and welcome to Harbour Nights.
+
+Tonight Tomas Reyne plays the piano that he has built on this very stage.
+ערב טוב לכל מי שצופה בנו מחיפה.
+First, the harbour as you have never seen it.`;
+
+const useProduction = (prepare: (runtime: StudioRuntime) => void): StudioRuntime | undefined => {
   const [runtime, setRuntime] = useState<StudioRuntime>();
+  const prepareNew = useEffectEvent(prepare);
   useEffect(() => {
     const created = createProduction();
-    created.workspaceLayout.saveUserPreset('Harbour Nights');
-    created.workspaceLayout.setManagerOpen(isManagerOpen);
+    prepareNew(created);
     setRuntime(created);
     return created.dispose;
-  }, [isManagerOpen]);
+  }, []);
+  return runtime;
+};
+
+const Shell = ({ prepare }: { prepare: (runtime: StudioRuntime) => void }) => {
+  const runtime = useProduction(prepare);
   if (!runtime) return null;
   return (
     <StudioRuntimeProvider runtime={runtime}>
@@ -48,5 +64,53 @@ const Shell = ({ isManagerOpen }: { isManagerOpen: boolean }) => {
   );
 };
 
-export const Studio = () => <Shell isManagerOpen={false} />;
-export const WorkspaceManager = () => <Shell isManagerOpen />;
+export const Studio = () => <Shell prepare={nothing} />;
+export const WorkspaceManager = () => (
+  <Shell
+    prepare={({ workspaceLayout }) => {
+      workspaceLayout.saveUserPreset('Harbour Nights');
+      workspaceLayout.setManagerOpen(true);
+    }}
+  />
+);
+export const Teleprompter = () => (
+  <Shell
+    prepare={({ teleprompter }) => {
+      teleprompter.saveScript({ id: 'opening', name: 'Opening', text: SCRIPT });
+      teleprompter.open();
+    }}
+  />
+);
+
+const displays = ['Desk', 'Projector'].map((label, index) => {
+  const bounds = { x: index * 1920, y: 0, width: 1920, height: 1080 };
+  const kind = { primary: index === 0, internal: false, scaleFactor: 1, rotation: 0 };
+  return { id: label, label, bounds, workArea: bounds, ...kind };
+});
+const openWindow = (surface: string, title: string, displayId: string): StudioWindowDescriptor => ({
+  ...{ windowId: surface, surface, instanceKey: 'default', title, displayId, alwaysOnTop: false, isLoading: false },
+  bounds: { x: 0, y: 0, width: 960, height: 578 },
+  mode: displayId === 'Desk' ? 'windowed' : 'fullscreen',
+  warning: '',
+});
+const moved = 'A display was disconnected. This window was moved to the primary display.';
+
+export const WindowsManager = () => {
+  const runtime = useProduction(({ studioWindows }) =>
+    studioWindows.registry.update(() => ({
+      displays,
+      windows: [
+        openWindow('program', 'VarNelo Vero Monitor', 'Projector'),
+        { ...openWindow('audio-mixer', 'VarNelo Audio Mixer', 'Desk'), warning: moved },
+        { ...openWindow('scenes', 'VarNelo Scenes', 'Desk'), isLoading: true },
+      ],
+    })),
+  );
+  return (
+    runtime && (
+      <StudioRuntimeProvider runtime={runtime}>
+        <StudioWindowsManager onClose={nothing} />
+      </StudioRuntimeProvider>
+    )
+  );
+};

@@ -25,7 +25,16 @@ import {
 import { createCanvas, createCanvasPreviews } from './scenes';
 import { createSound } from './sound';
 import { createSourceDialogs } from './sources';
-import { createStudioWindows, createWorkspaceLayout, registerEscapeLayer, windowOf } from './workspace';
+import { createTeleprompter } from './teleprompter';
+import {
+  captureLegacyArchive,
+  createPanelWindows,
+  createSceneClock,
+  createStudioWindows,
+  createWorkspaceLayout,
+  registerEscapeLayer,
+  windowOf,
+} from './workspace';
 
 type Given = {
   session: StudioSession;
@@ -56,6 +65,8 @@ export const createStudioRuntime = ({
 }: Given) => {
   let session = given.session;
   const storage = window.localStorage;
+  // First: opening the production clears the former layout away.
+  captureLegacyArchive(storage);
   const workspace = openWorkspace({
     storage,
     user: session.user,
@@ -81,7 +92,7 @@ export const createStudioRuntime = ({
   const previews = createCanvasPreviews(window);
   const masterLevel = (): number => sound.masterLevel();
   const program = createProgram({
-    ...{ store, bridge, feeds, previews, masterLevel, notices, addLog },
+    ...{ store, bridge, feeds, previews, masterLevel, addLog },
     page: window,
     takenOver: interrupted?.show.program,
   });
@@ -110,6 +121,16 @@ export const createStudioRuntime = ({
     notices,
     addLog,
   });
+  const sceneClock = createSceneClock({
+    store,
+    onAir: program.onAir,
+    previews,
+    page: window,
+    storage,
+    setActiveScene: canvas.actions.setActiveScene,
+    takeProgram: program.actions.takeProgram,
+  });
+  const teleprompter = createTeleprompter({ storage, page: window, notices });
   const { transforms } = canvas;
   const leaveEscape = transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming()));
   const saving = createWorkspaceSaving({ store, page: window, storage, storageTrouble, addLog, notices });
@@ -178,11 +199,13 @@ export const createStudioRuntime = ({
     storage,
     page: window,
   });
-  const windows = createStudioWindows({
+  const studioWindows = createStudioWindows({
+    store,
     host: bridge.windows,
     shapeOf: (surface) => windowOf(surface)?.window,
     notices,
   });
+  const panelWindows = createPanelWindows({ windows: studioWindows, layout: workspaceLayout, host: bridge.windows });
   const stopTellingTabs = watch(store, (state) => state.isVero || state.isStartingVero, reportStudioTabVero);
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
 
@@ -214,8 +237,12 @@ export const createStudioRuntime = ({
     transforms,
     sound,
     sourceDialogs,
+    sceneClock,
+    teleprompter,
     broadcast,
     recording,
+    studioWindows,
+    panelWindows,
     actions: {
       ...notices,
       ...settings,
@@ -223,6 +250,7 @@ export const createStudioRuntime = ({
       ...capture.actions,
       ...sound.actions,
       ...program.actions,
+      ...sceneClock.actions,
       ...sourceDialogs.actions,
       ...createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog }),
       ...logCopies,
@@ -231,7 +259,7 @@ export const createStudioRuntime = ({
       ...destinations.actions,
       ...broadcast.actions,
       ...recording.actions,
-      ...windows,
+      ...studioWindows.actions,
     },
     /** The session as the page now has it: renewed tokens reach every call that is still to come. */
     adoptSession: (next: StudioSession) => {
@@ -245,6 +273,8 @@ export const createStudioRuntime = ({
       stopTellingTabs();
       reportStudioTabVero(false);
       stopRefreshing();
+      panelWindows.dispose();
+      studioWindows.dispose();
       workspaceLayout.dispose();
       recording.dispose();
       broadcast.dispose();
@@ -255,6 +285,8 @@ export const createStudioRuntime = ({
       leaveEscape();
       sound.dispose();
       capture.dispose();
+      teleprompter.dispose();
+      sceneClock.dispose();
       canvas.dispose();
       program.dispose();
       previews.dispose();

@@ -1,4 +1,5 @@
 import { ExternalLink } from 'lucide-react';
+import { createContext, useContext, useEffect } from 'react';
 import { BrandLogoMark } from './Brand';
 import { Button } from './Button';
 import { Checkbox } from './Checkbox';
@@ -36,9 +37,28 @@ const plain = (text: string) => text.trim().toLowerCase();
 export const isAcknowledgement = (acceptText: string, declineText: string, link?: string) =>
   !link && plain(declineText) === 'got it' && ACKNOWLEDGED.includes(plain(acceptText));
 
+/** Asks a question, or takes it back. */
+export type Ask = (question: AppModalProps | null) => void;
+
+const AskedElsewhere = createContext<Ask | undefined>(undefined);
+/** For a window beside the main one: what its content asks stands in the main one. */
+export const AskedElsewhereProvider = AskedElsewhere.Provider;
+
+const Elsewhere = ({ ask, question }: { ask: Ask; question: AppModalProps }) => {
+  // After each render, which may have changed what it says or does.
+  useEffect(() => ask(question));
+  useEffect(() => () => ask(null), [ask]);
+  return null;
+};
+
 /** The Studio's one question to the operator. */
-export const AppModal = ({
-  open,
+export const AppModal = (question: AppModalProps) => {
+  const ask = useContext(AskedElsewhere);
+  if (!question.open) return null;
+  return ask ? <Elsewhere ask={ask} question={question} /> : <Question {...question} />;
+};
+
+const Question = ({
   title,
   text,
   acceptText = 'Yes',
@@ -55,7 +75,6 @@ export const AppModal = ({
   singleAction = false,
   dontShowAgain,
 }: AppModalProps) => {
-  if (!open) return null;
   const isExit = variant === 'system-exit';
 
   const hasDecline = isExit || !singleAction;

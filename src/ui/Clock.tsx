@@ -9,6 +9,12 @@ export const formatElapsed = (ms: number): string => {
   return parts.map((part) => String(part).padStart(2, '0')).join(':');
 };
 
+/** A planned or a left time: 90000 ms is "01:30", 3725000 ms is "1:02:05". */
+export const formatClock = (ms: number): string => {
+  const [hours = '', minutes, seconds] = formatElapsed(ms).split(':');
+  return hours === '00' ? `${minutes}:${seconds}` : `${Number(hours)}:${minutes}:${seconds}`;
+};
+
 type ElapsedClockProps = {
   /** When it began, in ms since the epoch. Without a beginning the clock stands at zero. */
   since: number | null | undefined;

@@ -1,118 +1,27 @@
-import { Check, EllipsisVertical } from 'lucide-react';
-import {
-  type KeyboardEvent,
-  type MouseEvent,
-  type ReactNode,
-  useEffect,
-  useEffectEvent,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
+import { EllipsisVertical } from 'lucide-react';
+import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { classes } from './classes';
-import { useFocusReturn } from './focusReturn';
-import { Icon, type IconDrawing } from './Icon';
+import { type FloatingAt, useFloating } from './floating';
+import type { IconDrawing } from './Icon';
 import { IconButton } from './IconButton';
-import { useEscapeToClose } from './page/escapeStack';
-import { moveFocusByKey } from './rovingFocus';
-
-export type MenuEntry =
-  | 'line'
-  /** Names the entries that follow. */
-  | { group: string }
-  | {
-      label: string;
-      onSelect: () => void;
-      icon?: IconDrawing;
-      /** As "Del": stands at the end of the row. */
-      shortcut?: string;
-      /** A word at the end of the row, as "New". */
-      hint?: string;
-      /** For an entry that is switched on or off. */
-      isChecked?: boolean;
-      /** Checking it unchecks its neighbours. */
-      isOneOfSeveral?: boolean;
-      isDanger?: boolean;
-      isDisabled?: boolean;
-    };
-
-type Place = { left: number; top: number; bottom: number };
+import { type MenuEntry, MenuItems, moveInMenu } from './MenuItems';
 
 type MenuProps = {
   label: string;
   entries: readonly MenuEntry[];
   head?: ReactNode;
   /** What it belongs to: the box of its button, or the pointer. */
-  at: Place;
+  at: FloatingAt;
   /** A press on the button that opened the menu is that button's own matter. */
   opener?: Element | null;
   onClose: () => void;
 };
 
-const EDGE = 8;
-const GAP = 4;
-
-const place = (menu: HTMLElement, at: Place) => {
-  const { width, height } = menu.getBoundingClientRect();
-  const fitsBelow = at.bottom + GAP + height <= window.innerHeight - EDGE;
-  const top = fitsBelow ? at.bottom + GAP : at.top - GAP - height;
-  menu.style.left = `${Math.max(EDGE, Math.min(at.left, window.innerWidth - width - EDGE))}px`;
-  menu.style.top = `${Math.max(EDGE, Math.min(top, window.innerHeight - height - EDGE))}px`;
-};
-
-const roleOf = ({ isChecked, isOneOfSeveral }: Extract<MenuEntry, { onSelect: unknown }>) =>
-  isChecked === undefined
-    ? { role: 'menuitem' }
-    : { role: isOneOfSeveral ? 'menuitemradio' : 'menuitemcheckbox', 'aria-checked': isChecked };
-
-/** A letter leads to the next entry that begins with it. */
-const findByLetter = (event: KeyboardEvent<HTMLElement>) => {
-  if (event.key.length !== 1 || event.key === ' ' || event.altKey || event.ctrlKey || event.metaKey) return;
-  const items = [...event.currentTarget.querySelectorAll<HTMLElement>('.menu__item:not(:disabled)')];
-  const after = items.indexOf(document.activeElement as HTMLElement) + 1;
-  const letter = event.key.toLowerCase();
-  const found = [...items.slice(after), ...items.slice(0, after)].find((item) =>
-    item.textContent?.trim().toLowerCase().startsWith(letter),
-  );
-  found?.focus();
-};
-
 /** Open for as long as it is drawn. Lies above everything else. */
 export const Menu = ({ label, entries, head, at, opener, onClose }: MenuProps) => {
   const menu = useRef<HTMLDivElement>(null);
-  const close = useEffectEvent(onClose);
-  useEscapeToClose(true, onClose);
-  useFocusReturn(menu);
-
-  useLayoutEffect(() => {
-    if (!menu.current) return;
-    menu.current.showPopover();
-    place(menu.current, at);
-  }, [at]);
-
-  useEffect(() => {
-    const element = menu.current;
-    element?.querySelector<HTMLElement>('.menu__item:not(:disabled)')?.focus();
-    const closeNow = () => close();
-    const pressed = ({ target }: Event) => {
-      if (target instanceof Node && !element?.contains(target) && !opener?.contains(target)) close();
-    };
-    // Only when its button moves away: a chat that scrolls by itself is no reason.
-    const scrolled = ({ target }: Event) => {
-      if (opener && target instanceof Node && target.contains(opener)) close();
-    };
-    document.addEventListener('pointerdown', pressed, { capture: true });
-    document.addEventListener('scroll', scrolled, { capture: true });
-    window.addEventListener('resize', closeNow);
-    window.addEventListener('blur', closeNow);
-    return () => {
-      document.removeEventListener('pointerdown', pressed, { capture: true });
-      document.removeEventListener('scroll', scrolled, { capture: true });
-      window.removeEventListener('resize', closeNow);
-      window.removeEventListener('blur', closeNow);
-    };
-  }, [opener]);
+  useFloating(menu, { at, opener, onClose });
+  useEffect(() => menu.current?.querySelector<HTMLElement>('.menu__item:not(:disabled)')?.focus(), []);
 
   return createPortal(
     <div
@@ -124,50 +33,11 @@ export const Menu = ({ label, entries, head, at, opener, onClose }: MenuProps) =
       tabIndex={-1}
       onKeyDown={(event) => {
         if (event.key === 'Tab') onClose();
-        else if (!moveFocusByKey(event, '.menu__item')) findByLetter(event);
+        else moveInMenu(event);
       }}
     >
       {head && <div className="menu__head">{head}</div>}
-      {entries.map((entry, index) =>
-        entry === 'line' ? (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a line has nothing but its place.
-          <hr key={index} className="menu__line" />
-        ) : 'group' in entry ? (
-          <p key={entry.group} className="menu__group legend">
-            {entry.group}
-          </p>
-        ) : (
-          <button
-            // biome-ignore lint/suspicious/noArrayIndexKey: two entries may read alike, as two copies of a scene.
-            key={index}
-            type="button"
-            className={classes('menu__item', entry.isDanger && 'menu__item--danger')}
-            {...roleOf(entry)}
-            tabIndex={-1}
-            disabled={entry.isDisabled}
-            aria-description={entry.hint}
-            onClick={() => {
-              // Closed first, so that a dialog that opens now gives the focus back to the button of the menu.
-              onClose();
-              entry.onSelect();
-            }}
-          >
-            {entry.icon && <Icon of={entry.icon} />}
-            {entry.label}
-            {entry.shortcut && <span className="kbd">{entry.shortcut}</span>}
-            {entry.hint && (
-              <span className="legend" aria-hidden>
-                {entry.hint}
-              </span>
-            )}
-            {entry.isChecked && (
-              <span className="legend">
-                <Icon of={Check} />
-              </span>
-            )}
-          </button>
-        ),
-      )}
+      <MenuItems entries={entries} onClose={onClose} />
     </div>,
     document.body,
   );
@@ -175,7 +45,7 @@ export const Menu = ({ label, entries, head, at, opener, onClose }: MenuProps) =
 
 type MenuButtonProps = { label: string; entries: readonly MenuEntry[]; icon?: IconDrawing };
 
-type OpenMenu = { at: Place; opener: Element | null };
+type OpenMenu = { at: FloatingAt; opener: Element | null };
 
 /** A menu with the handlers that open it, from a button or under the pointer. Draw its `menu` beside the button. */
 export const useMenu = (label: string, entries: readonly MenuEntry[], head?: ReactNode) => {

@@ -1,7 +1,7 @@
 import './ui.css';
 
 export { Ambient } from './Ambient';
-export { AppModal, type AppModalProps } from './AppModal';
+export { AppModal, type AppModalProps, type Ask, AskedElsewhereProvider } from './AppModal';
 export * from './Brand';
 export * from './Button';
 export * from './Checkbox';
@@ -19,6 +19,7 @@ export * from './Key';
 export * from './Marks';
 export * from './Measures';
 export * from './Menu';
+export type { MenuEntry } from './MenuItems';
 export * from './MixerStrip';
 export { type Level, Meter } from './meters/Meter';
 export * from './Notice';
@@ -26,6 +27,7 @@ export * from './NumberField';
 export * from './Panel';
 export { PanelErrorBoundary, panelErrorReport } from './PanelErrorBoundary';
 export * from './PickList';
+export * from './Popover';
 export { hasActiveEscapeClose, useEscapeToClose } from './page/escapeStack';
 export { installPageBehaviour } from './page/installPageBehaviour';
 export { onContributorInviteRequest, requestContributorInvite } from './page/inviteRequest';

@@ -2,7 +2,8 @@ import '../look/index.css';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { shareStorageOfOpener } from '../config/accountStorage';
-import { StudioWindow } from '../studio/workspace';
+import { sendStudioRequestsTo } from '../config/windowEvents';
+import { StudioWindow, titleOfWindow } from '../studio/workspace';
 import { installPageBehaviour } from '../ui';
 
 shareStorageOfOpener();
@@ -10,10 +11,16 @@ installPageBehaviour();
 
 const element = document.getElementById('root');
 if (!element) throw new Error('Detached Studio window root was not found.');
-const root = createRoot(element);
 const asked = new URLSearchParams(location.search);
+const [id, surface] = [asked.get('id') ?? '', asked.get('surface')];
+document.title = titleOfWindow(surface);
+
+const studio = window.opener?.varneloStudio as Window['varneloStudio'];
+if (studio) sendStudioRequestsTo(studio.dispatch);
+
+const root = createRoot(element);
 // At once, so that the window has its content when it appears.
-flushSync(() => root.render(<StudioWindow studio={window.opener?.varneloStudio} surface={asked.get('surface')} />));
-window.varnelo?.windows?.ready?.(asked.get('id') ?? '');
+flushSync(() => root.render(<StudioWindow id={id} surface={surface} studio={studio} />));
+window.varnelo?.windows?.ready?.(id);
 // The production outlives this window, and must not go on drawing for it.
 window.addEventListener('pagehide', () => root.unmount());

@@ -4,11 +4,12 @@ import type { StudioRuntime } from '../../src/studio/createStudioRuntime';
 import { addRtmpServer, goVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
 import { answerFileDialogs } from '../harness/fileDialogs';
-import { openMonitor, runtimeOf, take } from '../harness/program';
+import { runtimeOf, take } from '../harness/program';
 import { startRecording } from '../harness/recording';
 import { startSignedIn } from '../harness/signedIn';
 import { addPicture, addText, paintPicture } from '../harness/sources';
 import { eventually, test } from '../harness/studio';
+import { openStudioWindow } from '../harness/windows';
 import { measureFfmpeg, type Scene } from './ffmpegProgram';
 import { frameFigures, megabytesOf, percentile, processorSeconds } from './figures';
 
@@ -132,7 +133,7 @@ test.for([30, 60])('1080p%i', async (fps, { computer }) => {
   await goVero(page);
   await startRecording(page);
   await eventually(() => runtime.evaluate(({ store }) => store.getState().replayAvailable));
-  await openMonitor(page);
+  await openStudioWindow(page, 'program');
   await runtime.evaluate(shareAndFade, SCENE.cameras);
   await runtime.evaluate(measureInPage, { fps, seconds, afterMs: WARM_UP_MS });
   // A driver that is attached gets a copy of every message on the page's sockets.

@@ -22,9 +22,16 @@ const hasManager = (run: Display['run']): boolean => {
   }
 };
 
+type Given = { width?: number; height?: number; server?: string; given?: string[] };
+
 /** A display with a window manager, seen by nobody but this test. */
-export const startDisplay = async ({ width = 1920, height = 1080 } = {}): Promise<Display> => {
-  const server = companion('Xvfb', ['-displayfd', '3', '-screen', '0', `${width}x${height}x24`, '-nolisten', 'tcp'], {
+export const startDisplay = async ({
+  width = 1920,
+  height = 1080,
+  server: program = 'Xvfb',
+  given = ['-screen', '0', `${width}x${height}x24`],
+}: Given = {}): Promise<Display> => {
+  const server = companion(program, ['-displayfd', '3', '-nolisten', 'tcp', ...given], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   });
   const output = server.stdio[3];

@@ -19,20 +19,6 @@ export const take = async (page: Page, transition: 'Cut' | 'Fade' = 'Cut'): Prom
   await controls.getByRole('button', { name: 'Take' }).click();
 };
 
-/** Presses "Vero Monitor", and gives the page of the window that opens. */
-export const openMonitor = async (page: Page): Promise<Page> => {
-  await page.getByRole('button', { name: 'Vero Monitor' }).click();
-  const monitor = await eventually(() =>
-    page
-      .context()
-      .pages()
-      .find((other) => other.url().endsWith('/monitor.html')),
-  );
-  // The shell answers the page's dialogs.
-  monitor.on('dialog', () => {});
-  return monitor;
-};
-
 export const workersOf = (page: Page, name: string): Worker[] =>
   page.workers().filter((worker) => worker.url().includes(name));
 

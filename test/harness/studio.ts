@@ -82,8 +82,7 @@ const shownWindows = ({ run }: Display): ShownWindow[] => {
 
 const readFile = (file: string): string => (existsSync(file) ? readFileSync(file, 'utf8') : '');
 
-export const prepareComputer = async (): Promise<Computer & { end: () => void }> => {
-  const display = await startDisplay();
+export const prepareComputer = async (display: Display): Promise<Computer & { end: () => void }> => {
   const home = mkdtempSync(join(tmpdir(), 'varnelo-'));
   const profile = join(home, '.config', 'varnelo-studio');
   const browserFolder = join(profile, 'Browser');
@@ -100,7 +99,7 @@ export const prepareComputer = async (): Promise<Computer & { end: () => void }>
     const browser = port && (await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined));
     if (!browser) return undefined;
     const pages = () => browser.contexts().flatMap((context) => context.pages());
-    const shown = () => pages().find((page) => !page.url().includes('/opening/'));
+    const shown = () => pages().find((page) => !/\/opening\/|\/window\.html/.test(page.url()));
     // A driver that connects while a page is down never sees it come back; the next connection does.
     const page = await eventually(shown, Boolean, 1000).catch(() => undefined);
     if (!page) await browser.close();
@@ -182,9 +181,13 @@ const keepEvidence = ({ display, log }: Computer, name: string) => {
 };
 
 /** A test that gets a computer. When it fails, the log and a picture of the display stay in test-results/. */
-export const test = base.extend<{ computer: Computer }>({
-  computer: async ({ task }, use) => {
-    const computer = await prepareComputer();
+export const test = base.extend<{ display: Display; computer: Computer }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the runner wants to see what a fixture uses
+  display: async ({}, use) => {
+    await use(await startDisplay());
+  },
+  computer: async ({ task, display }, use) => {
+    const computer = await prepareComputer(display);
     await use(computer);
     if (task.result?.state === 'fail') keepEvidence(computer, task.name);
     computer.end();

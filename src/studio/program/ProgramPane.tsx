@@ -11,10 +11,11 @@ const sizeOf = ({ clientWidth, clientHeight }: HTMLElement) => {
   };
 };
 
-/** The program as it goes out. A worker draws it, so it runs on while the page is busy. */
-export const ProgramPane = () => {
+type Props = { bus?: 'preview' | 'program'; fps?: number };
+
+/** A bus as it goes out. A worker draws it, so it runs on while the page is busy. */
+const BusPane = ({ bus = 'program', fps = 30 }: Props) => {
   const { program } = useStudioRuntime();
-  const fps = useStudio((state) => (state.quality.fps === 60 ? 60 : 30));
   const host = useRef<HTMLDivElement>(null);
   const [lostPanes, setLostPanes] = useState(0);
 
@@ -23,9 +24,8 @@ export const ProgramPane = () => {
     const element = host.current;
     if (!element) return;
     const canvas = element.appendChild(document.createElement('canvas'));
-    const pane = program.attachProgramPaneCanvas(canvas, { ...sizeOf(element), fps }, () =>
-      setLostPanes(lostPanes + 1),
-    );
+    const attach = bus === 'program' ? program.attachProgramPaneCanvas : program.attachPreviewPaneCanvas;
+    const pane = attach(canvas, { ...sizeOf(element), fps }, () => setLostPanes(lostPanes + 1));
     const observer = new ResizeObserver(() => pane.reshape({ ...sizeOf(element), fps }));
     observer.observe(element);
     return () => {
@@ -33,7 +33,19 @@ export const ProgramPane = () => {
       pane.stop();
       canvas.remove();
     };
-  }, [program, fps, lostPanes]);
+  }, [program, bus, fps, lostPanes]);
 
-  return <div ref={host} className="program-pane" role="img" aria-label="Vero output" />;
+  return (
+    <div
+      ref={host}
+      className="program-pane"
+      role="img"
+      aria-label={`${bus === 'program' ? 'Vero' : 'Preview'} output`}
+    />
+  );
 };
+
+export const ProgramPane = () => <BusPane fps={useStudio((state) => (state.quality.fps === 60 ? 60 : 30))} />;
+
+/** For a display that others look at: 30 pictures a second are enough, and cost the program nothing. */
+export const MonitorPane = ({ bus }: Pick<Props, 'bus'>) => <BusPane bus={bus} />;

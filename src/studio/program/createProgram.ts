@@ -1,11 +1,10 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { Store } from '../../store';
 import type { Feeds } from '../feeds';
-import type { Notices, StudioState } from '../runtime';
+import type { StudioState } from '../runtime';
 import type { CanvasPreviews } from '../scenes';
 import { startAutomaticTakes } from './automaticTakes';
 import { previewContent, programContent } from './busContent';
-import { createProgramMonitor } from './monitor';
 import { type BroadcastRenderer, createBus, type ProgramRenderer } from './picture/bus';
 import type { ViewShape } from './picture/messages';
 import { createMetricsSampler } from './rendererMetrics';
@@ -22,13 +21,12 @@ type Given = {
   /** What the page before this one had on air. */
   takenOver?: Taken | undefined;
   masterLevel: () => number;
-  notices: Notices;
   addLog: (line: string) => void;
 };
 
 /** What is on air, and the picture of it. */
 export const createProgram = ({ store, bridge, feeds, previews, page, masterLevel, ...given }: Given) => {
-  const { takenOver, notices, addLog } = given;
+  const { takenOver, addLog } = given;
   const takeTrace = createTakeTrace({ feeds, masterLevel, addLog });
   const takes = createTakes({ store, takenOver, trace: takeTrace.trace, addLog });
   const stopAutomaticTakes = startAutomaticTakes({ store, previews, page, take: takes.takeSilently });
@@ -44,7 +42,6 @@ export const createProgram = ({ store, bridge, feeds, previews, page, masterLeve
     preview: createBus({ ...previewContent(edit), sources: feeds.sources, onReport: () => {}, addLog }),
   };
   const sampleMetrics = createMetricsSampler({ store, addLog });
-  const monitor = createProgramMonitor({ store, host: bridge.app, bus: buses.program, notices });
 
   return {
     onAir: takes.onAir,
@@ -54,9 +51,9 @@ export const createProgram = ({ store, bridge, feeds, previews, page, masterLeve
       buses.program.openTrack(shape, { onMetrics: sampleMetrics }),
     captureStill: buses.program.captureStill,
     attachProgramPaneCanvas: buses.program.showIn,
-    actions: { ...takes.actions, setProgramMonitorOpen: monitor.setProgramMonitorOpen },
+    attachPreviewPaneCanvas: buses.preview.showIn,
+    actions: takes.actions,
     dispose: () => {
-      monitor.dispose();
       buses.preview.dispose();
       buses.program.dispose();
       stopAutomaticTakes();

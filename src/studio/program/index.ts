@@ -1,5 +1,6 @@
 export { createProgram, type Program } from './createProgram';
-export { ProgramPane } from './ProgramPane';
+export { MonitorPane, ProgramPane } from './ProgramPane';
+export { createRestingHand } from './restingHand';
 export type { OnAir } from './takeModel';
 export {
   MonitorButton,

@@ -3,7 +3,7 @@ export { AfterwardsNotice } from './frame/AfterwardsNotice';
 export { ExitStudioDialog } from './frame/ExitStudioDialog';
 export { StudioSettlingGate } from './frame/SettlingGate';
 export { StudioShell } from './frame/StudioShell';
-export { windowOf } from './frame/surfaceTable';
+export { titleOfWindow, windowOf } from './frame/surfaceTable';
 export { StudioUiProvider, useStudioUi, useStudioUiState, type WorkspaceUi } from './frame/workspaceUi';
 export {
   type HotkeyAction,
@@ -24,6 +24,9 @@ export {
   reservedShortcutReason,
 } from './hotkeys/hotkeyCombination';
 export { registerEscapeLayer } from './hotkeys/resolveHotkey';
+export { captureLegacyArchive } from './layout/legacyImport';
 export { createWorkspaceLayout } from './layout/workspaceLayout';
-export { createStudioWindows } from './windows/openStudioWindow';
+export { createSceneClock } from './rundown/sceneClock';
+export { createPanelWindows } from './windows/panelWindows';
 export { StudioWindow } from './windows/StudioWindow';
+export { createStudioWindows } from './windows/studioWindows';

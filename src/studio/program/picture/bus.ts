@@ -122,12 +122,6 @@ export const createBus = (given: PipelineGiven) => {
     /** The canvas belongs to a worker from now on. */
     showIn: (element: HTMLCanvasElement, shape: ViewShape, onLost: () => void) =>
       openViewer(shape, { canvas: element.transferControlToOffscreen() }, { onLost }),
-    /** One image at a time, valid during the call. Pictures that come while one is being encoded are left out. */
-    encode: (
-      shape: ViewShape,
-      encoding: ImageEncodeOptions,
-      events: { onImage: (image: ArrayBuffer) => void; onLost: () => void },
-    ) => openViewer(shape, { encoding }, events),
     /** A PNG of the picture, composed in this size. */
     captureStill: ({ width, height }: Size) =>
       new Promise<Blob>((resolve, reject) => {
@@ -153,4 +147,3 @@ export const createBus = (given: PipelineGiven) => {
     },
   };
 };
-export type Bus = ReturnType<typeof createBus>;

@@ -1,8 +1,10 @@
-import { ChevronDown, LayoutDashboard, LogOut, Power, RefreshCw, Settings } from 'lucide-react';
+import { ChevronDown, LayoutDashboard, LogOut, MonitorUp, Power, RefreshCw, Settings } from 'lucide-react';
 import { type Ref, useState } from 'react';
 import { requestOfStudio } from '../../../config/windowEvents';
 import { AppModal, Icon, type MenuEntry, useMenu } from '../../../ui';
 import { accountLineOf, displayNameOf, useStudio, useStudioActions } from '../../runtime';
+import { StudioWindowsManager } from '../windows/manager/StudioWindowsManager';
+import { canOpenWindows } from '../windows/panelWindows';
 import { endedByLeaving } from './questions';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
 import { useDeselectWhile } from './workspaceUi';
@@ -16,6 +18,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   const [isRefreshing, setRefreshing] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
   const ended = useStudio(endedByLeaving);
+  const [areWindowsManaged, setWindowsManaged] = useState(false);
   const name = displayNameOf(user);
 
   const refresh = () => {
@@ -24,6 +27,9 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   };
   const entries: MenuEntry[] = [
     { label: 'Workspace & panels', icon: LayoutDashboard, onSelect: () => setManagerOpen(true) },
+    ...(canOpenWindows()
+      ? [{ label: 'Monitors & windows', icon: MonitorUp, onSelect: () => setWindowsManaged(true) }]
+      : []),
     {
       label: isRefreshing ? 'Refreshing…' : 'Refresh profile',
       icon: RefreshCw,
@@ -61,6 +67,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
         <Icon of={ChevronDown} />
       </button>
       {menu}
+      {areWindowsManaged && <StudioWindowsManager onClose={() => setWindowsManaged(false)} />}
       <AppModal
         open={isLeaving}
         title="Log Out"

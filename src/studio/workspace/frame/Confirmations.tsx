@@ -6,7 +6,7 @@ import { useStudioUi, useStudioUiState } from './workspaceUi';
 
 const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
   const { store, actions } = useStudioRuntime();
-  const { closeConfirmation } = useStudioUi();
+  const { closeConfirmation, closeSurface } = useStudioUi();
   const question = questionOf(
     confirmation,
     useStudio((state) => state),
@@ -22,6 +22,7 @@ const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
     const state = store.getState();
     switch (confirmation.about) {
       case 'end-vero':
+        closeSurface();
         return actions.endVero();
       case 'source':
         return deletableSourceOf(state, confirmation.selectionKey)?.remove(actions);
@@ -42,8 +43,14 @@ const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
   );
 };
 
-/** The one question that stands before the end of a broadcast and before what is removed. */
+/** The questions that stand before the end of a broadcast and before what is removed. */
 export const Confirmations = () => {
   const confirmation = useStudioUiState((state) => state.confirmation);
-  return confirmation && <Ask confirmation={confirmation} />;
+  const question = useStudioUiState((state) => state.question);
+  return (
+    <>
+      {confirmation && <Ask confirmation={confirmation} />}
+      {question && <AppModal {...question} />}
+    </>
+  );
 };

@@ -3,20 +3,23 @@ import { PreviewCanvas } from '../../editor';
 import { ProgramPane } from '../../program';
 import { useStudio, useStudioActions } from '../../runtime';
 import { StageFrame } from '../cards';
+import { StageContextMenu } from '../windows/StageContextMenu';
 import { type Bus, useBusTally } from './StageBar';
 
 export const Stage = ({ bus }: { bus: Bus }) => {
   const isPortrait = useStudio((state) => state.quality.orientation === 'portrait');
   const hasSources = useStudio((state) => !hasNoCanvasSources(state) || state.textSources.length > 0);
   return (
-    <StageFrame
-      bus={bus}
-      tally={useBusTally(bus)}
-      isPortrait={isPortrait}
-      hasSources={hasSources}
-      onAddSource={useStudioActions().openAddSource}
-      previewContent={<PreviewCanvas />}
-      programContent={<ProgramPane />}
-    />
+    <StageContextMenu bus={bus}>
+      <StageFrame
+        bus={bus}
+        tally={useBusTally(bus)}
+        isPortrait={isPortrait}
+        hasSources={hasSources}
+        onAddSource={useStudioActions().openAddSource}
+        previewContent={<PreviewCanvas />}
+        programContent={<ProgramPane />}
+      />
+    </StageContextMenu>
   );
 };

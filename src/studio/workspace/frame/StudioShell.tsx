@@ -1,11 +1,13 @@
 import './frame.css';
-import { type RefObject, useEffect, useRef } from 'react';
+import { type RefObject, useEffect, useMemo, useRef } from 'react';
 import { Button, classes } from '../../../ui';
 import { type StudioState, useStudio, useStudioRuntime } from '../../runtime';
+import { TeleprompterPanel } from '../../teleprompter';
 import { WorkspaceDock } from '../dock/WorkspaceDock';
 import { createStudioHotkeys } from '../hotkeys/studioHotkeys';
 import { WorkspaceManagerWindow } from '../manager/WorkspaceManagerWindow';
 import { OperatorSurfaceHost } from '../surfaces/OperatorSurfaceHost';
+import { canOpenWindows } from '../windows/panelWindows';
 import { shareStudio } from '../windows/sharedStudio';
 import { Confirmations } from './Confirmations';
 import { createStudioCommands } from './commands';
@@ -20,9 +22,21 @@ const Dock = ({ accountButton }: { accountButton: RefObject<HTMLElement | null> 
   const customizing = useWorkspaceLayoutState((state) => state.customizing);
   const isManagerOpen = useWorkspaceLayoutState((state) => state.managerOpen);
   const panels = useDockPanels();
+  const { panelWindows } = useStudioRuntime();
+  const hasWindows = canOpenWindows();
+  const actions = useMemo(
+    () => (hasWindows ? { ...service, ...panelWindows } : service),
+    [service, panelWindows, hasWindows],
+  );
   return (
     <main className="workspace">
-      <WorkspaceDock layout={layout} panels={panels} actions={service} customizing={customizing} />
+      <WorkspaceDock
+        layout={layout}
+        panels={panels}
+        actions={actions}
+        customizing={customizing}
+        floatingMode={hasWindows ? 'external' : 'internal'}
+      />
       {isManagerOpen && <WorkspaceManagerWindow panels={panels} returnFocusRef={accountButton} />}
       {customizing && !isManagerOpen && (
         <div className="workspace__customising" role="status">
@@ -53,7 +67,11 @@ const useStudioHotkeys = () => {
 const useSharedStudio = () => {
   const runtime = useStudioRuntime();
   const ui = useStudioUi();
-  useEffect(() => shareStudio({ runtime, ui }), [runtime, ui]);
+  useEffect(() => {
+    const end = shareStudio({ runtime, ui });
+    runtime.studioWindows.start();
+    return end;
+  }, [runtime, ui]);
 };
 
 /** The operator's working screen: the top bar, and under it the panels as they have arranged them. */
@@ -66,6 +84,7 @@ export const StudioShell = ({ onLogout }: { onLogout: () => void }) => {
     <div className={classes('app', isVero && 'app--live')} data-studio-core-state={useStudio(coreStateOf)}>
       <TopBar onLogout={onLogout} accountButton={accountButton} />
       <Dock accountButton={accountButton} />
+      <TeleprompterPanel />
       <OperatorSurfaceHost />
       <Confirmations />
     </div>

@@ -2,6 +2,7 @@ import { Wordmark } from '../../../look/Wordmark';
 import { DrawingTools } from '../../editor';
 import { ScreenModeControl, TransitionControls, VeroMuteButton } from '../../program';
 import { RecordButton } from '../../recording';
+import { ScriptButton } from '../../teleprompter';
 import { AccountMenu, type AccountMenuProps } from './AccountMenu';
 import { AirStatus } from './AirStatus';
 import { SceneMenu } from './SceneMenu';
@@ -11,6 +12,7 @@ import { useWorkspaceLayoutState } from './useWorkspaceLayout';
 const DirectorTools = () =>
   !useWorkspaceLayoutState((state) => state.managerOpen) && (
     <>
+      <ScriptButton />
       <VeroMuteButton />
       <DrawingTools />
     </>

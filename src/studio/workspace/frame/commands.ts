@@ -1,4 +1,3 @@
-import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import type { StudioRuntime } from '../../createStudioRuntime';
 import { isBroadcasting, type StudioState } from '../../runtime';
 import { MICROPHONE_CHANNEL } from '../../sound';
@@ -43,16 +42,6 @@ export const createStudioCommands = (runtime: StudioRuntime, ui: WorkspaceUi): H
     if (camera) actions.toggleCamera(camera.id);
     else if (store.getState().cameraSources.length > 1) refuse('Select the camera to show or hide first.');
   };
-  const refuseWindow = () => {
-    if (readStudioCapabilities().runtime === 'desktop')
-      refuse('This version of the Studio cannot open Preview in a window of its own.');
-    else
-      actions.showNoticeModal({
-        title: 'Desktop window required',
-        text: 'Panels and monitors open in windows of their own only in the desktop Studio.',
-      });
-  };
-
   return {
     'edit-undo': actions.undoCanvas,
     'edit-redo': actions.redoCanvas,
@@ -77,8 +66,8 @@ export const createStudioCommands = (runtime: StudioRuntime, ui: WorkspaceUi): H
     'toggle-audio-panel': () => workspaceLayout.togglePanel('audio'),
     'toggle-chat-panel': () => workspaceLayout.togglePanel('chat'),
     'toggle-destinations-panel': () => workspaceLayout.togglePanel('destinations'),
-    'popout-program': () => actions.setProgramMonitorOpen(true),
-    'popout-preview': refuseWindow,
+    'popout-program': () => void actions.openStudioWindow('program'),
+    'popout-preview': () => void actions.openStudioWindow('preview'),
     'open-settings': () => actions.openSettings('hotkeys'),
   };
 };

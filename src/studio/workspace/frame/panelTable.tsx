@@ -21,11 +21,12 @@ import { AudioMixerPanel } from '../../sound';
 import { SourcesPanel } from '../../sources';
 import { AudienceCard, GuestRoomSummaryCard, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
-import { RundownList, RundownToolbar } from '../rundown/RundownList';
+import { RundownList } from '../rundown/RundownList';
+import { canOpenWindows, panelWindowSurfaces } from '../windows/panelWindows';
 import { AudioToolbar } from './audioSurfaces';
 import { Stage } from './Stage';
 import { StageLegend, StageTab } from './StageBar';
-import { useSurfaceOpener } from './surfaceTable';
+import { useSurfaceOpener, windowOf } from './surfaceTable';
 import { useStudioUi, useStudioUiState, type WorkspaceUi } from './workspaceUi';
 
 const Sources = () => (
@@ -79,7 +80,6 @@ const buildDockPanelContent = (actions: StudioActions, { openSurface }: Workspac
     icon: Clapperboard,
     popout: false,
     addAction: { label: 'Add scene', onClick: () => actions.createScene() },
-    toolbar: <RundownToolbar />,
     content: <RundownList />,
   },
   {
@@ -158,6 +158,9 @@ const buildDockPanelContent = (actions: StudioActions, { openSurface }: Workspac
   },
 ];
 
+/** Its window has no content yet. */
+const isStuck = ({ id }: DockPanelDescriptor): boolean => canOpenWindows() && !windowOf(panelWindowSurfaces[id]);
+
 /** What each panel of the dock shows. On one screen Preview is the canvas that is on air. */
 export const useDockPanels = (): DockPanels => {
   const isSingle = useStudio((state) => state.studioScreenMode === 'single');
@@ -166,6 +169,7 @@ export const useDockPanels = (): DockPanels => {
   return useMemo(() => {
     const shown = buildDockPanelContent(actions, ui)
       .filter(({ id }) => !(isSingle && id === 'program'))
+      .map((panel) => (isStuck(panel) ? { ...panel, float: false as const, popout: false as const } : panel))
       .map((panel) =>
         isSingle && panel.id === 'preview'
           ? {

@@ -1,10 +1,26 @@
-import { CircleDot, Clapperboard, SlidersVertical } from 'lucide-react';
+import {
+  Activity,
+  CircleDot,
+  Clapperboard,
+  Layers,
+  MonitorPlay,
+  MonitorUp,
+  Radio,
+  RadioTower,
+  ScrollText,
+  SlidersVertical,
+  Video,
+} from 'lucide-react';
 import type { ComponentType, CSSProperties } from 'react';
 import type { StudioCapabilities } from '../../../config/studioCapabilities';
 import type { IconDrawing } from '../../../ui';
 import { Clips, Recording } from '../../recording';
 import type { StudioState } from '../../runtime';
+import { PresenterScreen } from '../../teleprompter';
 import type { DetachableSurface, OperatorSurfaceId } from '../layout/surfaces';
+import { PreviewMonitor, VeroMonitor } from '../windows/MonitorSurface';
+import { OutputSurface, VeroControlsSurface } from '../windows/OutputSurfaces';
+import { DestinationsSurface, ScenesSurface, SourcesSurface, StreamHealthSurface } from '../windows/PanelSurface';
 import { AudioPanel, FullMixerSurface } from './audioSurfaces';
 import { useStudioUi } from './workspaceUi';
 
@@ -37,6 +53,8 @@ export type WindowPlace = {
   title: string;
   size: Size;
   minimumSize: Size;
+  /** "presenter": for what others look at. The title with "Fit", "Full" and "Close", also over the whole display. */
+  bar?: 'presenter';
   /** Its card in "Monitors & detached panels". */
   menu: { title: string; detail: string; kind: 'monitor' | 'panel'; icon: IconDrawing };
 };
@@ -49,8 +67,98 @@ export type SurfaceRow = { content: ComponentType; float?: FloatPlace; window?: 
 export type FloatRow = SurfaceRow & { float: FloatPlace };
 export type WindowRow = SurfaceRow & { window: WindowPlace };
 
-/** In the order of the menu. What has no row here is offered nowhere. */
+/** In the order of the menus. What has no row here is offered nowhere. */
 export const surfaceTable: readonly SurfaceRow[] = [
+  {
+    content: PreviewMonitor,
+    window: {
+      id: 'preview',
+      title: 'VarNelo Preview Monitor',
+      size: { width: 960, height: 578 },
+      minimumSize: { width: 420, height: 260 },
+      menu: {
+        title: 'Preview monitor',
+        detail: 'Clean Preview bus for a director or confidence monitor.',
+        kind: 'monitor',
+        icon: MonitorPlay,
+      },
+    },
+  },
+  {
+    content: VeroMonitor,
+    window: {
+      id: 'program',
+      title: 'VarNelo Vero Monitor',
+      size: { width: 960, height: 578 },
+      minimumSize: { width: 420, height: 260 },
+      menu: {
+        title: 'Vero monitor',
+        detail: 'The exact Vero output, suitable for fullscreen.',
+        kind: 'monitor',
+        icon: MonitorUp,
+      },
+    },
+  },
+  {
+    content: SourcesSurface,
+    window: {
+      id: 'sources',
+      title: 'VarNelo Sources',
+      size: { width: 560, height: 720 },
+      minimumSize: { width: 380, height: 420 },
+      menu: {
+        title: 'Sources',
+        detail: 'Scene sources with synchronized visibility controls.',
+        kind: 'panel',
+        icon: Layers,
+      },
+    },
+  },
+  {
+    content: ScenesSurface,
+    window: {
+      id: 'scenes',
+      title: 'VarNelo Scenes',
+      size: { width: 520, height: 700 },
+      minimumSize: { width: 360, height: 400 },
+      menu: {
+        title: 'Scenes',
+        detail: 'Select or create production scenes from a separate window.',
+        kind: 'panel',
+        icon: Clapperboard,
+      },
+    },
+  },
+  {
+    content: OutputSurface,
+    window: {
+      id: 'output',
+      title: 'VarNelo Output',
+      size: { width: 620, height: 620 },
+      minimumSize: { width: 420, height: 340 },
+      menu: {
+        title: 'Output',
+        detail: 'Vero route, video format, audio format and encoder.',
+        kind: 'panel',
+        icon: Video,
+      },
+    },
+  },
+  {
+    content: VeroControlsSurface,
+    window: {
+      id: 'vero-controls',
+      title: 'VarNelo Vero Controls',
+      size: { width: 560, height: 520 },
+      minimumSize: { width: 400, height: 340 },
+      menu: {
+        title: 'Vero controls',
+        detail: 'Open preflight or request a confirmed end to the broadcast.',
+        kind: 'panel',
+        icon: RadioTower,
+      },
+    },
+  },
   {
     content: FullMixerSurface,
     float: {
@@ -72,6 +180,36 @@ export const surfaceTable: readonly SurfaceRow[] = [
     },
   },
   { content: AudioPanel, float: { id: 'audio-panel', title: 'Audio' } },
+  {
+    content: DestinationsSurface,
+    window: {
+      id: 'vero-destinations',
+      title: 'VarNelo Vero Destinations',
+      size: { width: 1040, height: 720 },
+      minimumSize: { width: 680, height: 460 },
+      menu: {
+        title: 'Vero destinations',
+        detail: 'Destination state and safe live-change controls.',
+        kind: 'panel',
+        icon: Radio,
+      },
+    },
+  },
+  {
+    content: StreamHealthSurface,
+    window: {
+      id: 'stream-health',
+      title: 'VarNelo Stream Health',
+      size: { width: 940, height: 680 },
+      minimumSize: { width: 620, height: 420 },
+      menu: {
+        title: 'Stream health',
+        detail: 'Bitrate, network and dropped-frame diagnostics.',
+        kind: 'panel',
+        icon: Activity,
+      },
+    },
+  },
   {
     content: Recording,
     float: {
@@ -100,6 +238,22 @@ export const surfaceTable: readonly SurfaceRow[] = [
       },
     },
   },
+  {
+    content: PresenterScreen,
+    window: {
+      id: 'teleprompter',
+      title: 'VarNelo Teleprompter',
+      size: { width: 1080, height: 640 },
+      minimumSize: { width: 480, height: 320 },
+      bar: 'presenter',
+      menu: {
+        title: 'Teleprompter',
+        detail: 'The script alone, for a presenter screen on another display.',
+        kind: 'monitor',
+        icon: ScrollText,
+      },
+    },
+  },
 ];
 
 export const floatRows = surfaceTable.filter((row): row is FloatRow => row.float !== undefined);
@@ -108,6 +262,9 @@ export const floatOf = (id: OperatorSurfaceId): FloatRow | undefined => floatRow
 export const windowRows = surfaceTable.filter((row): row is WindowRow => row.window !== undefined);
 export const windowOf = (surface: string | null): WindowRow | undefined =>
   windowRows.find(({ window }) => window.id === surface);
+
+export const titleOfWindow = (surface: string | null): string =>
+  windowOf(surface)?.window.title ?? 'VarNelo Studio Window';
 
 /** For a button that leads to a surface; nothing while this Studio has no such surface. */
 export const useSurfaceOpener = (id: OperatorSurfaceId): (() => void) | undefined => {

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import { createStore, patch, useStore } from '../../../store';
-import { MODAL_DIALOG } from '../../../ui';
+import { type Ask, MODAL_DIALOG } from '../../../ui';
 import type { OperatorSurfaceId } from '../layout/surfaces';
 import type { Confirmation } from './questions';
 
@@ -16,6 +16,8 @@ export type WorkspaceUiState = {
   chatCollapsed: boolean;
   healthDetailsOpen: boolean;
   confirmation: Confirmation | null;
+  /** Asked by a window beside the main one. */
+  question: Parameters<Ask>[0];
 };
 
 const FLAGS = ['v', 'h', 'left', 'right', 'top', 'bottom'] as const;
@@ -32,6 +34,7 @@ export const createWorkspaceUi = () => {
     chatCollapsed: false,
     healthDetailsOpen: false,
     confirmation: null,
+    question: null,
   });
   let dragSteps = 0;
   const setSelectedElement = (selectedElement: string | null) => patch(store, { selectedElement });
@@ -51,6 +54,7 @@ export const createWorkspaceUi = () => {
     },
     requestDeleteScene: (sceneId: string) => confirm({ about: 'scene', sceneId }),
     requestDeleteAllScenes: () => confirm({ about: 'all-scenes' }),
+    ask: (question: WorkspaceUiState['question']) => patch(store, { question }),
     closeConfirmation: () => patch(store, { confirmation: null }),
     /** Reported with every step of a drag, and once without edges when it ends. */
     setCenterGuides: (report: GuideReport) => {

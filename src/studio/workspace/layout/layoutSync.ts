@@ -42,6 +42,8 @@ type Given = {
   getStore: () => WorkspaceLayoutStore;
   /** Called when the service's copy has brought something new. */
   onMerged: (store: WorkspaceLayoutStore) => void;
+  /** What the service holds is known, and has been taken over. */
+  onAnswered: () => void;
 };
 
 /**
@@ -49,7 +51,7 @@ type Given = {
  * said what it holds: another computer may have saved a preset meanwhile. What could not be sent differs from the
  * service's copy the next time, so it is sent then.
  */
-export const createLayoutSync = ({ service, token, accountScope, storage, getStore, onMerged }: Given) => {
+export const createLayoutSync = ({ service, token, accountScope, storage, getStore, onMerged, onAnswered }: Given) => {
   let isRunning = false;
   let isWanted = false;
   let isDisposed = false;
@@ -80,6 +82,7 @@ export const createLayoutSync = ({ service, token, accountScope, storage, getSto
     const merged = mergeWorkspaceLayoutStores({ local, remote, accountScope, known });
     remember({ ...known, presetIds: presetIdsOf(remote), writtenAt: loaded.updatedAt });
     if (JSON.stringify(merged) !== JSON.stringify(local)) onMerged(merged);
+    onAnswered();
 
     const sent = getStore();
     if (JSON.stringify(sent) === JSON.stringify(remote)) return;

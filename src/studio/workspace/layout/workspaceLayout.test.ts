@@ -253,3 +253,31 @@ test('a panel is never lost in a tree that has become too deep', async () => {
   }
   expect(layoutPanelIds(shown(workspace).tree).sort()).toEqual(panels.sort());
 });
+
+test('layouts of an earlier version come after those of the service, and only once', async () => {
+  const legacy = { studioScreenMode: 'studio', viewState: { chat: { visible: true } } };
+  const former = () => {
+    const storage = createStorage();
+    storage.setItem('varnelo-desktop-studio-layout-v2', JSON.stringify(legacy));
+    storage.setItem('varnelo-desktop-layout-presets-v1', JSON.stringify([{ name: 'Old talk', payload: legacy }]));
+    return storage;
+  };
+  const service = createService();
+  const elsewhere = await start({ service });
+  elsewhere.removePanel('audio');
+  await settle();
+
+  vi.setSystemTime(9000);
+  const workspace = await start({ storage: former(), service });
+  expect(shown(workspace)).toEqual(shown(elsewhere));
+  expect(presetNames(workspace)).toEqual(['Old talk']);
+
+  const storage = former();
+  const alone = await start({ userId: 'tomas', storage, service: createService() });
+  expect([shown(alone).name, layoutPanelIds(shown(alone).tree)]).toEqual([
+    'Migrated desktop workspace',
+    ['preview', 'program', 'chat'],
+  ]);
+  alone.deleteUserPreset(alone.state.getState().userPresets[0]?.id ?? '');
+  expect(presetNames(await start({ userId: 'tomas', storage }))).toEqual([]);
+});

@@ -21,6 +21,7 @@ import {
   redockPanel,
   removePanelFromTree,
 } from './layoutTree';
+import { importLegacyDesktopWorkspaces } from './legacyImport';
 import { isPanelAvailable, listPanelDefinitions, type PanelId, panelDefinition } from './panels';
 import { readPlacements, savePlacements } from './placements';
 import { userPresetId } from './presets';
@@ -75,6 +76,14 @@ export const defaultFloatingRect = (panelId: PanelId, floatingCount: number): Fl
 };
 
 type Floating = WorkspaceLayout['floating'];
+
+const dockedAgain = (layout: WorkspaceLayout, panelId: PanelId, stackId?: string): Partial<WorkspaceLayout> => ({
+  floating: withoutFloating(layout, panelId),
+  tree:
+    stackId === undefined && layoutPanelIds(layout.tree).includes(panelId)
+      ? layout.tree
+      : redockPanel(layout.tree, panelId, stackId === undefined ? undefined : { nodeId: stackId, edge: 'center' }),
+});
 
 const withoutFloating = ({ floating }: WorkspaceLayout, panelId: PanelId): Floating => {
   const { [panelId]: _docked, ...others } = floating;
@@ -139,6 +148,16 @@ export const createWorkspaceLayout = (given: Given) => {
     patch(state, { layout, activePresetId, customizing: false });
   };
 
+  /** Not before the service has answered: a layout from here would be newer than the one arranged on another computer. */
+  const importFormerLayouts = () => {
+    const given = { store: stored, accountScope, storage, display, viewport: viewportOf(page), now: now() };
+    const imported = importLegacyDesktopWorkspaces(given);
+    if (imported === stored) return;
+    stored = saveWorkspaceLayoutStore(storage, imported);
+    patch(state, { userPresets: presetsOf(stored) });
+    if (resolve().arrangedAt > arrangedAt) showStored();
+  };
+
   const service = bridge.workspaceLayout;
   const sync =
     !isAnonymous && service?.load && service.save
@@ -154,6 +173,7 @@ export const createWorkspaceLayout = (given: Given) => {
             // What the operator has arranged since stays in front of them.
             if (resolve().arrangedAt > arrangedAt) showStored();
           },
+          onAnswered: importFormerLayouts,
         })
       : undefined;
 
@@ -244,7 +264,8 @@ export const createWorkspaceLayout = (given: Given) => {
     .then(applyDisplays)
     .catch(() => {})
     .then(confirmDisplay);
-  sync?.synchronise();
+  if (sync) sync.synchronise();
+  else importFormerLayouts();
 
   return {
     state,
@@ -299,18 +320,12 @@ export const createWorkspaceLayout = (given: Given) => {
         return { floating: withInFront(layout, panelId, rect) };
       });
     },
-    dockPanel: (panelId: PanelId, stackId?: string) =>
-      rearrange((layout) => ({
-        floating: withoutFloating(layout, panelId),
-        tree:
-          stackId === undefined && layoutPanelIds(layout.tree).includes(panelId)
-            ? layout.tree
-            : redockPanel(
-                layout.tree,
-                panelId,
-                stackId === undefined ? undefined : { nodeId: stackId, edge: 'center' },
-              ),
-      })),
+    dockPanel: (panelId: PanelId, stackId?: string) => rearrange((layout) => dockedAgain(layout, panelId, stackId)),
+    /** For a panel whose window is not there. The operator has arranged nothing, so nothing is kept. */
+    showDocked: (panelId: PanelId) => {
+      const { layout } = state.getState();
+      patch(state, { layout: { ...layout, ...dockedAgain(layout, panelId) } });
+    },
     updateFloatingRect: (panelId: PanelId, rect: FloatingRect) =>
       rearrange((layout) => ({ floating: withInFront(layout, panelId, rect) })),
     raisePanel: (panelId: PanelId) => {

@@ -1,9 +1,12 @@
-import { PanelBottomClose } from 'lucide-react';
+import { PanelBottomClose, SquareArrowOutUpRight } from 'lucide-react';
 import { Chip, IconButton, Row, Switch } from '../../../ui';
+import { useStudioRuntime } from '../../runtime';
 import type { DockPanels } from '../dock/dockPanels';
+import { windowOf } from '../frame/surfaceTable';
 import { useWorkspaceLayout, useWorkspaceLayoutState } from '../frame/useWorkspaceLayout';
-import { isRequiredPanel, type PanelId } from '../layout/panels';
+import { isRequiredPanel, type PanelId, panelDefinition } from '../layout/panels';
 import { presentPanels } from '../layout/workspaceLayout';
+import { canOpenWindows, panelWindowSurfaces } from '../windows/panelWindows';
 import { describePanelPlace, panelName } from './panelPlace';
 
 const ORDER: readonly PanelId[] = [
@@ -19,10 +22,14 @@ const ORDER: readonly PanelId[] = [
   'stream-health',
 ];
 
+const opensInWindow = (id: PanelId): boolean =>
+  canOpenWindows() && panelDefinition(id).floatable && windowOf(panelWindowSurfaces[id]) !== undefined;
+
 type Props = { panels: DockPanels; onPointAt: (id: PanelId | undefined) => void };
 
 export const PanelSwitches = ({ panels, onPointAt }: Props) => {
   const { togglePanel, dockPanel, availablePanelIds } = useWorkspaceLayout();
+  const { floatPanel } = useStudioRuntime().panelWindows;
   const layout = useWorkspaceLayoutState((state) => state.layout);
   const present = presentPanels(layout);
   const offered = ORDER.filter((id) => panels[id] && availablePanelIds.includes(id));
@@ -54,6 +61,14 @@ export const PanelSwitches = ({ panels, onPointAt }: Props) => {
                   label={`Return ${name} to the Studio`}
                   data-tip="Back into the Studio"
                   onClick={() => dockPanel(id)}
+                />
+              )}
+              {!layout.floating[id] && present.has(id) && opensInWindow(id) && (
+                <IconButton
+                  icon={SquareArrowOutUpRight}
+                  label={`Open ${name} in its own window`}
+                  data-tip="Open in its own window"
+                  onClick={() => floatPanel(id)}
                 />
               )}
               {isRequiredPanel(id) ? (

@@ -1,18 +1,60 @@
 import './rundown.css';
-import { Clapperboard, Plus, Trash2 } from 'lucide-react';
+import { ArrowRight, Clapperboard, Plus, Trash2 } from 'lucide-react';
 import { type DragEvent, type KeyboardEvent, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { Button, EmptyState, IconButton } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
+import { Button, EmptyState, formatClock, Icon, IconButton, Switch } from '../../../ui';
+import { useStore, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
 import { useStudioUi } from '../frame/workspaceUi';
+import { NowCard } from './NowCard';
 import { SceneRow } from './SceneRow';
-import { withSceneMoved } from './sceneList';
+import { nextSceneOf } from './sceneClock';
+import { counted, withSceneMoved } from './sceneList';
 
 const STEPS: Record<string, number> = { ArrowUp: -1, ArrowDown: 1 };
+
+/** Prepares the scene that comes next; the TAKE stays with the operator, unless the show moves on by itself. */
+const NextScene = ({ id }: { id: string | undefined }) => {
+  const name = useStudio(({ scenes }) => scenes.find((scene) => scene.id === id)?.name);
+  const isAuto = useStore(useStudioRuntime().sceneClock.state, (state) => state.isAuto);
+  const { setActiveScene, setRundownAuto } = useStudioActions();
+  const label = 'Move to the next scene when the time runs out';
+  return (
+    <div className="panel__foot rundown__next">
+      {id && (
+        <Button className="grow" onClick={() => setActiveScene(id)}>
+          <span className="grow cut">Next: {name}</span>
+          <Icon of={ArrowRight} />
+        </Button>
+      )}
+      {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button inside it. */}
+      <label className="auto legend">
+        <span>Auto</span>
+        <Switch label={label} data-tip={label} isOn={isAuto} onChange={setRundownAuto} />
+      </label>
+    </div>
+  );
+};
+
+const WholeShow = () => {
+  const count = useStudio(({ scenes }) => scenes.length);
+  const plannedSec = useStudio(({ scenes }) => scenes.reduce((sum, { durationSec = 0 }) => sum + durationSec, 0));
+  const { requestDeleteAllScenes } = useStudioUi();
+  return (
+    <>
+      <span className="legend grow cut rundown__count">
+        {counted(count, 'scene')}
+        {plannedSec > 0 && ` · ${formatClock(plannedSec * 1000)}`}
+      </span>
+      <IconButton icon={Trash2} label="Delete all scenes" onClick={requestDeleteAllScenes} />
+    </>
+  );
+};
 
 /** The production's scenes in running order. A row moves by dragging, or by Alt and an arrow. */
 export const RundownList = () => {
   const ids = useStudio((state) => state.scenes).map(({ id }) => id);
+  const measuredId = useStore(useStudioRuntime().sceneClock.state, ({ sceneId }) => sceneId);
+  const nextId = useStudio(({ scenes }) => nextSceneOf(scenes, measuredId)?.id);
   const { createScene, reorderScenes } = useStudioActions();
   /** The order that a drop would make. */
   const [drag, setDrag] = useState<{ id: string; order: readonly string[] }>();
@@ -44,48 +86,37 @@ export const RundownList = () => {
   );
   if (ids.length === 0)
     return (
-      <EmptyState icon={Clapperboard} title="No scenes" text="A scene keeps everything that is on the canvas.">
-        {add}
-      </EmptyState>
+      <div className="rundown">
+        <NowCard />
+        <EmptyState icon={Clapperboard} text="A scene keeps everything that is on the canvas.">
+          {add}
+        </EmptyState>
+      </div>
     );
   return (
-    <div className="rundown scroll">
-      <ol aria-label="Rundown" onDragOver={(event) => drag && event.preventDefault()}>
-        {(drag?.order ?? ids).map((id, index) => (
-          <SceneRow
-            key={id}
-            id={id}
-            position={index + 1}
-            onDragStart={(event) => startDrag(event, id)}
-            onDragEnter={() => dragOver(id)}
-            onDragEnd={endDrag}
-            onKeyDown={(event) => moveByKey(event, id)}
-          />
-        ))}
-      </ol>
-      {add}
+    <div className="rundown">
+      <NowCard />
+      <div className="rundown__scenes scroll">
+        <ol aria-label="Rundown" onDragOver={(event) => drag && event.preventDefault()}>
+          {(drag?.order ?? ids).map((id, index) => (
+            <SceneRow
+              key={id}
+              id={id}
+              position={index + 1}
+              isNext={id === nextId}
+              onDragStart={(event) => startDrag(event, id)}
+              onDragEnter={() => dragOver(id)}
+              onDragEnd={endDrag}
+              onKeyDown={(event) => moveByKey(event, id)}
+            />
+          ))}
+        </ol>
+        <div className="rundown__end">
+          {add}
+          <WholeShow />
+        </div>
+      </div>
+      <NextScene id={nextId} />
     </div>
-  );
-};
-
-export const RundownToolbar = () => {
-  const count = useStudio((state) => state.scenes.length);
-  const { requestDeleteAllScenes } = useStudioUi();
-  return (
-    <>
-      <span className="legend grow rundown__count">
-        <span>
-          {count}
-          <span> {count === 1 ? 'scene' : 'scenes'}</span>
-        </span>
-      </span>
-      <IconButton
-        icon={Trash2}
-        label="Delete all scenes"
-        className="dock__rare rundown__clear"
-        disabled={count === 0}
-        onClick={requestDeleteAllScenes}
-      />
-    </>
   );
 };

@@ -1,21 +1,25 @@
-import { Copy, EllipsisVertical, Pencil, Trash2 } from 'lucide-react';
+import { Clock, Copy, EllipsisVertical, Pencil, Trash2 } from 'lucide-react';
 import { type ComponentProps, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { Chip, IconButton, Row, RowGrip, RowKeys, useMenu } from '../../../ui';
+import { Chip, formatClock, Icon, IconButton, Row, RowGrip, RowKeys, useMenu, usePopover } from '../../../ui';
 import { useStore, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
 import { useDeselectWhile, useStudioUi } from '../frame/workspaceUi';
 import { SceneNameField } from './SceneNameField';
+import { SceneTime } from './SceneTime';
 import { counted, countSources } from './sceneList';
 
 type Props = Pick<ComponentProps<'li'>, 'onDragStart' | 'onDragEnter' | 'onDragEnd' | 'onKeyDown'> & {
   id: string;
   position: number;
+  /** Comes after the scene that the clock measures. */
+  isNext: boolean;
 };
 
-export const SceneRow = ({ id, position, ...moving }: Props) => {
-  const { setActiveScene, duplicateScene } = useStudioActions();
+export const SceneRow = ({ id, position, isNext, ...moving }: Props) => {
+  const { setActiveScene, duplicateScene, setSceneDuration } = useStudioActions();
   const { requestDeleteScene } = useStudioUi();
   const name = useStudio(({ scenes }) => scenes.find((scene) => scene.id === id)?.name ?? '');
+  const plannedSec = useStudio(({ scenes }) => scenes.find((scene) => scene.id === id)?.durationSec);
   const isActive = useStudio((state) => state.activeScene === id);
   // The scene on the canvas is edited there, not in its record.
   const sourceCount = useStudio((state) =>
@@ -25,13 +29,24 @@ export const SceneRow = ({ id, position, ...moving }: Props) => {
   const isVero = useStudio((state) => state.isVero);
   const [isRenaming, setRenaming] = useState(false);
   const row = useRef<HTMLLIElement>(null);
+  const timeButton = useRef<HTMLButtonElement>(null);
+  const time = usePopover(`Time for ${name}`, (close) => (
+    <SceneTime
+      plannedSec={plannedSec}
+      onSet={(seconds) => {
+        setSceneDuration(id, seconds);
+        close();
+      }}
+    />
+  ));
   const { buttonProps, menu } = useMenu(`Manage ${name}`, [
     { label: 'Rename', icon: Pencil, onSelect: () => setRenaming(true) },
+    { label: 'Set time', icon: Clock, onSelect: () => time.openAt(timeButton.current) },
     { label: 'Duplicate', icon: Copy, onSelect: () => duplicateScene(id) },
     'line',
     { label: 'Delete', icon: Trash2, isDanger: true, onSelect: () => requestDeleteScene(id) },
   ]);
-  useDeselectWhile(Boolean(menu) || isRenaming);
+  useDeselectWhile(Boolean(menu) || Boolean(time.popover) || isRenaming);
 
   const endRename = (by: 'key' | 'leaving') => {
     if (by === 'leaving') return setRenaming(false);
@@ -51,8 +66,10 @@ export const SceneRow = ({ id, position, ...moving }: Props) => {
   const takenTally = isVero ? 'air' : undefined;
   const waitingTally = isActive ? 'next' : undefined;
   const tally = isTaken ? takenTally : waitingTally;
-  const waitingWord = isActive ? 'Preview' : undefined;
+  const nextWord = isNext ? 'Next' : undefined;
+  const waitingWord = isActive ? 'Preview' : nextWord;
   const word = isTaken ? 'Vero' : waitingWord;
+  const planned = plannedSec && formatClock(plannedSec * 1000);
   return (
     <>
       <Row
@@ -78,11 +95,22 @@ export const SceneRow = ({ id, position, ...moving }: Props) => {
             {word}
           </Chip>
         )}
+        <button
+          ref={timeButton}
+          type="button"
+          className="scene__time"
+          aria-label={planned ? `Time ${planned} - change` : `Set a time for ${name}`}
+          data-tip={planned ? 'Change the planned time' : 'Plan how long this scene runs'}
+          {...time.buttonProps}
+        >
+          {planned ?? <Icon of={Clock} />}
+        </button>
         <RowKeys>
           <IconButton icon={EllipsisVertical} label={`Manage ${name}`} {...buttonProps} />
         </RowKeys>
       </Row>
       {menu}
+      {time.popover}
     </>
   );
 };

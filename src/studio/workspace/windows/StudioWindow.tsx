@@ -1,46 +1,107 @@
 import './windows.css';
-import { useEffect, useState } from 'react';
-import { Button, EmptyState, PanelErrorBoundary, SurfaceBarProvider } from '../../../ui';
-import { StudioRuntimeProvider } from '../../runtime';
-import { type WindowRow, windowOf } from '../frame/surfaceTable';
+import { type ReactNode, useEffect, useState } from 'react';
+import { Wordmark } from '../../../look/Wordmark';
+import { AskedElsewhereProvider, Button, EmptyState, PanelErrorBoundary, SurfaceBarProvider } from '../../../ui';
+import { StudioRuntimeProvider, useStudioRuntime } from '../../runtime';
+import { type WindowPlace, type WindowRow, windowOf } from '../frame/surfaceTable';
 import { WorkspaceUiProvider } from '../frame/workspaceUi';
+import { externalHotkeyFromEvent } from '../hotkeys/resolveHotkey';
+import { HOTKEY_RUN } from '../hotkeys/studioHotkeys';
 import type { SharedStudio } from './sharedStudio';
+import { WindowKeys } from './WindowKeys';
+import { useThisWindow, WindowIdProvider } from './windowContext';
 
-const WindowFrame = ({ content: Content, window: { title } }: WindowRow) => {
-  const [controls, setControls] = useState<HTMLElement | null>(null);
+const LEADS_TO_STUDIO = ['open-settings', 'toggle-vero'];
+
+/** The operator's shortcuts, run by the main window. What edits the canvas stays there. */
+const useShortcuts = (dispatch: SharedStudio['dispatch']) =>
   useEffect(() => {
-    document.title = title;
-  }, [title]);
-  const returnToStudio = async () => {
-    await window.varnelo?.windows?.focusOwner?.();
-    window.close();
-  };
+    const press = (event: KeyboardEvent) => {
+      const actionId = externalHotkeyFromEvent(event);
+      if (!actionId) return;
+      event.preventDefault();
+      event.stopPropagation();
+      dispatch(HOTKEY_RUN, { actionId });
+      if (LEADS_TO_STUDIO.includes(actionId)) window.varnelo?.windows?.focusOwner?.();
+    };
+    document.addEventListener('keydown', press, { capture: true });
+    return () => document.removeEventListener('keydown', press, { capture: true });
+  }, [dispatch]);
+
+const ReturnToStudio = () => {
+  const { returnToStudio } = useStudioRuntime().panelWindows;
+  const { descriptor } = useThisWindow();
+  return <Button onClick={() => descriptor && returnToStudio(descriptor.windowId)}>Return to Studio</Button>;
+};
+
+type FrameProps = { place: WindowPlace; children: ReactNode };
+
+/** The bar above the content. On a picture that fills the display nothing else is shown. */
+const WindowFrame = ({ place: { title, bar, menu }, children }: FrameProps) => {
+  const [controls, setControls] = useState<HTMLElement | null>(null);
+  const { descriptor, isFullScreen } = useThisWindow();
+  const isPresenter = bar === 'presenter';
+  const isBare = isFullScreen && menu.kind === 'monitor' && !isPresenter;
   return (
     <div className="window">
-      <header className="surface__bar">
-        <h1 className="surface__title">{title}</h1>
+      <header className="surface__bar" hidden={isBare}>
+        {!isPresenter && <Wordmark />}
+        <h1 className="window__title cut">{isPresenter ? menu.title : title}</h1>
         <div ref={setControls} className="surface__controls" />
-        <Button onClick={returnToStudio}>Return to Studio</Button>
+        {isPresenter ? (
+          <>
+            <WindowKeys />
+            <Button kind="quiet" onClick={() => window.close()}>
+              Close
+            </Button>
+          </>
+        ) : (
+          <ReturnToStudio />
+        )}
       </header>
+      {descriptor?.warning && !isBare && (
+        <p className="window__warning" role="status">
+          {descriptor.warning}
+        </p>
+      )}
       <main className="surface__content">
         <SurfaceBarProvider value={controls}>
-          <PanelErrorBoundary label={title}>
-            <Content />
-          </PanelErrorBoundary>
+          <PanelErrorBoundary label={title}>{children}</PanelErrorBoundary>
         </SurfaceBarProvider>
       </main>
     </div>
   );
 };
 
+const Content = ({ content: Surface, window: place, dispatch }: WindowRow & Pick<SharedStudio, 'dispatch'>) => {
+  useShortcuts(dispatch);
+  return (
+    <WindowFrame place={place}>
+      <Surface />
+    </WindowFrame>
+  );
+};
+
+type StudioWindowProps = { id: string; surface: string | null; studio: SharedStudio | undefined };
+
 /** The whole page of a window beside the main one: one surface, drawn from the production of the page that opened it. */
-export const StudioWindow = ({ studio, surface }: { studio: SharedStudio | undefined; surface: string | null }) => {
+export const StudioWindow = ({ id, surface, studio }: StudioWindowProps) => {
   const row = windowOf(surface);
-  if (!studio || !row) return <EmptyState title="Studio window unavailable" text="Studio is disconnected." />;
+  if (!row || !studio)
+    // Others may look at a monitor: there it stays dark.
+    return row?.window.menu.kind === 'monitor' ? null : (
+      <main className="window">
+        <EmptyState title="Waiting for Studio" text="Studio is disconnected." />
+      </main>
+    );
   return (
     <StudioRuntimeProvider runtime={studio.runtime}>
       <WorkspaceUiProvider value={studio.ui}>
-        <WindowFrame {...row} />
+        <WindowIdProvider value={id}>
+          <AskedElsewhereProvider value={studio.ui.ask}>
+            <Content {...row} dispatch={studio.dispatch} />
+          </AskedElsewhereProvider>
+        </WindowIdProvider>
       </WorkspaceUiProvider>
     </StudioRuntimeProvider>
   );

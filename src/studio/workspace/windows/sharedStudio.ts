@@ -1,8 +1,15 @@
+import { MODAL_DIALOG } from '../../../ui';
 import type { StudioRuntime } from '../../createStudioRuntime';
+import { watch } from '../../runtime';
 import type { WorkspaceUi } from '../frame/workspaceUi';
 
 /** What the Studio's page holds for the windows that it has opened. */
-export type SharedStudio = { runtime: StudioRuntime; ui: WorkspaceUi };
+export type SharedStudio = {
+  runtime: StudioRuntime;
+  ui: WorkspaceUi;
+  /** An event in the Studio's page. */
+  dispatch: (name: string, detail: unknown) => void;
+};
 
 declare global {
   interface Window {
@@ -10,10 +17,79 @@ declare global {
   }
 }
 
+/** How long after a press in a window a dialog of the main one is its answer. */
+const ANSWERS_WITHIN_MS = 2000;
+
+const isRecord = (value: object): boolean => {
+  const prototype = Object.getPrototypeOf(value);
+  // Of any window: each has an `Object` of its own.
+  return prototype === null || Object.getPrototypeOf(prototype) === null;
+};
+
+/** A record or a list, made anew in this page. Everything else stays what it is. */
+const remade = (value: unknown): unknown => {
+  if (Array.isArray(value)) return Array.from(value, remade);
+  if (typeof value !== 'object' || value === null || !isRecord(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([name, held]) => [name, remade(held)]));
+};
+
+type Functions = Record<string, unknown>;
+
+/**
+ * The same operations for a window beside the main one. One record that the production keeps and that such a window
+ * has made would hold its whole document in memory, long after it was closed.
+ */
+const forWindows = <Given extends Functions>(operations: Given, onCall: () => void): Given =>
+  Object.fromEntries(
+    Object.entries(operations).map(([name, operation]) => [
+      name,
+      typeof operation !== 'function'
+        ? operation
+        : (...given: unknown[]) => {
+            onCall();
+            return operation(...given.map(remade));
+          },
+    ]),
+  ) as Given;
+
 /** Until it is called back, a window beside the main one finds the production here. */
-export const shareStudio = (studio: SharedStudio): (() => void) => {
-  window.varneloStudio = studio;
+export const shareStudio = ({ runtime, ui }: Pick<SharedStudio, 'runtime' | 'ui'>): (() => void) => {
+  let calledAt = Number.NEGATIVE_INFINITY;
+  const noteCall = () => {
+    calledAt = performance.now();
+  };
+  // What a press in a window asks or opens stands in the main one, which may lie behind or be minimised.
+  const comeForward = () => {
+    if (performance.now() - calledAt > ANSWERS_WITHIN_MS) return;
+    calledAt = Number.NEGATIVE_INFINITY;
+    window.varnelo?.windows?.focusOwner?.();
+  };
+  const dialogs = new MutationObserver((changes) => {
+    const added = changes.flatMap(({ addedNodes }) => [...addedNodes]);
+    if (added.some((node) => node instanceof Element && node.querySelector(MODAL_DIALOG))) comeForward();
+  });
+  dialogs.observe(document.body, { childList: true });
+  const stopWatching = watch(
+    ui.store,
+    ({ surface }) => surface,
+    (surface) => surface && comeForward(),
+  );
+
+  window.varneloStudio = {
+    runtime: {
+      ...runtime,
+      actions: forWindows(runtime.actions, noteCall),
+      workspaceLayout: forWindows(runtime.workspaceLayout, noteCall),
+    },
+    ui: forWindows(ui, noteCall),
+    dispatch: (name, detail) => {
+      noteCall();
+      window.dispatchEvent(new CustomEvent(name, { detail: remade(detail) }));
+    },
+  };
   return () => {
+    dialogs.disconnect();
+    stopWatching();
     window.varneloStudio = undefined;
   };
 };

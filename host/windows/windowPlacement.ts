@@ -1,0 +1,83 @@
+import type { Rectangle, StudioDisplay, WindowMode, WindowPlacement } from '../../bridge/studioWindows';
+
+/** Where a window stands: its own rectangle, also while it fills the display. */
+export type PlacedWindow = { displayId: string; bounds: Rectangle; mode: WindowMode; alwaysOnTop: boolean };
+export type SurfaceSize = { size: Size; minimumSize: Size };
+type Size = { width: number; height: number };
+type Area = Pick<StudioDisplay, 'workArea'>;
+
+const SMALLEST = { width: 160, height: 120 };
+
+/** Only the fields that say something: a file may hold anything. */
+const numbersOf = (bounds: Partial<Rectangle> = {}): Partial<Rectangle> =>
+  Object.fromEntries(
+    Object.entries(bounds).filter(
+      ([name, value]) => Number.isFinite(value) && (value > 0 || name === 'x' || name === 'y'),
+    ),
+  );
+
+const overlap = (one: Rectangle, other: Rectangle): number => {
+  const across = Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x);
+  const down = Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y);
+  return Math.max(0, across) * Math.max(0, down);
+};
+
+export const centredIn = ({ workArea }: Area, { width, height }: Size): Rectangle => ({
+  x: workArea.x + Math.round((workArea.width - width) / 2),
+  y: workArea.y + Math.round((workArea.height - height) / 2),
+  width,
+  height,
+});
+
+/** Whole and inside the display's work area. Where both cannot be, the area wins over the smallest size. */
+export const keptInside = ({ workArea: area }: Area, wanted: Rectangle, minimum: Size): Rectangle => {
+  const side = (name: 'width' | 'height') =>
+    Math.min(area[name], Math.max(Math.round(wanted[name]), Math.round(minimum[name]), SMALLEST[name]));
+  const [width, height] = [side('width'), side('height')];
+  const within = (at: number, start: number, room: number) => Math.min(Math.max(Math.round(at), start), start + room);
+  return {
+    x: within(wanted.x, area.x, area.width - width),
+    y: within(wanted.y, area.y, area.height - height),
+    width,
+    height,
+  };
+};
+
+/** The display on which most of the window lies. */
+export const displayOf = (displays: readonly StudioDisplay[], bounds: Rectangle): StudioDisplay | undefined => {
+  const shares = displays.map(({ workArea }) => overlap(workArea, bounds));
+  const largest = Math.max(0, ...shares);
+  return largest > 0 ? displays[shares.indexOf(largest)] : primaryOf(displays);
+};
+
+export const primaryOf = (displays: readonly StudioDisplay[]): StudioDisplay | undefined =>
+  displays.find(({ primary }) => primary) ?? displays[0];
+
+type Question = SurfaceSize & {
+  displays: readonly StudioDisplay[];
+  /** Where the window was left. */
+  remembered?: Partial<PlacedWindow> | undefined;
+  /** What the operator has just chosen. */
+  requested?: WindowPlacement | undefined;
+};
+type Placement = PlacedWindow & { isDisplayMissing: boolean };
+
+/** Where a window opens: as it was left, unless something else is asked for, and never where no display shows it. */
+export const placeWindow = ({ displays, size, minimumSize, remembered, requested = {} }: Question): Placement => {
+  const leftOn = typeof remembered?.displayId === 'string' ? remembered.displayId : undefined;
+  const wantedId = requested.displayId ?? leftOn;
+  const display = displays.find(({ id }) => id === wantedId) ?? primaryOf(displays);
+  const isMoved = requested.displayId !== undefined && Boolean(leftOn) && requested.displayId !== leftOn;
+  const [left, asked] = [numbersOf(remembered?.bounds), numbersOf(requested.bounds)];
+  const { width, height, ...at } = { ...size, ...left, ...asked };
+  const hasPlace = 'x' in asked || 'y' in asked || (!isMoved && ('x' in left || 'y' in left));
+  const shared = {
+    mode: requested.mode ?? (remembered?.mode === 'fullscreen' ? 'fullscreen' : 'windowed'),
+    alwaysOnTop: requested.alwaysOnTop ?? remembered?.alwaysOnTop === true,
+    displayId: display?.id ?? '',
+    isDisplayMissing: Boolean(wantedId) && display?.id !== wantedId,
+  };
+  if (!display) return { ...shared, bounds: { x: 0, y: 0, ...at, width, height } };
+  const centre = centredIn(display, { width, height });
+  return { ...shared, bounds: keptInside(display, hasPlace ? { ...centre, ...at } : centre, minimumSize) };
+};

@@ -1,0 +1,19 @@
+import { EmptyState } from '../../ui';
+import { useStore, useStudioRuntime } from '../runtime';
+import { activeScriptOf } from './createTeleprompter';
+import { ReadingView } from './reading/ReadingView';
+import { themeOf } from './settings';
+
+/** The script alone, before the camera. Every control stays with the operator. */
+export const PresenterScreen = () => {
+  const { teleprompter } = useStudioRuntime();
+  const script = useStore(teleprompter.state, activeScriptOf);
+  const theme = useStore(teleprompter.state, ({ settings }) => settings.theme);
+  if (script?.text.trim()) return <ReadingView isPresenter label={script.name} />;
+  const { text: color, background } = themeOf(theme);
+  return (
+    <div className="presenter-empty" style={{ color, background }}>
+      <EmptyState title="No script loaded" text="Write or choose a script in Studio and it will appear here." />
+    </div>
+  );
+};

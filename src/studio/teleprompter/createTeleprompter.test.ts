@@ -1,0 +1,109 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createTeleprompter, type ReadingPane } from './createTeleprompter';
+import { pathThrough } from './place';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const pane = (isPresenter: boolean, lineHeight: number): ReadingPane => ({
+  isPresenter,
+  travel: (from, withinMs) => {
+    const marks = [0, 1, 2, 3].map((place) => ({ place, top: place * lineHeight }));
+    return pathThrough(marks, from, { pixelsPerSecond: 10, withinMs });
+  },
+  pagesFrom: (from, pages) => from + pages,
+});
+
+/** Three lines, which take 10 s each on the panel and 20 s on a presenter screen. */
+const start = (storage = { getItem: (): string | null => null, setItem: () => {} }) => {
+  const told: string[] = [];
+  const notices = { showNoticeModal: ({ title }: { title: string }) => void told.push(title) };
+  const prompter = createTeleprompter({ storage, page: new EventTarget(), notices });
+  prompter.saveScript({ id: 'a', name: 'News', text: 'one\ntwo\nthree' });
+  prompter.open();
+  return {
+    ...prompter,
+    told,
+    showPanel: () => prompter.show(pane(false, 100)),
+    showPresenter: () => prompter.show(pane(true, 200)),
+    pass: (seconds: number) => vi.advanceTimersByTime(seconds * 1000),
+  };
+};
+
+test('the text goes on at its speed, and stops at its end', () => {
+  const prompter = start();
+  prompter.showPanel();
+  prompter.setPlaying(true);
+  prompter.pass(25);
+  expect(prompter.place()).toBeCloseTo(2.5);
+  prompter.pass(4.9);
+  expect(prompter.state.getState().isPlaying).toBe(true);
+  prompter.pass(0.2);
+  expect(prompter.state.getState().isPlaying).toBe(false);
+  expect(prompter.place()).toBe(3);
+});
+
+test('the presenter screen sets the pace for as long as it is open, and nothing jumps', () => {
+  const prompter = start();
+  prompter.showPanel();
+  prompter.setPlaying(true);
+  prompter.pass(10);
+  const close = prompter.showPresenter();
+  expect(prompter.place()).toBeCloseTo(1);
+  prompter.pass(10);
+  expect(prompter.place()).toBeCloseTo(1.5);
+  close();
+  prompter.pass(10);
+  expect(prompter.place()).toBeCloseTo(2.5);
+});
+
+test('a corrected script and a closed panel leave the speaker where they are', () => {
+  const prompter = start();
+  prompter.showPresenter();
+  prompter.setPlaying(true);
+  prompter.pass(30);
+  prompter.saveScript({ id: 'a', name: 'News', text: 'zero\none\ntwo\nthree' });
+  expect(prompter.place()).toBeCloseTo(2.5);
+  prompter.close();
+  prompter.pass(5);
+  expect(prompter.place()).toBeCloseTo(2.5);
+  prompter.open();
+  expect(prompter.place()).toBeCloseTo(2.5);
+});
+
+test('without a presenter screen both begin at the top', () => {
+  const prompter = start();
+  prompter.showPanel();
+  for (const leave of [prompter.close, () => prompter.saveScript({ id: 'a', name: '', text: 'one\ntwo' })]) {
+    prompter.glide(() => 1.5);
+    prompter.pass(1);
+    expect(prompter.place()).toBe(1.5);
+    leave();
+    expect(prompter.place()).toBe(0);
+  }
+});
+
+test('under a hand the text stands; quick turns of the wheel add up', () => {
+  const prompter = start();
+  prompter.showPanel();
+  prompter.setPlaying(true);
+  prompter.hold(1);
+  prompter.pass(5);
+  expect(prompter.place()).toBe(1);
+  prompter.letGo();
+  prompter.pass(5);
+  expect(prompter.place()).toBeCloseTo(1.5);
+  prompter.setPlaying(false);
+  for (let turn = 0; turn < 3; turn += 1) prompter.glide((from) => from + 0.25);
+  prompter.pass(1);
+  expect(prompter.place()).toBeCloseTo(2.25);
+});
+
+test('a script for which there is no room can be used, and the operator hears of it at once', () => {
+  const setItem = () => {
+    throw new DOMException('full', 'QuotaExceededError');
+  };
+  const prompter = start({ getItem: () => null, setItem });
+  expect(prompter.told).toEqual(['The script cannot be saved']);
+  expect(prompter.state.getState().scripts).toHaveLength(1);
+});

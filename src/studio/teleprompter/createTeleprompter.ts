@@ -1,0 +1,177 @@
+import { createStore, patch } from '../../store';
+import type { Notices } from '../runtime';
+import { type Motion, type PathPoint, type Place, placeAfterEdit, placeAt } from './place';
+import { MOST_SCRIPTS, type Script, withScript } from './scripts';
+import { normalizeSettings, type TeleprompterSettings } from './settings';
+import { loadScripts, type ScriptStorage, type StoredScripts, storeScripts } from './storedScripts';
+
+/** The browser moves the text by itself for so long, also while the page is busy. */
+const AHEAD_MS = 5000;
+const RENEWED_EVERY_MS = 1000;
+const GLIDE_MS = 120;
+const STORED_AFTER_MS = 400;
+
+export type TeleprompterState = StoredScripts & { isPlaying: boolean; isOpen: boolean };
+
+/** A view of the text, which knows how its lines wrap. */
+export type ReadingPane = {
+  isPresenter: boolean;
+  /** How the words move from a place on; nothing before the view is laid out. Shorter when the text ends before. */
+  travel: (from: Place, withinMs: number) => PathPoint[] | undefined;
+  /** So many heights of the view further. */
+  pagesFrom: (from: Place, pages: number) => Place;
+};
+
+type Given = { storage: ScriptStorage; page: EventTarget; notices: Pick<Notices, 'showNoticeModal'> };
+
+export const activeScriptOf = ({ scripts, activeScriptId }: StoredScripts): Script | undefined =>
+  scripts.find(({ id }) => id === activeScriptId);
+export const isFull = ({ scripts }: StoredScripts): boolean => scripts.length >= MOST_SCRIPTS;
+
+/**
+ * The scripts, and where in the active one the speaker is. Several views show that place at once; one of them leads,
+ * since the speed is one of pixels and each wraps the lines differently.
+ */
+export const createTeleprompter = ({ storage, page, notices }: Given) => {
+  const state = createStore<TeleprompterState>({ ...loadScripts(storage), isPlaying: false, isOpen: false });
+  const motion = createStore<Motion>({ startsAtMs: 0, path: [{ afterMs: 0, place: 0 }] });
+  const panes = new Set<ReadingPane>();
+  let isHeld = false;
+  let glide = { untilMs: 0, to: 0 };
+  let renewal: ReturnType<typeof setTimeout> | undefined;
+  let storing: ReturnType<typeof setTimeout> | undefined;
+
+  /** Of the main window, for every view: each window has a clock with a beginning of its own. */
+  const now = () => performance.now();
+  const place = () => placeAt(motion.getState(), now());
+  const presenter = () => [...panes].find(({ isPresenter }) => isPresenter);
+
+  /** From `atMs` on: what the text would do while this is worked out must not get lost, once a second. */
+  const moveTo = (target: Place, { glideFrom, atMs = now() }: { glideFrom?: Place; atMs?: number } = {}) => {
+    clearTimeout(renewal);
+    const leader = presenter() ?? [...panes][0];
+    const travel = state.getState().isPlaying && !isHeld ? leader?.travel(target, AHEAD_MS) : undefined;
+    const onward = travel ?? [{ afterMs: 0, place: target }];
+    const path =
+      glideFrom === undefined
+        ? onward
+        : [
+            { afterMs: 0, place: glideFrom },
+            ...onward.map((point) => ({ ...point, afterMs: point.afterMs + GLIDE_MS })),
+          ];
+    motion.update(() => ({ startsAtMs: atMs, path }));
+    if (!travel) return;
+    const last = path.at(-1);
+    const end = () => {
+      patch(state, { isPlaying: false });
+      moveTo(last?.place ?? target);
+    };
+    // Only at the end of the text there is so little left.
+    const endsNow = last === undefined || last.afterMs < RENEWED_EVERY_MS;
+    renewal = setTimeout(endsNow ? end : renew, endsNow ? last?.afterMs : RENEWED_EVERY_MS);
+  };
+  const renew = () => {
+    const atMs = now();
+    moveTo(placeAt(motion.getState(), atMs), { atMs });
+  };
+  const setPlaying = (isPlaying: boolean) => {
+    patch(state, { isPlaying });
+    renew();
+  };
+  /** To the top, unless somebody stands before the camera and reads. */
+  const leaveOrRestart = () => (presenter() ? renew() : moveTo(0));
+
+  const write = () => {
+    clearTimeout(storing);
+    storing = undefined;
+    return storeScripts(storage, state.getState());
+  };
+  const storePending = () => storing !== undefined && write();
+  page.addEventListener('pagehide', storePending);
+
+  const choose = (fields: Partial<TeleprompterState>) => {
+    patch(state, { ...fields, isPlaying: false });
+    moveTo(0);
+    write();
+  };
+
+  return {
+    state,
+    motion,
+    now,
+    place,
+    renew,
+    setPlaying,
+    restart: () => moveTo(0),
+    /** A hand holds the text: it stays under it, and goes on from there. */
+    hold: (target: Place) => {
+      isHeld = true;
+      moveTo(target);
+    },
+    letGo: () => {
+      isHeld = false;
+      renew();
+    },
+    /** From where the text is, or is gliding to. */
+    glide: (targetFrom: (from: Place) => Place) => {
+      const from = place();
+      const to = targetFrom(now() < glide.untilMs ? glide.to : from);
+      glide = { untilMs: now() + GLIDE_MS, to };
+      moveTo(to, { glideFrom: from });
+    },
+    /** As many heights of the panel further, also while the presenter screen leads. */
+    pagesFrom: (from: Place, pages: number) =>
+      [...panes].find(({ isPresenter }) => !isPresenter)?.pagesFrom(from, pages) ?? from,
+    /** A view shows the text until it is called back. */
+    show: (pane: ReadingPane) => {
+      panes.add(pane);
+      renew();
+      return () => {
+        panes.delete(pane);
+        // The hand may have been on it.
+        isHeld = false;
+        renew();
+      };
+    },
+    open: () => {
+      patch(state, { isOpen: true });
+      leaveOrRestart();
+    },
+    close: () => {
+      patch(state, { isOpen: false, isPlaying: false });
+      leaveOrRestart();
+    },
+    /** Written a moment later: a slider changes many times a second. */
+    setSettings: (change: Partial<TeleprompterSettings>) => {
+      patch(state, { settings: normalizeSettings({ ...state.getState().settings, ...change }) });
+      renew();
+      clearTimeout(storing);
+      storing = setTimeout(write, STORED_AFTER_MS);
+    },
+    selectScript: (activeScriptId: string) => choose({ activeScriptId }),
+    /** A corrected script goes on where it is read; another one begins at its top. */
+    saveScript: (script: Omit<Script, 'updatedAt'>) => {
+      const before = activeScriptOf(state.getState());
+      const from = place();
+      const scripts = withScript(state.getState().scripts, { ...script, updatedAt: Date.now() });
+      patch(state, { scripts, activeScriptId: script.id });
+      const isRead = before?.id === script.id && presenter() !== undefined;
+      moveTo(isRead ? placeAfterEdit(before.text, activeScriptOf(state.getState())?.text ?? '', from) : 0);
+      if (!write())
+        notices.showNoticeModal({
+          title: 'The script cannot be saved',
+          text: 'There is no room for it on this computer. You can use it until the Studio closes.',
+        });
+    },
+    deleteScript: (id: string) => {
+      const scripts = state.getState().scripts.filter((script) => script.id !== id);
+      choose({ scripts, activeScriptId: scripts[0]?.id ?? null });
+    },
+    dispose: () => {
+      setPlaying(false);
+      storePending();
+      page.removeEventListener('pagehide', storePending);
+    },
+  };
+};
+export type Teleprompter = ReturnType<typeof createTeleprompter>;

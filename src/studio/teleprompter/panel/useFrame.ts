@@ -1,0 +1,50 @@
+import { type PointerEvent, type RefObject, useEffect, useEffectEvent, useState } from 'react';
+import { clampTeleprompterFrame, loadTeleprompterFrame, storeTeleprompterFrame, type TeleprompterFrame } from './frame';
+
+const windowSize = () => ({ width: window.innerWidth, height: window.innerHeight });
+const styleOf = ({ x, y, width, height }: TeleprompterFrame) => ({
+  left: `${x}px`,
+  top: `${y}px`,
+  width: `${width}px`,
+  height: `${height}px`,
+});
+
+/** Where the panel lies. Under the hand only its element moves; the place is kept when the hand lets go. */
+export const useFrame = (element: RefObject<HTMLElement | null>) => {
+  const [frame, setFrame] = useState(() => loadTeleprompterFrame(localStorage, windowSize()));
+  const refit = useEffectEvent(() => setFrame(clampTeleprompterFrame(frame, windowSize())));
+  useEffect(() => {
+    const resized = () => refit();
+    window.addEventListener('resize', resized);
+    return () => window.removeEventListener('resize', resized);
+  }, []);
+
+  const follow = (press: PointerEvent, frameAfter: (x: number, y: number) => TeleprompterFrame) => {
+    if (press.button !== 0) return;
+    const held = new AbortController();
+    const { signal } = held;
+    let latest = frame;
+    const move = ({ clientX, clientY }: MouseEvent) => {
+      latest = clampTeleprompterFrame(frameAfter(clientX - press.clientX, clientY - press.clientY), windowSize());
+      if (element.current) Object.assign(element.current.style, styleOf(latest));
+    };
+    const end = () => {
+      held.abort();
+      setFrame(latest);
+      storeTeleprompterFrame(localStorage, latest);
+    };
+    window.addEventListener('pointermove', move, { signal });
+    window.addEventListener('pointerup', end, { signal });
+    window.addEventListener('pointercancel', end, { signal });
+  };
+
+  return {
+    style: styleOf(frame),
+    move: (press: PointerEvent) => {
+      if (press.target instanceof Element && press.target.closest('button, input, select, textarea')) return;
+      follow(press, (x, y) => ({ ...frame, x: frame.x + x, y: frame.y + y }));
+    },
+    resize: (press: PointerEvent) =>
+      follow(press, (x, y) => ({ ...frame, width: frame.width + x, height: frame.height + y })),
+  };
+};

@@ -1,0 +1,54 @@
+import { isRecord } from '../composition';
+import { newestScripts, normalizeScript, type Script } from './scripts';
+import { normalizeSettings, type TeleprompterSettings } from './settings';
+
+const KEY = 'varnelo-teleprompter-v1';
+
+export type StoredScripts = { scripts: Script[]; activeScriptId: string | null; settings: TeleprompterSettings };
+export type ScriptStorage = Pick<Storage, 'getItem' | 'setItem'>;
+
+const readScript = (value: unknown): Script[] => {
+  if (!isRecord(value)) return [];
+  const { id, name, text, updatedAt } = value;
+  if (typeof id !== 'string' || !id || typeof text !== 'string') return [];
+  return [
+    normalizeScript({
+      id,
+      name: typeof name === 'string' ? name : '',
+      text,
+      updatedAt: Number.isFinite(updatedAt) ? Number(updatedAt) : 0,
+    }),
+  ];
+};
+
+const parse = (text: string | null): Record<string, unknown> => {
+  const value: unknown = JSON.parse(text ?? '{}');
+  return isRecord(value) ? value : {};
+};
+
+/** Whatever cannot be read is left out, and the rest stays. */
+export const loadScripts = (storage: ScriptStorage): StoredScripts => {
+  let stored: Record<string, unknown> = {};
+  try {
+    stored = parse(storage.getItem(KEY));
+  } catch {
+    // The teleprompter then begins anew.
+  }
+  const scripts = newestScripts((Array.isArray(stored.scripts) ? stored.scripts : []).flatMap(readScript));
+  const active = scripts.find(({ id }) => id === stored.activeScriptId) ?? scripts[0];
+  return {
+    scripts,
+    activeScriptId: active?.id ?? null,
+    settings: normalizeSettings(isRecord(stored.settings) ? stored.settings : {}),
+  };
+};
+
+/** False when there is no room. */
+export const storeScripts = (storage: ScriptStorage, { scripts, activeScriptId, settings }: StoredScripts): boolean => {
+  try {
+    storage.setItem(KEY, JSON.stringify({ scripts, activeScriptId, settings }));
+    return true;
+  } catch {
+    return false;
+  }
+};

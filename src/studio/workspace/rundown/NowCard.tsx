@@ -1,0 +1,87 @@
+import { Pause, Play, RotateCcw } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { classes, formatClock, IconButton, Ruler, TickingText, useTicks } from '../../../ui';
+import { useStore, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { marksOf, readSceneTime } from './sceneTimes';
+import { isStopwatchRunning } from './stopwatch';
+
+const RESET_WITHIN_MS = 3000;
+
+type ResetProps = {
+  onReset: () => void;
+  /** The show goes by this clock: one press could be a slip of the hand. */
+  isLive: boolean;
+};
+
+const SceneTimeResetButton = ({ onReset, isLive }: ResetProps) => {
+  const [isArmed, setArmed] = useState(false);
+  useEffect(() => {
+    if (!isArmed) return;
+    const timer = setTimeout(setArmed, RESET_WITHIN_MS, false);
+    return () => clearTimeout(timer);
+  }, [isArmed]);
+  if (isArmed && !isLive) setArmed(false);
+
+  const press = () => {
+    setArmed(isLive && !isArmed);
+    if (!isLive || isArmed) onReset();
+  };
+  return (
+    <>
+      {isArmed && <span className="legend">Reset?</span>}
+      <IconButton
+        icon={RotateCcw}
+        label={isArmed ? 'Press again to reset the scene time to zero' : 'Reset the scene time to zero'}
+        onClick={press}
+      />
+    </>
+  );
+};
+
+/** The scene that the audience sees, and how it stands against its planned time. */
+export const NowCard = () => {
+  const { sceneClock } = useStudioRuntime();
+  const { toggleSceneClock, resetSceneClock } = useStudioActions();
+  const { sceneId, isTaken, stopwatch, showSince } = useStore(sceneClock.state, (state) => state);
+  const isEmpty = useStudio(({ scenes }) => scenes.length === 0);
+  // Vero goes on showing a scene that has been deleted.
+  const name = useStudio(({ scenes }) => scenes.find(({ id }) => id === sceneId)?.name ?? 'Deleted scene');
+  const plannedSec = useStudio(({ scenes }) => scenes.find(({ id }) => id === sceneId)?.durationSec);
+  const isOnAir = useStudio((state) => state.isVero) && isTaken;
+  const isRunning = isStopwatchRunning(stopwatch);
+
+  const read = () => readSceneTime(sceneClock.elapsedMs(), plannedSec);
+  const readWords = () => {
+    const words = [isEmpty ? 'since the Studio opened' : read().words];
+    if (!isRunning) words.push('paused');
+    if (showSince !== null) words.push(`show ${formatClock(Date.now() - showSince)}`);
+    return words.join(' · ');
+  };
+  // Rendered again only when it becomes late, or is no longer.
+  const [isLate, setLate] = useState(() => read().isLate);
+  useTicks(250, () => setLate(read().isLate));
+
+  const what = isEmpty ? 'time' : 'scene time';
+  const restingWord = isEmpty ? 'Studio' : 'Current';
+  const tally = isOnAir ? 'air' : undefined;
+  return (
+    <section className={classes('now', isLate && 'now--late')} data-tally={tally} aria-label="Scene clock">
+      <div className="now__head">
+        <span className="grow cut">{isEmpty ? 'No scenes' : name}</span>
+        <span className="legend now__word">{isOnAir ? 'VERO' : restingWord}</span>
+        <IconButton
+          icon={isRunning ? Pause : Play}
+          label={`${isRunning ? 'Pause' : 'Start'} the ${what}`}
+          data-tip={isRunning || isEmpty ? undefined : 'Paused - start the scene time'}
+          onClick={toggleSceneClock}
+        />
+        <SceneTimeResetButton isLive={showSince !== null} onReset={resetSceneClock} />
+      </div>
+      <div className="now__time">
+        <TickingText className="now__figure" read={() => read().figure} />
+        <TickingText className="legend" read={readWords} />
+      </div>
+      {plannedSec && <Ruler read={() => read().percent} marks={marksOf(plannedSec)} tally={isLate ? 'alert' : tally} />}
+    </section>
+  );
+};

@@ -1,0 +1,116 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore, patch } from '../../../store';
+import type { OnAir } from '../../program';
+import { createDefaultStudioState, type StudioState } from '../../runtime';
+import { createCanvas, createCanvasPreviews } from '../../scenes';
+import { createSceneClock, nextSceneOf } from './sceneClock';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** Scenes "a" to "c" of 5 s each on two screens, with "a" on the canvas and nothing on Vero. */
+const productionWith = (fields: Partial<StudioState> = {}) => {
+  const store = createStore(createDefaultStudioState(null));
+  const page = new EventTarget() as Window;
+  const previews = createCanvasPreviews(page);
+  const captures = { share: () => true, streamOf: () => null };
+  const { actions } = createCanvas({ store, previews, addLog: () => {}, captures });
+  for (const name of ['a', 'b', 'c']) actions.createScene(name);
+  const scenes = store.getState().scenes.map((scene) => ({ ...scene, id: scene.name, durationSec: 5 }));
+  patch(store, { scenes, activeScene: 'a', ...fields });
+  const onAir = createStore({ sceneId: '' } as OnAir);
+  const taken: string[] = [];
+  const takeProgram = (kind = 'cut') => {
+    taken.push(`${kind} ${store.getState().activeScene}`);
+    patch(onAir, { sceneId: store.getState().activeScene });
+  };
+  const { setActiveScene } = actions;
+  const storage = { getItem: () => '1', setItem: () => {} };
+  const clock = createSceneClock({ store, onAir, previews, page, storage, setActiveScene, takeProgram });
+  return {
+    store,
+    previews,
+    setActiveScene,
+    takeProgram,
+    taken,
+    clock,
+    ...clock.actions,
+    seconds: () => clock.elapsedMs() / 1000,
+    pass: (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000),
+  };
+};
+
+const recovering = { phase: 'recovering', message: '' } as const;
+
+test('the clock follows Vero: what is prepared on Preview does not touch it', async () => {
+  const show = productionWith();
+  show.toggleSceneClock();
+  await show.pass(2);
+  show.setActiveScene('b');
+  expect(show.seconds()).toBe(0);
+  show.takeProgram();
+  await show.pass(3);
+  show.setActiveScene('c');
+  expect(show.clock.state.getState().sceneId).toBe('b');
+  expect(show.seconds()).toBe(3);
+});
+
+test('the show moves on when a time is over, once each, and stays on the last scene', async () => {
+  const show = productionWith({ veroSyncTransition: 'fade' });
+  show.takeProgram();
+  show.toggleSceneClock();
+  await show.pass(4.9);
+  expect(show.taken).toEqual(['cut a']);
+  // What stands on Preview by then is not what comes next.
+  show.setActiveScene('c');
+  await show.pass(30);
+  expect(show.taken).toEqual(['cut a', 'fade b', 'fade c']);
+});
+
+test('a paused clock moves nothing on, and goes on from where it stood', async () => {
+  const show = productionWith();
+  show.takeProgram();
+  show.toggleSceneClock();
+  await show.pass(4);
+  show.toggleSceneClock();
+  await show.pass(60);
+  expect(show.taken).toEqual(['cut a']);
+  show.toggleSceneClock();
+  await show.pass(1);
+  expect(show.taken).toHaveLength(2);
+});
+
+test('no scene comes while the hand is on a layer', async () => {
+  const show = productionWith();
+  show.takeProgram();
+  show.toggleSceneClock();
+  show.previews.show('text:title', { x: 1 });
+  await show.pass(5.4);
+  expect(show.taken).toEqual(['cut a']);
+  show.previews.end('text:title');
+  await show.pass(0);
+  expect(show.taken).toHaveLength(2);
+});
+
+test('going live starts the clock once; a recovery goes on with it', async () => {
+  const show = productionWith({ scenes: [] });
+  await show.pass(10);
+  patch(show.store, { isVero: true, veroStartedAt: Date.now() });
+  await show.pass(20);
+  patch(show.store, { isVero: false, veroStartedAt: null, recoveryBanner: recovering });
+  await show.pass(5);
+  patch(show.store, { isVero: true, veroStartedAt: Date.now(), recoveryBanner: null });
+  await show.pass(5);
+  expect(show.seconds()).toBe(30);
+  patch(show.store, { isVero: false, veroStartedAt: null });
+  expect(show.clock.state.getState().showSince).toBeNull();
+});
+
+test.each([
+  ['a', 'b'],
+  ['c', 'a'],
+  ['deleted', 'a'],
+])('after %s comes %s', (id, next) => {
+  expect(nextSceneOf([{ id: 'a' }, { id: 'b' }, { id: 'c' }], id)?.id).toBe(next);
+  expect(nextSceneOf([{ id }], id)).toBeUndefined();
+});

@@ -1,0 +1,136 @@
+import { createStore, patch, type Store, watch } from '../../../store';
+import { createRestingHand, type OnAir, type Program } from '../../program';
+import { isBroadcasting, type StudioState } from '../../runtime';
+import type { CanvasActions, CanvasPreviews } from '../../scenes';
+import {
+  isStopwatchRunning,
+  restartStopwatch,
+  type Stopwatch,
+  startStopwatch,
+  stoppedStopwatch,
+  stopwatchElapsed,
+  toggleStopwatch,
+} from './stopwatch';
+
+const AUTO_KEY = 'varnelo:rundown-auto:v1';
+
+export type SceneClockState = {
+  /** The scene that is measured. */
+  sceneId: string;
+  /** Vero shows it. Before the first TAKE the clock measures a rehearsal on Preview. */
+  isTaken: boolean;
+  stopwatch: Stopwatch;
+  /** When the broadcast went on air, also while it is recovered. */
+  showSince: number | null;
+  /** The show moves on by itself when a planned time is over. */
+  isAuto: boolean;
+};
+
+type Given = {
+  store: Store<StudioState>;
+  onAir: Store<OnAir>;
+  previews: Pick<CanvasPreviews, 'store' | 'isInteracting'>;
+  page: EventTarget;
+  storage: Pick<Storage, 'getItem' | 'setItem'>;
+  setActiveScene: CanvasActions['setActiveScene'];
+  takeProgram: Program['actions']['takeProgram'];
+};
+
+/** The first scene follows the last one. There is none after the only one. */
+export const nextSceneOf = <Scene extends { id: string }>(scenes: readonly Scene[], id: string): Scene | undefined => {
+  const next = scenes[(scenes.findIndex((scene) => scene.id === id) + 1) % scenes.length];
+  return next?.id === id ? undefined : next;
+};
+
+const readAuto = (storage: Given['storage']): boolean => {
+  try {
+    return storage.getItem(AUTO_KEY) === '1';
+  } catch {
+    return false;
+  }
+};
+
+/** Measures the scene that the audience sees, whichever panels are shown, and moves the show on when that is wanted. */
+export const createSceneClock = ({ store, onAir, previews, page, storage, setActiveScene, takeProgram }: Given) => {
+  const measured = () => {
+    const { sceneId } = onAir.getState();
+    return { sceneId: sceneId || store.getState().activeScene, isTaken: sceneId !== '' };
+  };
+  const clock = createStore<SceneClockState>({
+    ...measured(),
+    stopwatch: stoppedStopwatch(),
+    showSince: null,
+    isAuto: readAuto(storage),
+  });
+  const change = (operation: (stopwatch: Stopwatch, now: number) => Stopwatch) =>
+    patch(clock, { stopwatch: operation(clock.getState().stopwatch, Date.now()) });
+  const hand = createRestingHand({ previews, page });
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const bringToVero = (sceneId: string) => {
+    setActiveScene(sceneId);
+    // After Vero Mode, which may have taken it already.
+    queueMicrotask(() => {
+      const { activeScene, veroSyncTransition } = store.getState();
+      if (activeScene === sceneId && onAir.getState().sceneId !== sceneId) takeProgram(veroSyncTransition);
+    });
+  };
+  /** The moment at which the planned time is over; the last scene runs on. */
+  const plan = () => {
+    clearTimeout(timer);
+    hand.cancel();
+    const { sceneId, stopwatch, isAuto } = clock.getState();
+    const { scenes } = store.getState();
+    const index = scenes.findIndex(({ id }) => id === sceneId);
+    const [scene, next] = index < 0 ? [] : scenes.slice(index);
+    if (!isAuto || !isStopwatchRunning(stopwatch) || !scene?.durationSec || !next) return;
+    const leftMs = scene.durationSec * 1000 - stopwatchElapsed(stopwatch, Date.now());
+    timer = setTimeout(() => hand.whenResting(() => bringToVero(next.id)), Math.max(0, leftMs));
+  };
+
+  const followScene = () => {
+    const { sceneId, isTaken } = measured();
+    const before = clock.getState();
+    if (sceneId === before.sceneId && isTaken === before.isTaken) return;
+    patch(clock, { sceneId, isTaken, stopwatch: restartStopwatch(before.stopwatch, Date.now()) });
+  };
+  /** Each attempt of a recovery has a start of its own; the show has one. */
+  const followShow = () => {
+    const state = store.getState();
+    const { showSince } = clock.getState();
+    if (!isBroadcasting(state)) patch(clock, { showSince: null });
+    else if (showSince === null && state.isVero && state.veroStartedAt !== null)
+      patch(clock, { showSince: state.veroStartedAt, stopwatch: startStopwatch(state.veroStartedAt) });
+  };
+
+  const stops = [
+    watch(onAir, ({ sceneId }) => sceneId, followScene),
+    watch(store, (state) => state.activeScene, followScene),
+    watch(store, (state) => isBroadcasting(state) && state.veroStartedAt, followShow),
+    watch(store, (state) => state.scenes, plan),
+    clock.subscribe(plan),
+  ];
+  plan();
+
+  return {
+    state: clock,
+    elapsedMs: () => stopwatchElapsed(clock.getState().stopwatch, Date.now()),
+    actions: {
+      toggleSceneClock: () => change(toggleStopwatch),
+      resetSceneClock: () => change(restartStopwatch),
+      setRundownAuto: (isAuto: boolean) => {
+        patch(clock, { isAuto });
+        try {
+          storage.setItem(AUTO_KEY, isAuto ? '1' : '0');
+        } catch {
+          // It then holds until the Studio closes.
+        }
+      },
+    },
+    dispose: () => {
+      for (const stop of stops) stop();
+      clearTimeout(timer);
+      hand.dispose();
+    },
+  };
+};

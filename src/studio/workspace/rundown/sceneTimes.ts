@@ -1,0 +1,39 @@
+import { formatClock } from '../../../ui';
+
+export const SCENE_TIME_PRESETS = [30, 60, 120, 180, 300, 600, 900, 1800];
+
+/** "90s", "2" and "1:30" in seconds: a bare number is minutes. Nothing when it is no time. */
+export const parseSceneTime = (typed: string): number | null => {
+  const text = typed.trim().toLowerCase();
+  const [, secondsOnly] = /^(\d+)\s*s$/.exec(text) ?? [];
+  if (secondsOnly) return Number(secondsOnly) || null;
+  const parts = text.split(':');
+  if (parts.length > 3 || !parts.every((part) => /^\d+$/.test(part))) return null;
+  const [hours = 0, minutes = 0, seconds = 0] = [...(parts.length < 3 ? [0] : []), ...parts.map(Number)];
+  return hours * 3600 + minutes * 60 + seconds || null;
+};
+
+/** The last part of a scene, in which the operator gets ready for the next one. */
+const warningMsOf = (plannedMs: number): number => Math.min(30_000, 0.2 * plannedMs);
+
+/** How a scene stands against its planned time; without one it only gets older. */
+export const readSceneTime = (elapsedMs: number, plannedSec = 0) => {
+  const plannedMs = plannedSec * 1000;
+  const leftMs = plannedMs - elapsedMs;
+  if (plannedMs === 0) return { figure: formatClock(elapsedMs), words: 'in scene', isLate: false, percent: 0 };
+  const isOver = leftMs < 0;
+  return {
+    // The last second is shown until it has passed.
+    figure: isOver ? `+${formatClock(-leftMs)}` : formatClock(leftMs + 999),
+    words: `${isOver ? 'over' : 'left of'} ${formatClock(plannedMs)}`,
+    isLate: leftMs <= warningMsOf(plannedMs),
+    percent: Math.min(1, elapsedMs / plannedMs) * 100,
+  };
+};
+
+const MARKS_SEC = [10, 60, 300, 600, 1800];
+const MOST_MARKS = 30;
+
+/** Into how many parts the ruler divides a planned time. */
+export const marksOf = (plannedSec: number): number =>
+  plannedSec / (MARKS_SEC.find((step) => plannedSec / step <= MOST_MARKS) ?? 1800);

@@ -1,0 +1,24 @@
+/** Never changed in place: every operation gives a new one, or the same. */
+export type Stopwatch = {
+  /** What had passed when it was last stopped. */
+  baseMs: number;
+  /** When it last started, in ms since the epoch. */
+  runningSince: number | null;
+};
+
+export const stoppedStopwatch = (): Stopwatch => ({ baseMs: 0, runningSince: null });
+export const startStopwatch = (now: number): Stopwatch => ({ baseMs: 0, runningSince: now });
+
+export const isStopwatchRunning = ({ runningSince }: Stopwatch): boolean => runningSince !== null;
+
+export const stopwatchElapsed = ({ baseMs, runningSince }: Stopwatch, now: number): number =>
+  runningSince === null ? baseMs : baseMs + Math.max(0, now - runningSince);
+
+/** Back to zero, running or stopped as it was. */
+export const restartStopwatch = (stopwatch: Stopwatch, now: number): Stopwatch =>
+  isStopwatchRunning(stopwatch) ? startStopwatch(now) : stoppedStopwatch();
+
+export const toggleStopwatch = (stopwatch: Stopwatch, now: number): Stopwatch =>
+  isStopwatchRunning(stopwatch)
+    ? { baseMs: stopwatchElapsed(stopwatch, now), runningSince: null }
+    : { ...stopwatch, runningSince: now };

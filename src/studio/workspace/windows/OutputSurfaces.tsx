@@ -1,0 +1,89 @@
+import { Button, Chip } from '../../../ui';
+import { isBroadcasting, type StudioState, useStudio, useStudioActions } from '../../runtime';
+import { useSurfaceOpener } from '../frame/surfaceTable';
+import { useStudioUi } from '../frame/workspaceUi';
+
+const selectedCount = ({ destinations }: StudioState): number => destinations.filter(({ enabled }) => enabled).length;
+const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;
+
+type StatusProps = { label: string; detail: string; isLive: boolean; isWaiting?: boolean };
+
+const Status = ({ label, detail, isLive, isWaiting = false }: StatusProps) => (
+  <p className="output__status" role="status">
+    <Chip size="l" isLit={isLive} tally={isLive ? 'air' : isWaiting ? 'alert' : undefined}>
+      {label}
+    </Chip>
+    <span className="note">{detail}</span>
+  </p>
+);
+
+const Figures = ({ of }: { of: Record<string, string | number> }) => (
+  <dl className="figures">
+    {Object.entries(of).map(([name, value]) => (
+      <div key={name}>
+        <dt className="note">{name}</dt>
+        <dd className="health__value">{value}</dd>
+      </div>
+    ))}
+  </dl>
+);
+
+/** In which form the program leaves the Studio. */
+export const OutputSurface = () => {
+  const isVero = useStudio((state) => state.isVero);
+  const quality = useStudio((state) => state.quality);
+  const route = useStudio(({ studioScreenMode }) => (studioScreenMode === 'studio' ? 'Vero bus' : 'Vero canvas'));
+  const selected = useStudio(selectedCount);
+  return (
+    <div className="output scroll">
+      <p className="note">The exact video and audio route used by the owner Studio.</p>
+      <Status
+        label={isVero ? 'VERO' : 'READY'}
+        detail={isVero ? counted(selected, 'active destination') : 'Production is not live'}
+        isLive={isVero}
+      />
+      <Figures
+        of={{
+          'Vero route': route,
+          Video: `${quality.resolution} at ${quality.fps} fps`,
+          Audio: `${quality.audioBitrate} kbps`,
+          Encoder: quality.encoder || 'Software',
+        }}
+      />
+    </div>
+  );
+};
+
+/** Starts and ends the broadcast. What is asked before stands in the main window. */
+export const VeroControlsSurface = () => {
+  const { toggleVero } = useStudioActions();
+  const { requestEndVero } = useStudioUi();
+  const openPreflight = useSurfaceOpener('broadcast-preflight');
+  const isStarting = useStudio((state) => state.isStartingVero);
+  const isVero = useStudio(isBroadcasting) && !isStarting;
+  const selected = useStudio(selectedCount);
+  const isArmed = useStudio((state) => state.recordLocally);
+  const label = isStarting ? 'STARTING' : isVero ? 'VERO' : 'READY';
+  return (
+    <>
+      <div className="output scroll">
+        {openPreflight && <p className="note">Start through preflight or end the owner broadcast with confirmation.</p>}
+        <Status
+          label={label}
+          detail={selected > 0 ? counted(selected, 'selected destination') : 'Select a destination in the main Studio'}
+          isLive={isVero}
+          isWaiting={isStarting}
+        />
+        <Figures of={{ 'Selected destinations': selected, 'Local recording': isArmed ? 'Armed' : 'Off' }} />
+      </div>
+      <footer className="dialog__foot">
+        <Button kind="main" disabled={isVero || isStarting || selected === 0} onClick={openPreflight ?? toggleVero}>
+          {isStarting ? 'Starting...' : 'Go live'}
+        </Button>
+        <Button kind="air" disabled={!isVero} onClick={requestEndVero}>
+          End broadcast
+        </Button>
+      </footer>
+    </>
+  );
+};

@@ -1,0 +1,46 @@
+import type { ReactNode } from 'react';
+import type { StudioDisplay } from '../../../../bridge/studioWindows';
+import { type MenuEntry, useMenu } from '../../../ui';
+import { useStore, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { useSourceChoices } from '../../sources';
+import { useDeselectWhile } from '../frame/workspaceUi';
+import { projectorButtonLabel } from '../layout/surfaces';
+import './windows.css';
+import { canOpenWindows } from './panelWindows';
+
+export const projectorDisplayLabel = ({ label, bounds }: Pick<StudioDisplay, 'label' | 'bounds'>, index: number) => {
+  const { x, y, width, height } = bounds;
+  return `${label.trim() || `Display ${index + 1}`}: ${Math.round(width)}x${Math.round(height)} @ ${Math.round(x)},${Math.round(y)}`;
+};
+
+type Props = { bus: 'preview' | 'program'; children: ReactNode };
+
+/** Under a right-click on a picture: where else it is shown, and what could be added. */
+export const StageContextMenu = ({ bus, children }: Props) => {
+  const { openProjector } = useStudioActions();
+  const displays = useStore(useStudioRuntime().studioWindows.registry, (registry) => registry.displays);
+  const title = useStudio(({ studioScreenMode }) => projectorButtonLabel(bus, studioScreenMode));
+  const projectors: MenuEntry[] = canOpenWindows()
+    ? [
+        ...displays.map((display, index) => ({
+          label: projectorDisplayLabel(display, index),
+          onSelect: () => openProjector(bus, display.id),
+        })),
+        'line',
+        { label: 'New window', onSelect: () => openProjector(bus) },
+      ]
+    : [{ label: 'Projectors need the VarNelo Studio desktop app', isDisabled: true, onSelect: () => {} }];
+  const { openAtPointer, menu } = useMenu(title, [
+    { label: title, entries: projectors },
+    'line',
+    { label: 'Add Source', entries: useSourceChoices() },
+  ]);
+  useDeselectWhile(Boolean(menu));
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the same is in reach of the keyboard elsewhere.
+    <div className="stage__menu" onContextMenu={openAtPointer}>
+      {children}
+      {menu}
+    </div>
+  );
+};

@@ -1,0 +1,106 @@
+import '../windows.css';
+import { useEffect, useState } from 'react';
+import type { StudioDisplay } from '../../../../../bridge/studioWindows';
+import { Button, Checkbox, Dialog, Segments, Select, Tile } from '../../../../ui';
+import { useStore, useStudioRuntime } from '../../../runtime';
+import { windowOf, windowRows } from '../../frame/surfaceTable';
+import { OpenWindows } from './OpenWindows';
+import { loadWindowManagerSelection, saveWindowManagerSelection, type WindowSelection } from './selection';
+
+const displayOptionLabel = ({ id, label, workArea, primary, internal }: StudioDisplay): string => {
+  const kind = primary ? 'Primary' : internal ? 'Built-in' : 'External';
+  return [label || `Display ${id}`, `${workArea.width}×${workArea.height}`, kind].join(' · ');
+};
+
+/** The chosen display, or the primary one when that has gone. */
+const useDisplayChoice = (chosenId: string, onLost: (now: StudioDisplay | undefined) => void) => {
+  const displays = useStore(useStudioRuntime().studioWindows.registry, (registry) => registry.displays);
+  const isThere = displays.some(({ id }) => id === chosenId);
+  const fallback = displays.find(({ primary }) => primary) ?? displays[0];
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told once, when it goes.
+  useEffect(() => {
+    if (!isThere) onLost(fallback);
+  }, [isThere, fallback?.id]);
+  return displays;
+};
+
+/** Every display becomes a part of the desk: what opens where, and what is open. */
+export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
+  const { studioWindows } = useStudioRuntime();
+  const [selection, setSelection] = useState(() => loadWindowManagerSelection(localStorage));
+  const [message, setMessage] = useState('');
+  const [isOpening, setOpening] = useState(false);
+  const { surface, displayId, mode, alwaysOnTop } = selection;
+
+  const choose = (fields: Partial<WindowSelection>) => {
+    const next = { ...selection, ...fields };
+    setSelection(next);
+    saveWindowManagerSelection(localStorage, next);
+  };
+  const displays = useDisplayChoice(displayId, (now) => {
+    choose({ displayId: now?.id ?? '' });
+    if (displayId && now) setMessage(`The selected display disconnected. Studio moved the target to ${now.label}.`);
+  });
+
+  const open = async () => {
+    setOpening(true);
+    setMessage('');
+    const answer = await studioWindows.request(surface, { displayId, mode, alwaysOnTop });
+    setOpening(false);
+    if (!answer.ok) setMessage(answer.message || 'Studio could not open the selected production window.');
+    else setMessage(answer.reused ? 'The existing window was focused.' : 'Production window opened.');
+  };
+
+  return (
+    <Dialog
+      className="windows-manager"
+      title="Monitors & detached panels"
+      note="Use every connected display as part of your broadcast desk. Windows stay synchronized with this Studio owner."
+      closeLabel="Close monitors and windows manager"
+      onClose={onClose}
+    >
+      <section aria-label="Open a production window">
+        <h3>Open window</h3>
+        <ul className="windows-manager__surfaces">
+          {windowRows.map(({ window: { id, menu } }) => (
+            <li key={id}>
+              <Tile icon={menu.icon} isChosen={id === surface} onClick={() => choose({ surface: id })}>
+                <span>{menu.title}</span>
+                <span className="note">{menu.detail}</span>
+              </Tile>
+            </li>
+          ))}
+        </ul>
+        <div className="windows-manager__place">
+          <Select
+            label="Display"
+            options={displays.map((display) => ({ value: display.id, label: displayOptionLabel(display) }))}
+            value={displayId}
+            onChange={(id) => choose({ displayId: id })}
+          />
+          <div className="field">
+            <span className="field__label">Presentation</span>
+            <Segments
+              label="Presentation"
+              options={[
+                { value: 'windowed', label: 'Windowed' },
+                { value: 'fullscreen', label: 'Fullscreen' },
+              ]}
+              value={mode}
+              onChange={(chosen) => choose({ mode: chosen })}
+            />
+          </div>
+          <Checkbox
+            label="Always on top"
+            isChecked={alwaysOnTop}
+            onChange={(isOnTop) => choose({ alwaysOnTop: isOnTop })}
+          />
+          <Button kind="main" isBusy={isOpening} disabled={displays.length === 0} onClick={open}>
+            {isOpening ? 'Opening…' : `Open ${windowOf(surface)?.window.menu.title}`}
+          </Button>
+        </div>
+      </section>
+      <OpenWindows message={message} onMessage={setMessage} />
+    </Dialog>
+  );
+};

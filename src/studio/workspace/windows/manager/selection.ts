@@ -1,0 +1,37 @@
+import type { WindowMode } from '../../../../../bridge/studioWindows';
+import { windowOf } from '../../frame/surfaceTable';
+import type { DetachableSurface } from '../../layout/surfaces';
+
+const KEY = 'varnelo-studio-window-manager-selection-v1';
+
+/** What the operator has chosen for the next window. */
+export type WindowSelection = {
+  surface: DetachableSurface;
+  displayId: string;
+  mode: WindowMode;
+  alwaysOnTop: boolean;
+};
+
+export const loadWindowManagerSelection = (storage: Pick<Storage, 'getItem'>): WindowSelection => {
+  let stored: Record<string, unknown> = {};
+  try {
+    stored = (JSON.parse(storage.getItem(KEY) ?? '') ?? {}) as Record<string, unknown>;
+  } catch {
+    // Then as at the first time.
+  }
+  const { surface, displayId, mode, alwaysOnTop } = stored;
+  return {
+    surface: windowOf(String(surface))?.window.id ?? 'program',
+    displayId: typeof displayId === 'string' ? displayId : '',
+    mode: mode === 'fullscreen' ? 'fullscreen' : 'windowed',
+    alwaysOnTop: alwaysOnTop === true,
+  };
+};
+
+export const saveWindowManagerSelection = (storage: Pick<Storage, 'setItem'>, selection: WindowSelection): void => {
+  try {
+    storage.setItem(KEY, JSON.stringify(selection));
+  } catch {
+    // It lasts until the Studio is closed.
+  }
+};

@@ -1,0 +1,118 @@
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import type {
+  OpenedStudioWindow,
+  StudioWindowRegistry,
+  StudioWindowRequest,
+  WindowPlacement,
+} from '../../../../bridge/studioWindows';
+import { createStore, type Notices, patch, type Store, type StudioState } from '../../runtime';
+import { type DetachableSurface, projectorSurfaceFor } from '../layout/surfaces';
+
+/** How a surface looks as a window. */
+export type WindowShape = Pick<StudioWindowRequest, 'title' | 'size' | 'minimumSize'>;
+type More = Pick<StudioWindowRequest, 'instanceKey' | 'isFurther'>;
+
+type Given = {
+  store: Store<StudioState>;
+  host: VarNeloBridge['windows'];
+  /** Nothing for a surface that this Studio does not have. */
+  shapeOf: (surface: DetachableSurface) => WindowShape | undefined;
+  notices: Pick<Notices, 'showNoticeModal'>;
+};
+
+const isVeroMonitor = ({ surface, instanceKey }: StudioWindowRegistry['windows'][number]) =>
+  surface === 'program' && instanceKey === 'default';
+
+/** The windows beside the main one, as the host knows them. */
+export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) => {
+  const registry = createStore<StudioWindowRegistry>({ windows: [], displays: [] });
+  let stopFollowing: (() => void) | undefined;
+  let isStarted = false;
+
+  const follow = (next: StudioWindowRegistry) => {
+    registry.update(() => next);
+    patch(store, { programMonitorOpen: next.windows.some(isVeroMonitor) });
+  };
+
+  /** A window that is open comes forward. */
+  const request = async (
+    surface: DetachableSurface,
+    placement: WindowPlacement = {},
+    more: More = {},
+  ): Promise<OpenedStudioWindow> => {
+    const shape = shapeOf(surface);
+    if (!host?.open || !shape) return { ok: false, message: '' };
+    const { title, size, minimumSize } = shape;
+    const answer = await host
+      .open({ surface, title, size, minimumSize, placement, ...more })
+      .catch((error: Error) => ({ ok: false, message: error.message }) as const);
+    if (!answer.ok) return answer;
+    // Known at once, also before the host reports the change.
+    const others = registry.getState().windows.filter(({ windowId }) => windowId !== answer.window.windowId);
+    follow({ ...registry.getState(), windows: [...others, answer.window] });
+    return answer;
+  };
+
+  /** True once the window is there; the operator hears why it is not. */
+  const open = async (...asked: Parameters<typeof request>): Promise<boolean> => {
+    if (!host?.open) {
+      notices.showNoticeModal({
+        title: 'Desktop window required',
+        text: 'Panels and monitors open in windows of their own only in the desktop Studio.',
+        acceptText: 'Got it',
+      });
+      return false;
+    }
+    const answer = await request(...asked);
+    if (!answer.ok)
+      notices.showNoticeModal({
+        title: 'Window could not be opened',
+        text: answer.message || 'Studio could not create the requested window.',
+      });
+    return answer.ok;
+  };
+
+  /** The Studio is drawn, and windows find it: those that were open when its page was lost show it again. */
+  const start = async () => {
+    if (!host?.resume || stopFollowing) return;
+    stopFollowing = host.onRegistryChanged?.(follow) ?? (() => {});
+    const answer = await host.resume();
+    if (!answer.ok) return;
+    isStarted = true;
+    follow(answer);
+  };
+
+  return {
+    registry,
+    request,
+    open,
+    refresh: async () => {
+      const answer = await host?.list?.();
+      if (answer?.ok) follow(answer);
+    },
+    start,
+    /** What was open before is known. */
+    isStarted: () => isStarted,
+    actions: {
+      openStudioWindow: (surface: DetachableSurface, placement?: WindowPlacement) => open(surface, placement),
+      /** One window for each picture and display; without a display one more window each time. */
+      openProjector: (bus: 'preview' | 'program', displayId?: string) => {
+        const surface = projectorSurfaceFor(bus, store.getState().studioScreenMode);
+        return displayId === undefined
+          ? open(surface, { mode: 'windowed' }, { instanceKey: 'projector-window', isFurther: true })
+          : open(surface, { displayId, mode: 'fullscreen' }, { instanceKey: `projector-${displayId}` });
+      },
+      setProgramMonitorOpen: async (isOpen: boolean) => {
+        const monitor = registry.getState().windows.find(isVeroMonitor);
+        if (isOpen) await open('program');
+        else if (monitor) await host?.close?.(monitor.windowId);
+      },
+    },
+    dispose: () => {
+      // They would go on showing the production of somebody who has signed out.
+      if (stopFollowing) host?.closeAll?.();
+      stopFollowing?.();
+    },
+  };
+};
+export type StudioWindows = ReturnType<typeof createStudioWindows>;

@@ -1,0 +1,23 @@
+import type { StudioRuntime } from '../../src/studio/createStudioRuntime';
+
+/** Runs in the page: how many frames the program lacked. */
+export const countLostFrames = async (
+  { program }: StudioRuntime,
+  { fps, seconds }: { fps: number; seconds: number },
+) => {
+  const view = program.createProgramRenderer({ width: 1920, height: 1080, fps });
+  const reader = new MediaStreamTrackProcessor({ track: view.track, maxBufferSize: 60 }).readable.getReader();
+  const stamps: number[] = [];
+  while (stamps.length < fps * seconds) {
+    const { value } = await reader.read();
+    if (!value) break;
+    stamps.push(value.timestamp);
+    value.close();
+  }
+  view.stop();
+  // Each frame stands on the grid of the rate; a step of two has left one out.
+  return stamps.slice(1).reduce((lost, at, index) => {
+    const steps = Math.round(((at - (stamps[index] ?? at)) * fps) / 1e6);
+    return lost + Math.max(0, steps - 1);
+  }, 0);
+};

@@ -1,0 +1,119 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { startSignedIn } from './harness/signedIn';
+import { test } from './harness/studio';
+import { studioWindow } from './harness/windows';
+
+const words = (count: number) =>
+  Array.from({ length: count }, (_, word) => 'x'.repeat((word * 7) % 12) + word).join(' ');
+/** Lines of all lengths, and one that is as long as the others together. */
+const LINES = [...Array.from({ length: 30 }, (_, line) => words((line * 7) % 13)), words(400), words(5)];
+const SCRIPT = LINES.join('\n');
+
+const panelOf = (page: Page) => page.getByRole('dialog', { name: 'Teleprompter' });
+const control = (page: Page, name: string | RegExp) => panelOf(page).getByRole('button', { name });
+
+/** How many characters of the script have passed the cue. */
+const passedCue = (page: Page): Promise<number> =>
+  page.locator('.reading').evaluate((stage) => {
+    const cue = stage.querySelector('.reading__cue')?.getBoundingClientRect().top ?? 0;
+    const range = document.createRange();
+    let passed = 0;
+    for (const line of stage.querySelectorAll('p')) {
+      const letters = line.firstChild;
+      const length = letters?.nodeValue?.length ?? 0;
+      if (line.getBoundingClientRect().bottom <= cue) passed += length + 1;
+      else
+        for (let at = 0; letters && at < length; at += 1) {
+          range.setStart(letters, at);
+          range.setEnd(letters, at + 1);
+          if (range.getBoundingClientRect().bottom > cue) return passed;
+          passed += 1;
+        }
+    }
+    return passed;
+  });
+/** A row of the text holds about as many. */
+const ROW = 32;
+
+const writeScript = async (page: Page, text: string) => {
+  await page.getByRole('button', { name: 'Open the teleprompter' }).click();
+  await control(page, 'New script').click();
+  await panelOf(page).getByLabel('Script name').fill('Evening');
+  await panelOf(page).getByLabel('Script text').fill(text);
+  await control(page, 'Save').click();
+};
+
+test('operator and speaker see the same words at the cue, whatever the operator does', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  await writeScript(page, SCRIPT);
+  await control(page, 'Open the presenter screen').click();
+  const speaker = await studioWindow(page, 'teleprompter');
+  await speaker.locator('.reading').waitFor();
+  const expectSameWords = async () => {
+    const [here, there] = await Promise.all([passedCue(page), passedCue(speaker)]);
+    expect(Math.abs(here - there)).toBeLessThan(ROW);
+    return there;
+  };
+
+  await page.bringToFront();
+  await panelOf(page).focus();
+  for (const width of [500, 1000, 1700]) {
+    await speaker.setViewportSize({ width, height: 700 });
+    for (let turn = 0; turn < 12; turn += 1) await page.keyboard.press('PageDown');
+    await page.keyboard.press('Space');
+    await page.waitForTimeout(1500);
+    await expectSameWords();
+    await page.keyboard.press('Space');
+  }
+
+  // A correction above the words, while the speaker reads on.
+  const before = await expectSameWords();
+  await control(page, 'Edit this script').click();
+  await panelOf(page).getByLabel('Script text').fill(`Welcome!\n${SCRIPT}`);
+  await control(page, 'Save').click();
+  expect(Math.abs((await expectSameWords()) - before - 'Welcome!\n'.length)).toBeLessThan(ROW);
+
+  await page.keyboard.press('Space');
+  for (let turn = 0; turn < 60; turn += 1) await page.keyboard.press('PageDown');
+  await control(page, 'Start scrolling').waitFor();
+  const end = await expectSameWords();
+  expect(end).toBeGreaterThan(SCRIPT.length);
+
+  await control(page, 'Close teleprompter').click();
+  expect(await passedCue(speaker)).toBe(end);
+  await speaker.close();
+  await page.getByRole('button', { name: 'Open the teleprompter' }).click();
+  expect(await passedCue(page)).toBe(0);
+});
+
+test('what was typed is not lost unasked, and a file that is no script is refused', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  const notice = (title: string) => page.getByRole('alertdialog', { name: title });
+  const openFile = async (name: string, content: string | Buffer) => {
+    const file = join(computer.home, name);
+    writeFileSync(file, content);
+    const chooser = page.waitForEvent('filechooser');
+    await control(page, 'Open a script file').click();
+    await (await chooser).setFiles(file);
+  };
+
+  await writeScript(page, 'One two');
+  await control(page, 'Edit this script').click();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.press('Space');
+  await page.keyboard.type('three');
+  await control(page, 'Back to reading').click();
+  await notice('Discard your changes?').getByRole('button', { name: 'Keep' }).click();
+  expect(await panelOf(page).getByLabel('Script text').inputValue()).toBe('One two three');
+  await control(page, 'Save').click();
+
+  await openFile('picture.txt', Buffer.from([0xff, 0xd8, 0xff, 0xe0]));
+  await notice('This is no text file').getByRole('button', { name: 'Got it' }).click();
+  await openFile('long.final.txt', 'a'.repeat(50_000));
+  await notice('The script is too long').getByRole('button', { name: 'Got it' }).click();
+  expect(await panelOf(page).getByLabel('Script name').inputValue()).toBe('long.final');
+  expect(await panelOf(page).getByLabel('Script text').inputValue()).toHaveLength(40_000);
+});
