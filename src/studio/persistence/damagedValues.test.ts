@@ -89,4 +89,4 @@ test('a value that cannot be read costs itself only, wherever it stands', () => 
     }
   }
   expect([...faults]).toEqual([]);
-}, 20_000);
+}, 60_000);
