@@ -10,7 +10,6 @@ export type WindowOptions = {
   bounds: { width: number; height: number; x?: number; y?: number };
   minimumSize?: { width: number; height: number };
   maximized?: boolean;
-  /** Without the window manager's title bar: the page draws its own. */
   backgroundColor: string;
   /** The window whose page opens this one: both then share a process, and what one holds the other can show. */
   opener?: StudioWindow;

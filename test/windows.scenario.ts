@@ -32,14 +32,16 @@ test('a fader and a mute are the same in the main window and in a window of its 
 
 test('Vero fills the second display, and goes back there when it was unplugged', async ({ computer, display }) => {
   const { page } = await startSignedIn(computer);
-  const [, second] = await (await runtimeOf(page)).evaluate(({ studioWindows }) =>
-    studioWindows.registry.getState().displays.map(({ id }) => id),
-  );
-  const monitor = await openStudioWindow(page, 'program', { displayId: second ?? '', mode: 'fullscreen' });
-  await eventually(
-    () => shown(computer, VERO),
-    (window) => window?.x === SECOND.x && window.width === SECOND.width,
-  );
+  const runtime = await runtimeOf(page);
+  const displays = () => runtime.evaluate(({ studioWindows }) => studioWindows.registry.getState().displays);
+  const second = (await displays())[1]?.id ?? '';
+  const fillsSecond = () =>
+    eventually(
+      () => shown(computer, VERO),
+      (window) => window?.x === SECOND.x && window.width === SECOND.width,
+    );
+  const monitor = await openStudioWindow(page, 'program', { displayId: second, mode: 'fullscreen' });
+  await fillsSecond();
   await page.bringToFront();
   await eventually(
     () => focused(computer),
@@ -54,10 +56,15 @@ test('Vero fills the second display, and goes back there when it was unplugged',
   expect(focused(computer)).toBe(MAIN);
   await monitor.getByText('A display was disconnected. This window was moved to the primary display.').waitFor();
   display.plugIn();
-  await eventually(
-    () => shown(computer, VERO),
-    (window) => window?.x === SECOND.x && window.width === SECOND.width,
-  );
+  await fillsSecond();
+
+  computer.display.run('xdotool', 'search', '--name', VERO, 'windowminimize');
+  display.unplug();
+  await eventually(displays, ({ length }) => length === 1);
+  display.plugIn();
+  await eventually(displays, ({ length }) => length === 2);
+  await openStudioWindow(page, 'program');
+  await fillsSecond();
 
   await monitor.getByRole('button', { name: 'Full' }).waitFor({ state: 'hidden' });
   await monitor.keyboard.press('Escape');

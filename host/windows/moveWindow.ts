@@ -17,10 +17,17 @@ const until = async (window: StudioWindow, isThere: () => boolean) => {
 const isSame = (one: PlacedWindow['bounds'], other: PlacedWindow['bounds']) =>
   one.x === other.x && one.y === other.y && one.width === other.width && one.height === other.height;
 
+const isOver = (area: PlacedWindow['bounds'], { x, y, width, height }: PlacedWindow['bounds']) =>
+  x + width / 2 >= area.x &&
+  x + width / 2 < area.x + area.width &&
+  y + height / 2 >= area.y &&
+  y + height / 2 < area.y + area.height;
+
 /** Also a window that fills a display: the window manager first puts it back where it was, and only then moves it. */
 export const moveWindow = async (window: StudioWindow, { bounds, mode }: Pick<PlacedWindow, 'bounds' | 'mode'>) => {
   const isFilled = () => window.isFullScreen() || window.isMaximized();
-  const isMoved = !isSame(bounds, window.normalBounds());
+  // One that fills a display may have been sent to another one.
+  const isMoved = !isSame(bounds, window.normalBounds()) || (isFilled() && !isOver(window.bounds(), bounds));
   if (isFilled() && (isMoved || mode === 'windowed')) {
     window.restore();
     await until(window, () => !isFilled());

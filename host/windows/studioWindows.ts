@@ -57,6 +57,7 @@ type Entry = {
   home?: PlacedWindow | undefined;
   warning: string;
   drawn: Deferred<void>;
+  isMinimized?: boolean;
   isLoading: boolean;
   /** The page that had opened it is gone. */
   isLost?: boolean;
@@ -90,6 +91,12 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
 
   const present = () => describeDisplays(displays.list());
 
+  /** Minimising says nothing about how a window stands when it comes back. */
+  const modeOf = ({ window, place }: Pick<Entry, 'window' | 'place'>) => {
+    if (window.isMinimized()) return place.mode;
+    return window.isFullScreen() ? 'fullscreen' : 'windowed';
+  };
+
   const describe = ({ id, request, window, warning, place, isLoading }: Entry): StudioWindowDescriptor => ({
     windowId: id,
     surface: request.surface,
@@ -97,7 +104,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
     title: request.title,
     bounds: window.bounds(),
     displayId: displayOf(present(), window.bounds())?.id ?? '',
-    mode: window.isFullScreen() ? 'fullscreen' : 'windowed',
+    mode: modeOf({ window, place }),
     alwaysOnTop: place.alwaysOnTop,
     isLoading,
     warning,
@@ -118,7 +125,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
     const { window, home } = entry;
     const bounds = window.normalBounds();
     const displayId = displayOf(present(), window.bounds())?.id ?? '';
-    const mode = window.isFullScreen() ? 'fullscreen' : 'windowed';
+    const mode = modeOf(entry);
     const isWhereItWasPut = Math.abs(bounds.x - entry.place.bounds.x) + Math.abs(bounds.y - entry.place.bounds.y) < 64;
     // A place that the operator has not chosen is none to come back to.
     if (home && isWhereItWasPut) return;
@@ -131,9 +138,20 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
     entry.settling = setTimeout(settle, SETTLES_AFTER_MS, entry);
   };
 
-  const put = (entry: Entry, place: PlacedWindow) => {
+  const put = async (entry: Entry, place: PlacedWindow) => {
     entry.place = place;
-    return moveWindow(entry.window, place);
+    // One that is minimised cannot be moved; it goes there when it comes back.
+    if (!entry.isMinimized) await moveWindow(entry.window, place);
+  };
+  const follow = (entry: Entry) => {
+    const { window, isMinimized, place } = entry;
+    entry.isMinimized = window.isMinimized();
+    if (entry.isMinimized) {
+      if (entry.settling) settle(entry);
+      return tellStudio();
+    }
+    if (isMinimized) put(entry, place);
+    moved(entry);
   };
 
   const options = ({ minimumSize }: StudioWindowRequest, { bounds }: PlacedWindow, opener: StudioWindow) =>
@@ -185,7 +203,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
       isLoading: true,
     };
     entries.set(entry.key, entry);
-    window.onBoundsChanged(() => moved(entry));
+    window.onBoundsChanged(() => follow(entry));
     window.onClosed(() => {
       if (entry.settling) settle(entry);
       if (entries.get(entry.key) === entry) entries.delete(entry.key);
@@ -220,7 +238,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
     await put(entry, {
       displayId: display?.id ?? '',
       bounds: isMoved && display ? keptInside(display, wanted, request.minimumSize) : now,
-      mode: mode ?? (window.isFullScreen() ? 'fullscreen' : 'windowed'),
+      mode: mode ?? modeOf(entry),
       alwaysOnTop: alwaysOnTop ?? entry.place.alwaysOnTop,
     });
     moved(entry);
