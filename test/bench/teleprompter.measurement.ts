@@ -22,9 +22,12 @@ const SETTLED_AFTER_MS = 4000;
 const SPEED = { setting: 20, pixelsPerSecond: 20 * 6 * 3 };
 const WORDS = 'Good evening from Pier 9, and welcome to Harbour Nights. ';
 
-/** How often the text moves on the second display, which is looked at twice as often as a display shows a picture. */
+/**
+ * How often the text moves on the second display, which is looked at twice as often as a display shows a picture: at a
+ * column that is higher than the gap between two rows.
+ */
 const movesPerSecond = async ({ display }: Computer) => {
-  const view = ['-framerate', '120', '-video_size', '320x240', '-i', `${display.name}+2700,500`];
+  const view = ['-framerate', '120', '-video_size', '160x900', '-i', `${display.name}+2700,120`];
   const given = ['-v', 'error', '-f', 'x11grab', ...view, '-t', `${SECONDS}`, '-fps_mode', 'passthrough'];
   const { stdout } = await promisify(execFile)('ffmpeg', [...given, '-f', 'framemd5', '-']);
   const pictures = stdout.split('\n').flatMap((line) => (line.startsWith('0,') ? [line.split(',').at(-1)] : []));
