@@ -24,7 +24,7 @@ import {
 } from './runtime';
 import { createCanvas, createCanvasPreviews } from './scenes';
 import { createSound } from './sound';
-import { createSourceDialogs } from './sources';
+import { createSourceClipboard, createSourceDialogs } from './sources';
 import { createTeleprompter } from './teleprompter';
 import {
   captureLegacyArchive,
@@ -145,6 +145,7 @@ export const createStudioRuntime = ({
     levelOf: (channel) => sound.levels.read(channel).level,
     storage,
   });
+  const sourceClipboard = createSourceClipboard({ store, layers: { ...canvas.actions, ...capture.actions } });
   const destinations = createDestinations({
     store,
     bridge,
@@ -252,6 +253,7 @@ export const createStudioRuntime = ({
       ...program.actions,
       ...sceneClock.actions,
       ...sourceDialogs.actions,
+      ...sourceClipboard,
       ...createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog }),
       ...logCopies,
       refreshNetworkHealth: network.refreshNetworkHealth,
