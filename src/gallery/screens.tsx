@@ -53,6 +53,7 @@ export const screens: Record<string, ComponentType> = {
   'dialog-settings-video': settings.Video,
   'dialog-settings-audio': settings.Audio,
   'dialog-settings-devices': settings.Devices,
+  'dialog-settings-watermark': settings.Watermark,
   'dialog-settings-permissions': settings.Permissions,
   'dialog-settings-hotkeys': settings.Hotkeys,
   'dialog-settings-advanced': settings.Advanced,

@@ -26,6 +26,7 @@ import { createCanvas, createCanvasPreviews } from './scenes';
 import { createSound } from './sound';
 import { createSourceClipboard, createSourceDialogs } from './sources';
 import { createTeleprompter } from './teleprompter';
+import { createWatermark } from './watermark';
 import {
   captureLegacyArchive,
   createPanelWindows,
@@ -192,6 +193,15 @@ export const createStudioRuntime = ({
     },
     refreshObs: async () => true,
   });
+  const watermark = createWatermark({
+    store,
+    host: bridge.watermark,
+    canEdit: capabilities.watermarkEditing,
+    token: () => session.token,
+    updateSessionUser: account.updateSessionUser,
+    notices,
+    addLog,
+  });
   const workspaceLayout = createWorkspaceLayout({
     userId: stableAccountId(session.user),
     token: () => session.token,
@@ -258,6 +268,7 @@ export const createStudioRuntime = ({
       ...logCopies,
       refreshNetworkHealth: network.refreshNetworkHealth,
       ...account,
+      ...watermark,
       ...destinations.actions,
       ...broadcast.actions,
       ...recording.actions,
