@@ -6,7 +6,7 @@ import type { SessionTokenManager } from '../features/auth/session/sessionTokenM
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch, watch } from '../store';
 import { createBroadcast, type Interrupted, withShowOnAir } from './broadcast';
-import { createCapture, createLayerCaptures } from './capture';
+import { createBorderCrop, createCapture, createLayerCaptures } from './capture';
 import { createDestinations, withoutStreamKeys } from './destinations';
 import { createFeeds } from './feeds';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace } from './persistence';
@@ -133,6 +133,7 @@ export const createStudioRuntime = ({
   });
   const teleprompter = createTeleprompter({ storage, page: window, notices });
   const { transforms } = canvas;
+  const stopCroppingBorders = createBorderCrop({ store, feeds, transforms, layers: canvas.actions });
   const leaveEscape = transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming()));
   const saving = createWorkspaceSaving({ store, page: window, storage, storageTrouble, addLog, notices });
   const { saveNow } = saving;
@@ -296,6 +297,7 @@ export const createStudioRuntime = ({
       network.dispose();
       saving.dispose();
       leaveEscape();
+      stopCroppingBorders();
       sound.dispose();
       capture.dispose();
       teleprompter.dispose();
