@@ -4,6 +4,7 @@ import * as broadcast from './broadcastSamples';
 import { ComponentSheet } from './ComponentSheet';
 import * as cameras from './cameraSamples';
 import * as destinations from './destinationSamples';
+import * as deviceSetup from './deviceSetupSamples';
 import * as dialogs from './dialogSamples';
 import * as editor from './editorSamples';
 import * as live from './liveSamples';
@@ -37,6 +38,7 @@ export const screens: Record<string, ComponentType> = {
 
   'dialog-add-camera': cameras.AddCamera,
   'dialog-camera-refused': cameras.CameraRefused,
+  'dialog-device-setup': deviceSetup.DeviceSetup,
   'dialog-add-source': sources.AddSource,
   'dialog-text': sources.EditText,
   'dialog-image-library': sources.ImageLibrary,

@@ -71,7 +71,7 @@ export const createStudioRuntime = ({
   const workspace = openWorkspace({
     storage,
     user: session.user,
-    offersDeviceSetup: false,
+    offersDeviceSetup: true,
     setItemAside: setStoredItemAside,
   });
   const store = createStore<StudioState>(

@@ -1,4 +1,8 @@
+export { LivePicture } from './cameras/picker/CameraPicker';
 export { CameraPickerDialog } from './cameras/picker/CameraPickerDialog';
+export type { PreviewOutcome } from './cameras/picker/cameraPreview';
+export { isVirtualCameraLabel } from './cameras/picker/cameraRows';
+export { useCameraPreview } from './cameras/picker/useCameraPreview';
 export { createCapture } from './createCapture';
 export { isDeviceBusyError } from './devices/busyNotice';
 export type { Devices } from './devices/createDevices';
