@@ -63,10 +63,8 @@ const CameraStage = ({ preview, name }: { preview: PreviewOutcome; name: string 
 export const DeviceSetupWizard = () => {
   const actions = useStudioActions();
   const { refreshDevices } = actions;
-  const cameras = named(
-    useStudio((state) => state.cameras),
-    'Camera',
-  );
+  const listedCameras = useStudio((state) => state.cameras);
+  const cameras = named(listedCameras, 'Camera');
   const microphones = named(
     useStudio((state) => state.microphones),
     'Microphone',
@@ -75,7 +73,6 @@ export const DeviceSetupWizard = () => {
     useStudio((state) => state.speakers),
     'Speakers',
   );
-  const labels = useStudio((state) => state.cameras);
   const cameraId = useStudio((state) => state.selectedCameraId);
   const microphoneId = useStudio((state) => state.selectedMicrophoneId);
   const speakerId = useStudio((state) => (state.monitoringEnabled ? state.selectedSpeakerId : ''));
@@ -161,7 +158,7 @@ export const DeviceSetupWizard = () => {
               id: value,
               icon: Video,
               name: label,
-              more: isVirtualCameraLabel(labels[index]?.label ?? '') && 'Virtual',
+              more: isVirtualCameraLabel(listedCameras[index]?.label ?? '') && 'Virtual',
             }))}
           />
         ) : (

@@ -5,6 +5,8 @@ import type { InputPreview } from '../sound';
 
 const TELLS_EVERY_MS = 200;
 const HEARD = 0.15;
+const QUIET = 'Say something';
+const UNAVAILABLE = 'Microphone unavailable';
 
 /** From -60 dB on. */
 export const levelOfAmplitude = (amplitude: number): number =>
@@ -16,7 +18,7 @@ export const useMicrophoneLevel = (deviceId: string) => {
   const input = useRef<InputPreview>(undefined);
   const level = useRef(0);
   const [isFailed, setFailed] = useState(false);
-  const [verdict, setVerdict] = useState('Say something');
+  const [verdict, setVerdict] = useState(QUIET);
 
   useEffect(() => {
     if (!deviceId) return;
@@ -37,10 +39,13 @@ export const useMicrophoneLevel = (deviceId: string) => {
     };
   }, [sound, deviceId]);
 
-  useTicks(TELLS_EVERY_MS, () => setVerdict(level.current > HEARD ? 'Sounds good' : 'Say something'));
+  useTicks(TELLS_EVERY_MS, () => {
+    const heard = level.current > HEARD ? 'Sounds good' : QUIET;
+    setVerdict(input.current?.isDisconnected() ? UNAVAILABLE : heard);
+  });
 
   return {
-    text: isFailed || input.current?.isDisconnected() ? 'Microphone unavailable' : verdict,
+    text: isFailed ? UNAVAILABLE : verdict,
     /** Rises at once and falls slowly. */
     read: () => {
       const now = levelOfAmplitude(input.current?.amplitude() ?? 0);
