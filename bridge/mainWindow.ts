@@ -49,6 +49,7 @@ import type {
   StudioWindowRequest,
   WindowPlacement,
 } from './studioWindows';
+import type { WatermarkChoice, WatermarkRequest } from './watermark';
 
 /** What this program says about itself, to the service and to its pages. */
 export type DesktopClientMetadata = {
@@ -370,10 +371,10 @@ export const mainWindowBridge = {
   watermark: {
     domain: 'watermark',
     members: {
-      chooseImage: openCall(),
-      upload: openCall(),
-      display: openCall(),
-      resetDefault: openCall(),
+      chooseImage: call<undefined, WatermarkChoice>(),
+      upload: call<WatermarkRequest & { base64: string }, AuthAnswer<SignedIn>>(),
+      display: call<WatermarkRequest & { displayLogo: boolean }, AuthAnswer<SignedIn>>(),
+      resetDefault: call<WatermarkRequest, AuthAnswer<SignedIn>>(),
     },
   },
   workspaceLayout: {

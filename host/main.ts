@@ -66,6 +66,7 @@ import { registerAccountHandlers } from './user/accountHandlers';
 import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
 import type { UserApi } from './user/userApi';
 import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers';
+import { registerWatermarkHandlers } from './watermark/registerWatermarkHandlers';
 import { devToolsAllowed } from './windows/appShortcutPolicy';
 import { contentSecurityPolicy, isMainWindowNavigationAllowed } from './windows/guards';
 import { createMainWindow } from './windows/mainWindow';
@@ -380,6 +381,7 @@ const imageLibrary = createImageLibrary({
   libraryFile: studioFiles.imageLibraryFile,
 });
 registerStudioAssetHandlers({ bridge, library: imageLibrary, chooseFile, log: prodLog });
+registerWatermarkHandlers({ bridge, chooseFile, clients, account, diagnose: console.info });
 
 pages.serve(localMediaPath, createLocalMediaHandler(prodLog, [ORIGIN]));
 pages.serveRest(

@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import { startService } from './harness/service';
+import { enterStudio } from './harness/signedIn';
 import { type Computer, type Studio, test } from './harness/studio';
 
 const end = async ({ host, ended }: Studio) => {
@@ -33,7 +34,7 @@ test('a newcomer registers, is not asked again after a restart, and can leave th
   await page.getByRole('heading', { name: 'Enter your code' }).waitFor();
   await page.getByLabel('Verification code digit 1').fill(await service.nextCode('ines@pier9.example'));
   await page.getByRole('button', { name: 'Verify account' }).click();
-  await page.getByRole('button', { name: 'Account menu' }).waitFor();
+  await enterStudio(page);
   await end(first);
 
   const second = start(computer);

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { savedProduction } from './harness/canvas';
 import { captureHelpers, openScreenPicker, openWindow, pickSource, shareScreen, shareWindow } from './harness/screens';
 import { startSignedIn } from './harness/signedIn';
 import { chooseForSource, deleteSource, sourceNames } from './harness/sources';
@@ -169,4 +170,20 @@ test('after a restart a window and its duplicate are back in their places, and s
   await eventually(() => captureHelpers(computer).filter((id) => !helpers.includes(id)).length === 2);
   await seeItBlink(again, 2);
   expect(await arrangement(again)).toEqual(before);
+});
+
+test('the black bars of a shared window go by themselves, its empty part stays', async ({ computer }) => {
+  const black = 'color=black:size=640x360:rate=10,drawbox=color=red:thickness=fill';
+  await openWindow(computer, 'Film', `${black}:y=36:h=288`);
+  await openWindow(computer, 'Notes', `${black}:y=0:h=200`);
+  const { page } = await startSignedIn(computer);
+  await shareWindow(page, 'Notes');
+  await shareWindow(page, 'Film');
+  const crops = async () =>
+    (await savedProduction<{ screenShares?: { crop?: { h: number } }[] }>(page)).screenShares?.map(
+      ({ crop }) => crop?.h,
+    );
+  await eventually(crops, (heights) => Math.abs((heights?.[1] ?? 0) - 0.8) < 0.02);
+  await page.waitForTimeout(3000);
+  expect((await crops())?.[0] ?? 1).toBe(1);
 });

@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect } from 'vitest';
 import { type ReadyAccount, type RunningService, startService } from './harness/service';
+import { enterStudio, skipDeviceSetup } from './harness/signedIn';
 import { type Computer, eventually, type Studio, test } from './harness/studio';
 
 let service: RunningService;
@@ -23,6 +24,7 @@ const end = async ({ host, ended }: Studio) => {
 const signIn = async (studio: Studio, password = account.password) => {
   const page = await studio.page();
   await page.getByLabel('Email').fill(account.email);
+  await skipDeviceSetup(page, account);
   await page.getByLabel('Password').fill(password);
   await page.keyboard.press('Enter');
   return page;
@@ -88,6 +90,7 @@ test('a newcomer registers with a code, and leaves at once though the service is
   await page.keyboard.type(await service.nextCode('ines@pier9.example'));
   await page.keyboard.press('Enter');
   await isInside(studio);
+  await enterStudio(page);
 
   await service.hang({ path: 'auth/logout' });
   await page.getByRole('button', { name: 'Account menu' }).click();

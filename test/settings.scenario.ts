@@ -1,6 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { answerFileDialogs } from './harness/fileDialogs';
 import { startSignedIn } from './harness/signedIn';
+import { paintPicture } from './harness/sources';
 import { eventually, test } from './harness/studio';
 
 const settings = (page: Page) => page.getByRole('dialog', { name: 'Settings' });
@@ -64,4 +66,41 @@ test('the account changes its address, its phone number and its password without
   await settings(page).getByText('Password changed').waitFor();
   expect(await page.getByRole('heading', { name: 'Enter your code' }).count()).toBe(0);
   expect(computer.log()).not.toMatch(/Another-horse7|eyJ/);
+});
+
+test('a logo that the service could not take waits, is saved later, and is there after a restart', async ({
+  computer,
+}) => {
+  const dialogs = answerFileDialogs(computer);
+  const { page, service } = await startSignedIn(computer, { env: dialogs.env });
+  await openSection(page, 'Watermark');
+  dialogs.choose(paintPicture(computer, 'small.png', 'color=red:s=200x100'));
+  await press(page, 'Upload watermark');
+  await page.getByText('The logo is too small - use an image at least 240 pixels on its longer side.').waitFor();
+  await page.getByRole('button', { name: 'Got it' }).click();
+  dialogs.choose(paintPicture(computer, 'logo.png', 'color=red:s=480x240'));
+  await press(page, 'Upload watermark');
+  await settings(page).getByText('logo.png').waitFor();
+
+  await service.refuse({ path: 'images/upload' }, { status: 503 });
+  await press(page, 'Save changes');
+  await eventually(
+    () => service.requests('images/upload'),
+    ({ length }) => length === 1,
+  );
+  await press(page, 'Save changes');
+  await settings(page).getByText('logo.png').waitFor({ state: 'detached' });
+  const logo = settings(page).getByAltText('Current watermark');
+  const isServed = () =>
+    logo.evaluate(({ src, naturalWidth }: HTMLImageElement) => src.startsWith('http://127.0.0.1') && naturalWidth);
+  await eventually(isServed, (width) => width === 480);
+
+  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
+  await page.getByRole('button', { name: 'Account menu' }).waitFor();
+  await openSection(page, 'Watermark');
+  await eventually(isServed, (width) => width === 480);
+  await press(page, 'Restore default');
+  await press(page, 'Save changes');
+  await settings(page).getByText('VarNelo Default Watermark').waitFor({ state: 'detached' });
+  expect(await settings(page).getByRole('button', { name: 'Restore default' }).isDisabled()).toBe(true);
 });

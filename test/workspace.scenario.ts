@@ -169,3 +169,24 @@ test('Delete asks before a source goes, and undo brings it back', async ({ compu
   await page.keyboard.press('Control+Z');
   await text.waitFor();
 });
+
+test('a source is copied, cut and pasted with the usual keys', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  await addText(page, 'Tomas Reyne');
+  const texts = page.locator('[data-layer^="text:"]');
+  await page.keyboard.press('Control+C');
+  await page.getByText('Select a source on the canvas first.').waitFor();
+  await button(page, 'Got it').click();
+
+  await texts.click();
+  await page.keyboard.press('Control+X');
+  await page.getByText('“Text 1” will be removed from the canvas. Undo brings it back. Paste adds it again.').waitFor();
+  await button(page, 'Cut').click();
+  await texts.waitFor({ state: 'detached' });
+  await page.keyboard.press('Control+V');
+  await page.keyboard.press('Control+V');
+  await eventually(
+    () => texts.count(),
+    (count) => count === 2,
+  );
+});

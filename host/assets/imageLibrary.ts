@@ -8,11 +8,11 @@ import { writeFileAtomically } from '../files/writing';
 /** Pictures cross to the page as text; larger ones would hold it up. */
 const LARGEST_BYTES = 12 * 1024 * 1024;
 
-const extensionOf = (path: string): string => extname(path).slice(1).toLowerCase();
+export const extensionOf = (path: string): string => extname(path).slice(1).toLowerCase();
 const isImage = (path: string): boolean => IMAGE_FILE_EXTENSIONS.some((extension) => extension === extensionOf(path));
 
 const TYPES: Record<string, string> = { jpg: 'jpeg', jpeg: 'jpeg', webp: 'webp', gif: 'gif' };
-const dataAddress = (path: string, bytes: Buffer): string =>
+export const dataAddress = (path: string, bytes: Buffer): string =>
   `data:image/${TYPES[extensionOf(path)] ?? 'png'};base64,${bytes.toString('base64')}`;
 
 /** The copy's name begins with the time of copying, so that a picture can be picked twice. */

@@ -34,7 +34,8 @@ export const contentSecurityPolicy = ({
     // WebAssembly may be compiled for the background blur; text is never run as script.
     `script-src 'self' blob: 'wasm-unsafe-eval'${inlineScript && ` ${inlineScript}`}`,
     `style-src 'self'${isDev ? " 'unsafe-inline'" : ''}`,
-    "img-src 'self' data: blob: https:",
+    // The service of a local run, which keeps the operator's logo.
+    "img-src 'self' data: blob: http://127.0.0.1:* https:",
     "font-src 'self' data:",
     "media-src 'self' data: blob: https:",
     "connect-src 'self' blob: http://127.0.0.1:* ws://127.0.0.1:* https: wss:",

@@ -65,9 +65,9 @@ const refusalOf = (error: unknown): Refusal => {
 };
 
 const send = (response: ServerResponse, { status, body, headers }: Reply) => {
-  const isText = typeof body === 'string';
-  const content = isText ? { ...headers } : { 'content-type': 'application/json', ...headers };
-  response.writeHead(status, { 'cache-control': 'no-store', ...content }).end(isText ? body : JSON.stringify(body));
+  const isContent = typeof body === 'string' || body instanceof Uint8Array;
+  const content = isContent ? { ...headers } : { 'content-type': 'application/json', ...headers };
+  response.writeHead(status, { 'cache-control': 'no-store', ...content }).end(isContent ? body : JSON.stringify(body));
 };
 
 const sendRefusal = (response: ServerResponse, { status, message, details }: Refusal) => {

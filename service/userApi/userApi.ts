@@ -8,6 +8,7 @@ import { registrationRoutes } from './registration';
 import type { UserServices } from './services';
 import { signInRoutes } from './signIn';
 import { verificationRoutes } from './verification';
+import { WATERMARK_FOLDER, watermarkRoutes } from './watermark';
 import { workspaceLayoutRoutes } from './workspaceLayout';
 
 const WITHOUT_KEY = ['auth/get-varnelo-key', 'app/update-policy'];
@@ -22,8 +23,11 @@ export const createUserApi = (services: UserServices) => {
     ...profileRoutes(services),
     ...connectedAccountRoutes(services),
     ...workspaceLayoutRoutes(services),
+    ...watermarkRoutes(services),
   };
   const checkCall = (call: Call): void => {
+    // An image element sends no headers.
+    if (call.method === 'GET' && call.path.startsWith(WATERMARK_FOLDER)) return;
     checkVersion(call);
     if (WITHOUT_KEY.includes(call.path) || call.headers['x-varnelo-key'] === serverKey) return;
     throw new Refusal(511, 'The VarNelo key is missing or invalid.', { code: 'VARNELO_KEY_INVALID' });

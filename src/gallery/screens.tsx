@@ -4,6 +4,7 @@ import * as broadcast from './broadcastSamples';
 import { ComponentSheet } from './ComponentSheet';
 import * as cameras from './cameraSamples';
 import * as destinations from './destinationSamples';
+import * as deviceSetup from './deviceSetupSamples';
 import * as dialogs from './dialogSamples';
 import * as editor from './editorSamples';
 import * as live from './liveSamples';
@@ -37,6 +38,7 @@ export const screens: Record<string, ComponentType> = {
 
   'dialog-add-camera': cameras.AddCamera,
   'dialog-camera-refused': cameras.CameraRefused,
+  'dialog-device-setup': deviceSetup.DeviceSetup,
   'dialog-add-source': sources.AddSource,
   'dialog-text': sources.EditText,
   'dialog-image-library': sources.ImageLibrary,
@@ -53,6 +55,7 @@ export const screens: Record<string, ComponentType> = {
   'dialog-settings-video': settings.Video,
   'dialog-settings-audio': settings.Audio,
   'dialog-settings-devices': settings.Devices,
+  'dialog-settings-watermark': settings.Watermark,
   'dialog-settings-permissions': settings.Permissions,
   'dialog-settings-hotkeys': settings.Hotkeys,
   'dialog-settings-advanced': settings.Advanced,

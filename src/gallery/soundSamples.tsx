@@ -42,7 +42,12 @@ const createSampleRuntime = () => {
     return { level, peak: level * 1.1 };
   };
   const actions = { refreshDevices: nothing, slideFader: nothing, updateChannel: nothing };
-  const openInputPreview = async () => ({ level: () => 0.6, isDisconnected: () => false, stop: nothing });
+  const openInputPreview = async () => ({
+    level: () => 0.6,
+    amplitude: () => 0.1,
+    isDisconnected: () => false,
+    stop: nothing,
+  });
   return { store, actions, sound: { levels: { read }, openInputPreview } } as unknown as StudioRuntime;
 };
 

@@ -6,7 +6,7 @@ import type { SessionTokenManager } from '../features/auth/session/sessionTokenM
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch, watch } from '../store';
 import { createBroadcast, type Interrupted, withShowOnAir } from './broadcast';
-import { createCapture, createLayerCaptures } from './capture';
+import { createBorderCrop, createCapture, createLayerCaptures } from './capture';
 import { createDestinations, withoutStreamKeys } from './destinations';
 import { createFeeds } from './feeds';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace } from './persistence';
@@ -24,8 +24,9 @@ import {
 } from './runtime';
 import { createCanvas, createCanvasPreviews } from './scenes';
 import { createSound } from './sound';
-import { createSourceDialogs } from './sources';
+import { createSourceClipboard, createSourceDialogs } from './sources';
 import { createTeleprompter } from './teleprompter';
+import { createWatermark } from './watermark';
 import {
   captureLegacyArchive,
   createPanelWindows,
@@ -70,7 +71,7 @@ export const createStudioRuntime = ({
   const workspace = openWorkspace({
     storage,
     user: session.user,
-    offersDeviceSetup: false,
+    offersDeviceSetup: true,
     setItemAside: setStoredItemAside,
   });
   const store = createStore<StudioState>(
@@ -132,6 +133,7 @@ export const createStudioRuntime = ({
   });
   const teleprompter = createTeleprompter({ storage, page: window, notices });
   const { transforms } = canvas;
+  const stopCroppingBorders = createBorderCrop({ store, feeds, transforms, layers: canvas.actions });
   const leaveEscape = transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming()));
   const saving = createWorkspaceSaving({ store, page: window, storage, storageTrouble, addLog, notices });
   const { saveNow } = saving;
@@ -145,6 +147,7 @@ export const createStudioRuntime = ({
     levelOf: (channel) => sound.levels.read(channel).level,
     storage,
   });
+  const sourceClipboard = createSourceClipboard({ store, layers: { ...canvas.actions, ...capture.actions } });
   const destinations = createDestinations({
     store,
     bridge,
@@ -190,6 +193,15 @@ export const createStudioRuntime = ({
       return Promise.race([refreshed, new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false))]);
     },
     refreshObs: async () => true,
+  });
+  const watermark = createWatermark({
+    store,
+    host: bridge.watermark,
+    canEdit: capabilities.watermarkEditing,
+    token: () => session.token,
+    updateSessionUser: account.updateSessionUser,
+    notices,
+    addLog,
   });
   const workspaceLayout = createWorkspaceLayout({
     userId: stableAccountId(session.user),
@@ -252,10 +264,12 @@ export const createStudioRuntime = ({
       ...program.actions,
       ...sceneClock.actions,
       ...sourceDialogs.actions,
+      ...sourceClipboard,
       ...createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog }),
       ...logCopies,
       refreshNetworkHealth: network.refreshNetworkHealth,
       ...account,
+      ...watermark,
       ...destinations.actions,
       ...broadcast.actions,
       ...recording.actions,
@@ -283,6 +297,7 @@ export const createStudioRuntime = ({
       network.dispose();
       saving.dispose();
       leaveEscape();
+      stopCroppingBorders();
       sound.dispose();
       capture.dispose();
       teleprompter.dispose();

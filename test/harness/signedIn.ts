@@ -4,7 +4,18 @@ import type { Computer, StartOptions, Studio } from './studio';
 
 export type SignedInStudio = { studio: Studio; page: Page; service: RunningService; account: ReadyAccount };
 
-export const signIn = async (page: Page, { email, password }: ReadyAccount): Promise<void> => {
+/** Finishes the set-up of the devices that the Studio shows to a newcomer. */
+export const enterStudio = (page: Page): Promise<void> =>
+  page.getByRole('dialog', { name: 'Device setup' }).getByRole('button', { name: 'Enter Studio' }).click();
+
+/** For somebody who has set up their devices before; no device is opened for it, and none is remembered. */
+export const skipDeviceSetup = (page: Page, { userId }: ReadyAccount): Promise<void> =>
+  page.evaluate((id) => localStorage.setItem(`acct:${id}:varnelo:first-run-setup:v1`, '1'), userId);
+
+export const signIn = async (page: Page, account: ReadyAccount): Promise<void> => {
+  const { email, password } = account;
+  await page.getByLabel('Email').waitFor();
+  await skipDeviceSetup(page, account);
   await page.getByLabel('Email').fill(email);
   await page.getByLabel('Password').fill(password);
   await page.getByRole('button', { name: 'Log in' }).click();

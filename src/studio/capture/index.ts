@@ -1,9 +1,14 @@
+export { LivePicture } from './cameras/picker/CameraPicker';
 export { CameraPickerDialog } from './cameras/picker/CameraPickerDialog';
+export type { PreviewOutcome } from './cameras/picker/cameraPreview';
+export { isVirtualCameraLabel } from './cameras/picker/cameraRows';
+export { useCameraPreview } from './cameras/picker/useCameraPreview';
 export { createCapture } from './createCapture';
 export { isDeviceBusyError } from './devices/busyNotice';
 export type { Devices } from './devices/createDevices';
 export type { DeviceRecovery } from './devices/deviceRecovery';
 export { createLayerCaptures } from './layerCaptures';
+export { createBorderCrop } from './screens/borderCrop';
 export { mapMirroredRegions, mirroredScreensStore, useIsMirroredScreen } from './screens/mirroredScreens';
 export { ScreenPickerHost, ScreenShareDialog } from './screens/ScreenShareDialog';
 export { isScreenSourceConnected } from './screens/screenSlots';

@@ -55,6 +55,19 @@ export const detectBlackBorders = (
   };
 };
 
+/** How far two bars of one picture may differ, in lines: where they end, a scaled line is partly dark. */
+const UNEVEN_LINES = 1;
+
+/**
+ * Only bars that lie on opposite sides and are equally wide. One black side may be the empty part of a window, as of a
+ * terminal, in which something appears later.
+ */
+export const evenBorders = ({ top, bottom, left, right }: Borders): Borders => {
+  const evened = (one: number, other: number) => (Math.abs(one - other) <= UNEVEN_LINES ? Math.min(one, other) : 0);
+  const [down, across] = [evened(top, bottom), evened(left, right)];
+  return { top: down, bottom: down, left: across, right: across };
+};
+
 /** The crop that leaves black borders out. Nothing for thin ones, and for so much black that it belongs there. */
 export const bordersToCrop = (
   borders: Borders,

@@ -16,7 +16,7 @@ export const SAVED_FIELDS = [
   ...(['scenes', 'activeScene', 'streamTitle', 'cameraBox', 'imageBox', 'imageLayers', 'cameraSources'] as const),
   ...(['screenShares', 'webSources', 'textSources', 'drawingStrokes', 'layerOrder', 'overlayBoxes'] as const),
   ...(['aspectLayouts', 'quality', 'sourceOrder', 'sources', 'sourceAssetNames', 'sourceCustomNames'] as const),
-  ...(['channels', 'restingChannels', 'watermarkDraft', 'programMonitorOpen', 'studioScreenMode'] as const),
+  ...(['channels', 'restingChannels', 'programMonitorOpen', 'studioScreenMode'] as const),
 ] as const satisfies (keyof StudioState)[];
 
 const workspaceOf = (state: StudioState): UnknownRecord => {

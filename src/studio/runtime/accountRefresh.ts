@@ -1,6 +1,11 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { SessionTokenManager } from '../../features/auth/session/sessionTokenManager';
-import { decodeJwtUser, normalizeVarNeloUser, type StudioSession } from '../../features/auth/session/studioSession';
+import {
+  type AccountUser,
+  decodeJwtUser,
+  normalizeVarNeloUser,
+  type StudioSession,
+} from '../../features/auth/session/studioSession';
 import type { Store } from '../../store';
 import { watermarkDraftOf } from './defaultState';
 import { type RefreshResult, refreshAllSessionData, type StepResult } from './refreshSessionData';
@@ -38,6 +43,12 @@ export const createAccountRefresh = (given: Given) => {
     const known = user ? normalizeVarNeloUser(user) : (decodeJwtUser(token) ?? given.session().user);
     store.update((state) => ({ ...state, user: known, watermarkDraft: watermarkDraftOf(known, state.watermarkDraft) }));
     given.onSessionUpdate({ token, user: known });
+  };
+
+  /** What the service has answered to a change of the account. */
+  const updateSessionUser = ({ token, user }: Renewed) => {
+    tokens.setSession(token, user as AccountUser | undefined);
+    adopt({ token, user });
   };
 
   const refreshSession = async (): Promise<StepResult> => {
@@ -105,6 +116,7 @@ export const createAccountRefresh = (given: Given) => {
 
   return {
     refreshAll,
+    updateSessionUser,
     refreshPlatformAccounts: async () => {
       await refreshAll();
     },

@@ -1,3 +1,4 @@
+import { DEFAULT_VARNELO_WATERMARK_URL } from '../../../bridge/auth';
 import { defaultOverlayBoxes, emptyAspectLayouts, type SourceFlags } from '../composition';
 import { defaultChannels } from '../sound';
 import * as devices from './devicePreferences';
@@ -5,7 +6,6 @@ import type { ContributorSession, OutputQuality, Relay, StudioUser, WatermarkDra
 import type { StudioState } from './state';
 
 export const MAIN_SCENE_ID = 'scene-main';
-export const defaultWatermarkImageURL = '/varnelo-wordmark.svg';
 
 export const defaultQuality: Readonly<OutputQuality> = {
   mode: 'Auto',
@@ -76,7 +76,7 @@ export const watermarkDraftOf = (user: StudioUser | null, known?: Partial<Waterm
     typeof user?.subscription.streamingSettings.displayLogo === 'boolean'
       ? user.subscription.streamingSettings.displayLogo
       : (known?.displayLogo ?? true),
-  watermarkURL: user?.watermarkURL || known?.watermarkURL || defaultWatermarkImageURL,
+  watermarkURL: user?.watermarkURL || known?.watermarkURL || DEFAULT_VARNELO_WATERMARK_URL,
   localFileName: '',
   localFilePath: '',
   base64: '',

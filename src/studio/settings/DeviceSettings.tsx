@@ -1,6 +1,6 @@
 import { Camera, Mic, MonitorUp, Volume2 } from 'lucide-react';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
-import { Button, Chip, Icon, type IconDrawing, Select } from '../../ui';
+import { Button, Chip, Icon, type IconDrawing, Select, Setting } from '../../ui';
 import { type DeviceEntry, useStudio, useStudioActions } from '../runtime';
 import { useMonitoring } from './useMonitoring';
 
@@ -50,10 +50,9 @@ export const DeviceSettings = () => {
   const actions = useStudioActions();
   const method = readStudioCapabilities().desktopSourcePicker ? 'Desktop capture' : 'Browser display capture';
 
-  const chooseMicrophone = (deviceId: string) => {
-    actions.setSelectedMicrophoneId(deviceId);
-    // The one that runs stays until the new one is open.
-    if (deviceId) void actions.startMicrophone(deviceId);
+  const openWizard = () => {
+    actions.closeSettings();
+    actions.setDeviceSetupOpen(true);
   };
 
   return (
@@ -72,7 +71,7 @@ export const DeviceSettings = () => {
         none="No microphone selected"
         devices={microphones}
         selectedId={microphoneId}
-        onChange={chooseMicrophone}
+        onChange={actions.setSelectedMicrophoneId}
       />
       <DeviceRow
         icon={Volume2}
@@ -92,6 +91,11 @@ export const DeviceSettings = () => {
         <Chip isLit>Available</Chip>
         <Button onClick={() => actions.openScreenSourcePicker('screenShare')}>Change</Button>
       </div>
+      <Setting name="Open the device setup wizard to preview and test all devices together.">
+        <Button kind="main" onClick={openWizard}>
+          Open wizard
+        </Button>
+      </Setting>
     </>
   );
 };

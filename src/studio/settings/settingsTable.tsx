@@ -1,4 +1,4 @@
-import { AudioLines, Info, Keyboard, Mic, Monitor, Radio, ShieldCheck, UserRound } from 'lucide-react';
+import { AudioLines, BadgeCheck, Info, Keyboard, Mic, Monitor, Radio, ShieldCheck, UserRound } from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { IconDrawing } from '../../ui';
 import { AdvancedSettings } from './AdvancedSettings';
@@ -9,6 +9,7 @@ import { HotkeySettings } from './HotkeySettings';
 import { PermissionSettings } from './PermissionSettings';
 import { StreamSettings } from './StreamSettings';
 import { VideoSettings } from './VideoSettings';
+import { WatermarkSettings } from './WatermarkSettings';
 
 export type SettingsRow = {
   id: string;
@@ -55,6 +56,13 @@ export const settingsSections = [
     description: 'Preferred capture devices and permission status.',
     icon: Mic,
     Body: DeviceSettings,
+  },
+  {
+    id: 'watermark',
+    label: 'Watermark',
+    description: 'Preview the real watermark size and placement in 16:9 or 9:16 output.',
+    icon: BadgeCheck,
+    Body: WatermarkSettings,
   },
   {
     id: 'permissions',

@@ -130,7 +130,8 @@ export const createSound = (given: Given) => {
   return {
     levels: mix.levels,
     guestGroups,
-    openInputPreview: (deviceId: string) => openInputPreview(mediaDevices, mix, deviceId),
+    openInputPreview: (deviceId: string, how?: { isUnprocessed: boolean }) =>
+      openInputPreview(mediaDevices, mix, deviceId, how),
     /** A track of the master for one broadcast or recording. */
     tapMaster: (reason = 'master-tap'): BusTap => {
       const tap = mix.tapBus(MASTER_BUS, reason);
@@ -153,9 +154,11 @@ export const createSound = (given: Given) => {
       startMicrophone: microphone.startMicrophone,
       stopMicrophone: microphone.stopMicrophone,
       assignScreenShareAudioLoopback: screenSound.assignScreenShareAudioLoopback,
+      /** For the Mic channel. The one that runs stays until the new one is open. */
       setSelectedMicrophoneId: (selectedMicrophoneId: string): void => {
         saveSelectedMicrophoneId(selectedMicrophoneId);
         patch(store, { selectedMicrophoneId });
+        if (selectedMicrophoneId) void microphone.startMicrophone(selectedMicrophoneId);
       },
       updateChannel,
       addAudioChannel: (name?: string, kind?: WaitingChannelKind): void =>

@@ -1,6 +1,7 @@
 export * from './channels';
 export { createSound, type Sound } from './createSound';
 export { AddAudioSourceModal } from './dialog/AddAudioSourceModal';
+export type { InputPreview } from './dialog/inputPreviewMeter';
 export { silenceTitle } from './guard/audioPresence';
 export {
   type AudioProcessingSettings,

@@ -1,3 +1,4 @@
+export { createSourceClipboard } from './clipboard/sourceClipboard';
 export { createSourceDialogs } from './createSourceDialogs';
 export { SourceDialogShell } from './dialogs/SourceDialogShell';
 export { SourceDialogs } from './dialogs/SourceDialogs';

@@ -7,15 +7,25 @@ import { gateLevel } from '../model/meterBallistics';
 const SCALE = 5.2;
 const FOR_SPEECH = { musicMode: false, microphoneChannels: 'mono', masterLimiter: true } as const;
 
-export type InputPreview = { level: () => number; isDisconnected: () => boolean; stop: () => void };
+export type InputPreview = {
+  level: () => number;
+  /** As it comes in, from 0 to 1. */
+  amplitude: () => number;
+  isDisconnected: () => boolean;
+  stop: () => void;
+};
 
 /** Measures an input in the one graph, without sending it anywhere. Fails with a sentence. */
 export const openInputPreview = async (
   mediaDevices: MediaDevices,
   mix: Pick<MasterMix, 'ensureMasterMixGraph'>,
   deviceId: string,
+  { isUnprocessed = false } = {},
 ): Promise<InputPreview> => {
-  const track = await openAudioDevice(mediaDevices, microphoneConstraints(deviceId, FOR_SPEECH)).catch((error) => {
+  const track = await openAudioDevice(
+    mediaDevices,
+    microphoneConstraints(deviceId, { ...FOR_SPEECH, musicMode: isUnprocessed }),
+  ).catch((error) => {
     throw new Error(readFailure(error).message || 'Could not open the selected input.');
   });
   const hold = mix.ensureMasterMixGraph('input-preview');
@@ -26,9 +36,11 @@ export const openInputPreview = async (
   const source = hold.engine.context.createMediaStreamSource(new MediaStream([track]));
   const probe = hold.engine.createProbe(source);
   const isDisconnected = () => track.readyState === 'ended' || track.muted;
+  const amplitude = () => (isDisconnected() ? 0 : Math.max(...probe.measure()));
   return {
     isDisconnected,
-    level: () => (isDisconnected() ? 0 : Math.min(1, gateLevel(Math.max(...probe.measure())) * SCALE)),
+    amplitude,
+    level: () => Math.min(1, gateLevel(amplitude()) * SCALE),
     stop: () => {
       probe.end();
       track.stop();

@@ -13,6 +13,7 @@ import {
 import type { StudioActions } from '../../createStudioRuntime';
 import type { StudioState } from '../../runtime';
 import { isSourceLocked, type SelectionKey, type SourceKind } from '../../scenes';
+import { addImageCopy, addTextCopy, COPY_OFFSET, movedBy } from '../clipboard/layerCopies';
 
 export type SourceRowModel = {
   id: string;
@@ -35,9 +36,6 @@ export type SourceRowModel = {
   /** Its menu shows and hides it too. */
   hasHideEntry?: boolean;
 };
-
-/** A copy that lay exactly on its text would not be seen. */
-const TEXT_COPY_OFFSET = 24;
 
 const rowOf = (kind: SourceKind, source: CanvasSource) => ({
   id: source.id,
@@ -98,7 +96,7 @@ const screenRow = (share: ScreenSource, actions: StudioActions): SourceRowModel 
 };
 
 const textRow = (text: TextSource, actions: StudioActions): SourceRowModel => {
-  const { id, name, content, style, x, y, w, h, rotation } = text;
+  const { id, content } = text;
   return {
     ...rowOf('text', text),
     icon: Type,
@@ -107,28 +105,22 @@ const textRow = (text: TextSource, actions: StudioActions): SourceRowModel => {
     toggle: () => actions.toggleTextSource(id),
     edit: () => actions.editTextSource(id),
     rename: (wanted) => actions.updateTextSource(id, { name: wanted }),
-    duplicate: () => {
-      const copy = actions.addTextSource({ name: `${name} copy`, content, style });
-      const place = { x: Math.round(x + TEXT_COPY_OFFSET), y: Math.round(y + TEXT_COPY_OFFSET) };
-      actions.updateTextSourceBox(copy, { ...place, w, h, rotation });
-    },
+    duplicate: () => addTextCopy(actions, text, movedBy(text, COPY_OFFSET)),
     remove: () => actions.removeTextSource(id),
   };
 };
 
 const imageRow = (image: ImageLayer, actions: StudioActions): SourceRowModel => {
-  const { id, url, x, y, w, h, rotation, crop, assetPath } = image;
-  const name = image.name || 'Image';
+  const { id, url } = image;
   return {
     ...rowOf('image', image),
-    name,
+    name: image.name || 'Image',
     icon: Image,
     // A picture that was too large to be saved comes back without an address.
     ...(url ? { detail: 'Media' } : { detail: 'Media · file missing', problem: 'Add this picture again.' }),
     toggle: () => actions.toggleImageLayerVisibility(id),
     rename: (wanted) => actions.updateImageLayer(id, { name: wanted }),
-    // With its path: without, the whole picture would have to be saved in every scene.
-    duplicate: () => actions.addImageLayer(url, `${name} copy`, { x, y, w, h, rotation, crop, assetPath }),
+    duplicate: () => addImageCopy(actions, image),
     remove: () => actions.removeImageLayer(id),
   };
 };

@@ -43,6 +43,11 @@ test.each<[Confirmation, Partial<StudioState>, RegExp]>([
     { cameraSources: cameras('a'), imageLayers: [{ ...box, id: 'a', name: '', url: '' }] },
     /^“Image”.*Undo brings/,
   ],
+  [
+    { about: 'source', selectionKey: 'camera:a', isCut: true },
+    { cameraSources: cameras('a') },
+    /Undo cannot bring it back\. Paste adds it again\.$/,
+  ],
   [{ about: 'scene', sceneId: 'gone' }, { scenes: scenes('a') }, /“Untitled”/],
   [{ about: 'all-scenes' }, { scenes: scenes('a') }, /^The scene in/],
   [{ about: 'all-scenes' }, { scenes: scenes('a', 'b', 'c') }, /^All 3 scenes in/],

@@ -3,6 +3,7 @@ import { isBroadcasting, type StudioState } from '../../runtime';
 import { MICROPHONE_CHANNEL } from '../../sound';
 import type { HotkeyHandlers } from '../hotkeys/studioHotkeys';
 import { notAvailable } from './notAvailable';
+import { deletableSourceOf } from './questions';
 import type { WorkspaceUi } from './workspaceUi';
 
 /** The scene before or after the active one. The running order has ends: nothing wraps. */
@@ -42,7 +43,24 @@ export const createStudioCommands = (runtime: StudioRuntime, ui: WorkspaceUi): H
     if (camera) actions.toggleCamera(camera.id);
     else if (store.getState().cameraSources.length > 1) refuse('Select the camera to show or hide first.');
   };
+  const cut = () => {
+    const key = selection();
+    if (!key || !deletableSourceOf(store.getState(), key)) return;
+    const refusal = actions.cutSelectedSource(key);
+    if (refusal) refuse(refusal);
+    else ui.requestRemoval(key, true);
+  };
+
   return {
+    'edit-copy': () => {
+      const refusal = actions.copySelectedSource(selection());
+      if (refusal) refuse(refusal);
+    },
+    'edit-paste': async () => {
+      const refusal = await actions.pasteSourceClip();
+      if (refusal) refuse(refusal);
+    },
+    'edit-cut': cut,
     'edit-undo': actions.undoCanvas,
     'edit-redo': actions.redoCanvas,
     'edit-delete': () => ui.requestRemoval(selection()),

@@ -4,7 +4,7 @@ import { isBroadcasting, type StudioState } from '../../runtime';
 /** What is asked before something ends or is lost. */
 export type Confirmation =
   | { about: 'end-vero' }
-  | { about: 'source'; selectionKey: string }
+  | { about: 'source'; selectionKey: string; isCut?: boolean }
   | { about: 'scene'; sceneId: string }
   | { about: 'all-scenes' };
 
@@ -70,11 +70,13 @@ export const questionOf = (confirmation: Confirmation, state: StudioState): Ques
     case 'source': {
       const source = deletableSourceOf(state, confirmation.selectionKey);
       if (!source) return undefined;
+      const { isCut } = confirmation;
       const undo = source.undoable ? 'Undo brings it back.' : 'Undo cannot bring it back.';
+      const paste = isCut ? ' Paste adds it again.' : '';
       return {
-        title: 'Remove source?',
-        text: `“${source.name}” will be removed from the canvas. ${undo}`,
-        acceptText: 'Remove',
+        title: isCut ? 'Cut source?' : 'Remove source?',
+        text: `“${source.name}” will be removed from the canvas. ${undo}${paste}`,
+        acceptText: isCut ? 'Cut' : 'Remove',
         declineText: 'Keep',
       };
     }

@@ -49,8 +49,9 @@ export const createWorkspaceUi = () => {
     setChatCollapsed: (chatCollapsed: boolean) => patch(store, { chatCollapsed }),
     setHealthDetailsOpen: (healthDetailsOpen: boolean) => patch(store, { healthDetailsOpen }),
     requestEndVero: () => confirm({ about: 'end-vero' }),
-    requestRemoval: (selectionKey: string | null) => {
-      if (selectionKey) confirm({ about: 'source', selectionKey });
+    /** `isCut`: it was copied a moment ago. */
+    requestRemoval: (selectionKey: string | null, isCut = false) => {
+      if (selectionKey) confirm({ about: 'source', selectionKey, isCut });
     },
     requestDeleteScene: (sceneId: string) => confirm({ about: 'scene', sceneId }),
     requestDeleteAllScenes: () => confirm({ about: 'all-scenes' }),

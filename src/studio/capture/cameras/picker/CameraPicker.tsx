@@ -6,7 +6,7 @@ import { SourceDialogShell } from '../../../sources';
 import type { PreviewOutcome } from './cameraPreview';
 import type { CameraRow } from './cameraRows';
 
-const LivePicture = ({ stream, label }: { stream: MediaStream; label: string }) => {
+export const LivePicture = ({ stream, label }: { stream: MediaStream; label: string }) => {
   const play = useCallback(
     (video: HTMLVideoElement) => {
       video.srcObject = stream;

@@ -2,31 +2,14 @@ import { useEffect, useRef, useState } from 'react';
 import { createStore, patch, useStore } from '../../../../store';
 import { useStudio, useStudioActions } from '../../../runtime';
 import { CameraPicker } from './CameraPicker';
-import { openCameraPreview, type PreviewOutcome } from './cameraPreview';
 import { cameraRows, selectedRow } from './cameraRows';
+import { useCameraPreview } from './useCameraPreview';
 
 /** What the picker remembers from one opening to the next. */
 const choices = createStore<{ picked: string | null; isPhysicalOnly: boolean }>({
   picked: null,
   isPhysicalOnly: false,
 });
-
-const useCameraPreview = (deviceId: string | undefined) => {
-  const [preview, setPreview] = useState<PreviewOutcome>({});
-  const [attempt, setAttempt] = useState(0);
-  const closing = useRef<() => Promise<void>>(undefined);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt opens the same camera again.
-  useEffect(() => {
-    if (deviceId === undefined) return;
-    const close = openCameraPreview(navigator.mediaDevices, deviceId, setPreview);
-    closing.current = close;
-    return () => {
-      void close();
-      setPreview({});
-    };
-  }, [deviceId, attempt]);
-  return { preview, retry: () => setAttempt(attempt + 1), close: () => closing.current?.() };
-};
 
 /** Draw it while it is open. With a relink pending, the chosen camera goes into that slot. */
 export const CameraPickerDialog = ({ onClose }: { onClose: () => void }) => {

@@ -19,14 +19,17 @@ export const openCameraPreview = (
   mediaDevices: MediaDevices | undefined,
   deviceId: string,
   show: (outcome: PreviewOutcome) => void,
+  size: MediaTrackConstraints = {},
 ): (() => Promise<void>) => {
   let isClosed = false;
   // A system that refuses its cameras lists one without an id. Asking for it brings the refusal.
   const opening: Promise<PreviewOutcome> =
-    mediaDevices?.getUserMedia({ video: deviceId ? { deviceId: { exact: deviceId } } : true, audio: false }).then(
-      (stream) => ({ stream }),
-      (error) => ({ failure: failureOf(error) }),
-    ) ?? Promise.resolve({ failure: { title: 'This computer gives no camera picture.' } });
+    mediaDevices
+      ?.getUserMedia({ video: deviceId ? { ...size, deviceId: { exact: deviceId } } : true, audio: false })
+      .then(
+        (stream) => ({ stream }),
+        (error) => ({ failure: failureOf(error) }),
+      ) ?? Promise.resolve({ failure: { title: 'This computer gives no camera picture.' } });
 
   void opening.then((outcome) => {
     if (isClosed) return;

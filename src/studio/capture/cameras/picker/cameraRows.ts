@@ -10,7 +10,7 @@ const VIRTUAL_CAMERA_WORDS = [
 const VIRTUAL_CAMERA = new RegExp(VIRTUAL_CAMERA_WORDS.join('|'), 'i');
 
 /** The system does not say whether a program stands behind a camera; only its name does. */
-const isVirtualCameraLabel = (label: string): boolean => VIRTUAL_CAMERA.test(label);
+export const isVirtualCameraLabel = (label: string): boolean => VIRTUAL_CAMERA.test(label);
 
 export type CameraRow = { deviceId: string; label: string; detail: string; isVirtual: boolean };
 

@@ -1,0 +1,65 @@
+import { newId } from '../accounts/accounts';
+import { asText } from '../http/fields';
+import { Refusal } from '../http/refusal';
+import { type Call, Reply, type Routes } from '../http/routes';
+import type { UserServices } from './services';
+
+/** Pages show a picture by its address alone, so its id is the secret that leads to it. */
+export const WATERMARK_FOLDER = 'images/watermarks/';
+
+const LARGEST_BYTES = 6 * 1024 * 1024;
+
+const isAt = (start: number, text: string) => (picture: Buffer) =>
+  picture.toString('latin1', start, start + text.length) === text;
+/** By what the picture is, not by what its sender calls it. */
+const TYPES = {
+  'image/png': isAt(0, '\x89PNG\r\n\x1a\n'),
+  'image/jpeg': isAt(0, '\xff\xd8\xff'),
+  'image/webp': isAt(8, 'WEBP'),
+};
+
+type Kept = { id: string; type: string; base64: string };
+
+const readPicture = (base64: unknown): Kept => {
+  const [, content] = asText(base64).match(/^data:image\/[a-z]+;base64,(.+)$/s) ?? [];
+  const picture = Buffer.from(content ?? '', 'base64');
+  const type = Object.entries(TYPES).find(([, matches]) => matches(picture))?.[0];
+  if (!type) throw new Refusal(400, 'Use a PNG, JPEG or WEBP image for the watermark.');
+  if (picture.length > LARGEST_BYTES) throw new Refusal(413, 'Use an image under 6MB for the watermark.');
+  return { id: newId(), type, base64: picture.toString('base64') };
+};
+
+export const watermarkRoutes = ({ accounts, signIns, dataFile }: UserServices): Routes => {
+  const pictures = dataFile<Record<string, Kept>>('watermarks', {});
+  const signedIn = (call: Call) => {
+    const found = signIns.signedIn(call);
+    if (call.body.userId !== found.account.id) throw new Refusal(403, 'This is not your account.');
+    return found;
+  };
+
+  return {
+    'POST images/upload': (call) => {
+      const { account, signIn } = signedIn(call);
+      if (call.body.type !== 'watermark') throw new Refusal(400, 'This service keeps watermarks only.');
+      const picture = readPicture(call.body.base64);
+      pictures.update((kept) => ({ ...kept, [account.id]: picture }));
+      const watermarkURL = `${call.calledAt}/${WATERMARK_FOLDER}${picture.id}`;
+      return { accessToken: signIns.accessToken({ account: accounts.change(account, { watermarkURL }), signIn }) };
+    },
+    'POST subscription/watermark/display': (call) => {
+      const { account, signIn } = signedIn(call);
+      const displayLogo = call.body.displayLogo === true;
+      return { accessToken: signIns.accessToken({ account: accounts.change(account, { displayLogo }), signIn }) };
+    },
+    'POST subscription/watermark/reset-default': (call) => {
+      const { account, signIn } = signedIn(call);
+      pictures.update(({ [account.id]: _removed, ...others }) => others);
+      return { accessToken: signIns.accessToken({ account: accounts.change(account, { watermarkURL: '' }), signIn }) };
+    },
+    [`GET ${WATERMARK_FOLDER}:id`]: ({ params }) => {
+      const picture = Object.values(pictures.read()).find(({ id }) => id === params.id);
+      if (!picture) throw new Refusal(404, 'There is no such picture.');
+      return new Reply(200, Buffer.from(picture.base64, 'base64'), { 'content-type': picture.type });
+    },
+  };
+};

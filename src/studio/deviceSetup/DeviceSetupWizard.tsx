@@ -1,0 +1,191 @@
+import './deviceSetup.css';
+import { RefreshCw, Video, VideoOff, Volume2 } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { Button, Checkbox, Chip, Dialog, EmptyState, Meter, PickList, Select } from '../../ui';
+import { isVirtualCameraLabel, LivePicture, type PreviewOutcome, useCameraPreview } from '../capture';
+import { type DeviceEntry, type StudioState, useStudio, useStudioActions } from '../runtime';
+import { askForDevices } from './askForDevices';
+import { cleanDeviceLabel } from './deviceLabel';
+import { playOutputTestTone } from './testTone';
+import { useMicrophoneLevel } from './useMicrophoneLevel';
+
+const PREVIEW_SIZE = { width: { ideal: 1280 }, height: { ideal: 720 } };
+const TONE_LASTS_MS = 800;
+
+const MONITORING_HINTS: Record<StudioState['outputMonitoring']['phase'], string> = {
+  off: 'Monitoring off',
+  starting: 'Switching output…',
+  active: 'Monitoring active',
+  unsupported: 'Output selection is not supported here',
+  error: 'Monitoring error',
+};
+
+const named = (devices: readonly DeviceEntry[], kind: string) =>
+  devices.map(({ deviceId, label }, index) => ({
+    value: deviceId,
+    label: cleanDeviceLabel(label, `${kind} ${index + 1}`),
+  }));
+
+const formatOf = (stream: MediaStream): string => {
+  const { width, height, frameRate } = stream.getVideoTracks()[0]?.getSettings() ?? {};
+  if (!width || !height) return '';
+  return ` · ${width}×${height}${frameRate ? ` · ${Math.round(frameRate)} fps` : ''}`;
+};
+
+const CameraStage = ({ preview, name }: { preview: PreviewOutcome; name: string | undefined }) => {
+  const { stream, failure } = preview;
+  if (stream)
+    return (
+      <>
+        <LivePicture stream={stream} label={name ?? ''} />
+        <Chip>Preview</Chip>
+        <p className="cut">{`${name ?? 'No camera selected'}${formatOf(stream)}`}</p>
+      </>
+    );
+  if (failure)
+    return (
+      <EmptyState
+        isAlert
+        icon={VideoOff}
+        title="This camera cannot be opened."
+        text="Close any other app using it, or choose another camera."
+      />
+    );
+  if (name === undefined) return <EmptyState icon={Video} title="Choose a camera to see it here" />;
+  return (
+    <p role="status">
+      <span className="spinner" /> Opening camera…
+    </p>
+  );
+};
+
+/** How the operator looks and sounds. Every choice holds at once; the last button only decides whether it is kept. */
+export const DeviceSetupWizard = () => {
+  const actions = useStudioActions();
+  const { refreshDevices } = actions;
+  const listedCameras = useStudio((state) => state.cameras);
+  const cameras = named(listedCameras, 'Camera');
+  const microphones = named(
+    useStudio((state) => state.microphones),
+    'Microphone',
+  );
+  const speakers = named(
+    useStudio((state) => state.speakers),
+    'Speakers',
+  );
+  const cameraId = useStudio((state) => state.selectedCameraId);
+  const microphoneId = useStudio((state) => state.selectedMicrophoneId);
+  const speakerId = useStudio((state) => (state.monitoringEnabled ? state.selectedSpeakerId : ''));
+  const monitoring = useStudio((state) => state.outputMonitoring);
+  const [isAsked, setAsked] = useState(false);
+  const [isRefreshing, setRefreshing] = useState(false);
+  const [isPlaying, setPlaying] = useState(false);
+  const [isRemembered, setRemembered] = useState(true);
+  // Whoever asks for a camera opens it in its usual size, and would share that with the preview.
+  const camera = useCameraPreview(isAsked && cameraId ? cameraId : undefined, PREVIEW_SIZE);
+  const microphone = useMicrophoneLevel(microphoneId);
+
+  useEffect(() => {
+    let isOpen = true;
+    void askForDevices(navigator.mediaDevices).then(() => {
+      if (!isOpen) return;
+      setAsked(true);
+      void refreshDevices();
+    });
+    return () => {
+      isOpen = false;
+    };
+  }, [refreshDevices]);
+
+  const refresh = async () => {
+    setRefreshing(true);
+    camera.retry();
+    await refreshDevices();
+    setRefreshing(false);
+  };
+  const test = async () => {
+    setPlaying(true);
+    await playOutputTestTone(speakerId).catch(() => {});
+    setTimeout(setPlaying, TONE_LASTS_MS, false);
+  };
+  const cameraName = cameraId ? (cameras.find(({ value }) => value === cameraId)?.label ?? '') : undefined;
+
+  return (
+    <Dialog
+      title="Device setup"
+      note="Check how you look and sound before entering Studio."
+      className="device-setup"
+      bodyClassName="device-setup__body"
+      onClose={() => actions.setDeviceSetupOpen(false)}
+      foot={
+        <>
+          <div className="grow">
+            <Checkbox
+              label="Remember device choices on this computer"
+              isChecked={isRemembered}
+              onChange={setRemembered}
+            />
+          </div>
+          <Button kind="main" data-first-focus onClick={() => actions.completeFirstRunSetup(isRemembered)}>
+            Enter Studio
+          </Button>
+        </>
+      }
+    >
+      <section className="device-setup__stage" aria-label="How you look and sound">
+        <div className="device-setup__picture">
+          <CameraStage preview={camera.preview} name={cameraName} />
+        </div>
+        <Meter isLying label="Microphone level" read={microphone.read} />
+        <p className="note" role="status">
+          {microphone.text}
+        </p>
+      </section>
+      <section className="device-setup__choices" aria-label="Devices">
+        <div className="device-setup__head">
+          <h3 className="grow">Camera</h3>
+          <Button kind="quiet" size="s" icon={RefreshCw} isBusy={isRefreshing} onClick={refresh}>
+            Refresh devices
+          </Button>
+        </div>
+        {cameras.length > 0 ? (
+          <PickList
+            className="device-setup__cameras scroll"
+            label="Camera"
+            picked={cameraId}
+            onPick={actions.setSelectedCameraId}
+            picks={cameras.map(({ value, label }, index) => ({
+              id: value,
+              icon: Video,
+              name: label,
+              more: isVirtualCameraLabel(listedCameras[index]?.label ?? '') && 'Virtual',
+            }))}
+          />
+        ) : (
+          <p className="device-setup__cameras note">No cameras found</p>
+        )}
+        <Select
+          label="Microphone"
+          options={microphones.length > 0 ? microphones : [{ value: '', label: 'No microphones found' }]}
+          value={microphoneId}
+          onChange={actions.setSelectedMicrophoneId}
+        />
+        <div className="device-setup__speakers">
+          <Select
+            label="Speakers"
+            hint={monitoring.message || MONITORING_HINTS[monitoring.phase]}
+            options={[{ value: '', label: 'Default system output' }, ...speakers]}
+            value={speakerId}
+            onChange={actions.setSelectedSpeakerId}
+          />
+          <Button icon={Volume2} disabled={isPlaying} onClick={test}>
+            {isPlaying ? 'Playing' : 'Test'}
+          </Button>
+        </div>
+      </section>
+    </Dialog>
+  );
+};
+
+/** At the first start, and whenever somebody asks for it. */
+export const DeviceSetupHost = () => useStudio((state) => state.deviceSetupOpen) && <DeviceSetupWizard />;

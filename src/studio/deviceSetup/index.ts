@@ -1,0 +1,1 @@
+export { DeviceSetupHost } from './DeviceSetupWizard';

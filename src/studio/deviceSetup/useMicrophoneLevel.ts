@@ -1,0 +1,56 @@
+import { useEffect, useRef, useState } from 'react';
+import { useTicks } from '../../ui';
+import { useStudioRuntime } from '../runtime';
+import type { InputPreview } from '../sound';
+
+const TELLS_EVERY_MS = 200;
+const HEARD = 0.15;
+const QUIET = 'Say something';
+const UNAVAILABLE = 'Microphone unavailable';
+
+/** From -60 dB on. */
+export const levelOfAmplitude = (amplitude: number): number =>
+  amplitude > 0 ? Math.min(1, Math.max(0, 1 + (20 * Math.log10(amplitude)) / 60)) : 0;
+
+/** Opens a microphone to show how loud it is, and says so in words. */
+export const useMicrophoneLevel = (deviceId: string) => {
+  const { sound } = useStudioRuntime();
+  const input = useRef<InputPreview>(undefined);
+  const level = useRef(0);
+  const [isFailed, setFailed] = useState(false);
+  const [verdict, setVerdict] = useState(QUIET);
+
+  useEffect(() => {
+    if (!deviceId) return;
+    let isWanted = true;
+    setFailed(false);
+    sound.openInputPreview(deviceId, { isUnprocessed: true }).then(
+      (opened) => {
+        if (isWanted) input.current = opened;
+        else opened.stop();
+      },
+      () => isWanted && setFailed(true),
+    );
+    return () => {
+      isWanted = false;
+      input.current?.stop();
+      input.current = undefined;
+      level.current = 0;
+    };
+  }, [sound, deviceId]);
+
+  useTicks(TELLS_EVERY_MS, () => {
+    const heard = level.current > HEARD ? 'Sounds good' : QUIET;
+    setVerdict(input.current?.isDisconnected() ? UNAVAILABLE : heard);
+  });
+
+  return {
+    text: isFailed ? UNAVAILABLE : verdict,
+    /** Rises at once and falls slowly. */
+    read: () => {
+      const now = levelOfAmplitude(input.current?.amplitude() ?? 0);
+      level.current = now >= level.current ? now : level.current * 0.9 + now * 0.1;
+      return { level: level.current, peak: 0 };
+    },
+  };
+};

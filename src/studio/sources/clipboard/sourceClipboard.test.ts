@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest';
+import type { StudioState } from '../../runtime';
+import { canvasWith } from '../testCanvas';
+import { createSourceClipboard } from './sourceClipboard';
+
+const box = { x: 100, y: 50.4, w: 320, h: 180 };
+const camera = { ...box, id: 'a', name: 'Camera 1', deviceId: 'desk' };
+const screen = { ...box, id: 's', name: 'Slides' };
+const logo = { ...box, id: 'i', name: 'Logo', url: 'data:picture', assetPath: '/files/logo.png' };
+
+const clipboardOn = (fields: Partial<StudioState>) => {
+  const { store, actions } = canvasWith(fields);
+  const opened: string[] = [];
+  const addCamera = async (deviceId: string) => {
+    opened.push(deviceId);
+  };
+  return { store, actions, opened, ...createSourceClipboard({ store, layers: { ...actions, addCamera } }) };
+};
+
+test('each paste of a picture lands further away, and keeps the path under which it is saved', async () => {
+  const { store, copySelectedSource, pasteSourceClip } = clipboardOn({ imageLayers: [logo] });
+  copySelectedSource('image:i');
+  await pasteSourceClip();
+  await pasteSourceClip();
+  copySelectedSource('image:i');
+  await pasteSourceClip();
+  const copies = store.getState().imageLayers.slice(1);
+  expect(copies.map(({ x, y }) => [x, y])).toEqual([
+    [124, 74],
+    [148, 98],
+    [124, 74],
+  ]);
+  expect(copies[0]).toMatchObject({ name: 'Logo copy', w: 320, h: 180, assetPath: '/files/logo.png' });
+});
+
+test('what was cut is pasted after it has gone', async () => {
+  const { store, actions, opened, cutSelectedSource, pasteSourceClip } = clipboardOn({ cameraSources: [camera] });
+  const id = actions.addTextSource({ name: 'Title', content: 'Tonight' });
+  expect(cutSelectedSource(`text:${id}`)).toBeUndefined();
+  actions.removeTextSource(id);
+  await pasteSourceClip();
+  expect(store.getState().textSources).toMatchObject([{ name: 'Title copy', content: 'Tonight' }]);
+  cutSelectedSource('camera:a');
+  actions.removeCamera('a');
+  await pasteSourceClip();
+  expect(opened).toEqual(['desk']);
+});
+
+test('a screen share is shared again while it is there, and a refused cut leaves what was copied', async () => {
+  const { store, actions, ...clipboard } = clipboardOn({ screenShares: [screen], imageLayers: [logo] });
+  clipboard.copySelectedSource('screen:s');
+  expect(await clipboard.pasteSourceClip()).toBeUndefined();
+  expect(store.getState().screenShares).toHaveLength(2);
+  actions.removeScreenShareSource('s');
+  expect(await clipboard.pasteSourceClip()).toBe('The copied screen share is no longer on the canvas.');
+
+  clipboard.copySelectedSource('image:i');
+  const other = store.getState().screenShares[0]?.id;
+  expect(clipboard.cutSelectedSource(`screen:${other}`)).toMatch(/cannot be cut/);
+  await clipboard.pasteSourceClip();
+  expect(store.getState().imageLayers).toHaveLength(2);
+});
+
+test.each([
+  [null, 'Select a source on the canvas first.'],
+  ['image', 'Select a source on the canvas first.'],
+  ['image:gone', 'The source is gone.'],
+  ['camera:gone', 'This camera is not connected.'],
+  ['camera:lost', 'This camera is not connected.'],
+  ['media:a', 'A media source has one playhead. Add the file again to run it a second time.'],
+  ['overlay:logoOverlay', 'This source cannot be copied.'],
+])('copying %s is refused: %s', async (key, refusal) => {
+  const { store, copySelectedSource, pasteSourceClip } = clipboardOn({
+    cameraSources: [{ ...camera, id: 'lost', deviceId: '' }],
+  });
+  const before = store.getState();
+  expect(copySelectedSource(key)).toBe(refusal);
+  expect(await pasteSourceClip()).toBeUndefined();
+  expect(store.getState()).toBe(before);
+});

@@ -1,0 +1,93 @@
+import type { AuthAnswer, SignedIn } from '../../../bridge/auth';
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { Store } from '../../store';
+import type { Notices, StudioState, WatermarkDraft } from '../runtime';
+import { isProductWatermarkUrl, usesDefaultWatermark, withDefaultWatermark } from './watermark';
+
+type Given = {
+  store: Store<StudioState>;
+  host: VarNeloBridge['watermark'];
+  canEdit: boolean;
+  token: () => string;
+  updateSessionUser: (session: { token: string; user?: unknown }) => void;
+  notices: Pick<Notices, 'showNoticeModal'>;
+  addLog: (line: string) => void;
+};
+
+const UNKNOWN_FAILURE = 'Something went wrong, Please try again';
+
+const showsLogo = ({ user }: StudioState): boolean => user?.subscription.streamingSettings.displayLogo !== false;
+
+/** The logo on the broadcast. The operator tries a draft; the service learns of it when that is saved. */
+export const createWatermark = ({ store, host, canEdit, token, updateSessionUser, notices, addLog }: Given) => {
+  const change = (next: (draft: WatermarkDraft, state: StudioState) => WatermarkDraft) =>
+    store.update((state) => ({ ...state, watermarkDraft: next(state.watermarkDraft, state) }));
+
+  const chooseWatermarkImage = async () => {
+    if (!canEdit)
+      return notices.showNoticeModal({
+        title: 'Watermark editing unavailable',
+        text: 'This Studio host cannot safely select and upload watermark images.',
+      });
+    const chosen = await host?.chooseImage?.();
+    if (chosen?.ok) {
+      const { previewUrl, fileName: localFileName, filePath: localFilePath, base64 } = chosen;
+      const picture = { localFileName, localFilePath, base64, dirty: true };
+      return change((draft) => ({ ...draft, ...picture, watermarkURL: previewUrl || draft.watermarkURL }));
+    }
+    if (!chosen || chosen.canceled) return;
+    addLog(`[watermark] ${chosen.message || 'image selection failed'}`);
+    if (chosen.message) notices.showNoticeModal({ title: 'Watermark', text: chosen.message });
+  };
+
+  /** Gives the account as the last step has left it; nothing when there was no step. */
+  const send = async (userId: string, state: StudioState): Promise<SignedIn | undefined> => {
+    const { base64, displayLogo, watermarkURL } = state.watermarkDraft;
+    let latest: SignedIn | undefined;
+    const step = async (answering: Promise<AuthAnswer<SignedIn>> | undefined) => {
+      const answer = await answering;
+      if (!answer?.ok) throw new Error(answer?.message || UNKNOWN_FAILURE);
+      latest = answer;
+    };
+    const request = () => ({ token: latest?.token ?? token(), userId });
+
+    if (base64) await step(host?.upload?.({ ...request(), base64 }));
+    if (displayLogo !== showsLogo(state)) await step(host?.display?.({ ...request(), displayLogo }));
+    const isReset = !base64 && isProductWatermarkUrl(watermarkURL);
+    if (isReset && !isProductWatermarkUrl(state.user?.watermarkURL ?? '')) await step(host?.resetDefault?.(request()));
+    return latest;
+  };
+
+  const saveWatermarkSettings = async () => {
+    const { user, watermarkDraft } = store.getState();
+    if (watermarkDraft.saving) return;
+    const userId = user?._id || user?.id;
+    if (!userId) return addLog('[watermark] user id is missing');
+    change((draft) => ({ ...draft, saving: true }));
+    const sent = store.getState();
+    try {
+      const session = (await send(userId, sent)) ?? { token: token(), user };
+      const latest = store.getState().watermarkDraft;
+      updateSessionUser(session);
+      // What was chosen while the service was still answering waits for a save of its own.
+      if (latest !== sent.watermarkDraft && latest.dirty) change(() => ({ ...latest, saving: false }));
+      addLog('[watermark] settings saved');
+    } catch (failure) {
+      addLog(`[watermark] ${(failure instanceof Error && failure.message) || UNKNOWN_FAILURE}`);
+      change((draft) => ({ ...draft, saving: false }));
+    }
+  };
+
+  return {
+    toggleWatermarkDisplay: (displayLogo: boolean) =>
+      change((draft, state) => ({
+        ...draft,
+        displayLogo,
+        dirty: displayLogo !== showsLogo(state) || draft.base64 !== '',
+      })),
+    chooseWatermarkImage,
+    resetWatermarkToDefault: () =>
+      change((draft) => (usesDefaultWatermark(draft) ? draft : withDefaultWatermark(draft))),
+    saveWatermarkSettings,
+  };
+};

@@ -1,0 +1,2 @@
+export { createWatermark } from './createWatermark';
+export { resolveWatermarkDisplay, usesDefaultWatermark, watermarkPreviewPlacement } from './watermark';

@@ -1,0 +1,51 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { cameraLabel, fakeCameras } from './harness/cameras';
+import { startService } from './harness/service';
+import { enterStudio } from './harness/signedIn';
+import { type Computer, eventually, type StartOptions, test } from './harness/studio';
+
+/** Somebody's first start on this computer. */
+const startNew = async (computer: Computer, options: StartOptions = {}) => {
+  const service = await startService();
+  const { email, password } = await service.createAccount();
+  const page = await computer.start({ ...options, env: service.studioEnvironment }).page();
+  await page.getByLabel('Email').fill(email);
+  await page.getByLabel('Password').fill(password);
+  await page.keyboard.press('Enter');
+  return page;
+};
+const setup = (page: Page) => page.getByRole('dialog', { name: 'Device setup' });
+
+test('a newcomer sees and hears their devices, and is asked once', async ({ computer }) => {
+  await computer.startSound();
+  const page = await startNew(computer, fakeCameras(2));
+  const shown = setup(page).getByRole('option', { name: cameraLabel(1) });
+  await shown.click();
+  const picture = setup(page).getByLabel(`Live picture of the camera ${cameraLabel(1)}`);
+  await eventually(() => picture.evaluate(({ videoWidth }: HTMLVideoElement) => videoWidth === 1280));
+  await setup(page)
+    .getByText(new RegExp(`${cameraLabel(1)} · 1280×720`))
+    .waitFor();
+  await setup(page).getByText('Sounds good').waitFor();
+  await setup(page).getByRole('button', { name: 'Test' }).click();
+  await setup(page).getByRole('button', { name: 'Playing' }).waitFor();
+  await enterStudio(page);
+  await setup(page).waitFor({ state: 'detached' });
+
+  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
+  await page.getByRole('button', { name: 'Account menu' }).click();
+  await page.getByRole('menuitem', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'Devices', exact: true }).click();
+  expect(await page.getByLabel('Change camera').locator('option:checked').innerText()).toBe(cameraLabel(1));
+  await page.getByRole('button', { name: 'Open wizard' }).click();
+  await setup(page).waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(1);
+});
+
+test('a computer without any device lets a newcomer in', async ({ computer }) => {
+  const page = await startNew(computer);
+  await setup(page).getByText('No cameras found').waitFor();
+  await enterStudio(page);
+  await page.getByRole('button', { name: 'Account menu' }).click();
+});
