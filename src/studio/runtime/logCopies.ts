@@ -27,10 +27,9 @@ export const createLogCopies = ({ logLines, eventLog, host }: Given) => {
     try {
       const answer = await host?.[way]?.(lines);
       if (answer?.ok) {
-        const place = way === 'export' ? String(answer.filePath || 'the selected file') : 'the clipboard';
-        return addLog(`[logs] ${done} ${answer.lineCount ?? lines.length} line(s) to ${place}.`);
+        return addLog(`[logs] ${done} ${answer.lineCount} line(s) to ${answer.filePath ?? 'the clipboard'}.`);
       }
-      if (answer && 'empty' in answer) return tellEmpty();
+      if (answer?.empty) return tellEmpty();
       if (answer?.canceled) return addLog(`[logs] ${way} canceled.`);
       addLog(`[logs] ${way} failed: ${answer?.message || noHost}`);
     } catch (error) {
