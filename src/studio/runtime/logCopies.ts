@@ -1,10 +1,10 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { Store } from '../../store';
+import type { LogLine } from '../../ui';
 import type { EventLog } from './eventLog';
 
 type Given = {
-  /** Newest first. */
-  logLines: Store<readonly string[]>;
+  logLines: Store<readonly LogLine[]>;
   eventLog: EventLog;
   host: VarNeloBridge['logs'];
 };
@@ -20,8 +20,8 @@ export const createLogCopies = ({ logLines, eventLog, host }: Given) => {
 
   const send = (way: keyof typeof WAYS) => async () => {
     const { done, noHost, failed } = WAYS[way];
-    const lines = [...logLines.getState().toReversed(), ...eventLog.pendingLines()];
     eventLog.flush();
+    const lines = logLines.getState().map(({ text }) => text);
     const tellEmpty = () => addLog(`[logs] there are no logs to ${way} yet.`);
     if (lines.length === 0) return tellEmpty();
     try {
@@ -38,8 +38,9 @@ export const createLogCopies = ({ logLines, eventLog, host }: Given) => {
   };
 
   return {
+    /** The session's log keeps what the panel forgets. */
     clearLogs: () => {
-      eventLog.discard();
+      eventLog.flush();
       logLines.update(() => []);
     },
     copyLogs: send('copy'),
