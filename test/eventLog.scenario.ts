@@ -78,12 +78,14 @@ test('the event log follows, stands still under a reader, is exported without ke
   expect(session()).toContain('Cannot send to ***.');
   for (const text of [session(), readFileSync(exported, 'utf8')]) expect(text).not.toContain(hall.streamKey);
 
-  await (await runtimeOf(page)).evaluate(({ addLog }) => {
-    addEventListener('pagehide', () => addLog('[test] the last word'), { capture: true });
-  });
   await window.close();
   computer.display.run('wmctrl', '-c', 'VarNelo');
-  await page.getByRole('alertdialog', { name: 'Exit Studio?' }).getByRole('button', { name: 'Exit Studio' }).click();
+  const leave = page.getByRole('alertdialog', { name: 'Exit Studio?' }).getByRole('button', { name: 'Exit Studio' });
+  await leave.waitFor();
+  await (await runtimeOf(page)).evaluate(({ addLog }) => {
+    addEventListener('click', () => setTimeout(addLog, 0, '[test] the last word'));
+  });
+  await leave.click();
   expect(await studio.ended).toBe(0);
   expect(session()).toContain('[test] the last word');
 });

@@ -84,7 +84,6 @@ export const createStudioRuntime = ({
     show: (newest) => logLines.update((lines) => [...lines, ...newest].slice(-LOG_LINES)),
     isLive: () => store.getState().isVero || store.getState().isStartingVero,
   });
-  window.addEventListener('pagehide', eventLog.flush);
   const addLog = (line: string) => eventLog.addLog(withoutStreamKeys(line, store.getState().destinations));
   const logCopies = createLogCopies({ logLines, eventLog, host: bridge.logs });
   const notices = createNotices(store);
@@ -252,6 +251,7 @@ export const createStudioRuntime = ({
       ...sourceDialogs.actions,
       ...createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog }),
       ...logCopies,
+      prepareToClose: eventLog.prepareToClose,
       refreshNetworkHealth: network.refreshNetworkHealth,
       ...account,
       ...destinations.actions,
@@ -290,7 +290,6 @@ export const createStudioRuntime = ({
       previews.dispose();
       feeds.dispose();
       veroDiagnostics.dispose();
-      window.removeEventListener('pagehide', eventLog.flush);
       eventLog.flush();
     },
   };

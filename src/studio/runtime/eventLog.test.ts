@@ -45,4 +45,7 @@ test('forty lines go out at once, and the last one with the end', () => {
   log.flush();
   vi.runAllTimers();
   expect(session.slice(1).map(messages)).toEqual([['40']]);
+  log.prepareToClose();
+  log.addLog('last');
+  expect(messages(session.at(-1))).toEqual(['last']);
 });

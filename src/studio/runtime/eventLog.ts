@@ -17,6 +17,7 @@ const LIVE_MS = 900;
 export const createEventLog = ({ appendToSession, show, isLive, now = () => new Date() }: Given) => {
   let pending: LogLine[] = [];
   let count = 0;
+  let isClosing = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const flush = () => {
@@ -37,11 +38,16 @@ export const createEventLog = ({ appendToSession, show, isLive, now = () => new 
     addLog: (message: string) => {
       count += 1;
       pending.push({ number: count, text: `${now().toLocaleTimeString()} ${message}` });
-      if (pending.length >= LINES_AT_ONCE) flush();
+      if (isClosing || pending.length >= LINES_AT_ONCE) flush();
       else timer ??= setTimeout(flush, isLive() ? LIVE_MS : QUIET_MS);
     },
     /** Also before the end: the last lines are those that explain it. */
     flush,
+    /** The window may be gone at any moment: from now on no line waits for others. */
+    prepareToClose: () => {
+      isClosing = true;
+      flush();
+    },
   };
 };
 export type EventLog = ReturnType<typeof createEventLog>;
