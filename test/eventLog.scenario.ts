@@ -83,7 +83,7 @@ test('the event log follows, stands still under a reader, is exported without ke
   const leave = page.getByRole('alertdialog', { name: 'Exit Studio?' }).getByRole('button', { name: 'Exit Studio' });
   await leave.waitFor();
   await (await runtimeOf(page)).evaluate(({ addLog }) => {
-    addEventListener('click', () => setTimeout(addLog, 0, '[test] the last word'));
+    addEventListener('click', () => addLog('[test] the last word'), { capture: true });
   });
   await leave.click();
   expect(await studio.ended).toBe(0);

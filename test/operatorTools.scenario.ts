@@ -17,7 +17,7 @@ test('a broadcast starts through the ready check, and its tools show how it is d
   await controls.getByRole('button', { name: 'Go live' }).click();
   const check = tool(page, 'Broadcast preflight');
   await check.getByText('1 selected · 1 available').waitFor();
-  await check.getByText('No live microphone track').waitFor();
+  await check.getByText('No active camera, screen, guest or image').waitFor();
   await check.getByRole('button', { name: 'Go live' }).click();
   await airClock(page).waitFor();
   await reception.arrives();
@@ -34,5 +34,5 @@ test('a broadcast starts through the ready check, and its tools show how it is d
   await monitor.getByRole('button', { name: 'End all streams' }).click();
   expect(await airClock(page).count()).toBe(1);
   await page.getByRole('alertdialog').getByRole('button', { name: 'End Vero', exact: true }).click();
-  await monitor.getByText('No broadcast destinations are active.').waitFor();
+  await airClock(page).waitFor({ state: 'detached' });
 });
