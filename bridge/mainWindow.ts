@@ -30,6 +30,7 @@ import {
 import type * as desktop from './desktop';
 import type { DeviceUsers, NamedDevice } from './devices';
 import type * as images from './images';
+import type * as logs from './logs';
 import type { NetworkHealthAnswer, RtmpProbeResult } from './network';
 import type {
   ConnectedPlatformAccount,
@@ -487,15 +488,17 @@ export const mainWindowBridge = {
   logs: {
     domain: 'logs',
     members: {
-      copy: openCall(),
-      export: openCall(),
-      folder: openCall(),
-      revealFolder: openCall(),
-      list: openCall(),
+      copy: call<readonly string[], logs.HandedOnLog>(),
+      export: call<readonly string[], logs.HandedOnLog>(),
+      folder: call<undefined, logs.SessionLogFolder>(),
+      revealFolder: call<undefined, logs.RevealedLogFolder>(),
+      list: call<undefined, logs.SessionLogList>(),
       event: shapedMessage(shapes.logEvent),
-      append: message<unknown>(),
-      read: shapedCall(shapes.logName),
-      exportBundle: shapedCall(shapes.logNames),
+      append: message<string | readonly string[]>(),
+      read: shapedCall<[name: string], { name: string }, logs.SavedSessionLog>(shapes.logName),
+      exportBundle: shapedCall<[names?: readonly string[]], { names: readonly string[] }, logs.SavedLogBundle>(
+        shapes.logNames,
+      ),
     },
   },
   media: {

@@ -100,4 +100,4 @@ export const savedRtmpReport = (report: { rtmpUrl: string; streamKey: string; ok
 
 export const logEvent = (level: string, category: string, message: string) => ({ level, category, message });
 export const logName = (name: string) => ({ name });
-export const logNames = (names: string[]) => ({ names });
+export const logNames = (names: readonly string[] = []) => ({ names });

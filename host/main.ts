@@ -4,11 +4,13 @@ import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { mainWindowBridge } from '../bridge/mainWindow';
 import {
   askQuestion,
   blockPowerSaving,
   chooseFile,
+  chooseFileToSave,
   chooseFolder,
   createSecrets,
   createShell,
@@ -49,6 +51,8 @@ import { createBridgeHandlers } from './ipc/bridgeHandlers';
 import { createJoinLinkRouter } from './links/joinLinkRouter';
 import { createProductionLog, resolveLogDir } from './logging/productionLog';
 import { redactLogLine } from './logging/redaction';
+import { registerStudioLogHandlers } from './logs/logHandlers';
+import { createSessionLog } from './logs/sessionLog';
 import { registerNetworkDiagnosticsHandlers } from './network/networkHandlers';
 import { probeRtmpEndpoint } from './network/rtmpProbe';
 import { registerPageStorageHandlers } from './pageStorage/pageStorage';
@@ -150,6 +154,7 @@ const studioFiles = createStudioFiles({
   settings: accountSettings,
 });
 
+const sessionLog = createSessionLog(prodLog);
 const veroPowerSave = createPowerSave(blockPowerSaving);
 
 if (!(await shell.instanceLock.take(profileFolder, argv))) process.exit(0);
@@ -320,8 +325,15 @@ bridge.answer('app', 'readBundledAsset', async ({ url }) => {
   return readFile(file);
 });
 bridge.answer('clipboard', 'writeText', (text) => writeTextToClipboard(text, systemClipboard));
-bridge.receive('logs', 'event', ({ level, category, message }) => {
-  if (category && message) prodLog.write(String(level || 'info'), String(category), String(message));
+registerStudioLogHandlers({
+  bridge,
+  sessionLog,
+  clipboard: systemClipboard,
+  documentsFolder: folders.documents,
+  diagnostics: { version: urls.appVersion, platform: `${platform} ${process.arch}` },
+  chooseFileToSave,
+  openFolder: (folder) => openInDefaultBrowser(pathToFileURL(folder).href),
+  log: prodLog,
 });
 bridge.receive('app', 'rendererReady', (_request, sender) => mainWindow.acceptReady(sender));
 // One channel answers for microphones and cameras.
@@ -391,10 +403,12 @@ pages.serveRest(
 );
 
 const root = studioFiles.resolveRoot();
+sessionLog.open(root, `VarNelo Studio ${urls.appVersion}`);
 prodLog.info('app', `application started - version ${urls.appVersion}, env ${urls.ENVIRONMENT}, platform ${platform}`);
 prodLog.info('app', `studio files root: ${root}`);
 
 mainWindow.create();
+sessionLog.removeExpired();
 const firstLink = linkIn(argv);
 if (firstLink) setTimeout(() => joinLinks.route(firstLink));
 mainWindow.current()?.page.onLoaded(joinLinks.flush);

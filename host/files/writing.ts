@@ -33,9 +33,10 @@ export const writeFileAtomically = (file: string, content: string): void => {
 
 /**
  * The same for what is large or is written often: a busy disk takes seconds to flush, and the host must go on meanwhile.
- * Two writes of one file must not overlap.
+ * Two writes of one file must not overlap. What is too large for one text comes piece by piece; when that fails in the
+ * middle, nothing is left.
  */
-export const writeFileInBackground = async (file: string, content: string): Promise<void> => {
+export const writeFileInBackground = async (file: string, content: string | AsyncIterable<string>): Promise<void> => {
   const unfinished = unfinishedFor(file);
   try {
     await writeFile(unfinished, content, { flush: true });

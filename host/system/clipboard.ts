@@ -8,9 +8,7 @@ const refused = (message: string): ClipboardAnswer => ({ ok: false, message });
 const withPlainLineEnds = (text: string): string => text.replaceAll('\r\n', '\n');
 
 /** Copies a text and proves it: another program may hold the clipboard, or take it back at once. */
-export const writeTextToClipboard = async (text: unknown, clipboard: Clipboard): Promise<ClipboardAnswer> => {
-  if (typeof text !== 'string' || text === '') return refused('There is no text to copy.');
-  if (text.length > MAX_CLIPBOARD_TEXT_LENGTH) return refused('The copied text is too large.');
+export const copyAndVerify = async (text: string, clipboard: Clipboard): Promise<ClipboardAnswer> => {
   if (!clipboard.isAvailable()) return refused('Clipboard is not available.');
   try {
     for (let tries = 0; tries < 2; tries++) {
@@ -21,4 +19,11 @@ export const writeTextToClipboard = async (text: unknown, clipboard: Clipboard):
   } catch (error) {
     return refused((error instanceof Error && error.message) || 'Clipboard write failed.');
   }
+};
+
+/** What a page wants copied. */
+export const writeTextToClipboard = async (text: unknown, clipboard: Clipboard): Promise<ClipboardAnswer> => {
+  if (typeof text !== 'string' || text === '') return refused('There is no text to copy.');
+  if (text.length > MAX_CLIPBOARD_TEXT_LENGTH) return refused('The copied text is too large.');
+  return copyAndVerify(text, clipboard);
 };

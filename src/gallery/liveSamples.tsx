@@ -41,7 +41,7 @@ const BusyLog = () => {
     }, 20);
     return () => {
       clearInterval(timer);
-      log.dispose();
+      log.flush();
     };
   }, []);
   return null;

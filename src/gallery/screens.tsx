@@ -8,6 +8,7 @@ import * as deviceSetup from './deviceSetupSamples';
 import * as dialogs from './dialogSamples';
 import * as editor from './editorSamples';
 import * as live from './liveSamples';
+import * as operator from './operatorSamples';
 import * as panels from './panelSamples';
 import * as recording from './recordingSamples';
 import * as screenShares from './screenShareSamples';
@@ -79,6 +80,17 @@ export const screens: Record<string, ComponentType> = {
 
   'dialog-recording': recording.Recording,
   'dialog-clips': recording.Clips,
+
+  'dialog-event-log': operator.Log,
+  'dialog-ready-check': operator.Ready,
+  'dialog-monitor': operator.Monitor,
+  'dialog-recovery': operator.Recovery,
+  'dialog-stream-health': operator.Health,
+  'dialog-statistics': operator.Audience,
+  'dialog-advanced-outputs': operator.Outputs,
+  'dialog-lost-microphone': operator.LostMicrophone,
+  'dialog-channel-effects': operator.Effects,
+  'dialog-alert-box': operator.Alerts,
 
   'panel-mixer': sound.Mixer,
   'dialog-full-mixer': sound.Full,

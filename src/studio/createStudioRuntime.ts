@@ -5,6 +5,7 @@ import { readStudioCapabilities } from '../config/studioCapabilities';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch, watch } from '../store';
+import type { LogLine } from '../ui';
 import { createBroadcast, type Interrupted, withShowOnAir } from './broadcast';
 import { createBorderCrop, createCapture, createLayerCaptures } from './capture';
 import { createDestinations, withoutStreamKeys } from './destinations';
@@ -77,11 +78,11 @@ export const createStudioRuntime = ({
   const store = createStore<StudioState>(
     interrupted ? withShowOnAir(workspace.state, interrupted.show) : workspace.state,
   );
-  const logLines = createStore<readonly string[]>([]);
+  const logLines = createStore<readonly LogLine[]>([]);
 
   const eventLog = createEventLog({
     appendToSession: bridge.logs?.append,
-    show: (newestFirst) => logLines.update((lines) => [...newestFirst, ...lines].slice(0, LOG_LINES)),
+    show: (newest) => logLines.update((lines) => [...lines, ...newest].slice(-LOG_LINES)),
     isLive: () => store.getState().isVero || store.getState().isStartingVero,
   });
   const addLog = (line: string) => eventLog.addLog(withoutStreamKeys(line, store.getState().destinations));
@@ -171,11 +172,7 @@ export const createStudioRuntime = ({
     destinations,
     notices,
     addLog,
-    clearLogs: () => {
-      // The session's log keeps what the panel forgets.
-      eventLog.flush();
-      logCopies.clearLogs();
-    },
+    clearLogs: logCopies.clearLogs,
   });
   const output = { ...program, tapMaster: sound.tapMaster };
   const recording = createRecording({ store, bridge, capabilities, page: window, output, notices, addLog });
@@ -267,6 +264,7 @@ export const createStudioRuntime = ({
       ...sourceClipboard,
       ...createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog }),
       ...logCopies,
+      prepareToClose: eventLog.prepareToClose,
       refreshNetworkHealth: network.refreshNetworkHealth,
       ...account,
       ...watermark,
@@ -307,7 +305,7 @@ export const createStudioRuntime = ({
       previews.dispose();
       feeds.dispose();
       veroDiagnostics.dispose();
-      eventLog.dispose();
+      eventLog.flush();
     },
   };
 };

@@ -13,4 +13,8 @@ export {
   STREAM_RESOLUTIONS,
   videoBitrates,
 } from './qualityPresets';
+export { BroadcastRecovery } from './surfaces/BroadcastRecovery';
+export { DestinationsMonitor } from './surfaces/DestinationsMonitor';
+export { ReadyCheck } from './surfaces/ReadyCheck';
+export { StreamHealth } from './surfaces/StreamHealth';
 export { askForInterrupted, type Interrupted, withShowOnAir } from './takeover/showOnAir';

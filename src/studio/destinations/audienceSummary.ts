@@ -3,7 +3,7 @@ import { PLATFORM_CATALOGUE } from './platforms/catalogue';
 import { firstPresent } from './records/texts';
 
 export type ViewerSample = { at: number; count: number };
-type ViewCounts = Record<string, { count?: unknown; platform?: string; destinationId?: string } | undefined>;
+export type ViewCounts = Record<string, { count?: unknown; platform?: string; destinationId?: string } | undefined>;
 
 export type AudienceInput = {
   viewCount: ViewCounts;
@@ -40,6 +40,15 @@ export const audiencePlatformLabel = (key: string): string =>
   (key ? key.charAt(0).toUpperCase() + key.slice(1) : 'Other');
 
 const atLeastNone = (count: unknown): number => Math.max(0, Number(count) || 0);
+
+/** The service's own total where there is one, since people who watch on two platforms count once in it. */
+export const totalViewers = (viewCount: ViewCounts): number => {
+  const total = Object.entries(viewCount).find(
+    ([platform, entry]) => platform.toLowerCase() === 'total' && typeof entry?.count === 'number',
+  );
+  if (total) return atLeastNone(total[1]?.count);
+  return Object.values(viewCount).reduce((sum, entry) => sum + atLeastNone(entry?.count), 0);
+};
 
 const watchLabel = (watchMs: number): string => {
   const minutes = Math.floor(watchMs / 60_000);

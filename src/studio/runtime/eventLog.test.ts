@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { LogLine } from '../../ui';
 import { createEventLog } from './eventLog';
 
 beforeEach(() => {
@@ -10,10 +11,10 @@ afterEach(() => {
 
 const logWith = (isLive = false) => {
   const session: string[][] = [];
-  const shown: string[][] = [];
+  const shown: LogLine[] = [];
   const log = createEventLog({
     appendToSession: (lines) => session.push(lines),
-    show: (lines) => shown.push(lines),
+    show: (lines) => shown.push(...lines),
     isLive: () => isLive,
   });
   return { session, shown, log };
@@ -23,7 +24,7 @@ const messages = (lines: string[] = []) => lines.map((line) => line.split(' ').a
 test.each([
   { name: 'a quiet Studio', isLive: false, afterMs: 100 },
   { name: 'a live Studio', isLive: true, afterMs: 900 },
-])('$name writes a batch after $afterMs ms, oldest first to the file and newest first to the panel', (given) => {
+])('$name writes a batch after $afterMs ms to the file and to the panel', (given) => {
   const { log, session, shown } = logWith(given.isLive);
   log.addLog('one');
   log.addLog('two');
@@ -31,14 +32,20 @@ test.each([
   expect(session).toEqual([]);
   vi.advanceTimersByTime(1);
   expect(messages(session[0])).toEqual(['one', 'two']);
-  expect(messages(shown[0])).toEqual(['two', 'one']);
+  expect(shown.map(({ number, text }) => [number, ...messages([text])])).toEqual([
+    [1, 'one'],
+    [2, 'two'],
+  ]);
 });
 
-test('forty lines go out at once, and nothing after the end', () => {
+test('forty lines go out at once, and the last one with the end', () => {
   const { log, session } = logWith(true);
   for (let line = 0; line < 41; line++) log.addLog(String(line));
   expect(session.map((lines) => lines.length)).toEqual([40]);
-  log.dispose();
+  log.flush();
   vi.runAllTimers();
-  expect(session).toHaveLength(1);
+  expect(session.slice(1).map(messages)).toEqual([['40']]);
+  log.prepareToClose();
+  log.addLog('last');
+  expect(messages(session.at(-1))).toEqual(['last']);
 });

@@ -1,8 +1,10 @@
+import type { LogLine } from '../../ui';
+
 type Given = {
   /** The host's session log of this launch. */
   appendToSession?: (lines: string[]) => void;
   /** The list that the event log panel shows. */
-  show: (newestFirst: string[]) => void;
+  show: (lines: readonly LogLine[]) => void;
   isLive: () => boolean;
   now?: () => Date;
 };
@@ -13,7 +15,9 @@ const LIVE_MS = 900;
 
 /** The one writer of what happens in the Studio. Lines go out in batches: a live Studio logs often. */
 export const createEventLog = ({ appendToSession, show, isLive, now = () => new Date() }: Given) => {
-  let pending: string[] = [];
+  let pending: LogLine[] = [];
+  let count = 0;
+  let isClosing = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const flush = () => {
@@ -23,30 +27,26 @@ export const createEventLog = ({ appendToSession, show, isLive, now = () => new 
     pending = [];
     if (lines.length === 0) return;
     try {
-      appendToSession?.(lines);
+      appendToSession?.(lines.map(({ text }) => text));
     } catch {
       // The panel still shows them.
     }
-    show([...lines].reverse());
+    show(lines);
   };
 
   return {
     addLog: (message: string) => {
-      pending.push(`${now().toLocaleTimeString()} ${message}`);
-      if (pending.length >= LINES_AT_ONCE) flush();
+      count += 1;
+      pending.push({ number: count, text: `${now().toLocaleTimeString()} ${message}` });
+      if (isClosing || pending.length >= LINES_AT_ONCE) flush();
       else timer ??= setTimeout(flush, isLive() ? LIVE_MS : QUIET_MS);
     },
+    /** Also before the end: the last lines are those that explain it. */
     flush,
-    pendingLines: () => [...pending],
-    /** A new broadcast starts with an empty log. */
-    discard: () => {
-      clearTimeout(timer);
-      timer = undefined;
-      pending = [];
-    },
-    dispose: () => {
-      clearTimeout(timer);
-      pending = [];
+    /** The window may be gone at any moment: from now on no line waits for others. */
+    prepareToClose: () => {
+      isClosing = true;
+      flush();
     },
   };
 };

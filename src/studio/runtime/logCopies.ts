@@ -1,10 +1,10 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { Store } from '../../store';
+import type { LogLine } from '../../ui';
 import type { EventLog } from './eventLog';
 
 type Given = {
-  /** Newest first. */
-  logLines: Store<readonly string[]>;
+  logLines: Store<readonly LogLine[]>;
   eventLog: EventLog;
   host: VarNeloBridge['logs'];
 };
@@ -20,17 +20,16 @@ export const createLogCopies = ({ logLines, eventLog, host }: Given) => {
 
   const send = (way: keyof typeof WAYS) => async () => {
     const { done, noHost, failed } = WAYS[way];
-    const lines = [...logLines.getState().toReversed(), ...eventLog.pendingLines()];
     eventLog.flush();
+    const lines = logLines.getState().map(({ text }) => text);
     const tellEmpty = () => addLog(`[logs] there are no logs to ${way} yet.`);
     if (lines.length === 0) return tellEmpty();
     try {
       const answer = await host?.[way]?.(lines);
       if (answer?.ok) {
-        const place = way === 'export' ? String(answer.filePath || 'the selected file') : 'the clipboard';
-        return addLog(`[logs] ${done} ${answer.lineCount ?? lines.length} line(s) to ${place}.`);
+        return addLog(`[logs] ${done} ${answer.lineCount} line(s) to ${answer.filePath ?? 'the clipboard'}.`);
       }
-      if (answer && 'empty' in answer) return tellEmpty();
+      if (answer?.empty) return tellEmpty();
       if (answer?.canceled) return addLog(`[logs] ${way} canceled.`);
       addLog(`[logs] ${way} failed: ${answer?.message || noHost}`);
     } catch (error) {
@@ -39,8 +38,9 @@ export const createLogCopies = ({ logLines, eventLog, host }: Given) => {
   };
 
   return {
+    /** The session's log keeps what the panel forgets. */
     clearLogs: () => {
-      eventLog.discard();
+      eventLog.flush();
       logLines.update(() => []);
     },
     copyLogs: send('copy'),

@@ -140,6 +140,8 @@ export const createSound = (given: Given) => {
     },
     /** What a guest hears: everybody but themselves. Nothing before they are admitted. */
     tapGuestBus: (guestId: string): BusTap | null => mix.tapBus(guestBusId(guestId), 'guest-return-feed'),
+    /** Whether it delivers, whatever its channel does with that. */
+    microphone: { subscribe: inputs.subscribe, isOpen: microphone.isOpen },
     masterLevel: (): number => mix.levels.activity(MASTER_CHANNEL),
     /** Whether the faders and mutes let anything through. */
     carriesSound: (): boolean =>

@@ -12,3 +12,5 @@ export { AudioMixerPanel, AudioMixerToolbar, FullMixer } from './mixer/AudioMixe
 export { SourceVolumeControl } from './mixer/SourceVolumeControl';
 export { loadChannelsWithDefaults, restingChannelsOf } from './model/storedChannels';
 export type { MonitoringSnapshot } from './monitoring/outputMonitoring';
+export { ChannelEffects } from './surfaces/ChannelEffects';
+export { isMicrophoneLost, MicrophoneRecovery } from './surfaces/MicrophoneRecovery';

@@ -28,8 +28,8 @@ type ClipsPageProps = {
 /** The replay buffer, and what has been saved from it. */
 export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...props }: ClipsPageProps) => (
   <>
-    <div className="recording-surface scroll">
-      <section className="recording-section">
+    <div className="surface-page scroll">
+      <section className="page-section">
         <h3>Instant replay buffer</h3>
         <p className="note">{BUFFER[buffer].note}</p>
         <div className="clip-controls">
@@ -44,7 +44,7 @@ export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...prop
           </Button>
         </div>
       </section>
-      <section className="recording-section">
+      <section className="page-section">
         <h3>Recent clips</h3>
         <div className="clip-list scroll">
           {clips.length === 0 && <EmptyState text={emptyText} />}

@@ -28,8 +28,8 @@ export const RecordingPage = ({ quality, folder, space, isRecording, ...props }:
   };
   return (
     <>
-      <div className="recording-surface scroll">
-        <dl className="recording-facts">
+      <div className="surface-page scroll">
+        <dl className="facts">
           {Object.entries(facts).map(([name, value]) => (
             <div key={name}>
               <dt>{name}</dt>
@@ -50,13 +50,13 @@ export const RecordingPage = ({ quality, folder, space, isRecording, ...props }:
           </div>
         </dl>
         <div>
-          <section className="recording-section">
+          <section className="page-section">
             <h3>Estimated storage</h3>
-            <p className="recording-figure">{hourlyEstimate(quality)}</p>
+            <p className="page-figure">{hourlyEstimate(quality)}</p>
             <p className="note">{freeSpaceText(space)} · based on the current Vero bitrate</p>
             <Progress label="Disk space in use" percent={usedPercent(space)} />
           </section>
-          <section className="recording-section">
+          <section className="page-section">
             <Checkbox label="Record with Go Vero" isChecked={props.recordLocally} onChange={props.onRecordLocally} />
             <p className="note">Start automatically when Vero begins.</p>
           </section>

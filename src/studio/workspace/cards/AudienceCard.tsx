@@ -1,10 +1,10 @@
 import { Users } from 'lucide-react';
 import { Button, EmptyState } from '../../../ui';
-import { totalViewers, type ViewCount } from './cardFigures';
+import { totalViewers, type ViewCounts } from '../../destinations';
 
 type AudienceCardProps = {
   isVero: boolean;
-  viewCount: ViewCount;
+  viewCount: ViewCounts;
   sessionAnalytics: { peakViewers?: number; chatMessagesTotal?: number } | null | undefined;
   reactionCount: number | undefined;
   /** Nothing while there is no such page. */

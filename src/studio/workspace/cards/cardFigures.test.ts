@@ -1,12 +1,6 @@
 import { expect, test } from 'vitest';
-import {
-  areDropsVisible,
-  countGuests,
-  formatDroppedFrames,
-  formatNetwork,
-  formatUploadRate,
-  totalViewers,
-} from './cardFigures';
+import { totalViewers } from '../../destinations';
+import { areDropsVisible, countGuests, formatDroppedFrames, formatNetwork, formatUploadRate } from './cardFigures';
 
 test.each([
   { sample: { isVero: false, bitrateKbps: 2450 }, shown: '-' },

@@ -34,19 +34,6 @@ export const formatNetwork = ({ online, latencyMs }: NetworkHealth): string => {
   return typeof latencyMs === 'number' ? `${latencyMs} ms` : 'Online';
 };
 
-export type ViewCount = Record<string, { count?: unknown } | undefined>;
-
-const atLeastNone = (count: unknown) => Math.max(0, Number(count) || 0);
-
-/** The service's own total where there is one, since people who watch on two platforms count once in it. */
-export const totalViewers = (viewCount: ViewCount): number => {
-  const total = Object.entries(viewCount).find(
-    ([platform, entry]) => platform.toLowerCase() === 'total' && typeof entry?.count === 'number',
-  );
-  if (total) return atLeastNone(total[1]?.count);
-  return Object.values(viewCount).reduce((sum, entry) => sum + atLeastNone(entry?.count), 0);
-};
-
 /** What tells a guest from another input relay, and where the guest is. */
 export type GuestRelay = {
   contributionId?: string | null;

@@ -12,12 +12,13 @@ export const ExitStudioDialog = () => {
   const isRecording = useStudio((state) => state.isRecordingLocal);
   const title = useStudio((state) => state.streamTitle);
   const ended = useStudio(endedByLeaving);
-  const { showNoticeModal } = useStudioActions();
+  const { showNoticeModal, prepareToClose } = useStudioActions();
   useEffect(() => onStudioRequest('varnelo:open-exit', () => setOpen(true)), []);
 
   const leave = () => {
     const confirmClose = window.varnelo?.app?.confirmClose;
     if (readStudioCapabilities().runtime === 'desktop' && confirmClose) {
+      prepareToClose();
       confirmClose();
       return;
     }

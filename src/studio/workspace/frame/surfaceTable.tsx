@@ -1,27 +1,37 @@
 import {
   Activity,
+  ChartColumn,
   CircleDot,
   Clapperboard,
   Layers,
+  MicOff,
   MonitorPlay,
   MonitorUp,
   Radio,
   RadioTower,
+  RefreshCw,
   ScrollText,
+  Server,
   SlidersVertical,
   Video,
 } from 'lucide-react';
 import type { ComponentType, CSSProperties } from 'react';
 import type { StudioCapabilities } from '../../../config/studioCapabilities';
 import type { IconDrawing } from '../../../ui';
+import { BroadcastRecovery, StreamHealth } from '../../broadcast';
+import { AdvancedOutputs, Statistics } from '../../destinations';
+import { EventLog } from '../../logs';
 import { Clips, Recording } from '../../recording';
 import type { StudioState } from '../../runtime';
+import { ChannelEffects, isMicrophoneLost, MICROPHONE_CHANNEL, MicrophoneRecovery } from '../../sound';
 import { PresenterScreen } from '../../teleprompter';
 import type { DetachableSurface, OperatorSurfaceId } from '../layout/surfaces';
 import { PreviewMonitor, VeroMonitor } from '../windows/MonitorSurface';
 import { OutputSurface, VeroControlsSurface } from '../windows/OutputSurfaces';
-import { DestinationsSurface, ScenesSurface, SourcesSurface, StreamHealthSurface } from '../windows/PanelSurface';
+import { DestinationsSurface, ScenesSurface, SourcesSurface } from '../windows/PanelSurface';
+import { AlertBox } from './AlertBox';
 import { AudioPanel, FullMixerSurface } from './audioSurfaces';
+import { DestinationsMonitorSurface, ReadyCheckSurface } from './broadcastSurfaces';
 import { useStudioUi } from './workspaceUi';
 
 /** An entry in the menu of the production's scenes. */
@@ -159,6 +169,15 @@ export const surfaceTable: readonly SurfaceRow[] = [
       },
     },
   },
+  { content: ReadyCheckSurface, float: { id: 'broadcast-preflight', title: 'Broadcast preflight' } },
+  {
+    content: DestinationsMonitorSurface,
+    float: {
+      id: 'broadcast-live-monitor',
+      title: 'Vero destinations',
+      menu: { label: 'Vero destinations', icon: Radio, isOffered: ({ state }) => state.isVero },
+    },
+  },
   {
     content: FullMixerSurface,
     float: {
@@ -181,6 +200,18 @@ export const surfaceTable: readonly SurfaceRow[] = [
   },
   { content: AudioPanel, float: { id: 'audio-panel', title: 'Audio' } },
   {
+    content: MicrophoneRecovery,
+    float: {
+      id: 'operations-audio-recovery',
+      title: 'Audio device recovery',
+      menu: {
+        label: 'Audio device recovery',
+        icon: MicOff,
+        isOffered: ({ state }) => isMicrophoneLost(state.channels[MICROPHONE_CHANNEL]),
+      },
+    },
+  },
+  {
     content: DestinationsSurface,
     window: {
       id: 'vero-destinations',
@@ -196,7 +227,12 @@ export const surfaceTable: readonly SurfaceRow[] = [
     },
   },
   {
-    content: StreamHealthSurface,
+    content: StreamHealth,
+    float: {
+      id: 'operations-health',
+      title: 'Stream health',
+      menu: { label: 'Stream health', icon: Activity, isOffered: ({ state }) => state.isVero },
+    },
     window: {
       id: 'stream-health',
       title: 'VarNelo Stream Health',
@@ -207,6 +243,59 @@ export const surfaceTable: readonly SurfaceRow[] = [
         detail: 'Bitrate, network and dropped-frame diagnostics.',
         kind: 'panel',
         icon: Activity,
+      },
+    },
+  },
+  {
+    content: Statistics,
+    float: {
+      id: 'operations-statistics',
+      title: 'Stream statistics',
+      menu: { label: 'Statistics', icon: ChartColumn, isOffered: ({ state }) => state.isVero },
+    },
+    window: {
+      id: 'statistics',
+      title: 'VarNelo Statistics',
+      size: { width: 1060, height: 720 },
+      minimumSize: { width: 680, height: 440 },
+      menu: {
+        title: 'Vero statistics',
+        detail: 'Viewers, messages, reactions and session peaks.',
+        kind: 'panel',
+        icon: ChartColumn,
+      },
+    },
+  },
+  {
+    content: EventLog,
+    float: {
+      id: 'operations-logs',
+      title: 'Event log',
+      menu: { label: 'Event log', icon: ScrollText, isOffered: ({ state }) => state.isVero },
+    },
+    window: {
+      id: 'event-log',
+      title: 'VarNelo Event Log',
+      size: { width: 1080, height: 720 },
+      minimumSize: { width: 680, height: 440 },
+      menu: {
+        title: 'Event log',
+        detail: 'A dedicated operator log for troubleshooting.',
+        kind: 'panel',
+        icon: ScrollText,
+      },
+    },
+  },
+  {
+    content: BroadcastRecovery,
+    float: {
+      id: 'broadcast-recovery',
+      title: 'Destination recovery',
+      menu: {
+        label: 'Destination recovery',
+        icon: RefreshCw,
+        tag: 'Active',
+        isOffered: ({ state }) => state.recoveryBanner !== null || state.veroFailure !== null,
       },
     },
   },
@@ -238,6 +327,17 @@ export const surfaceTable: readonly SurfaceRow[] = [
       },
     },
   },
+  {
+    content: AdvancedOutputs,
+    float: {
+      id: 'extended-advanced-outputs',
+      title: 'Advanced outputs',
+      size: { width: 'min(880px, 100vw - 48px)' },
+      menu: { label: 'Advanced outputs', icon: Server, tag: 'Available', isWorkflow: true },
+    },
+  },
+  { content: AlertBox, float: { id: 'extended-alert-box', title: 'Alert Box' } },
+  { content: ChannelEffects, float: { id: 'extended-audio-dsp', title: 'Channel effects' } },
   {
     content: PresenterScreen,
     window: {

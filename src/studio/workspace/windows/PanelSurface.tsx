@@ -21,4 +21,3 @@ const PanelSurface = ({ id }: { id: PanelId }) => {
 export const SourcesSurface = () => <PanelSurface id="sources" />;
 export const ScenesSurface = () => <PanelSurface id="scenes" />;
 export const DestinationsSurface = () => <PanelSurface id="destinations" />;
-export const StreamHealthSurface = () => <PanelSurface id="stream-health" />;

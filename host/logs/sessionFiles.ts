@@ -1,0 +1,68 @@
+import { createReadStream } from 'node:fs';
+import { access, constants, readdir, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+
+const PREFIX = 'varnelo-session-';
+const SUFFIX = '.log';
+const STARTED = /^varnelo-session-(\d{4})-(\d\d)-(\d\d)_(\d\d)-(\d\d)-(\d\d)\.log$/;
+const MAX_LISTED_SESSIONS = 200;
+const MAX_READ_BYTES = 8 * 1024 * 1024;
+
+const twoDigits = (number: number): string => String(number).padStart(2, '0');
+
+/** In local time, so that operators find their evening. The names sort by time. */
+export const sessionLogFileName = (now: Date): string => {
+  const day = [now.getFullYear(), twoDigits(now.getMonth() + 1), twoDigits(now.getDate())].join('-');
+  const time = [now.getHours(), now.getMinutes(), now.getSeconds()].map(twoDigits).join('-');
+  return `${PREFIX}${day}_${time}${SUFFIX}`;
+};
+
+/** Nothing else in the folder is listed, read or deleted. A name with a separator would lead out of it. */
+export const isSessionLogFile = (name: string): boolean =>
+  name.startsWith(PREFIX) && name.endsWith(SUFFIX) && !/[/\\]/.test(name);
+
+export const sessionStartedAt = (name: string): number | undefined => {
+  const [year, month, ...rest] = (STARTED.exec(name) ?? []).slice(1).map(Number);
+  if (year === undefined || month === undefined) return undefined;
+  const [day, hours, minutes, seconds] = rest;
+  return new Date(year, month - 1, day, hours, minutes, seconds).getTime();
+};
+
+/** Newest first. A folder that is not there has no sessions. */
+export const listSessionLogs = async (directory: string, limit = MAX_LISTED_SESSIONS) => {
+  const names = (await readdir(directory).catch(() => [])).filter(isSessionLogFile);
+  const entries = await Promise.all(
+    names.map(async (name) => {
+      const { size, mtimeMs } = await stat(join(directory, name)).catch(() => ({ size: 0, mtimeMs: 0 }));
+      return { name, size, modifiedAtMs: mtimeMs, startedAtMs: sessionStartedAt(name) ?? mtimeMs };
+    }),
+  );
+  return entries.sort((one, other) => other.startedAtMs - one.startedAtMs).slice(0, limit);
+};
+
+/** Some whole lines at a time, so that the host's other work comes in between. */
+async function* linesBetween(file: string, start: number, size: number): AsyncGenerator<string[]> {
+  if (size === 0) return;
+  let rest = '';
+  // The end of a log begins in the middle of a line.
+  let isWhole = start === 0;
+  for await (const piece of createReadStream(file, { start, end: size - 1, encoding: 'utf8' })) {
+    const lines = (rest + piece).split(/\r?\n/);
+    rest = lines.pop() ?? '';
+    if (!isWhole && lines.length > 0) {
+      lines.shift();
+      isWhole = true;
+    }
+    yield lines.filter(Boolean);
+  }
+  if (rest) yield [rest];
+}
+
+/** A long log gives its end: that is where the failure is. It may be read more than once, and is the same each time. */
+export const openSessionFile = async (directory: string, name: string, maxBytes = MAX_READ_BYTES) => {
+  if (!isSessionLogFile(name)) throw new Error('That is not a Studio session log.');
+  const file = join(directory, name);
+  await access(file, constants.R_OK);
+  const { size } = await stat(file);
+  return { truncated: size > maxBytes, lines: () => linesBetween(file, Math.max(0, size - maxBytes), size) };
+};

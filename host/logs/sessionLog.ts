@@ -1,0 +1,60 @@
+import { appendFileSync, mkdirSync } from 'node:fs';
+import { readdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { fileFailure } from '../files/failures';
+import type { ProductionLog } from '../logging/productionLog';
+import { isSessionLogFile, sessionLogFileName } from './sessionFiles';
+
+const RETENTION_MS = 30 * 24 * 60 * 60 * 1000;
+
+/**
+ * This launch's copy of the event log, beside the operator's own files. Without a disk that takes it, the Studio works
+ * all the same: the first failure ends the file, so that a full disk does not fail once for each line.
+ */
+export const createSessionLog = (log: Pick<ProductionLog, 'warn' | 'error'>) => {
+  let directory = '';
+  let filePath = '';
+  let isAvailable = false;
+
+  const write = (text: string) => {
+    try {
+      appendFileSync(filePath, text);
+      isAvailable = true;
+    } catch (error) {
+      isAvailable = false;
+      log.error('logs', `Session log unavailable: ${fileFailure(error, 'unknown error')}`);
+    }
+  };
+
+  return {
+    directory: () => directory,
+    filePath: () => filePath,
+    isAvailable: () => isAvailable,
+    open: (studioRoot: string, program: string, now = new Date()) => {
+      directory = join(studioRoot, 'logs');
+      filePath = join(directory, sessionLogFileName(now));
+      try {
+        mkdirSync(directory, { recursive: true });
+      } catch {
+        // Writing tells why.
+      }
+      write(`${program} - session started ${now.toISOString()}\n`);
+    },
+    /** The lines of one call stay together. */
+    append: (lines: readonly string[]) => {
+      if (isAvailable && lines.length > 0) write(lines.map((line) => `${line}\n`).join(''));
+    },
+    removeExpired: async (now = Date.now()) => {
+      const names = await readdir(directory).catch(() => []);
+      for (const name of names.filter(isSessionLogFile)) {
+        try {
+          const file = join(directory, name);
+          if (now - (await stat(file)).mtimeMs > RETENTION_MS) await rm(file);
+        } catch (error) {
+          log.warn('logs', `could not remove ${name}: ${fileFailure(error, 'unknown error')}`);
+        }
+      }
+    },
+  };
+};
+export type SessionLog = ReturnType<typeof createSessionLog>;

@@ -1,0 +1,40 @@
+import { fileFailure } from '../files/failures';
+import { redactLogLine } from '../logging/redaction';
+import { openSessionFile, sessionStartedAt } from './sessionFiles';
+
+const RULE = '='.repeat(78);
+
+type Given = {
+  directory: string;
+  names: readonly string[];
+  diagnostics: Record<string, string>;
+  /** One more session is in the bundle. */
+  included: () => void;
+};
+
+/** One text for a message or a chat, in pieces: two hundred long sessions are more than a text can hold. */
+export async function* supportBundle({ directory, names, diagnostics, included }: Given): AsyncGenerator<string> {
+  const text = (lines: readonly string[]) => lines.map((line) => `\n${redactLogLine(line)}`).join('');
+  const facts = Object.entries(diagnostics).filter(([, value]) => value);
+  yield 'VarNelo Studio - support log bundle';
+  yield text([`generated: ${new Date().toISOString()}`, ...facts.map(([key, value]) => `${key}: ${value}`)]);
+  yield text([`sessions: ${names.length}`, '']);
+
+  for (const name of names) {
+    const startedAt = sessionStartedAt(name);
+    yield text([RULE, `SESSION ${name}`]);
+    if (startedAt !== undefined) yield text([`started: ${new Date(startedAt).toISOString()}`]);
+    try {
+      const session = await openSessionFile(directory, name);
+      let count = 0;
+      for await (const lines of session.lines()) count += lines.length;
+      if (session.truncated) yield text(['(only the end of this log is included - it exceeded the size limit)']);
+      yield text([`lines: ${count}`, RULE]);
+      for await (const lines of session.lines()) yield text(lines);
+      included();
+    } catch (error) {
+      yield text([`(this log could not be read: ${fileFailure(error, 'The log could not be read.')})`]);
+    }
+    yield text(['']);
+  }
+}

@@ -1,0 +1,93 @@
+import { Radio } from 'lucide-react';
+import { Button, Chip, EmptyState, Icon, Lamp, Row, SurfacePage, type Tally } from '../../../ui';
+import {
+  type DestinationRecord,
+  destinationStateLabel,
+  hubDestinationName,
+  isCataloguePlatform,
+  isListedDestination,
+  platformLabel,
+  platformMark,
+  totalViewers,
+} from '../../destinations';
+import { isBroadcasting, type StudioState, useStudio, useStudioActions } from '../../runtime';
+import { viewersOf } from './audienceOf';
+
+const TALLIES: Record<string, Tally> = { vero: 'air', failed: 'alert', offline: 'alert' };
+
+/** Those of the running broadcast, and those that join or leave it. */
+export const activeDestinations = (state: StudioState): DestinationRecord[] => {
+  if (!isBroadcasting(state)) return [];
+  return state.destinations.filter(
+    (one) => state.veroDestinationIds.includes(one.id) || isListedDestination({ ...one, enabled: false }),
+  );
+};
+
+const shownCount = (count: number | undefined) => count?.toLocaleString() ?? '-';
+
+/** Where the broadcast arrives, and who watches there. */
+export const DestinationsMonitor = ({ onEndAllStreams }: { onEndAllStreams: () => void }) => {
+  const state = useStudio((whole) => whole);
+  const { openBroadcastHub } = useStudioActions();
+  const { viewCount, streamMetrics, reconnectingDestinationIds } = state;
+  const active = activeDestinations(state);
+  const isRunning = isBroadcasting(state);
+  const viewers =
+    Object.keys(viewCount).length > 0 ? `${shownCount(totalViewers(viewCount))} viewers` : 'Viewers unknown';
+  const rate =
+    streamMetrics.bitrateKbps > 0
+      ? `${(streamMetrics.bitrateKbps / 1000).toFixed(1)} Mbps aggregate`
+      : 'Aggregate bitrate unavailable';
+
+  return (
+    <>
+      <SurfacePage>
+        <ul className="page-list page-wide">
+          {active.map((one) => {
+            const { label, kind } = destinationStateLabel(state, one, undefined);
+            const tally = reconnectingDestinationIds.includes(one.id) ? 'alert' : TALLIES[kind];
+            const hub = isCataloguePlatform(one.platform) ? one.platform : 'rtmp';
+            return (
+              <Row
+                key={one.id}
+                icon={platformMark(one.platform)}
+                iconSize="l"
+                name={hubDestinationName(one)}
+                more={`${platformLabel(one.platform || 'rtmp')} · Viewers ${shownCount(viewersOf(one, active, viewCount))}`}
+                tally={tally}
+              >
+                <Chip isBare tally={tally}>
+                  <Lamp tally={tally} />
+                  {kind === 'vero' ? 'Healthy' : label}
+                </Chip>
+                <Button size="s" onClick={() => openBroadcastHub(hub)}>
+                  Manage destination
+                </Button>
+              </Row>
+            );
+          })}
+          {active.length === 0 && (
+            <li>
+              <EmptyState icon={Radio} text="No broadcast destinations are active." />
+            </li>
+          )}
+        </ul>
+      </SurfacePage>
+      <footer className="dialog__foot">
+        {isRunning && (
+          <Chip isBare tally="air">
+            <Icon of={Radio} />
+            Vero {streamMetrics.time || '00:00:00'}
+          </Chip>
+        )}
+        <p className="note grow">
+          {active.length} active destination{active.length === 1 ? '' : 's'}
+          {isRunning && ` · ${viewers} · ${rate}`}
+        </p>
+        <Button kind="air" disabled={!isRunning} onClick={onEndAllStreams}>
+          End all streams
+        </Button>
+      </footer>
+    </>
+  );
+};

@@ -1,0 +1,67 @@
+import { useSyncExternalStore } from 'react';
+import { useStore } from '../../../store';
+import { Button, Chip, Facts, Lamp, PageSection, Row, SurfacePage } from '../../../ui';
+import { isBroadcasting, useStudio, useStudioRuntime } from '../../runtime';
+import { hasPictureSignal, readyChecks, type Signals, streamSummary } from './readyChecks';
+
+type Actions = { onBack: () => void; onGoVero: () => void };
+
+/** Everything that is looked at before a broadcast. Warnings stop nobody. */
+export const ReadyCheckPage = ({ onBack, onGoVero, ...signals }: Signals & Actions) => {
+  const state = useStudio((whole) => whole);
+  const given = { ...state, ...signals };
+  const checks = readyChecks(given);
+  const isReady = checks.every((check) => check.state !== 'REQUIRED');
+  return (
+    <>
+      <SurfacePage>
+        <PageSection title="Preflight checklist">
+          <ul className="page-list">
+            {checks.map(({ label, state: word, detail }) => {
+              const tally = ['WARNING', 'REQUIRED'].includes(word) ? 'alert' : undefined;
+              return (
+                <Row key={label} name={label} more={detail} tally={tally}>
+                  <Chip isBare tally={tally}>
+                    <Lamp tally={tally} isOn={word === 'READY'} />
+                    {word}
+                  </Chip>
+                </Row>
+              );
+            })}
+          </ul>
+        </PageSection>
+        <PageSection title="Stream summary">
+          <Facts facts={streamSummary(given)} />
+        </PageSection>
+      </SurfacePage>
+      <footer className="dialog__foot">
+        <p className="note grow" role="status">
+          {isReady ? 'Required broadcast checks are ready.' : 'Resolve the required checks before going live.'}
+        </p>
+        <Button onClick={onBack}>Cancel</Button>
+        <Button kind="main" disabled={!isReady || isBroadcasting(state)} onClick={onGoVero}>
+          Go live
+        </Button>
+      </footer>
+    </>
+  );
+};
+
+/** Judges what the audience would get: the picture of Vero, not that of Preview. */
+export const ReadyCheck = (actions: Actions) => {
+  const { feeds, program, sound } = useStudioRuntime();
+  const captured = useStore(feeds.sources, (sources) => sources);
+  const composition = useStore(program.onAir, (onAir) => onAir.composition);
+  const hasMicrophone = useSyncExternalStore(sound.microphone.subscribe, sound.microphone.isOpen);
+  const isCapturing = (id: string) => {
+    const track = captured[id]?.track;
+    return track?.readyState === 'live' && track.enabled;
+  };
+  return (
+    <ReadyCheckPage
+      {...actions}
+      hasPicture={hasPictureSignal(composition, isCapturing)}
+      hasMicrophone={hasMicrophone}
+    />
+  );
+};

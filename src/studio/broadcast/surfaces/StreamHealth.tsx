@@ -1,0 +1,95 @@
+import { useEffect, useState } from 'react';
+import { Bars, Facts, Figures, PageSection, SurfacePage } from '../../../ui';
+import { type OutputQuality, type StreamMetrics, useStudio, useStudioRuntime } from '../../runtime';
+import { encoderFacts, HISTORY_LENGTH, healthFigures, historyBars, type ProcessSample } from './healthFigures';
+
+const SAMPLE_EVERY_MS = 5000;
+
+type StreamHealthPageProps = {
+  metrics: StreamMetrics;
+  quality: OutputQuality;
+  online: boolean;
+  /** In kbps, the oldest first. */
+  history: readonly number[];
+  sample?: ProcessSample | undefined;
+};
+
+export const StreamHealthPage = ({ metrics, quality, online, history, sample }: StreamHealthPageProps) => (
+  <SurfacePage>
+    <Figures figures={healthFigures(metrics, online)} />
+    <PageSection title="Video bitrate over time">
+      {history.length > 0 ? (
+        <Bars label="Video bitrate over time" bars={historyBars(history)} axis={['Surface opened', 'Now']} />
+      ) : (
+        <p className="note">History starts with live encoder metrics.</p>
+      )}
+    </PageSection>
+    <PageSection title="Encoder">
+      <Facts facts={encoderFacts(metrics, quality, sample)} />
+    </PageSection>
+  </SurfacePage>
+);
+
+type PerformanceAnswer = {
+  ok: boolean;
+  totalCpuPercent?: number;
+  totalRssMb?: number;
+  processes?: { gpu?: { cpuPercent?: number } };
+};
+
+const useProcessSample = (): ProcessSample | undefined => {
+  const [sample, setSample] = useState<ProcessSample>();
+  useEffect(() => {
+    const ask = window.varnelo?.perf?.sample;
+    if (!ask) return;
+    let isOpen = true;
+    const read = async () => {
+      const answer = await (ask() as Promise<PerformanceAnswer>).catch(() => undefined);
+      if (!isOpen || answer?.ok === false) return;
+      setSample(
+        answer && {
+          ...(answer.totalCpuPercent !== undefined && { cpuPercent: answer.totalCpuPercent }),
+          ...(answer.processes?.gpu?.cpuPercent !== undefined && { gpuPercent: answer.processes.gpu.cpuPercent }),
+          ...(answer.totalRssMb !== undefined && { memoryMb: answer.totalRssMb }),
+        },
+      );
+    };
+    void read();
+    const timer = setInterval(read, SAMPLE_EVERY_MS);
+    return () => {
+      isOpen = false;
+      clearInterval(timer);
+    };
+  }, []);
+  return sample;
+};
+
+/** From the opening of the page on. */
+const useBitrateHistory = (): readonly number[] => {
+  const { store } = useStudioRuntime();
+  const [history, setHistory] = useState<readonly number[]>([]);
+  useEffect(() => {
+    let known: StreamMetrics | undefined;
+    const note = () => {
+      const { isVero, streamMetrics } = store.getState();
+      if (streamMetrics === known) return;
+      known = streamMetrics;
+      const { bitrateKbps } = streamMetrics;
+      if (isVero && bitrateKbps) setHistory((before) => [...before, bitrateKbps].slice(-HISTORY_LENGTH));
+    };
+    note();
+    return store.subscribe(note);
+  }, [store]);
+  return history;
+};
+
+export const StreamHealth = () => (
+  <StreamHealthPage
+    metrics={useStudio((state) => state.streamMetrics)}
+    // A broadcast keeps the quality that it began with.
+    quality={useStudio((state) => state.veroSetup?.quality ?? state.quality)}
+    online={useStudio((state) => state.networkHealth.online)}
+    history={useBitrateHistory()}
+    sample={useProcessSample()}
+  />
+);

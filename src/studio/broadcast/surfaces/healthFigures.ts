@@ -1,0 +1,68 @@
+import type { Bar, Figure } from '../../../ui';
+import type { OutputQuality, StreamMetrics } from '../../runtime';
+
+export const HISTORY_LENGTH = 44;
+const HIGHEST_PX = 188;
+const LOWEST_PX = 4;
+
+/** What the Studio's own processes use, where the host measures them. */
+export type ProcessSample = { cpuPercent?: number; gpuPercent?: number; memoryMb?: number };
+
+const isMeasured = (value: number | undefined): value is number => Number.isFinite(value) && Number(value) > 0;
+
+const audioFigure = ({ audioBitrateKbps, targetAudioBitrateKbps }: StreamMetrics): Figure => {
+  const name = 'Audio bitrate';
+  if (isMeasured(audioBitrateKbps)) return { name, value: String(audioBitrateKbps), unit: 'kbps', note: 'MEASURED' };
+  if (isMeasured(targetAudioBitrateKbps))
+    return { name, value: String(targetAudioBitrateKbps), unit: 'kbps', note: 'TARGET' };
+  return { name, value: '--', unit: 'kbps', note: 'WAITING' };
+};
+
+export const healthFigures = (metrics: StreamMetrics, online: boolean): Figure[] => {
+  const { bitrateKbps, frame, drop } = metrics;
+  const figures: (Figure | false)[] = [
+    { name: 'Network', value: online ? 'Online' : 'Offline', note: online ? 'ONLINE' : 'OFFLINE' },
+    bitrateKbps > 0 && {
+      ...{ name: 'Video bitrate', value: (bitrateKbps / 1000).toFixed(1) },
+      ...{ unit: 'Mbps', note: 'VERO' },
+    },
+    audioFigure(metrics),
+    isMeasured(frame) &&
+      drop !== undefined && {
+        ...{ name: 'Dropped frames', value: ((Math.max(0, drop) / frame) * 100).toFixed(1) },
+        ...{ unit: '%', note: 'MEASURED' },
+      },
+  ];
+  return figures.filter((figure) => figure !== false);
+};
+
+const percent = (value: number | undefined) => (value !== undefined && value >= 0 ? `${value.toFixed(1)}%` : undefined);
+const memory = (mb: number | undefined) => {
+  if (mb === undefined || mb < 0) return undefined;
+  return mb >= 1024 ? `${(mb / 1024).toFixed(2)} GB` : `${Math.round(mb)} MB`;
+};
+
+export const encoderFacts = (metrics: StreamMetrics, quality: OutputQuality, sample: ProcessSample = {}) => {
+  const { frameWidth, frameHeight, fps, targetFps, qualityLimitationReason: reason } = metrics;
+  const hasSize = isMeasured(frameWidth) && isMeasured(frameHeight);
+  const limits = (metrics.effectiveQualityLimitations ?? []).filter((limit) => limit.trim());
+  return {
+    Resolution: hasSize ? `${frameWidth} × ${frameHeight}` : quality.resolution.replace('x', ' × '),
+    'Frame rate': fps > 0 ? `${fps} fps measured` : `${targetFps ?? quality.fps} fps requested`,
+    'Server output': limits.join('; ') || undefined,
+    'Encoder limit': reason && reason !== 'none' ? reason : undefined,
+    Codec: quality.encoder,
+    Speed: metrics.speed || undefined,
+    CPU: percent(sample.cpuPercent),
+    GPU: percent(sample.gpuPercent),
+    Memory: memory(sample.memoryMb),
+  };
+};
+
+export const historyBars = (history: readonly number[]): Bar[] => {
+  const highest = Math.max(1, ...history);
+  return history.map((kbps, key) => ({
+    key,
+    heightPx: Math.max(LOWEST_PX, Math.round((kbps / highest) * HIGHEST_PX)),
+  }));
+};

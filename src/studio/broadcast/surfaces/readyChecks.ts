@@ -1,0 +1,84 @@
+import type { Composition } from '../../composition';
+import type { StudioState } from '../../runtime';
+
+export type ReadyCheck = {
+  label: string;
+  /** Only what is required keeps a broadcast from starting. */
+  state: 'READY' | 'WARNING' | 'REQUIRED' | 'OPTIONAL';
+  detail: string;
+};
+
+export type Signals = { hasPicture: boolean; hasMicrophone: boolean };
+type Given = Signals &
+  Pick<
+    StudioState,
+    'destinations' | 'networkHealth' | 'quality' | 'channels' | 'isRecordingLocal' | 'recordLocally' | 'streamTitle'
+  >;
+
+const isShown = ({ visible, enabled }: { visible?: boolean; enabled?: boolean }) =>
+  visible !== false && enabled !== false;
+
+/** Whether what goes out shows more than texts. `isCapturing` tells whether pictures arrive from a source. */
+export const hasPictureSignal = (
+  { cameraSources, screenShares, imageLayers, remoteSources }: Composition,
+  isCapturing: (sourceId: string) => boolean,
+): boolean =>
+  cameraSources.some((camera) => isShown(camera) && isCapturing(camera.id)) ||
+  [...screenShares, ...imageLayers, ...remoteSources].some(isShown);
+
+const recordingDetail = ({ isRecordingLocal, recordLocally }: Given): string => {
+  if (isRecordingLocal) return 'Recording now';
+  return recordLocally ? 'Armed for Go Vero' : 'Not armed';
+};
+
+const microphoneDetail = ({ hasMicrophone, channels }: Given): string => {
+  if (channels.Mic?.muted) return 'Microphone channel is muted';
+  return hasMicrophone ? 'Vero audio track is active' : 'No live microphone track';
+};
+
+const formatOf = ({ quality }: Pick<Given, 'quality'>) => `${quality.resolution} · ${quality.fps} fps`;
+
+export const readyChecks = (given: Given): ReadyCheck[] => {
+  const { destinations, networkHealth, channels } = given;
+  const selected = destinations.filter(({ enabled }) => enabled);
+  const available = selected.filter(({ status }) => status !== 'Offline').length;
+  const hasMicrophone = given.hasMicrophone && !channels.Mic?.muted && !channels.Mic?.error;
+  const latency =
+    networkHealth.latencyMs === null ? 'Online' : `Online · ${networkHealth.latencyMs} ms service latency`;
+  return [
+    {
+      label: 'Visual signal',
+      state: given.hasPicture ? 'READY' : 'WARNING',
+      detail: given.hasPicture ? `${formatOf(given)} configured` : 'No active camera, screen, guest or image',
+    },
+    {
+      label: 'Microphone',
+      state: hasMicrophone ? 'READY' : 'WARNING',
+      detail: microphoneDetail({ ...given, hasMicrophone }),
+    },
+    {
+      label: 'Network connection',
+      state: networkHealth.online ? 'READY' : 'REQUIRED',
+      detail: networkHealth.online ? latency : 'Offline',
+    },
+    {
+      label: 'Broadcast destinations',
+      state: selected.length > 0 && available === selected.length ? 'READY' : 'REQUIRED',
+      detail:
+        selected.length > 0 ? `${selected.length} selected · ${available} available` : 'No destination configured',
+    },
+    { label: 'Recording', state: given.isRecordingLocal ? 'READY' : 'OPTIONAL', detail: recordingDetail(given) },
+  ];
+};
+
+export const streamSummary = (given: Given): Record<string, string> => {
+  const { quality, destinations, streamTitle } = given;
+  const count = destinations.filter(({ enabled }) => enabled).length;
+  const isHeard = readyChecks(given)[1]?.state === 'READY';
+  return {
+    Title: streamTitle.trim() || 'Untitled stream',
+    Destinations: `${count} enabled destination${count === 1 ? '' : 's'}`,
+    Picture: `${formatOf(given)} · ${(quality.videoBitrate / 1000).toFixed(1)} Mbps`,
+    Sound: `${quality.audioBitrate} kbps · ${isHeard ? 'microphone active' : 'no active microphone'}`,
+  };
+};

@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest';
+import type { DestinationRecord } from '../../destinations';
+import { createDefaultStudioState, type StudioState } from '../../runtime';
+import { viewersOf } from './audienceOf';
+import { activeDestinations } from './DestinationsMonitor';
+import { encoderFacts, healthFigures, historyBars } from './healthFigures';
+import { readyChecks, type Signals } from './readyChecks';
+import { recoveryView } from './recoveryView';
+
+const rtmpDestination = (fields: Partial<DestinationRecord> = {}): DestinationRecord => ({
+  ...{ id: 'hall', name: 'Hall', type: 'rtmp', platform: 'rtmp', enabled: true, status: 'Ready' },
+  ...fields,
+});
+const platformDestination = (fields: Partial<DestinationRecord> = {}) =>
+  rtmpDestination({ type: 'platform', platform: 'youtube', externalId: 'UC1', ...fields });
+const stateWith = (fields: Partial<StudioState>): StudioState => ({ ...createDefaultStudioState(null), ...fields });
+const online = { online: true, latencyMs: 12, checkedAt: 0, source: '' };
+const READY = { destinations: [rtmpDestination()], networkHealth: online };
+
+test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
+  ['nothing', {}, 'Broadcast destinations', 'READY', '1 selected · 1 available'],
+  [
+    'a lost destination',
+    { destinations: [rtmpDestination(), platformDestination({ status: 'Offline' })] },
+    ...(['Broadcast destinations', 'REQUIRED', '2 selected · 1 available'] as const),
+  ],
+  ['no destination', { destinations: [] }, 'Broadcast destinations', 'REQUIRED', 'No destination configured'],
+  ['no network', { networkHealth: { ...online, online: false } }, 'Network connection', 'REQUIRED', 'Offline'],
+  ['a picture', { hasPicture: true }, 'Visual signal', 'READY', '1920x1080 · 30 fps configured'],
+  [
+    'a muted microphone',
+    { channels: { Mic: { gain: 75, muted: true } }, hasMicrophone: true },
+    'Microphone',
+    'WARNING',
+    'Microphone channel is muted',
+  ],
+  [
+    'a failed microphone',
+    { channels: { Mic: { gain: 75, muted: false, error: 'Gone' } }, hasMicrophone: true },
+    'Microphone',
+    'WARNING',
+    'No live microphone track',
+  ],
+])('with %s the ready check says so', (_name, fields, label, state, detail) => {
+  const checks = readyChecks({ ...stateWith(READY), hasPicture: false, hasMicrophone: false, ...fields });
+  expect(checks.find((check) => check.label === label)).toEqual({ label, state, detail });
+});
+
+test('the monitor lists what the broadcast was sent to, and nothing once it is over', () => {
+  const [lost, waiting] = [
+    rtmpDestination({ id: 'a', enabled: false, veroStatus: 'failed' }),
+    rtmpDestination({ id: 'b' }),
+  ];
+  const onAir = stateWith({ isVero: true, destinations: [lost, waiting], veroDestinationIds: ['a'] });
+  expect(activeDestinations(onAir)).toEqual([lost]);
+  expect(activeDestinations({ ...onAir, isVero: false })).toEqual([]);
+});
+
+test('viewers that were counted for a platform belong to a destination only when it is alone there', () => {
+  const [one, other] = [platformDestination(), platformDestination({ id: 'other', externalId: 'UC2' })];
+  const counts = { total: { count: 9, platform: 'youtube' }, youtube: { count: 7, platform: 'youtube' } };
+  expect([viewersOf(one, [one], counts), viewersOf(one, [one, other], counts)]).toEqual([7, undefined]);
+  const exact = { ...counts, x: { count: -3, destinationId: 'UC2' } };
+  expect(viewersOf(other, [one, other], exact)).toBe(0);
+});
+
+test.each<[string, Partial<StudioState>, string, string]>([
+  [
+    'recovers',
+    { recoveryBanner: { phase: 'recovering', message: '', attempt: 2 } },
+    'Restarting',
+    'Recovery attempt 2 of 3',
+  ],
+  [
+    'is weak',
+    { isVero: true, recoveryBanner: { phase: 'degraded', message: '' } },
+    'On air, weak',
+    'Waiting for recovery status',
+  ],
+  [
+    'is back',
+    { isVero: true, recoveryBanner: { phase: 'restored', message: '' } },
+    'On air',
+    'Waiting for recovery status',
+  ],
+  ['runs', { isVero: true }, 'On air', 'Waiting for recovery status'],
+  ['has failed', { veroFailure: { message: 'Gone' } }, 'Stopped', 'Automatic recovery ended'],
+])('a broadcast that %s is called what it is, and so is the recording', (_name, fields, output, status) => {
+  const view = recoveryView(stateWith({ isRecordingLocal: true, ...fields }));
+  expect(view).toMatchObject({ status, facts: { 'Broadcast output': output, 'Local recording': 'Goes on' } });
+});
+
+test('stream health shows what was measured, else what was asked for', () => {
+  const { streamMetrics, quality } = stateWith({});
+  const shown = (metrics: Partial<typeof streamMetrics>) =>
+    healthFigures({ ...streamMetrics, ...metrics }, true).map(({ value, note }) => `${value} ${note}`);
+  expect(shown({})).toEqual(['Online ONLINE', '-- WAITING']);
+  expect(shown({ bitrateKbps: 6049, targetAudioBitrateKbps: 160, frame: 200, drop: 3 })).toEqual([
+    ...['Online ONLINE', '6.0 VERO', '160 TARGET', '1.5 MEASURED'],
+  ]);
+  expect(encoderFacts(streamMetrics, quality, { memoryMb: 1024, cpuPercent: 7 })).toMatchObject({
+    ...{ Resolution: '1920 × 1080', 'Frame rate': '30 fps requested', Memory: '1.00 GB', CPU: '7.0%', GPU: undefined },
+  });
+  expect(historyBars([1, 10_000]).map(({ heightPx }) => heightPx)).toEqual([4, 188]);
+});

@@ -1,0 +1,52 @@
+import './logs.css';
+import { useEffect, useState } from 'react';
+import { useStore } from '../../store';
+import { useStudioActions, useStudioRuntime } from '../runtime';
+import { EventLogPage } from './EventLogPage';
+import { createSavedLogs } from './savedLogs';
+
+export const EventLog = () => {
+  const host = window.varnelo?.logs;
+  const { logLines } = useStudioRuntime();
+  const { clearLogs, copyLogs, exportLogs } = useStudioActions();
+  const [savedLogs] = useState(() => createSavedLogs(host));
+  const [folder, setFolder] = useState('');
+  const [isFolderClosed, setFolderClosed] = useState(false);
+  const [isHandingOn, setHandingOn] = useState(false);
+
+  useEffect(() => {
+    void savedLogs.refresh();
+    host?.folder?.().then(
+      ({ directory }) => setFolder(directory),
+      () => {},
+    );
+  }, [savedLogs, host]);
+
+  const openFolder = async () => {
+    const answer = await host?.revealFolder?.().catch(() => undefined);
+    if (answer?.directory) setFolder(answer.directory);
+    setFolderClosed(!answer?.ok);
+  };
+  /** One dialog at a time asks where a file goes. */
+  const handOn = (way: () => Promise<unknown>) => async () => {
+    setHandingOn(true);
+    await way();
+    setHandingOn(false);
+  };
+
+  return (
+    <EventLogPage
+      lines={useStore(logLines, (lines) => lines)}
+      saved={useStore(savedLogs.store, (state) => state)}
+      folder={folder}
+      isFolderClosed={isFolderClosed}
+      isHandingOn={isHandingOn}
+      onSelectSession={savedLogs.select}
+      onClear={clearLogs}
+      onCopy={copyLogs}
+      onExport={handOn(exportLogs)}
+      onSaveForSupport={handOn(savedLogs.saveForSupport)}
+      onOpenFolder={openFolder}
+    />
+  );
+};

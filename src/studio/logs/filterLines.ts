@@ -1,0 +1,24 @@
+import { type LogLine, logLineLevel } from '../../ui';
+
+export const LOG_CATEGORIES = ['All', 'Stream', 'Devices', 'Network', 'Warnings'] as const;
+export type LogCategory = (typeof LOG_CATEGORIES)[number];
+
+const SUBJECTS = {
+  Stream: /youtube|encoder|production|stream|destination/i,
+  Devices: /camera|audio|microphone|device/i,
+  Network: /network|jitter|upload|bitrate/i,
+};
+
+const isOf = (category: LogCategory, text: string): boolean => {
+  if (category === 'All') return true;
+  return category === 'Warnings' ? logLineLevel(text) === 'warn' : SUBJECTS[category].test(text);
+};
+
+/** The level can be searched for like a word of the line. */
+export const filterLines = (lines: readonly LogLine[], search: string, category: LogCategory): readonly LogLine[] => {
+  const sought = search.trim().toLowerCase();
+  if (!sought && category === 'All') return lines;
+  return lines.filter(
+    ({ text }) => (!sought || `${logLineLevel(text)} ${text}`.toLowerCase().includes(sought)) && isOf(category, text),
+  );
+};

@@ -1,0 +1,79 @@
+import { Mic, MicOff } from 'lucide-react';
+import { useState } from 'react';
+import { Button, EmptyState, PageSection, PickList, SurfacePage } from '../../../ui';
+import { useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { MICROPHONE_CHANNEL as MIC, type StudioAudioChannel } from '../channels';
+import { replaceMicrophone } from './replaceMicrophone';
+
+const NONE = 'none';
+
+export const isMicrophoneLost = (channel: StudioAudioChannel | undefined): boolean =>
+  channel !== undefined && (channel.connected === false || Boolean(channel.error));
+
+/** For a microphone that has dropped out: another one, the same again, or none. */
+export const MicrophoneRecovery = () => {
+  const { store, actions } = useStudioRuntime();
+  const { updateChannel } = useStudioActions();
+  const channel = useStudio((state) => state.channels[MIC]);
+  const microphones = useStudio((state) => state.microphones);
+  const selected = useStudio((state) => state.selectedMicrophoneId);
+  const [choice, setChoice] = useState(selected || NONE);
+  const [refusal, setRefusal] = useState('');
+  const [isOpening, setOpening] = useState(false);
+
+  if (!isMicrophoneLost(channel))
+    return (
+      <EmptyState
+        icon={Mic}
+        title="No disconnected microphone"
+        text="All configured microphone channels are currently available."
+      />
+    );
+
+  const keepMuted = () => {
+    setChoice(NONE);
+    updateChannel(MIC, { muted: true });
+  };
+  const replace = async () => {
+    setRefusal('');
+    setOpening(true);
+    setRefusal(await replaceMicrophone(store, actions, choice));
+    setOpening(false);
+  };
+  const picks = microphones.map(({ deviceId, label }) => ({
+    ...{ id: deviceId, icon: Mic, name: label || 'Microphone' },
+    more: deviceId === selected ? 'Selected' : 'Available',
+  }));
+  const isListed = microphones.some(({ deviceId }) => deviceId === choice);
+
+  return (
+    <>
+      <SurfacePage>
+        <PageSection title="Microphone disconnected">
+          <p>{channel?.error || 'Microphone input is unavailable'}</p>
+          <p className="note">
+            Nothing is heard of this channel, and every other source keeps running. Choose a replacement or retry the
+            device.
+          </p>
+        </PageSection>
+        <PageSection title="Replacement device">
+          <PickList
+            label="Replacement device"
+            picks={[...picks, { id: NONE, icon: MicOff, name: 'No input', more: 'Keep channel muted' }]}
+            picked={choice}
+            onPick={setChoice}
+          />
+        </PageSection>
+      </SurfacePage>
+      <footer className="dialog__foot">
+        <p className="mixer-alert grow" role="alert">
+          {refusal}
+        </p>
+        <Button onClick={keepMuted}>Keep muted</Button>
+        <Button kind="main" isBusy={isOpening} disabled={!isListed} onClick={replace}>
+          Use replacement
+        </Button>
+      </footer>
+    </>
+  );
+};
