@@ -4,6 +4,7 @@ import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { mainWindowBridge } from '../bridge/mainWindow';
 import {
   askQuestion,
@@ -55,6 +56,8 @@ import { registerPageStorageHandlers } from './pageStorage/pageStorage';
 import { createDevelopmentServerHandler } from './pages/developmentServer';
 import { createPageFilesHandler } from './pages/pageFiles';
 import { registerPlatformHandlers } from './platforms/platformHandlers';
+import { createProjectStore } from './projects/projectStore';
+import { registerProjectHandlers } from './projects/registerProjectHandlers';
 import { createRecording } from './recording/recording';
 import { createShutdown, type ReleasedDomain } from './shutdown/shutdown';
 import { registerProcessAudio } from './sound/processAudioMain';
@@ -271,7 +274,7 @@ const shutdown = createShutdown({
   application,
   log: prodLog,
   releases,
-  cleanups: [streaming.shutdownForQuit, recording.shutdown, pageStorage.settled],
+  cleanups: [streaming.shutdownForQuit, recording.shutdown, pageStorage.settled, () => projectStore.settled()],
   stopOutputs: () => Promise.allSettled([streaming.shutdownForQuit(), recording.shutdown()]),
   installDeferredUpdate: async () => false,
   closeStudioWindows: studioWindows.dispose,
@@ -380,6 +383,18 @@ const imageLibrary = createImageLibrary({
   libraryFile: studioFiles.imageLibraryFile,
 });
 registerStudioAssetHandlers({ bridge, library: imageLibrary, chooseFile, log: prodLog });
+const projectStore = createProjectStore({
+  projectsDir: studioFiles.projectsDir,
+  library: imageLibrary,
+  appVersion: urls.appVersion,
+  log: prodLog,
+});
+registerProjectHandlers({
+  bridge,
+  store: projectStore,
+  openFolder: (path) => openInDefaultBrowser(pathToFileURL(path).href),
+  log: prodLog,
+});
 
 pages.serve(localMediaPath, createLocalMediaHandler(prodLog, [ORIGIN]));
 pages.serveRest(

@@ -16,7 +16,8 @@ const flushFolder = (folder: string): void => {
   }
 };
 
-const unfinishedFor = (file: string): string => `${file}.${process.pid}.tmp`;
+/** Where a file is written until it is whole. */
+export const unfinishedFor = (file: string): string => `${file}.${process.pid}.tmp`;
 
 /** A crash or a power cut in the middle leaves the old file whole. Afterwards the new one is on the disk. */
 export const writeFileAtomically = (file: string, content: string): void => {
@@ -35,7 +36,10 @@ export const writeFileAtomically = (file: string, content: string): void => {
  * The same for what is large or is written often: a busy disk takes seconds to flush, and the host must go on meanwhile.
  * Two writes of one file must not overlap.
  */
-export const writeFileInBackground = async (file: string, content: string): Promise<void> => {
+export const writeFileInBackground = async (
+  file: string,
+  content: string | Uint8Array | AsyncIterable<Uint8Array>,
+): Promise<void> => {
   const unfinished = unfinishedFor(file);
   try {
     await writeFile(unfinished, content, { flush: true });
