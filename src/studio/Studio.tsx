@@ -16,6 +16,7 @@ import {
 import { ScreenPickerHost } from './capture';
 import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
 import { BroadcastHub } from './destinations';
+import { Projects } from './projects';
 import { isAtWork, StudioRuntimeProvider, useStudio, useStudioActions, watch } from './runtime';
 import { SettingsDialog } from './settings';
 import { SilentShareNotice, SourceDialogs } from './sources';
@@ -119,6 +120,7 @@ const Workspace = ({ onLogout, asksAfterwards }: StudioProps): ReactNode => (
     <ScreenPickerHost />
     <BroadcastHub />
     <SettingsDialog />
+    <Projects />
     <BroadcastAlerts asksAfterwards={asksAfterwards} />
     <VeroFailureModal />
     <StudioNotice isInCorner={false} />

@@ -11,6 +11,7 @@ import { createDestinations, withoutStreamKeys } from './destinations';
 import { createFeeds } from './feeds';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace } from './persistence';
 import { createProgram } from './program';
+import { createProjects } from './projects';
 import { createRecording } from './recording';
 import {
   createAccountRefresh,
@@ -206,6 +207,8 @@ export const createStudioRuntime = ({
     notices,
   });
   const panelWindows = createPanelWindows({ windows: studioWindows, layout: workspaceLayout, host: bridge.windows });
+  const { applyWorkspacePatch } = createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog });
+  const projects = createProjects({ host: bridge.projects, store, applyWorkspace: applyWorkspacePatch, addLog });
   const stopTellingTabs = watch(store, (state) => state.isVero || state.isStartingVero, reportStudioTabVero);
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
 
@@ -241,6 +244,7 @@ export const createStudioRuntime = ({
     teleprompter,
     broadcast,
     recording,
+    projects: projects.store,
     studioWindows,
     panelWindows,
     actions: {
@@ -252,7 +256,8 @@ export const createStudioRuntime = ({
       ...program.actions,
       ...sceneClock.actions,
       ...sourceDialogs.actions,
-      ...createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog }),
+      applyWorkspacePatch,
+      ...projects.actions,
       ...logCopies,
       refreshNetworkHealth: network.refreshNetworkHealth,
       ...account,
@@ -275,6 +280,7 @@ export const createStudioRuntime = ({
       stopRefreshing();
       panelWindows.dispose();
       studioWindows.dispose();
+      projects.dispose();
       workspaceLayout.dispose();
       recording.dispose();
       broadcast.dispose();
