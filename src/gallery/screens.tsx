@@ -8,6 +8,7 @@ import * as dialogs from './dialogSamples';
 import * as editor from './editorSamples';
 import * as live from './liveSamples';
 import * as panels from './panelSamples';
+import * as projects from './projectSamples';
 import * as recording from './recordingSamples';
 import * as screenShares from './screenShareSamples';
 import * as settings from './settingsSamples';
@@ -73,6 +74,9 @@ export const screens: Record<string, ComponentType> = {
   'notices-broadcast': broadcast.Alerts,
   'dialog-vero-failed': broadcast.Failed,
   'dialog-recovery-given-up': broadcast.GivenUp,
+
+  'dialog-projects': projects.AllProjects,
+  'dialog-project-presets': projects.LoadedPreset,
 
   'dialog-recording': recording.Recording,
   'dialog-clips': recording.Clips,

@@ -59,8 +59,9 @@ const canBeLoaded = (filePath: string): Promise<boolean> =>
 
 const taken = <Fields>(answer: ProjectResult<Fields>, usual: string): Fields => {
   if (answer.ok) return answer;
-  const copy = answer.quarantinedTo && ` A copy of the unreadable file was kept at ${answer.quarantinedTo}.`;
-  throw new Error(`${answer.message || usual}${copy || ''}`);
+  const told = answer.message || usual;
+  if (!answer.quarantinedTo) throw new Error(told);
+  throw new Error(`${told.replace(/\.?$/, '.')} A copy of the unreadable file was kept at ${answer.quarantinedTo}.`);
 };
 const checked = <Value>(kind: 'project' | 'preset', file: Checked<Value>): Value => {
   if ('value' in file) return file.value;
@@ -119,9 +120,10 @@ export const createProjects = ({ host, store, applyWorkspace, isFileThere = canB
       return false;
     }
   };
+  /** It has been done, whether the list can be read again or not. */
   const changed = async (result: Partial<ProjectsState>): Promise<Partial<ProjectsState>> => {
     patch(projects, result);
-    await list();
+    await list().catch(() => {});
     return {};
   };
 
@@ -164,7 +166,10 @@ export const createProjects = ({ host, store, applyWorkspace, isFileThere = canB
     actions: {
       openProjects: () => {
         patch(projects, { isOpen: true });
-        return run(() => changed({}));
+        return run(async () => {
+          await list();
+          return {};
+        });
       },
       closeProjects: () => patch(projects, { isOpen: false }),
       closeProject: () => patch(projects, { current: null, selectedPresetId: '', error: '', info: '' }),

@@ -1,5 +1,7 @@
 import { type FormEvent, useId, useState } from 'react';
+import { useStore } from '../../../store';
 import { Button, Dialog, TextField } from '../../../ui';
+import { useStudioRuntime } from '../../runtime';
 import { LONGEST_NAME } from '../records';
 
 export type NameQuestion = {
@@ -15,6 +17,8 @@ export const NameDialog = ({ question, onClose }: { question: NameQuestion; onCl
   const { title, label, accept, onName } = question;
   const [name, setName] = useState(question.name ?? '');
   const [isBusy, setBusy] = useState(false);
+  const [isRefused, setRefused] = useState(false);
+  const error = useStore(useStudioRuntime().projects, (state) => state.error);
   const formId = useId();
   const submit = async (event: FormEvent) => {
     event.preventDefault();
@@ -22,6 +26,7 @@ export const NameDialog = ({ question, onClose }: { question: NameQuestion; onCl
     setBusy(true);
     const isDone = await onName(name);
     setBusy(false);
+    setRefused(!isDone);
     if (isDone) onClose();
   };
   return (
@@ -39,7 +44,14 @@ export const NameDialog = ({ question, onClose }: { question: NameQuestion; onCl
       }
     >
       <form id={formId} onSubmit={submit}>
-        <TextField label={label} value={name} maxLength={LONGEST_NAME} autoFocus onChange={setName} />
+        <TextField
+          label={label}
+          value={name}
+          maxLength={LONGEST_NAME}
+          autoFocus
+          error={(isRefused && error) || undefined}
+          onChange={setName}
+        />
       </form>
     </Dialog>
   );
