@@ -70,8 +70,8 @@ test('a project that is copied to another computer opens there, and outlives its
     const project = join(await projectsFolder(there.page), 'My Show');
     cpSync(join(await projectsFolder(page), 'My Show'), project, { recursive: true });
     await openProjects(there.page);
-    await press(there.page, 'My Show');
-    await press(there.page, 'Evening');
+    await there.page.getByRole('button', { name: /^My Show/ }).click();
+    await there.page.getByRole('button', { name: /^Evening/ }).click();
     await press(there.page, 'Load preset');
     await press(there.page, 'Reconnect Camera 1');
     await waitForPictures(there.page, 2);
@@ -89,7 +89,7 @@ test('a project that is copied to another computer opens there, and outlives its
     there.studio.host.kill('SIGKILL');
     await there.studio.ended;
     const again = await other.start({ ...fakeCameras(), env: there.service.studioEnvironment }).page();
-    await Promise.race([waitForPictures(again, 2), signIn(again, there.account).catch(() => {})]);
+    await signIn(again, there.account);
     await waitForPictures(again, 2);
   } finally {
     other.end();
