@@ -65,6 +65,12 @@ export const shapedCall = <Arguments extends unknown[], Request, Answer = Result
   channel?: string,
 ): Call<Arguments, Request, Answer> => ({ kind: 'call', channel, shape });
 
+/** The same, for shapes that are typed where they stand. */
+export const shapedAnswer =
+  <Answer>() =>
+  <Arguments extends unknown[], Request>(shape: Shape<Arguments, Request>): Call<Arguments, Request, Answer> =>
+    shapedCall(shape);
+
 export const message = <Request = undefined>(channel?: string): Message<Given<Request>, Request, void> => ({
   kind: 'message',
   channel,

@@ -24,6 +24,7 @@ import {
   openCall,
   type Result,
   shapedAcknowledged,
+  shapedAnswer,
   shapedCall,
   shapedMessage,
 } from './declaration';
@@ -39,6 +40,8 @@ import type {
   PlatformLogoutRequest,
 } from './platforms';
 import type { OpenedProcessAudio } from './processAudio';
+import type * as projects from './projects';
+import type { ProjectResult } from './projects';
 import type * as recording from './recording';
 import * as shapes from './shapes';
 import type * as stream from './stream';
@@ -145,18 +148,19 @@ export const mainWindowBridge = {
   projects: {
     domain: 'projects',
     members: {
-      list: openCall(),
-      create: shapedCall(shapes.projectManifest),
-      save: shapedCall(shapes.projectManifest),
-      open: shapedCall(shapes.projectFolder),
-      reveal: shapedCall(shapes.projectFolder),
-      rename: shapedCall(shapes.projectRename),
-      savePreset: shapedCall(shapes.presetToSave),
-      loadPreset: shapedCall(shapes.presetById),
-      deletePreset: shapedCall(shapes.presetById),
-      renamePreset: shapedCall(shapes.presetRename),
-      duplicatePreset: shapedCall(shapes.presetCopy),
-      readAsset: shapedCall(shapes.projectAsset),
+      list: call<undefined, ProjectResult<{ projects: projects.ProjectListEntry[]; root: string }>>(),
+      create: shapedAnswer<ProjectResult<projects.ReadProject>>()(shapes.projectManifest),
+      save: shapedAnswer<ProjectResult<projects.ReadProject>>()(shapes.projectManifest),
+      open: shapedAnswer<ProjectResult<projects.ReadProject>>()(shapes.projectFolder),
+      reveal: shapedAnswer<ProjectResult<{ path: string }>>()(shapes.projectFolder),
+      rename: shapedAnswer<ProjectResult<projects.ReadProject>>()(shapes.projectRename),
+      savePreset: shapedAnswer<ProjectResult<projects.SavedPreset>>()(shapes.presetToSave),
+      loadPreset: shapedAnswer<ProjectResult<{ preset: unknown }>>()(shapes.presetById),
+      deletePreset: shapedAnswer<ProjectResult<{ manifest: unknown }>>()(shapes.presetById),
+      renamePreset: shapedAnswer<ProjectResult<projects.SavedPreset>>()(shapes.presetRename),
+      duplicatePreset: shapedAnswer<ProjectResult<projects.SavedPreset>>()(shapes.presetCopy),
+      /** Into the image library. Answers where each lies there; what is missing has no file. */
+      takeAssets: shapedAnswer<ProjectResult<{ files: Record<string, string> }>>()(shapes.projectAssets),
     },
   },
   updates: {

@@ -1,3 +1,5 @@
+import type { PlannedAsset, WantedAsset } from './projects';
+
 /** Requests that the bridge builds from positional arguments, with the limits that hosts rely on. */
 
 const text = (value: unknown, longest = Number.POSITIVE_INFINITY): string => String(value || '').slice(0, longest);
@@ -20,7 +22,11 @@ export const windowById = (windowId: string) => ({ windowId });
 export const projectFolder = (folder: string) => ({ folder });
 export const projectManifest = (folder: string, manifest: unknown) => ({ folder, manifest });
 export const projectRename = (folder: string, newFolder: string, newName: string) => ({ folder, newFolder, newName });
-export const presetToSave = (folder: string, preset: unknown, assets?: unknown[]) => ({ folder, preset, assets });
+export const presetToSave = (folder: string, preset: unknown, assets: PlannedAsset[] = []) => ({
+  folder,
+  preset,
+  assets,
+});
 export const presetById = (folder: string, presetId: string) => ({ folder, presetId });
 export const presetRename = (folder: string, presetId: string, name: string) => ({ folder, presetId, name });
 export const presetCopy = (folder: string, presetId: string, newId: string, newName: string) => ({
@@ -29,7 +35,7 @@ export const presetCopy = (folder: string, presetId: string, newId: string, newN
   newId,
   newName,
 });
-export const projectAsset = (folder: string, assetPath: string) => ({ folder, assetPath });
+export const projectAssets = (folder: string, assets: WantedAsset[]) => ({ folder, assets });
 
 export type SessionState = { isVero: boolean; isStartingVero: boolean; isRecording: boolean };
 export const sessionState = (state?: Partial<SessionState>): SessionState => ({

@@ -59,6 +59,8 @@ import { registerPageStorageHandlers } from './pageStorage/pageStorage';
 import { createDevelopmentServerHandler } from './pages/developmentServer';
 import { createPageFilesHandler } from './pages/pageFiles';
 import { registerPlatformHandlers } from './platforms/platformHandlers';
+import { createProjectStore } from './projects/projectStore';
+import { registerProjectHandlers } from './projects/registerProjectHandlers';
 import { createRecording } from './recording/recording';
 import { createShutdown, type ReleasedDomain } from './shutdown/shutdown';
 import { registerProcessAudio } from './sound/processAudioMain';
@@ -277,7 +279,7 @@ const shutdown = createShutdown({
   application,
   log: prodLog,
   releases,
-  cleanups: [streaming.shutdownForQuit, recording.shutdown, pageStorage.settled],
+  cleanups: [streaming.shutdownForQuit, recording.shutdown, pageStorage.settled, () => projectStore.settled()],
   stopOutputs: () => Promise.allSettled([streaming.shutdownForQuit(), recording.shutdown()]),
   installDeferredUpdate: async () => false,
   closeStudioWindows: studioWindows.dispose,
@@ -394,6 +396,18 @@ const imageLibrary = createImageLibrary({
 });
 registerStudioAssetHandlers({ bridge, library: imageLibrary, chooseFile, log: prodLog });
 registerWatermarkHandlers({ bridge, chooseFile, clients, account, diagnose: console.info });
+const projectStore = createProjectStore({
+  projectsDir: studioFiles.projectsDir,
+  library: imageLibrary,
+  appVersion: urls.appVersion,
+  log: prodLog,
+});
+registerProjectHandlers({
+  bridge,
+  store: projectStore,
+  openFolder: (path) => openInDefaultBrowser(pathToFileURL(path).href),
+  log: prodLog,
+});
 
 pages.serve(localMediaPath, createLocalMediaHandler(prodLog, [ORIGIN]));
 pages.serveRest(

@@ -1,21 +1,23 @@
-import type { Locator, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { addCamera, cameraLabel, cameraPicker, controlCameras, fakeCameras, pickCamera } from './harness/cameras';
+import {
+  addCamera,
+  cameraLabel,
+  cameraPicker,
+  controlCameras,
+  expectMoving,
+  fakeCameras,
+  pickCamera,
+} from './harness/cameras';
 import { drag, placeOf } from './harness/canvas';
 import { runtimeOf, take } from './harness/program';
 import { openWindow, shareWindow } from './harness/screens';
 import { signIn, startSignedIn } from './harness/signedIn';
 import { chooseSourceKind, deleteSource, sourceNames, sourceRow } from './harness/sources';
-import { eventually, test } from './harness/studio';
+import { test } from './harness/studio';
 
 const cameraLayers = (page: Page) => page.locator('[data-layer^="camera:"]');
 
-const expectMoving = async (picture: Locator) => {
-  for (let change = 0; change < 3; change += 1) {
-    const before = await picture.screenshot();
-    await eventually(async () => !before.equals(await picture.screenshot()), Boolean, 30_000);
-  }
-};
 const expectOpen = (cameras: Awaited<ReturnType<typeof controlCameras>>, indexes: number[]) =>
   expect.poll(cameras.open, { timeout: 15_000 }).toEqual(indexes.map(cameraLabel));
 

@@ -3,13 +3,15 @@ import { copyFile, readdir, readFile, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve, sep } from 'node:path';
 import type { ChosenImage, LibraryImage, ReadImage } from '../../bridge/images';
 import { IMAGE_FILE_EXTENSIONS } from '../files/localMedia';
-import { writeFileAtomically } from '../files/writing';
+import { contentOf, digestOf, withOrdinaryFile } from '../files/ordinaryFiles';
+import { uniqueFilePath, writeFileAtomically, writeFileInBackground } from '../files/writing';
 
 /** Pictures cross to the page as text; larger ones would hold it up. */
-const LARGEST_BYTES = 12 * 1024 * 1024;
+export const LARGEST_IMAGE_BYTES = 12 * 1024 * 1024;
 
 export const extensionOf = (path: string): string => extname(path).slice(1).toLowerCase();
-const isImage = (path: string): boolean => IMAGE_FILE_EXTENSIONS.some((extension) => extension === extensionOf(path));
+export const isImage = (path: string): boolean =>
+  IMAGE_FILE_EXTENSIONS.some((extension) => extension === extensionOf(path));
 
 const TYPES: Record<string, string> = { jpg: 'jpeg', jpeg: 'jpeg', webp: 'webp', gif: 'gif' };
 export const dataAddress = (path: string, bytes: Buffer): string =>
@@ -55,7 +57,7 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
     add: async (picked: string): Promise<ChosenImage> => {
       // A name can be typed past the dialog's filter. Such a copy could be neither listed nor deleted.
       if (!isImage(picked)) throw new Error('Use a PNG, JPEG, WEBP or GIF image.');
-      if ((await stat(picked)).size > LARGEST_BYTES)
+      if ((await stat(picked)).size > LARGEST_IMAGE_BYTES)
         throw new Error('Image is too large. Please choose a file under 12MB.');
       const bytes = await readFile(picked);
       const filePath = join(openFolder(), copyNameOf(picked, now()));
@@ -82,9 +84,29 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
     read: async (filePath: unknown): Promise<ReadImage> => {
       const path = copyAt(filePath);
       if (!path) throw new Error('Scene image is unavailable.');
-      if ((await stat(path)).size > LARGEST_BYTES) throw new Error('Image is too large to load.');
+      if ((await stat(path)).size > LARGEST_IMAGE_BYTES) throw new Error('Image is too large to load.');
       return { fileName: shownNameOf(path), base64: dataAddress(path, await readFile(path)) };
     },
+    /** Takes in the copy that a project brings. A picture that is here already is used again. */
+    adopt: (picked: string, name: string): Promise<string> =>
+      withOrdinaryFile(picked, LARGEST_IMAGE_BYTES, async (file, bytes) => {
+        const folder = openFolder();
+        const digest = await digestOf(file);
+        const adopted = (filePath: string) => {
+          const names = readNames();
+          if (!names.includes(basename(filePath))) writeNames([basename(filePath), ...names]);
+          return filePath;
+        };
+        for (const entry of await readdir(folder, { withFileTypes: true })) {
+          const path = join(folder, entry.name);
+          if (!entry.isFile() || !isImage(path) || (await stat(path)).size !== bytes) continue;
+          const known = await withOrdinaryFile(path, LARGEST_IMAGE_BYTES, digestOf).catch(() => undefined);
+          if (known === digest) return adopted(path);
+        }
+        const filePath = uniqueFilePath(folder, copyNameOf(name, now()));
+        await writeFileInBackground(filePath, contentOf(file));
+        return adopted(filePath);
+      }),
     remove: async (filePath: unknown): Promise<void> => {
       const path = copyAt(filePath);
       if (!path) throw new Error('The selected image is not in the Studio image library.');

@@ -16,7 +16,8 @@ const flushFolder = (folder: string): void => {
   }
 };
 
-const unfinishedFor = (file: string): string => `${file}.${process.pid}.tmp`;
+/** Where a file is written until it is whole. */
+export const unfinishedFor = (file: string): string => `${file}.${process.pid}.tmp`;
 
 /** A crash or a power cut in the middle leaves the old file whole. Afterwards the new one is on the disk. */
 export const writeFileAtomically = (file: string, content: string): void => {
@@ -36,7 +37,10 @@ export const writeFileAtomically = (file: string, content: string): void => {
  * Two writes of one file must not overlap. What is too large for one text comes piece by piece; when that fails in the
  * middle, nothing is left.
  */
-export const writeFileInBackground = async (file: string, content: string | AsyncIterable<string>): Promise<void> => {
+export const writeFileInBackground = async (
+  file: string,
+  content: string | Uint8Array | AsyncIterable<string | Uint8Array>,
+): Promise<void> => {
   const unfinished = unfinishedFor(file);
   try {
     await writeFile(unfinished, content, { flush: true });

@@ -6,6 +6,15 @@ const hasScheme = (text: string) => /^[A-Za-z][\w+.-]*:/.test(text) && !isWindow
 export const localMediaUrl = (pathOrAddress: string): string =>
   hasScheme(pathOrAddress) ? pathOrAddress : `${LOCAL_MEDIA}${encodeURIComponent(pathOrAddress)}`;
 
+/** The file behind such an address; empty when it is another one. */
+export const localPathOf = (address: string): string => {
+  try {
+    return address.startsWith(LOCAL_MEDIA) ? decodeURIComponent(address.slice(LOCAL_MEDIA.length)) : '';
+  } catch {
+    return '';
+  }
+};
+
 /** What an element loads for a kept address. The host serves local files at the page's own origin. */
 export const loadableAddress = (address: string, servedAt = window.varneloLocalMediaPath ?? ''): string =>
   address.startsWith(LOCAL_MEDIA) ? `${servedAt}${address.slice(LOCAL_MEDIA.length)}` : address;

@@ -10,6 +10,7 @@ import * as editor from './editorSamples';
 import * as live from './liveSamples';
 import * as operator from './operatorSamples';
 import * as panels from './panelSamples';
+import * as projects from './projectSamples';
 import * as recording from './recordingSamples';
 import * as screenShares from './screenShareSamples';
 import * as settings from './settingsSamples';
@@ -77,6 +78,9 @@ export const screens: Record<string, ComponentType> = {
   'notices-broadcast': broadcast.Alerts,
   'dialog-vero-failed': broadcast.Failed,
   'dialog-recovery-given-up': broadcast.GivenUp,
+
+  'dialog-projects': projects.AllProjects,
+  'dialog-project-presets': projects.LoadedPreset,
 
   'dialog-recording': recording.Recording,
   'dialog-clips': recording.Clips,

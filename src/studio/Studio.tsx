@@ -17,6 +17,7 @@ import { ScreenPickerHost } from './capture';
 import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
 import { BroadcastHub } from './destinations';
 import { DeviceSetupHost } from './deviceSetup';
+import { Projects } from './projects';
 import { isAtWork, StudioRuntimeProvider, useStudio, useStudioActions, watch } from './runtime';
 import { SettingsDialog } from './settings';
 import { SilentShareNotice, SourceDialogs } from './sources';
@@ -121,6 +122,7 @@ const Workspace = ({ onLogout, asksAfterwards }: StudioProps): ReactNode => (
     <BroadcastHub />
     <SettingsDialog />
     <DeviceSetupHost />
+    <Projects />
     <BroadcastAlerts asksAfterwards={asksAfterwards} />
     <VeroFailureModal />
     <StudioNotice isInCorner={false} />

@@ -12,6 +12,7 @@ import { createDestinations, withoutStreamKeys } from './destinations';
 import { createFeeds } from './feeds';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace } from './persistence';
 import { createProgram } from './program';
+import { createProjects } from './projects';
 import { createRecording } from './recording';
 import {
   createAccountRefresh,
@@ -215,6 +216,8 @@ export const createStudioRuntime = ({
     notices,
   });
   const panelWindows = createPanelWindows({ windows: studioWindows, layout: workspaceLayout, host: bridge.windows });
+  const { applyWorkspacePatch } = createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog });
+  const projects = createProjects({ host: bridge.projects, store, applyWorkspace: applyWorkspacePatch, addLog });
   const stopTellingTabs = watch(store, (state) => state.isVero || state.isStartingVero, reportStudioTabVero);
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
 
@@ -250,6 +253,7 @@ export const createStudioRuntime = ({
     teleprompter,
     broadcast,
     recording,
+    projects: projects.store,
     studioWindows,
     panelWindows,
     actions: {
@@ -262,7 +266,8 @@ export const createStudioRuntime = ({
       ...sceneClock.actions,
       ...sourceDialogs.actions,
       ...sourceClipboard,
-      ...createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog }),
+      applyWorkspacePatch,
+      ...projects.actions,
       ...logCopies,
       prepareToClose: eventLog.prepareToClose,
       refreshNetworkHealth: network.refreshNetworkHealth,
@@ -287,6 +292,7 @@ export const createStudioRuntime = ({
       stopRefreshing();
       panelWindows.dispose();
       studioWindows.dispose();
+      projects.dispose();
       workspaceLayout.dispose();
       recording.dispose();
       broadcast.dispose();

@@ -1,6 +1,6 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { chooseSourceKind } from './sources';
-import type { StartOptions } from './studio';
+import { eventually, type StartOptions } from './studio';
 
 /** A computer with this many cameras. The second is black but for its corners and the clock at its top left. */
 export const fakeCameras = (count = 1): Required<Pick<StartOptions, 'browserSwitches'>> => ({
@@ -21,6 +21,14 @@ export const pickCamera = async (page: Page, index = 0): Promise<void> => {
 export const addCamera = async (page: Page, index = 0): Promise<void> => {
   await chooseSourceKind(page, 'Camera');
   await pickCamera(page, index);
+};
+
+/** The fake cameras show a clock. */
+export const expectMoving = async (picture: Locator) => {
+  for (let change = 0; change < 3; change += 1) {
+    const before = await picture.screenshot();
+    await eventually(async () => !before.equals(await picture.screenshot()), Boolean, 30_000);
+  }
 };
 
 type Condition = 'pulled' | 'occupied' | 'working';

@@ -48,6 +48,8 @@ export type ScreenSource = CanvasSource & {
   native?: boolean;
   /** The share waits to be matched to a present screen or window. */
   unresolved?: boolean;
+  /** It came with a project: only the operator may say which screen it shows. */
+  waitsForChoice?: boolean;
   error?: string;
   /** The picture covers its box. */
   fillFrame?: boolean;
@@ -63,6 +65,8 @@ export type CameraSource = CanvasSource & {
   filters?: SourceFilter[];
   /** The camera waits to be matched to a present device. */
   unresolved?: boolean;
+  /** It came with a project: only the operator may open a camera for it. */
+  waitsForChoice?: boolean;
   error?: string;
 };
 

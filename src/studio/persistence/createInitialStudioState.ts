@@ -88,6 +88,10 @@ const restoreWorkspace = (state: StudioState, saved: UnknownRecord): StudioState
   };
 };
 
+/** A production that somebody else has written down, on a canvas of its own. */
+export const restoredWorkspace = (saved: UnknownRecord): StudioState =>
+  restoreWorkspace(createDefaultStudioState(null), saved);
+
 /** An empty id means that the operator has deleted every scene. */
 const withMainScene = (state: StudioState): StudioState => {
   if (state.scenes.length > 0 || state.activeScene === '') return state;

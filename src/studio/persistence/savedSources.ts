@@ -69,6 +69,7 @@ const serializeScreenShares = (shares: readonly ScreenSource[]): ScreenSource[] 
     locked: share.locked || undefined,
     fillFrame: share.fillFrame || undefined,
     fillFrameRestoreBox: share.fillFrameRestoreBox || undefined,
+    waitsForChoice: share.waitsForChoice || undefined,
   }));
 
 const restorePlaceBeforeFill = (saved: unknown): ScreenSource['fillFrameRestoreBox'] =>
@@ -84,6 +85,7 @@ export const restoreScreenShares = (saved: unknown): ScreenSource[] =>
     hasAudio: false,
     fillFrameRestoreBox: restorePlaceBeforeFill(share.fillFrameRestoreBox),
     unresolved: true,
+    waitsForChoice: share.waitsForChoice === true || undefined,
     error: undefined,
   }));
 

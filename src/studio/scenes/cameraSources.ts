@@ -62,7 +62,9 @@ const withCamera = (state: StudioState, id: string, { aspect = 16 / 9, ...device
   return isFirst ? withLayerBehind(added, id) : withLayerInFront(added, id);
 };
 
-type CameraConnection = Partial<Pick<CameraSource, 'deviceId' | 'deviceLabel' | 'enabled' | 'unresolved' | 'error'>>;
+type CameraConnection = Partial<
+  Pick<CameraSource, 'deviceId' | 'deviceLabel' | 'enabled' | 'unresolved' | 'waitsForChoice' | 'error'>
+>;
 
 type Given = { store: Store<StudioState>; addLog: (line: string) => void; captures: Captures };
 

@@ -37,6 +37,7 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
     imageLibrary: images.library,
     actions: {
       openSourceDialog,
+      choosePictureFor: (layerId: string) => dialog.update(() => ({ kind: 'image', layerId })),
       openAddSource: () => openSourceDialog('add'),
       closeSourceDialog: () => dialog.update(() => null),
       ...text.actions,

@@ -13,5 +13,8 @@ export type TextEditing = {
 /** Dialogs that need to know nothing but that they are open. */
 export type SourceDialogKind = 'add' | 'camera' | 'audio-source' | 'image';
 
+/** The library, opened for a layer that has lost its picture. */
+export type ImageChoice = { kind: 'image'; layerId: string };
+
 /** One at a time: a dialog that opens takes the place of the one that led to it. */
-export type OpenSourceDialog = { kind: SourceDialogKind } | TextEditing | null;
+export type OpenSourceDialog = { kind: SourceDialogKind } | ImageChoice | TextEditing | null;

@@ -22,6 +22,9 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
   /** The cameras that were attached together with each camera. */
   const neighbours = new Map<string, string[]>();
 
+  /** The operator has opened a camera for them since they came from a project. Vero's own record may be older. */
+  const chosen = new Set<string>();
+
   const cameraOf = (id: string) => (captures.captureOf(id) as CameraCapture | undefined)?.camera;
 
   /** Where both have a layer, the canvas knows better. */
@@ -34,7 +37,10 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
     const camera = cameraOf(slot.id);
     if (camera) {
       const { deviceId, deviceLabel } = camera;
-      return { deviceId, deviceLabel, enabled: true, unresolved: undefined, error: undefined };
+      return {
+        ...{ deviceId, deviceLabel, enabled: true },
+        ...{ unresolved: undefined, waitsForChoice: undefined, error: undefined },
+      };
     }
     const trouble = troubles.get(slot.id);
     return { enabled: false, unresolved: true, error: trouble ? troubleText(trouble, slot) : CAMERA_RECONNECT_MESSAGE };
@@ -43,12 +49,16 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
   const describeOnCanvas = () => {
     const present = new Set(all().map(({ id }) => id));
     for (const id of troubles.keys()) if (!present.has(id)) troubles.delete(id);
-    for (const slot of store.getState().cameraSources) layers.setCameraConnection(slot.id, connectionOf(slot));
+    for (const slot of store.getState().cameraSources) {
+      if (slot.waitsForChoice && !cameraOf(slot.id)) chosen.delete(slot.id);
+      layers.setCameraConnection(slot.id, connectionOf(slot));
+    }
   };
 
   return {
     all,
     empty: () => all().filter(({ id }) => !cameraOf(id)),
+    waitsForChoice: ({ id, waitsForChoice }: CameraSource) => waitsForChoice && !chosen.has(id),
     troubleOf: (id: string) => troubles.get(id),
     describeOnCanvas,
     /** Two cameras of one model have one label. The one that stays is not the one that was pulled. */
@@ -64,6 +74,7 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
       for (const id of ids) {
         captures.attach(id, capture);
         troubles.delete(id);
+        chosen.add(id);
       }
       describeOnCanvas();
     },

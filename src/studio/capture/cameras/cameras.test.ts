@@ -107,6 +107,17 @@ describe('adding', () => {
 });
 
 describe('a saved camera', () => {
+  test('that came with a project waits for the operator, also after a restart', async () => {
+    const slot = { ...BOX, id: 'slot', deviceId: 'table', deviceLabel: 'Table', waitsForChoice: true };
+    const { actions, layers, openIds } = await started([table()], { cameraSources: restoreCameraSources([slot]) });
+    await pass(10_000);
+    expect([layers()[0]?.unresolved, openIds()]).toEqual([true, []]);
+    actions.beginRelink({ kind: 'camera', slotId: 'slot' });
+    void actions.addCamera('table');
+    await pass();
+    expect(layers()).toMatchObject([{ ...BOX, id: 'slot', enabled: true, waitsForChoice: undefined }]);
+  });
+
   test('comes back in its place, by its id or by its label', async () => {
     const { layers, fedWith } = await started([table(), stage({ deviceId: 'other socket' })], saved(table(), stage()));
     expect(layers()).toMatchObject([

@@ -108,6 +108,8 @@ describe('saved shares', () => {
       slot('copy', 'Notes', 'window:2', { mediaOwnerId: 'notes' }),
       slot('mail', 'Mail', 'window:9'),
       slot('renamed', 'Old title', 'window:1'),
+      slot('project', '', 'screen:1', { waitsForChoice: true }),
+      slot('elsewhere', 'Mail', 'window:9', { waitsForChoice: true }),
     ]);
     const chosenByHand = { kind: 'camera', slotId: 'table' } as const;
     relink.beginRelink(chosenByHand);
@@ -117,6 +119,8 @@ describe('saved shares', () => {
       'notes',
       'copy',
       'renamed?',
+      'project?',
+      'elsewhere?',
     ]);
     expect(logged.filter((line) => line.startsWith('[restore] waiting'))).toHaveLength(1);
     expect(relink.takePendingRelink('camera')).toBe(chosenByHand);

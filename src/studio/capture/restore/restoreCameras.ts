@@ -70,7 +70,8 @@ export const createCameraRestore = ({ store, slots, cameraDevices, recovery, not
     if (!devicesReady || isDisposed) return;
     const due = slots
       .empty()
-      .filter((slot) => (slot.deviceId || slot.deviceLabel) && !opening.has(slot.id) && isDue(slot.id));
+      .filter((slot) => (slot.deviceId || slot.deviceLabel) && !opening.has(slot.id) && isDue(slot.id))
+      .filter((slot) => !slots.waitsForChoice(slot));
     const matches = due.flatMap((slot) => matchOf(slot, cameras) ?? []);
     const absence = absenceFrom(cameras);
     const unknown = due.filter(

@@ -17,6 +17,8 @@ const whyWaiting = (slot: ScreenSource, sharedIds: readonly string[]): string =>
   return sharedIds.includes(hint) ? 'that source is already shared' : 'no single source with that name';
 };
 
+const mayBeFilled = ({ unresolved, waitsForChoice }: ScreenSource) => unresolved && !waitsForChoice;
+
 /** Duplicates of a layer get its capture with it. */
 const oneOfEachOwner = (slots: readonly ScreenSource[]): ScreenSource[] =>
   slots.filter((slot) => slots.find((other) => mediaOwnerIdOf(other) === mediaOwnerIdOf(slot)) === slot);
@@ -43,7 +45,7 @@ export const createScreenRestore = ({ store, onAir, screens, layers, relink, add
   let hasToldOfLock = false;
   let isDisposed = false;
 
-  const waitingSlots = () => store.getState().screenShares.filter(({ unresolved }) => unresolved);
+  const waitingSlots = () => store.getState().screenShares.filter(mayBeFilled);
   const dueSlots = () => waitingSlots().filter(({ id }) => !attempted.has(id));
   const isWaiting = (slotId: string) => waitingSlots().some(({ id }) => id === slotId);
   const dueOnAir = () => {
@@ -51,7 +53,8 @@ export const createScreenRestore = ({ store, onAir, screens, layers, relink, add
     const shown = onAir.getState().composition.screenShares.map(({ id }) => id);
     const isOnCanvas = (slotId: string) => state.screenShares.some(({ id }) => id === slotId);
     return sharesOfProduction(state).filter(
-      ({ id, unresolved }) => unresolved && shown.includes(id) && !isOnCanvas(id) && !attemptedOnAir.has(id),
+      (share) =>
+        mayBeFilled(share) && shown.includes(share.id) && !isOnCanvas(share.id) && !attemptedOnAir.has(share.id),
     );
   };
 

@@ -49,6 +49,7 @@ export const adoptIntoSourceSlot = (
     ...(name !== undefined && { crop: undefined, name: share.id === slot.id ? name : share.name }),
     desktopSourceIdHint: undefined,
     unresolved: undefined,
+    waitsForChoice: undefined,
     error: undefined,
   }));
 

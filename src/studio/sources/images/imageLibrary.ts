@@ -6,6 +6,7 @@ import type { OpenSourceDialog } from '../openDialog';
 import type { ImageItem, SavedImage } from './libraryItems';
 
 export type ImageOperations = {
+  updateImageLayer: (id: string, change: Partial<ImageLayer>) => void;
   addImageLayer: (url: string, name: string, extra: Partial<ImageLayer>) => void;
   toggleImageLayer: (id: string) => void;
   toggleImageLayerVisibility: (id: string) => void;
@@ -62,6 +63,16 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, can
     if (reading === latest) patch(library, { saved, isLoading: false });
   };
 
+  /** As a new layer, or into the one that waits for it, which keeps its place. */
+  const place = (url: string, name: string, assetPath: string | undefined) => {
+    const open = dialog.getState();
+    const waiting = open && 'layerId' in open ? open.layerId : '';
+    if (store.getState().imageLayers.some(({ id }) => id === waiting))
+      layers.updateImageLayer(waiting, { url, assetPath });
+    else layers.addImageLayer(url, name, { assetPath });
+    close();
+  };
+
   const importImageLayer = async () => {
     const chosen = await assets?.chooseImage?.();
     const refuse = (text: string) => notices.showNoticeModal({ title: 'Image could not be added', text });
@@ -75,8 +86,7 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, can
       await assets?.deleteImage?.({ filePath });
       return refuse('This file could not be read as an image.');
     }
-    layers.addImageLayer(base64, fileName || 'Image', { assetPath: filePath });
-    close();
+    place(base64, fileName || 'Image', filePath);
   };
 
   const bringForward = ({ id, enabled, visible }: ImageLayer) => {
@@ -87,8 +97,8 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, can
 
   const pickImage = ({ layerId, picture, name, filePath }: ImageItem) => {
     const layer = store.getState().imageLayers.find(({ id }) => id === layerId);
-    if (layer) bringForward(layer);
-    else layers.addImageLayer(picture, name, { assetPath: filePath });
+    if (!layer) return place(picture, name, filePath);
+    bringForward(layer);
     close();
   };
 

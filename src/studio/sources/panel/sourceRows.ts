@@ -56,6 +56,16 @@ const disconnected = (kind: string, problem: string | undefined, reconnect: () =
 const isLive = (stream: MediaStream | null): boolean =>
   stream?.getVideoTracks().some(({ readyState }) => readyState === 'live') ?? false;
 
+export const reconnectCamera = ({ id, deviceId }: CameraSource, actions: StudioActions): void => {
+  if (deviceId) actions.setSelectedCameraId(deviceId);
+  actions.beginRelink({ kind: 'camera', slotId: id });
+  actions.openSourceDialog('camera');
+};
+export const reconnectScreen = ({ id, captureKind }: ScreenSource, actions: StudioActions): void => {
+  actions.beginRelink({ kind: 'screen', slotId: id });
+  void actions.openScreenSourcePicker(captureKind);
+};
+
 const cameraRow = (camera: CameraSource, actions: StudioActions): SourceRowModel => {
   const { id, deviceId } = camera;
   const row = {
@@ -67,12 +77,7 @@ const cameraRow = (camera: CameraSource, actions: StudioActions): SourceRowModel
   };
   if (camera.enabled && isLive(actions.getCameraStream(id)))
     return { ...row, detail: 'Camera', toggle: () => actions.toggleCamera(id) };
-  const reconnect = () => {
-    if (deviceId) actions.setSelectedCameraId(deviceId);
-    actions.beginRelink({ kind: 'camera', slotId: id });
-    actions.openSourceDialog('camera');
-  };
-  return { ...row, ...disconnected('Camera', camera.error, reconnect) };
+  return { ...row, ...disconnected('Camera', camera.error, () => reconnectCamera(camera, actions)) };
 };
 
 const screenRow = (share: ScreenSource, actions: StudioActions): SourceRowModel => {
@@ -88,11 +93,7 @@ const screenRow = (share: ScreenSource, actions: StudioActions): SourceRowModel 
     const detail = share.hasAudio ? 'Screen · audio included' : 'Screen';
     return { ...row, detail, toggle: () => actions.toggleScreenShareVisibility(id) };
   }
-  const reconnect = () => {
-    actions.beginRelink({ kind: 'screen', slotId: id });
-    void actions.openScreenSourcePicker(share.captureKind);
-  };
-  return { ...row, ...disconnected('Screen', share.error, reconnect) };
+  return { ...row, ...disconnected('Screen', share.error, () => reconnectScreen(share, actions)) };
 };
 
 const textRow = (text: TextSource, actions: StudioActions): SourceRowModel => {

@@ -1,5 +1,6 @@
-import { ChevronDown, LayoutDashboard, LogOut, MonitorUp, Power, RefreshCw, Settings } from 'lucide-react';
+import { ChevronDown, FolderOpen, LayoutDashboard, LogOut, MonitorUp, Power, RefreshCw, Settings } from 'lucide-react';
 import { type Ref, useState } from 'react';
+import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { requestOfStudio } from '../../../config/windowEvents';
 import { AppModal, Icon, type MenuEntry, useMenu } from '../../../ui';
 import { accountLineOf, displayNameOf, useStudio, useStudioActions } from '../../runtime';
@@ -13,7 +14,7 @@ export type AccountMenuProps = { onLogout: () => void; accountButton: Ref<HTMLBu
 
 export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   const user = useStudio((state) => state.user);
-  const { refreshAll, openSettings } = useStudioActions();
+  const { refreshAll, openSettings, openProjects } = useStudioActions();
   const { setManagerOpen } = useWorkspaceLayout();
   const [isRefreshing, setRefreshing] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
@@ -36,6 +37,9 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
       onSelect: refresh,
       isDisabled: isRefreshing,
     },
+    ...(readStudioCapabilities().localProjects
+      ? [{ label: 'Projects', icon: FolderOpen, onSelect: () => void openProjects() }]
+      : []),
     { label: 'Settings', icon: Settings, onSelect: () => openSettings('account') },
     'line',
     { label: 'Exit Studio', icon: Power, onSelect: () => requestOfStudio('varnelo:open-exit') },

@@ -1,0 +1,40 @@
+import { createHash } from 'node:crypto';
+import { constants } from 'node:fs';
+import { type FileHandle, open } from 'node:fs/promises';
+import { basename } from 'node:path';
+
+const { O_RDONLY, O_NOFOLLOW, O_NONBLOCK } = constants;
+
+/**
+ * Opens a file from a folder that a stranger may have made. There a link leads to other files of this computer, a pipe
+ * never ends, and a huge file fills the memory.
+ */
+export const withOrdinaryFile = async <Answer>(
+  path: string,
+  largestBytes: number,
+  use: (file: FileHandle, bytes: number) => Promise<Answer>,
+): Promise<Answer> => {
+  const isLink = (error: NodeJS.ErrnoException) => error.code === 'ELOOP';
+  const notOrdinary = () => new Error(`"${basename(path)}" is not an ordinary file.`);
+  const file = await open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK).catch((error) => {
+    throw isLink(error) ? notOrdinary() : error;
+  });
+  try {
+    const stats = await file.stat();
+    if (!stats.isFile()) throw notOrdinary();
+    if (stats.size > largestBytes) throw new Error(`"${basename(path)}" is too large.`);
+    return await use(file, stats.size);
+  } finally {
+    await file.close();
+  }
+};
+
+/** From its beginning, in small parts: the host goes on between them. */
+export const contentOf = (file: FileHandle): AsyncIterable<Buffer> =>
+  file.createReadStream({ start: 0, autoClose: false });
+
+export const digestOf = async (file: FileHandle): Promise<string> => {
+  const hash = createHash('sha256');
+  for await (const part of contentOf(file)) hash.update(part);
+  return hash.digest('hex');
+};

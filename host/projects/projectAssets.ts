@@ -1,0 +1,83 @@
+import { createHash } from 'node:crypto';
+import { extname } from 'node:path';
+import { isSafeAssetPath, type PlannedAsset, type ProjectAssetEntry, type WantedAsset } from '../../bridge/projects';
+import { type ImageLibrary, isImage, LARGEST_IMAGE_BYTES } from '../assets/imageLibrary';
+import { contentOf, digestOf, withOrdinaryFile } from '../files/ordinaryFiles';
+import { ProjectRefusal, placeInside, writeInside } from './projectFiles';
+
+/** Nothing when it is none. */
+export const bytesFromDataUrl = (dataUrl: string): Buffer | undefined => {
+  const [, base64, content] = /^data:[^;,]*(;base64)?,(.*)$/is.exec(dataUrl) ?? [];
+  return content === undefined ? undefined : Buffer.from(content, base64 ? 'base64' : 'utf8');
+};
+
+const digestAt = (path: string): Promise<string | undefined> =>
+  withOrdinaryFile(path, LARGEST_IMAGE_BYTES, digestOf).catch(() => undefined);
+
+type Written = Pick<ProjectAssetEntry, 'byteLength' | 'sha256'>;
+
+/** The disk that is written to may fail; then the save has. A picture that cannot be read costs itself only. */
+class Unreadable extends Error {}
+
+const writeText = async (target: string, dataUrl: string): Promise<Written> => {
+  const bytes = bytesFromDataUrl(dataUrl);
+  if (!bytes || bytes.length > LARGEST_IMAGE_BYTES) throw new Unreadable();
+  const sha256 = createHash('sha256').update(bytes).digest('hex');
+  if ((await digestAt(target)) !== sha256) await writeInside(target, bytes);
+  return { byteLength: bytes.length, sha256 };
+};
+
+const copyPicture = async (target: string, filePath: string): Promise<Written> => {
+  if (!isImage(filePath)) throw new Unreadable();
+  let isOpen = false;
+  try {
+    return await withOrdinaryFile(filePath, LARGEST_IMAGE_BYTES, async (file, byteLength) => {
+      const sha256 = await digestOf(file);
+      isOpen = true;
+      if ((await digestAt(target)) !== sha256) await writeInside(target, contentOf(file));
+      return { byteLength, sha256 };
+    });
+  } catch (error) {
+    throw isOpen ? error : new Unreadable();
+  }
+};
+
+/** Puts the files of a preset into its project. What has not changed is not written again. */
+export const writeAssets = async (dir: string, planned: readonly PlannedAsset[]) => {
+  const assets: ProjectAssetEntry[] = [];
+  const unreadable: string[] = [];
+  for (const { path, fileName, kind, filePath, dataUrl = '' } of planned) {
+    if (!isSafeAssetPath(path)) throw new ProjectRefusal(`Unsafe asset path: ${path}`);
+    const target = await placeInside(dir, path, true);
+    try {
+      const written = await (filePath ? copyPicture(target, filePath) : writeText(target, dataUrl));
+      assets.push({ path, fileName, kind, ...written });
+    } catch (error) {
+      if (!(error instanceof Unreadable)) throw error;
+      unreadable.push(fileName);
+    }
+  }
+  return { assets, unreadable };
+};
+
+const readablePicture = async (dir: string, path: string): Promise<string | undefined> => {
+  try {
+    const source = await placeInside(dir, path);
+    return await withOrdinaryFile(source, LARGEST_IMAGE_BYTES, async () => source);
+  } catch {
+    return undefined;
+  }
+};
+
+/** Where each file of a project lies in the image library from now on. What is not there, or is no picture, has none. */
+export const takeAssets = async (dir: string, wanted: readonly WantedAsset[], library: Pick<ImageLibrary, 'adopt'>) => {
+  const files: Record<string, string> = {};
+  for (const { path, fileName } of wanted) {
+    if (!isSafeAssetPath(path) || !isImage(path)) continue;
+    const source = await readablePicture(dir, path);
+    // The library knows a picture by the ending of its name.
+    const name = isImage(fileName) ? fileName : `${fileName}${extname(path)}`;
+    if (source) files[path] = await library.adopt(source, name);
+  }
+  return files;
+};

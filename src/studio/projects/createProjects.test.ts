@@ -1,0 +1,171 @@
+import { expect, test, vi } from 'vitest';
+import type { PlannedAsset } from '../../../bridge/projects';
+import { localMediaUrl } from '../../config/localMedia';
+import { createStore, patch } from '../../store';
+import { defaultTextStyle, orderedLayerIds } from '../composition';
+import { createWorkspacePatch } from '../persistence';
+import { createDefaultStudioState, type StudioState } from '../runtime';
+import { createProjects } from './createProjects';
+import { missingSources } from './missingSources';
+
+const box = { x: 10, y: 20, w: 300, h: 200, rotation: 15, crop: { x: 0.1, y: 0, w: 0.5, h: 1 } };
+const layer = (id: string) => ({ ...box, id, name: `The ${id}`, visible: true });
+
+const production = (): Partial<StudioState> => ({
+  cameras: [{ deviceId: 'here', label: 'Webcam' }],
+  cameraSources: [{ ...layer('camera'), deviceId: 'here', enabled: true }],
+  screenShares: [{ ...layer('screen'), desktopSourceId: 'screen:1', desktopSourceName: 'Slides' }],
+  imageLayers: [
+    { ...layer('logo'), url: localMediaUrl('/library/1-logo.JPG'), assetPath: '/library/1-logo.JPG' },
+    { ...layer('drawn'), url: 'data:image/webp;base64,AAAA' },
+    { ...layer('lost'), url: '' },
+    { ...layer('web'), url: 'https://pictures.test/a.png' },
+  ],
+  textSources: [{ ...layer('text'), content: 'Hello', style: defaultTextStyle() }],
+  mediaSources: [{ ...layer('film'), kind: 'video', filePath: '/films/a.mp4' }],
+  drawingStrokes: [{ id: 's', tool: 'draw', color: '#fff', size: 4, points: [{ x: 0.5, y: 0.5 }] }],
+  layerOrder: ['text', 'logo', 'camera', 'screen'],
+  channels: {
+    Mic: { gain: 60, muted: false },
+    Master: { gain: 40, muted: false, taper: 2 },
+    'System Audio': { gain: 30, muted: true },
+  },
+});
+
+/** A computer with a project, whose folder may be the one of another computer. */
+const computer = async (fields: Partial<StudioState>, folder: { preset?: unknown; assets?: PlannedAsset[] } = {}) => {
+  const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...fields });
+  const manifest = { projectSchemaVersion: 1, name: 'Show', presets: [], assets: [] };
+  const answer = async () => ({ ok: true as const, folder: 'Show', dir: '', manifest });
+  const host = {
+    list: async () => ({ ok: true as const, root: '', projects: [{ folder: 'Show' }] as never }),
+    open: answer,
+    savePreset: async (_folder: string, preset: unknown, assets: PlannedAsset[] = []) => {
+      Object.assign(folder, { preset, assets });
+      return {
+        ok: true as const,
+        preset,
+        manifest,
+        unreadable: assets.filter((a) => !a.filePath && !a.dataUrl).map((a) => a.fileName),
+      };
+    },
+    loadPreset: vi.fn(async () => ({ ok: true as const, preset: folder.preset })),
+    takeAssets: async (_folder: string, wanted: { path: string }[]) => {
+      const files = wanted.filter(({ path }) => !path.includes('lost')).map(({ path }) => [path, `/there/${path}`]);
+      return { ok: true as const, files: Object.fromEntries(files) };
+    },
+  };
+  const addLog = () => {};
+  const { applyWorkspacePatch } = createWorkspacePatch({ store, removeCameras: () => {}, saveNow: () => {}, addLog });
+  const projects = createProjects({
+    ...{ host, store, addLog, applyWorkspace: applyWorkspacePatch, isFileThere: async () => false },
+  });
+  await projects.actions.openProject('Show');
+  const state = store.getState;
+  return { ...projects.actions, projects: projects.store, store, state, host, folder };
+};
+
+const saved = async () => {
+  const first = await computer(production());
+  await first.savePreset('Evening');
+  return { first, ...first.folder };
+};
+
+test('a preset opens on another computer with every text, picture and place, and names what is missing', async () => {
+  const { first, preset, assets } = await saved();
+  expect(first.projects.getState().error).toMatch(/2 assets .* could not be read: "The lost"/);
+  expect(JSON.stringify(preset)).not.toMatch(/library|Slides|data:/);
+  expect(assets?.map(({ path, filePath }) => [path, filePath])).toEqual([
+    ['assets/images/logo.jpg', '/library/1-logo.JPG'],
+    ['assets/images/drawn.webp', undefined],
+    ['assets/images/lost.png', undefined],
+  ]);
+
+  const second = await computer({}, { preset });
+  await second.loadPreset('evening');
+  const state = second.state();
+  expect(state).toMatchObject({
+    textSources: [{ ...layer('text'), content: 'Hello' }],
+    imageLayers: [
+      {
+        ...layer('logo'),
+        url: localMediaUrl('/there/assets/images/logo.jpg'),
+        assetPath: '/there/assets/images/logo.jpg',
+      },
+      { ...layer('drawn'), assetPath: '/there/assets/images/drawn.webp' },
+      { ...layer('lost'), url: '' },
+      { ...layer('web'), url: 'https://pictures.test/a.png' },
+    ],
+    cameraSources: [{ ...layer('camera'), deviceId: '', deviceLabel: 'Webcam', enabled: false, waitsForChoice: true }],
+    screenShares: [{ ...layer('screen'), unresolved: true, waitsForChoice: true }],
+    drawingStrokes: [{ id: 's' }],
+  });
+  expect(orderedLayerIds(state)).toEqual(orderedLayerIds(first.state()));
+  expect(missingSources(state).map(({ source }) => source.id)).toEqual(['screen', 'camera', 'lost', 'film']);
+});
+
+test('the mix is set on the inputs that are there, and no microphone opens', async () => {
+  const { preset } = await saved();
+  const channels = {
+    Mic: { gain: 10, muted: true },
+    Piano: { gain: 20, muted: false, type: 'audio-interface' },
+    Master: { gain: 75, muted: false, taper: 2 },
+  };
+  const second = await computer({ channels }, { preset });
+  await second.loadPreset('evening');
+  expect(second.state().channels).toEqual({
+    Mic: { gain: 60, muted: true, monitoring: false },
+    Piano: channels.Piano,
+    Master: { gain: 40, muted: false, taper: 2, monitoring: false },
+  });
+  expect(second.state().restingChannels['System Audio']).toMatchObject({ gain: 30, muted: true });
+});
+
+test('a preset lands on the scene in front', async () => {
+  const { preset } = await saved();
+  const scenes = ['main', 'talk'].map((id) => ({ id, name: id, composition: {}, createdAt: 0, updatedAt: 0 }) as never);
+  const second = await computer({ scenes, activeScene: 'talk' }, { preset });
+  await second.loadPreset('evening');
+  expect(second.state()).toMatchObject({ activeScene: 'talk', scenes });
+});
+
+test.each<[string, Partial<StudioState>]>([
+  ['is live', { isVero: true }],
+  ['starts', { isStartingVero: true }],
+  ['is being recovered', { recoveryBanner: { phase: 'recovering', message: '' } }],
+])('nothing is loaded while a broadcast %s, also when that begins during the load', async (_what, broadcast) => {
+  const { preset } = await saved();
+  const second = await computer(broadcast, { preset });
+  expect(await second.loadPreset('evening')).toBe(false);
+  expect(second.host.loadPreset).not.toHaveBeenCalled();
+
+  const third = await computer({}, { preset });
+  const loading = third.loadPreset('evening');
+  expect(await third.savePreset('Meanwhile')).toBe(false);
+  patch(third.store, broadcast);
+  const before = third.state();
+  expect(await loading).toBe(false);
+  expect(third.state()).toBe(before);
+  expect(third.projects.getState()).toMatchObject({
+    busy: false,
+    error: expect.stringMatching(/^Stop the live stream/),
+  });
+});
+
+test('the dialog returns for the next missing source once one is mended, and no damage locks anybody out', async () => {
+  const { preset } = await saved();
+  const second = await computer({}, { preset });
+  await second.loadPreset('evening');
+  const [screen] = missingSources(second.state());
+  if (!screen) throw new Error('The screen is missing.');
+  second.mendMissing(screen);
+  patch(second.store, { imageLayers: [...second.state().imageLayers] });
+  expect(second.projects.getState().isOpen).toBe(false);
+  patch(second.store, { screenShares: [] });
+  expect(second.projects.getState().isOpen).toBe(true);
+
+  const workspace = { cameraSources: [null, { id: 7 }], textSources: 'x', quality: { resolution: 'x' }, channels: [1] };
+  const third = await computer({}, { preset: { ...(preset as object), workspace } });
+  expect(await third.loadPreset('evening')).toBe(true);
+  expect(third.state()).toMatchObject({ cameraSources: [], textSources: [], quality: { resolution: '1920x1080' } });
+});

@@ -1,0 +1,286 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { ProjectListEntry, ProjectManifest, ProjectResult } from '../../../bridge/projects';
+import { loadableAddress, localMediaUrl } from '../../config/localMedia';
+import { createStore, patch, type Store, watchFields } from '../../store';
+import type { UnknownRecord } from '../composition';
+import type { WorkspacePatch } from '../persistence';
+import { isBroadcasting, isContributing, type StudioState } from '../runtime';
+import { type MissingSource, missingSources } from './missingSources';
+import {
+  assetsOfPreset,
+  presetToWorkspacePatch,
+  withMixOf,
+  withRunningScreens,
+  workspaceToPortablePreset,
+} from './presetCanvas';
+import {
+  type Checked,
+  checkPreset,
+  checkProjectManifest,
+  makePresetRecord,
+  newPresetId,
+  newProjectManifest,
+  sanitizeProjectName,
+} from './records';
+
+export type OpenProject = { folder: string; manifest: ProjectManifest };
+export type ProjectsState = {
+  isOpen: boolean;
+  /** The folders have been listed once. */
+  ready: boolean;
+  /** An operation runs. Until it has ended no other one begins. */
+  busy: boolean;
+  /** Newest first. */
+  projects: ProjectListEntry[];
+  current: OpenProject | null;
+  /** The preset that was saved, loaded or copied last. */
+  selectedPresetId: string;
+  error: string;
+  info: string;
+};
+
+const LIVE_MESSAGE =
+  'Stop the live stream before loading a preset. A preset replaces the whole workspace, including screen and camera sources, which cannot be swapped safely while you are on air.';
+
+type Host = Required<NonNullable<VarNeloBridge['projects']>>;
+type Given = {
+  host: VarNeloBridge['projects'];
+  store: Store<StudioState>;
+  applyWorkspace: (patch: WorkspacePatch) => void;
+  isFileThere?: (filePath: string) => Promise<boolean>;
+  addLog: (line: string) => void;
+};
+
+const canBeLoaded = (filePath: string): Promise<boolean> =>
+  fetch(loadableAddress(localMediaUrl(filePath)), { headers: { Range: 'bytes=0-0' } }).then(
+    ({ ok }) => ok,
+    () => false,
+  );
+
+const taken = <Fields>(answer: ProjectResult<Fields>, usual: string): Fields => {
+  if (answer.ok) return answer;
+  const told = answer.message || usual;
+  if (!answer.quarantinedTo) throw new Error(told);
+  throw new Error(`${told.replace(/\.?$/, '.')} A copy of the unreadable file was kept at ${answer.quarantinedTo}.`);
+};
+const checked = <Value>(kind: 'project' | 'preset', file: Checked<Value>): Value => {
+  if ('value' in file) return file.value;
+  throw new Error(`This ${kind} file is not valid: ${file.errors.join('; ')}`);
+};
+const nameTaken = (name: string): string => `A project named "${name}" already exists.`;
+const named = (names: readonly string[]): string => names.map((name) => `"${name}"`).join(', ');
+
+/** The operator's projects, and the ways between their presets and the canvas in front. */
+export const createProjects = ({ host, store, applyWorkspace, isFileThere = canBeLoaded, addLog }: Given) => {
+  const projects = createStore<ProjectsState>({
+    ...{ isOpen: false, ready: false, busy: false, projects: [], current: null },
+    ...{ selectedPresetId: '', error: '', info: '' },
+  });
+  const call = async <Fields>(
+    ask: (host: Host) => Promise<ProjectResult<Fields>>,
+    usual: string,
+    whenNameIsTaken?: string,
+  ): Promise<Fields> => {
+    if (!host) throw new Error('Projects are only available in the desktop app.');
+    const answer = await ask(host as Host);
+    if (!answer.ok && answer.code === 'EXISTS' && whenNameIsTaken) throw new Error(whenNameIsTaken);
+    return taken(answer, usual);
+  };
+  const opened = (): OpenProject => {
+    const { current } = projects.getState();
+    if (!current) throw new Error('Open a project first.');
+    return current;
+  };
+  const projectOf = (folder: string, manifest: unknown): OpenProject => ({
+    folder,
+    manifest: checked('project', checkProjectManifest(manifest)),
+  });
+
+  const list = async () => {
+    const listed = await call((asked) => asked.list(), 'Could not list projects.');
+    const { current } = projects.getState();
+    const isThere = listed.projects.some(({ folder }) => folder === current?.folder);
+    patch(projects, { ready: true, projects: listed.projects, current: isThere ? current : null });
+  };
+
+  /** Answers whether it was done. What it gives is told together with its end. */
+  const run = async (operation: () => Promise<Partial<ProjectsState>>): Promise<boolean> => {
+    if (projects.getState().busy) return false;
+    patch(projects, { busy: true, error: '', info: '' });
+    try {
+      const result = await operation();
+      patch(projects, { ...result, busy: false });
+      return true;
+    } catch (failure) {
+      const { message } = failure as Error;
+      addLog(`[projects] ${message}`);
+      // Folders may have been moved or deleted by another hand.
+      await list().catch(() => {});
+      patch(projects, { busy: false, error: message, info: '' });
+      return false;
+    }
+  };
+  /** It has been done, whether the list can be read again or not. */
+  const changed = async (result: Partial<ProjectsState>): Promise<Partial<ProjectsState>> => {
+    patch(projects, result);
+    await list().catch(() => {});
+    return {};
+  };
+
+  const isLive = () => isBroadcasting(store.getState()) || isContributing(store.getState());
+  const refuseLive = () => {
+    if (isLive()) throw new Error(LIVE_MESSAGE);
+  };
+
+  const withMissingFiles = async (loaded: WorkspacePatch): Promise<WorkspacePatch> => {
+    const media = (loaded.mediaSources ?? []).map(async (source) => ({
+      ...source,
+      missing: !(await isFileThere(source.filePath ?? '')),
+    }));
+    return { ...loaded, mediaSources: await Promise.all(media) };
+  };
+  const readForHere = async (folder: string, workspace: UnknownRecord): Promise<WorkspacePatch> => {
+    const wanted = assetsOfPreset(workspace);
+    const { files } =
+      wanted.length > 0
+        ? await call((asked) => asked.takeAssets(folder, wanted), 'Could not load the preset.')
+        : { files: {} };
+    return withMissingFiles(presetToWorkspacePatch(workspace, { cameras: store.getState().cameras, files }));
+  };
+
+  /** The source whose dialog the operator has opened from here. They come back when it is mended. */
+  let mending: string | undefined;
+  const stop = watchFields(store, ['cameraSources', 'screenShares', 'imageLayers', 'mediaSources'], (state) => {
+    if (!mending) return;
+    const missing = missingSources(state);
+    if (missing.some(({ source }) => source.id === mending)) return;
+    mending = undefined;
+    if (missing.length > 0) patch(projects, { isOpen: true });
+  });
+
+  const presetName = (presetId: string) =>
+    projects.getState().current?.manifest.presets.find(({ id }) => id === presetId)?.name;
+
+  return {
+    store: projects,
+    actions: {
+      openProjects: () => {
+        patch(projects, { isOpen: true });
+        return run(async () => {
+          await list();
+          return {};
+        });
+      },
+      closeProjects: () => patch(projects, { isOpen: false }),
+      closeProject: () => patch(projects, { current: null, selectedPresetId: '', error: '', info: '' }),
+      /** Closes the dialog for the one in which this source is mended. */
+      mendMissing: ({ source }: MissingSource) => {
+        mending = source.id;
+        patch(projects, { isOpen: false });
+      },
+
+      createProject: (typed: string) =>
+        run(async () => {
+          const name = sanitizeProjectName(typed);
+          const { folder, manifest } = await call(
+            (asked) => asked.create(name, newProjectManifest(name)),
+            'Could not create the project.',
+            nameTaken(name),
+          );
+          addLog(`[projects] created "${name}"`);
+          const current = projectOf(folder, manifest);
+          return changed({ current, selectedPresetId: '', info: `Created "${name}".` });
+        }),
+      openProject: (folder: string) =>
+        run(async () => {
+          const { manifest } = await call((asked) => asked.open(folder), 'Could not open the project.');
+          return { current: projectOf(folder, manifest), selectedPresetId: '' };
+        }),
+      renameProject: (typed: string) =>
+        run(async () => {
+          const name = sanitizeProjectName(typed);
+          const before = opened().folder;
+          const { folder, manifest } = await call(
+            (asked) => asked.rename(before, name, name),
+            'Could not rename the project.',
+            nameTaken(name),
+          );
+          return changed({ current: projectOf(folder, manifest), info: `Renamed to "${name}".` });
+        }),
+      revealProject: (folder: string) =>
+        run(async () => {
+          await call((asked) => asked.reveal(folder), 'Could not reveal the project folder.');
+          return { info: 'Opened the project folder.' };
+        }),
+
+      /** With the id of a preset, in its place. */
+      savePreset: (typed: string, presetId?: string) =>
+        run(async () => {
+          const { folder, manifest } = opened();
+          const { workspace, assets } = workspaceToPortablePreset(store.getState());
+          const before = manifest.presets.find(({ id }) => id === presetId);
+          const [id, name] = [presetId ?? newPresetId(), typed.trim() || 'Preset'];
+          const preset = makePresetRecord({ id, name, workspace, ...(before && { createdAt: before.createdAt }) });
+          const saved = await call((asked) => asked.savePreset(folder, preset, assets), 'Could not save the preset.');
+          addLog(`[projects] saved preset "${name}" with ${assets.length} portable asset(s)`);
+          const count = assets.length - saved.unreadable.length;
+          const info = `Saved "${name}" (${count} asset${count === 1 ? '' : 's'} in the project folder).`;
+          const error =
+            saved.unreadable.length > 0 ? `${info} These could not be read: ${named(saved.unreadable)}.` : '';
+          return changed({ current: projectOf(folder, saved.manifest), selectedPresetId: id, info, error });
+        }),
+      loadPreset: (presetId: string) =>
+        run(async () => {
+          const { folder } = opened();
+          refuseLive();
+          const { preset } = await call((asked) => asked.loadPreset(folder, presetId), 'Could not load the preset.');
+          const { name, workspace } = checked('preset', checkPreset(preset));
+          const loaded = await readForHere(folder, workspace);
+          // A broadcast may have begun since.
+          refuseLive();
+          const state = store.getState();
+          applyWorkspace({
+            ...loaded,
+            ...withMixOf(state, workspace.channels),
+            screenShares: withRunningScreens(loaded.screenShares ?? [], state.screenShares),
+          });
+          const missing = missingSources(store.getState()).map(({ kind }) => kind);
+          const count = (...kinds: string[]) => missing.filter((kind) => kinds.includes(kind)).length;
+          addLog(
+            `[projects] loaded preset "${name}" - ${count('screen')} screen(s) and ${count('camera')} camera(s) need selecting, ${count('image', 'media')} asset(s) missing`,
+          );
+          return { selectedPresetId: presetId, info: missing.length > 0 ? '' : `Loaded "${name}".` };
+        }),
+      renamePreset: (presetId: string, name: string) =>
+        run(async () => {
+          const { folder } = opened();
+          const { manifest } = await call(
+            (asked) => asked.renamePreset(folder, presetId, name.trim()),
+            'Could not rename the preset.',
+          );
+          return { current: projectOf(folder, manifest), info: `Renamed to "${name.trim()}".` };
+        }),
+      duplicatePreset: (presetId: string) =>
+        run(async () => {
+          const { folder } = opened();
+          const [newId, newName] = [newPresetId(), `${presetName(presetId) ?? 'Preset'} copy`];
+          const { manifest } = await call(
+            (asked) => asked.duplicatePreset(folder, presetId, newId, newName),
+            'Could not duplicate the preset.',
+          );
+          return changed({ current: projectOf(folder, manifest), selectedPresetId: newId, info: 'Duplicated.' });
+        }),
+      deletePreset: (presetId: string) =>
+        run(async () => {
+          const { folder } = opened();
+          const { manifest } = await call(
+            (asked) => asked.deletePreset(folder, presetId),
+            'Could not delete the preset.',
+          );
+          return changed({ current: projectOf(folder, manifest), selectedPresetId: '', info: 'Preset deleted.' });
+        }),
+    },
+    dispose: stop,
+  };
+};
+export type Projects = ReturnType<typeof createProjects>;

@@ -1,0 +1,135 @@
+import { Copy, Download, LayoutDashboard, Pencil, Save, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import type { PresetEntry } from '../../../../bridge/projects';
+import { useStore } from '../../../store';
+import { AppModal, Button, EmptyState, MenuButton, Row, RowKeys } from '../../../ui';
+import { useStudioActions, useStudioRuntime } from '../../runtime';
+import type { OpenProject } from '../createProjects';
+import { projectEditedLabel } from './labels';
+import type { NameQuestion } from './NameDialog';
+
+type Question = { title: string; text: string; accept: string; isDanger?: boolean; run: () => unknown };
+type PresetListProps = { project: OpenProject; onAskName: (question: NameQuestion) => void };
+
+/** The workspaces that are saved in one project. */
+export const PresetList = ({ project, onAskName }: PresetListProps) => {
+  const { busy, selectedPresetId } = useStore(useStudioRuntime().projects, (state) => state);
+  const actions = useStudioActions();
+  const [question, setQuestion] = useState<Question>();
+  const { name: projectName, presets } = project.manifest;
+
+  const load = ({ id, name }: PresetEntry) =>
+    setQuestion({
+      title: 'Load preset?',
+      text: `“${name}” replaces everything on the canvas, and the settings of mix and output.`,
+      accept: 'Load preset',
+      run: () => actions.loadPreset(id),
+    });
+  const saveOver = ({ id, name }: PresetEntry) =>
+    setQuestion({
+      title: 'Save over preset?',
+      text: `What “${name}” holds is replaced by the canvas in front.`,
+      accept: 'Save over',
+      run: () => actions.savePreset(name, id),
+    });
+  const remove = ({ id, name }: PresetEntry) =>
+    setQuestion({
+      title: 'Delete preset?',
+      text: `“${name}” will be removed from “${projectName}”. This cannot be undone.`,
+      accept: 'Delete preset',
+      isDanger: true,
+      run: () => actions.deletePreset(id),
+    });
+  const rename = ({ id, name }: PresetEntry) =>
+    onAskName({
+      ...{ title: 'Rename preset', label: 'Preset name', accept: 'Rename', name },
+      onName: (typed) => actions.renamePreset(id, typed),
+    });
+
+  return (
+    <>
+      <div className="projects__bar">
+        <Button
+          kind="main"
+          icon={Save}
+          disabled={busy}
+          onClick={() =>
+            onAskName({
+              ...{ title: 'Save workspace', label: 'Preset name', accept: 'Save preset' },
+              onName: (typed) => actions.savePreset(typed),
+            })
+          }
+        >
+          Save workspace
+        </Button>
+        <Button
+          icon={Pencil}
+          disabled={busy}
+          onClick={() =>
+            onAskName({
+              ...{ title: 'Rename project', label: 'Project name', accept: 'Rename', name: projectName },
+              onName: actions.renameProject,
+            })
+          }
+        >
+          Rename project
+        </Button>
+      </div>
+      {presets.length === 0 && (
+        <EmptyState
+          icon={LayoutDashboard}
+          title="No presets yet"
+          text="Save the workspace to find its canvas, mix and output settings here."
+        />
+      )}
+      <ul aria-label="Presets">
+        {presets.map((preset) => (
+          <Row
+            key={preset.id}
+            icon={LayoutDashboard}
+            name={preset.name}
+            more={projectEditedLabel(preset.updatedAt)}
+            isSelected={preset.id === selectedPresetId}
+            isDisabled={busy}
+            onSelect={() => load(preset)}
+          >
+            <RowKeys>
+              <MenuButton
+                label={`Preset actions for ${preset.name}`}
+                entries={[
+                  { label: 'Load', icon: Download, isDisabled: busy, onSelect: () => load(preset) },
+                  { label: 'Save over', icon: Save, isDisabled: busy, onSelect: () => saveOver(preset) },
+                  'line',
+                  { label: 'Rename', icon: Pencil, isDisabled: busy, onSelect: () => rename(preset) },
+                  {
+                    label: 'Duplicate',
+                    icon: Copy,
+                    isDisabled: busy,
+                    onSelect: () => void actions.duplicatePreset(preset.id),
+                  },
+                  'line',
+                  { label: 'Delete', icon: Trash2, isDanger: true, isDisabled: busy, onSelect: () => remove(preset) },
+                ]}
+              />
+            </RowKeys>
+          </Row>
+        ))}
+      </ul>
+      {question && (
+        <AppModal
+          open
+          title={question.title}
+          text={question.text}
+          acceptText={question.accept}
+          declineText="Cancel"
+          acceptKind={question.isDanger ? 'danger' : 'main'}
+          onConfirm={() => {
+            setQuestion(undefined);
+            question.run();
+          }}
+          onCancel={() => setQuestion(undefined)}
+        />
+      )}
+    </>
+  );
+};

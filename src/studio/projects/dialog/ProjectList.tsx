@@ -1,0 +1,78 @@
+import { Folder, FolderOpen, FolderPlus, FolderSearch, TriangleAlert } from 'lucide-react';
+import { useState } from 'react';
+import { useStore } from '../../../store';
+import { Button, EmptyState, MenuButton, Row, RowKeys, Spinner, TextField } from '../../../ui';
+import { useStudioActions, useStudioRuntime } from '../../runtime';
+import { projectEditedLabel, projectMetaLabel } from './labels';
+import type { NameQuestion } from './NameDialog';
+
+/** All projects of this computer. */
+export const ProjectList = ({ onAskName }: { onAskName: (question: NameQuestion) => void }) => {
+  const { ready, busy, projects } = useStore(useStudioRuntime().projects, (state) => state);
+  const { createProject, openProject, revealProject } = useStudioActions();
+  const [search, setSearch] = useState('');
+  const wanted = search.trim().toLocaleLowerCase();
+  const shown = projects.filter(({ name }) => name.toLocaleLowerCase().includes(wanted));
+  const create = () =>
+    onAskName({ title: 'New project', label: 'Project name', accept: 'Create project', onName: createProject });
+
+  return (
+    <>
+      <div className="projects__bar">
+        <TextField
+          label="Search projects"
+          hideLabel
+          placeholder="Search projects"
+          value={search}
+          onChange={setSearch}
+        />
+        <Button kind="main" icon={FolderPlus} disabled={busy} onClick={create}>
+          New project
+        </Button>
+      </div>
+      {!ready && busy && (
+        <p className="projects__loading note" role="status">
+          <Spinner /> Loading local projects…
+        </p>
+      )}
+      {ready && shown.length === 0 && (
+        <EmptyState
+          icon={wanted ? FolderSearch : Folder}
+          text={wanted ? 'No projects match this search.' : 'No projects yet. Create one to save this workspace.'}
+        />
+      )}
+      <ul aria-label="Projects">
+        {shown.map((project) => {
+          const { folder, name, unreadable, updatedAt } = project;
+          const open = () => void openProject(folder);
+          return (
+            <Row
+              key={folder}
+              icon={unreadable ? TriangleAlert : Folder}
+              name={name}
+              more={`${unreadable ? 'Project needs attention' : projectEditedLabel(updatedAt)} · ${projectMetaLabel(project)}`}
+              tally={unreadable && 'alert'}
+              isDisabled={busy}
+              onSelect={open}
+            >
+              <RowKeys>
+                <MenuButton
+                  label={`Project actions for ${name}`}
+                  entries={[
+                    { label: 'Open', icon: FolderOpen, isDisabled: busy, onSelect: open },
+                    {
+                      label: 'Reveal in folder',
+                      icon: FolderSearch,
+                      isDisabled: busy,
+                      onSelect: () => void revealProject(folder),
+                    },
+                  ]}
+                />
+              </RowKeys>
+            </Row>
+          );
+        })}
+      </ul>
+    </>
+  );
+};

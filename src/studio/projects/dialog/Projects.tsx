@@ -1,0 +1,70 @@
+import './projects.css';
+import { ChevronLeft, TriangleAlert } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import { useStore } from '../../../store';
+import { Dialog, Icon, IconButton } from '../../../ui';
+import { useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { missingSources } from '../missingSources';
+import { MissingSources } from './MissingSources';
+import { NameDialog, type NameQuestion } from './NameDialog';
+import { PresetList } from './PresetList';
+import { ProjectList } from './ProjectList';
+
+const useMissingSources = () => {
+  const cameraSources = useStudio((state) => state.cameraSources);
+  const screenShares = useStudio((state) => state.screenShares);
+  const imageLayers = useStudio((state) => state.imageLayers);
+  const mediaSources = useStudio((state) => state.mediaSources);
+  return useMemo(
+    () => missingSources({ cameraSources, screenShares, imageLayers, mediaSources }),
+    [cameraSources, screenShares, imageLayers, mediaSources],
+  );
+};
+
+const Outcome = () => {
+  const { error, info } = useStore(useStudioRuntime().projects, (state) => state);
+  if (error)
+    return (
+      <p className="projects__outcome" role="alert" data-tally="alert">
+        <Icon of={TriangleAlert} />
+        {error}
+      </p>
+    );
+  return (
+    <p className="projects__outcome" role="status">
+      {info}
+    </p>
+  );
+};
+
+const ProjectsDialog = () => {
+  const current = useStore(useStudioRuntime().projects, (state) => state.current);
+  const { closeProjects, closeProject } = useStudioActions();
+  const [nameQuestion, setNameQuestion] = useState<NameQuestion>();
+  const missing = useMissingSources();
+
+  return (
+    <>
+      <Dialog
+        title={current?.manifest.name ?? 'Projects'}
+        note={current ? 'The workspaces of this project.' : 'Open a production or create a clean workspace.'}
+        headStart={current && <IconButton icon={ChevronLeft} size="l" label="All projects" onClick={closeProject} />}
+        closeLabel="Close projects"
+        className="projects"
+        bodyClassName="projects__body"
+        onClose={closeProjects}
+      >
+        <Outcome />
+        {missing.length > 0 && <MissingSources missing={missing} />}
+        {current ? (
+          <PresetList project={current} onAskName={setNameQuestion} />
+        ) : (
+          <ProjectList onAskName={setNameQuestion} />
+        )}
+      </Dialog>
+      {nameQuestion && <NameDialog question={nameQuestion} onClose={() => setNameQuestion(undefined)} />}
+    </>
+  );
+};
+
+export const Projects = () => useStore(useStudioRuntime().projects, ({ isOpen }) => isOpen) && <ProjectsDialog />;

@@ -1,0 +1,2 @@
+export { createProjects } from './createProjects';
+export { Projects } from './dialog/Projects';

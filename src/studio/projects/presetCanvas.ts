@@ -1,0 +1,314 @@
+import { isSafeAssetPath, type PlannedAsset, type WantedAsset } from '../../../bridge/projects';
+import { localMediaUrl, localPathOf } from '../../config/localMedia';
+import { matchCamerasToDevices } from '../capture';
+import {
+  type CameraSource,
+  finiteOr,
+  type ImageLayer,
+  isRecord,
+  listOf,
+  type MediaSource,
+  normalizeCrop,
+  normalizeMediaMetadata,
+  normalizeMediaPlaybackSettings,
+  normalizeTextContent,
+  normalizeTextStyle,
+  orderedLayerIds,
+  type ScreenSource,
+  type SourceBox,
+  type TextSource,
+  type UnknownRecord,
+  type WebSource,
+} from '../composition';
+import { restoredWorkspace, type WorkspacePatch } from '../persistence';
+import type { DeviceEntry, StudioState } from '../runtime';
+import { isMicLikeChannel, restingChannelsOf, type StudioAudioChannel } from '../sound';
+
+/**
+ * A canvas as it travels: nothing in it is true only of this computer. Devices and screens are hints, pictures are files
+ * of the project. What comes back passes the same rules as a saved production at a start.
+ */
+
+type Writing = { cameras: readonly DeviceEntry[]; plan: (asset: PlannedAsset) => void };
+type Reading = {
+  cameras: readonly DeviceEntry[];
+  /** Where each file of the project lies on this computer. */
+  files: Readonly<Record<string, string>>;
+};
+/** A kind of source in both directions. What `read` gives is judged by the rules of a start. */
+type Kind<Source> = {
+  write: (source: Source, writing: Writing) => UnknownRecord;
+  read: (saved: UnknownRecord, reading: Reading) => UnknownRecord;
+};
+
+const isWebAddress = (url: unknown): url is string => typeof url === 'string' && /^https?:/i.test(url);
+
+const placeOf = ({ x, y, w, h, rotation, crop }: SourceBox) => ({
+  ...{ x: finiteOr(x, 0), y: finiteOr(y, 0), w: finiteOr(w, 0), h: finiteOr(h, 0) },
+  ...(Number.isFinite(rotation) && { rotation }),
+  ...(crop && { crop: normalizeCrop(crop) }),
+});
+const layerOf = (source: SourceBox & { id: string; name: string; visible?: boolean; locked?: boolean }) => ({
+  id: source.id,
+  name: source.name,
+  ...placeOf(source),
+  visible: source.visible !== false,
+  ...(source.locked && { locked: true }),
+});
+
+const camera: Kind<CameraSource> = {
+  write: (source, { cameras }) => ({
+    ...layerOf(source),
+    enabled: source.enabled !== false,
+    ...(source.deviceId && { deviceIdHint: source.deviceId }),
+    deviceLabelHint:
+      cameras.find(({ deviceId }) => deviceId === source.deviceId)?.label || source.deviceLabel || source.name,
+    ...(source.filters?.length && { filters: source.filters }),
+  }),
+  read: ({ deviceIdHint, deviceLabelHint, ...saved }, { cameras }) => {
+    const deviceLabel = typeof deviceLabelHint === 'string' ? deviceLabelHint : '';
+    const wanted = { id: '', deviceId: typeof deviceIdHint === 'string' ? deviceIdHint : '', deviceLabel };
+    return { ...saved, deviceLabel, deviceId: matchCamerasToDevices([wanted], cameras)[0]?.deviceId ?? '' };
+  },
+};
+
+const screen: Kind<ScreenSource> = {
+  write: (share) => ({
+    ...layerOf(share),
+    mediaOwnerId: share.mediaOwnerId || share.id,
+    captureKind: share.captureKind === 'gameCapture' ? 'gameCapture' : 'screenShare',
+    desktopSourceIdHint: share.desktopSourceId || share.desktopSourceIdHint,
+    hasAudio: share.hasAudio === true,
+    ...(share.audioChannel && { audioChannel: share.audioChannel }),
+    ...(share.native && { native: true }),
+    ...(share.fillFrame && { fillFrame: true, fillFrameRestoreBox: share.fillFrameRestoreBox }),
+  }),
+  read: (saved) => saved,
+};
+
+const TYPE_ENDINGS: Record<string, string> = { jpeg: 'jpg', jpg: 'jpg', gif: 'gif', webp: 'webp' };
+
+const endingOf = (filePath: string, url: string): string => {
+  const [, ending] = /\.([a-z0-9]{2,4})$/i.exec(filePath) ?? [];
+  const [, type = ''] = /^data:image\/([a-z]+)/i.exec(url) ?? [];
+  return ending?.toLowerCase() ?? TYPE_ENDINGS[type.toLowerCase()] ?? 'png';
+};
+const fileNameOf = (id: string): string => id.replace(/[^A-Za-z0-9_-]+/g, '-').slice(0, 60) || 'asset';
+
+const image: Kind<ImageLayer> = {
+  write: (layer, { plan }) => {
+    const { id, name, url, assetPath } = layer;
+    const written = { ...layerOf(layer), enabled: layer.enabled !== false };
+    if (isWebAddress(url) && !assetPath) return { ...written, url };
+    const filePath = assetPath || localPathOf(url);
+    const ending = endingOf(filePath, url);
+    const path = `assets/images/${fileNameOf(id)}.${ending}`;
+    const fileName = name || `${id}.${ending}`;
+    plan({ path, fileName, kind: 'image', ...(filePath ? { filePath } : { dataUrl: url }) });
+    return { ...written, assetPath: path };
+  },
+  read: ({ url, assetPath, ...saved }, { files }) => {
+    const file = isSafeAssetPath(assetPath) ? files[assetPath] : undefined;
+    if (file) return { ...saved, url: localMediaUrl(file), assetPath: file };
+    return { ...saved, url: !assetPath && isWebAddress(url) ? url : '' };
+  },
+};
+
+const text: Kind<TextSource> = {
+  write: (source) => ({
+    ...layerOf(source),
+    content: normalizeTextContent(source.content),
+    style: normalizeTextStyle(source.style),
+  }),
+  read: (saved) => saved,
+};
+
+const web: Kind<WebSource> = {
+  write: (page) => ({
+    ...layerOf(page),
+    url: page.url,
+    width: page.width || 1920,
+    height: page.height || 1080,
+    refreshSeconds: page.refreshSeconds || 0,
+    reloadOnSceneActivation: page.reloadOnSceneActivation === true,
+    interactive: page.interactive === true,
+  }),
+  // Any other address could show a file of this computer.
+  read: ({ url, ...saved }) => ({ ...saved, url: isWebAddress(url) ? url : '' }),
+};
+
+const media: Kind<MediaSource> = {
+  write: (source) => ({
+    ...layerOf(source),
+    filePath: source.filePath,
+    kind: source.kind === 'audio' ? 'audio' : 'video',
+    metadata: normalizeMediaMetadata(source.metadata),
+    settings: normalizeMediaPlaybackSettings(source.settings),
+    positionSec: Math.max(0, finiteOr(source.positionSec, 0)),
+    ...(source.filters?.length && { filters: source.filters }),
+  }),
+  read: (saved) => saved,
+};
+
+const KINDS = {
+  cameraSources: camera,
+  screenShares: screen,
+  imageLayers: image,
+  textSources: text,
+  webSources: web,
+  mediaSources: media,
+} as { [List in 'cameraSources' | 'imageLayers']: Kind<never> } & Record<string, Kind<never>>;
+
+const translateLists = (translate: (kind: Kind<never>, list: string) => unknown[]) =>
+  Object.fromEntries(Object.entries(KINDS).map(([list, kind]) => [list, translate(kind, list)]));
+
+const channelsToKeep = (channels: StudioState['channels']) =>
+  Object.fromEntries(
+    Object.entries(channels).map(([name, { gain, muted, monitoring, mono, removable, type, dawHint }]) => [
+      name,
+      { gain, muted, monitoring: monitoring === true, mono, removable, type, dawHint },
+    ]),
+  );
+
+export const workspaceToPortablePreset = (state: StudioState): { workspace: UnknownRecord; assets: PlannedAsset[] } => {
+  const assets: PlannedAsset[] = [];
+  const writing: Writing = { cameras: state.cameras, plan: (asset) => assets.push(asset) };
+  const lists = translateLists((kind, list) =>
+    (state[list as keyof StudioState] as never[]).map((source) => kind.write(source, writing)),
+  );
+  const workspace = {
+    studioScreenMode: state.studioScreenMode,
+    activeScene: state.activeScene,
+    streamTitle: state.streamTitle,
+    cameraBox: placeOf(state.cameraBox),
+    imageBox: placeOf(state.imageBox),
+    ...lists,
+    continuousBackgroundSourceId: state.continuousBackgroundSourceId,
+    overlayBoxes: state.overlayBoxes,
+    aspectLayouts: state.aspectLayouts,
+    layerOrder: orderedLayerIds(state),
+    sources: state.sources,
+    sourceOrder: state.sourceOrder,
+    sourceCustomNames: state.sourceCustomNames,
+    sourceAssetNames: Object.fromEntries(
+      Object.entries(state.sourceAssetNames).filter(([, name]) => !/^data:/i.test(name) && !localPathOf(name)),
+    ),
+    drawingStrokes: state.drawingStrokes,
+    drawingColor: state.drawingColor || '#ffffff',
+    drawingSize: finiteOr(state.drawingSize, 4),
+    channels: channelsToKeep(state.channels),
+    quality: state.quality,
+    veroSync: state.veroSync,
+    fadeSeconds: state.fadeSeconds,
+    screenShareMode: state.screenShareMode,
+    screenShareSound: state.screenShareSound,
+  };
+  return { workspace, assets };
+};
+
+/** The files that a preset wants from its project, each once. */
+export const assetsOfPreset = (workspace: UnknownRecord): WantedAsset[] => {
+  const wanted = listOf(workspace.imageLayers)
+    .filter(isRecord)
+    .flatMap(({ assetPath: path, name }) =>
+      isSafeAssetPath(path) ? { path, fileName: typeof name === 'string' && name ? name : 'image' } : [],
+    );
+  return [...new Map(wanted.map((asset) => [asset.path, asset])).values()];
+};
+
+const likeIn = <Field extends keyof StudioState>(saved: UnknownRecord, fields: readonly Field[], type: string) =>
+  Object.fromEntries(
+    fields.filter((field) => typeof saved[field] === type && saved[field] !== Infinity).map((f) => [f, saved[f]]),
+  ) as Partial<Pick<StudioState, Field>>;
+
+/** The devices and screens of a preset stay closed until somebody chooses them, whoever has made it. */
+const waiting = <Source extends CameraSource | ScreenSource>(source: Source): Source => ({
+  ...source,
+  unresolved: true,
+  waitsForChoice: true,
+});
+
+/** What a preset makes of the scene in front. */
+export const presetToWorkspacePatch = (workspace: UnknownRecord, reading: Reading): WorkspacePatch => {
+  const lists = translateLists((kind, list) =>
+    listOf(workspace[list])
+      .filter(isRecord)
+      .map((source) => kind.read(source, reading)),
+  );
+  const restored = restoredWorkspace({ ...workspace, ...lists, scenes: [], activeScene: '' });
+  const { cameraSources, screenShares, imageLayers, textSources, webSources, mediaSources } = restored;
+  const sources = [...cameraSources, ...screenShares, ...imageLayers, ...textSources, ...webSources, ...mediaSources];
+  const known = new Set([
+    ...sources.map(({ id }) => id),
+    ...Object.keys(restored.overlayBoxes),
+    'legacy-image',
+    'strokes',
+  ]);
+  const background = workspace.continuousBackgroundSourceId;
+  const picture = imageLayers.find(({ url }) => url)?.url;
+
+  return {
+    studioScreenMode: restored.studioScreenMode,
+    streamTitle: restored.streamTitle,
+    cameraBox: restored.cameraBox,
+    imageBox: restored.imageBox,
+    cameraSources: cameraSources.map(waiting),
+    screenShares: screenShares.map(waiting),
+    imageLayers,
+    textSources,
+    webSources,
+    mediaSources,
+    continuousBackgroundSourceId: typeof background === 'string' && known.has(background) ? background : null,
+    overlayBoxes: restored.overlayBoxes,
+    aspectLayouts: restored.aspectLayouts,
+    layerOrder: restored.layerOrder.filter((id) => known.has(id)),
+    sources: restored.sources,
+    sourceOrder: restored.sourceOrder,
+    sourceCustomNames: restored.sourceCustomNames,
+    sourceAssetNames: { ...restored.sourceAssetNames, ...(picture && { customImage: picture }) },
+    drawingStrokes: restored.drawingStrokes,
+    ...(isRecord(workspace.quality) && { quality: restored.quality }),
+    ...likeIn(workspace, ['drawingColor', 'screenShareMode'], 'string'),
+    ...likeIn(workspace, ['drawingSize', 'fadeSeconds'], 'number'),
+    ...likeIn(workspace, ['veroSync', 'screenShareSound'], 'boolean'),
+  };
+};
+
+const withSettingsOf = (name: string, channel: StudioAudioChannel, saved: UnknownRecord): StudioAudioChannel => {
+  const { gain, muted, monitoring, mono } = saved;
+  const staysMuted = channel.muted && isMicLikeChannel(name, channel);
+  return {
+    ...channel,
+    gain: Math.min(100, Math.max(0, finiteOr(gain, channel.gain))),
+    muted: staysMuted || (typeof muted === 'boolean' ? muted : channel.muted),
+    ...(typeof monitoring === 'boolean' && { monitoring }),
+    ...(typeof mono === 'boolean' && { mono }),
+  };
+};
+
+/** The inputs that run stay in the mix, and a microphone that is muted stays so: a file opens nobody's microphone. */
+export const withMixOf = (
+  { channels, restingChannels }: Pick<StudioState, 'channels' | 'restingChannels'>,
+  saved: unknown,
+): Pick<StudioState, 'channels' | 'restingChannels'> => {
+  const settings = Object.entries(isRecord(saved) ? saved : {}).filter(([, channel]) => isRecord(channel));
+  const given = new Map(settings as [string, UnknownRecord][]);
+  const blank = { gain: 75, muted: false };
+  const later = [...given].map(([name, channel]) => [name, withSettingsOf(name, blank, channel)]);
+  return {
+    channels: Object.fromEntries(
+      Object.entries(channels).map(([name, channel]) => [name, withSettingsOf(name, channel, given.get(name) ?? {})]),
+    ),
+    restingChannels: { ...restingChannels, ...restingChannelsOf(Object.fromEntries(later)) },
+  };
+};
+
+/** A screen that runs in the very same slot goes on: the operator has chosen it there. */
+export const withRunningScreens = (saved: readonly ScreenSource[], running: readonly ScreenSource[]): ScreenSource[] =>
+  saved.map((slot) => {
+    const share = running.find(({ id, unresolved }) => id === slot.id && !unresolved);
+    if (!share) return slot;
+    const { desktopSourceId, desktopSourceName, withSound, hasAudio, audioChannel, captureKind } = share;
+    const identity = { desktopSourceId, desktopSourceName, withSound, hasAudio, audioChannel, captureKind };
+    return { ...slot, ...identity, unresolved: undefined, waitsForChoice: undefined, error: undefined };
+  });

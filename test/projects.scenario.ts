@@ -1,0 +1,100 @@
+import { cpSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { addCamera, controlCameras, expectMoving, fakeCameras, pickCamera } from './harness/cameras';
+import { drag } from './harness/canvas';
+import { startDisplay } from './harness/display';
+import { answerFileDialogs } from './harness/fileDialogs';
+import { signIn, startSignedIn } from './harness/signedIn';
+import { addPicture, addText, paintPicture, sourceNames, sourceRow } from './harness/sources';
+import { prepareComputer, test } from './harness/studio';
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+const openProjects = async (page: Page) => {
+  await press(page, 'Account menu');
+  await page.getByRole('menuitem', { name: 'Projects' }).click();
+};
+
+const projectsFolder = (page: Page): Promise<string> =>
+  page.evaluate(async () => {
+    const listed = await window.varnelo?.projects?.list?.();
+    return listed?.ok ? listed.root : '';
+  });
+
+/** Every layer of Preview with its place, and whether its picture has come. */
+const canvasOf = (page: Page) =>
+  page.locator('[data-layer]').evaluateAll((layers) =>
+    layers.map((layer) => {
+      const { x, y, width, height } = layer.getBoundingClientRect();
+      const pictures = [...layer.querySelectorAll('img')].map(({ naturalWidth }) => naturalWidth);
+      return [layer.getAttribute('data-layer'), ...[x, y, width, height].map(Math.round), ...pictures];
+    }),
+  );
+
+const waitForPictures = (page: Page, count: number) =>
+  page.waitForFunction(
+    (wanted) =>
+      [...document.querySelectorAll<HTMLImageElement>('[data-layer] img')].filter((image) => image.naturalWidth > 0)
+        .length === wanted,
+    count,
+  );
+
+test('a project that is copied to another computer opens there, and outlives its folder', async ({ computer }) => {
+  const dialogs = answerFileDialogs(computer);
+  const { page } = await startSignedIn(computer, { ...fakeCameras(), env: dialogs.env });
+  await addCamera(page);
+  await addPicture(page, dialogs, paintPicture(computer, 'logo.png', 'color=orange:s=320x180'));
+  await addPicture(page, dialogs, paintPicture(computer, 'bars.jpg'));
+  await addText(page, 'Tomas Reyne', 'Guest name');
+  await drag(page.locator('[data-layer^="text:"]'), { x: 60, y: 40 });
+  await waitForPictures(page, 2);
+
+  await openProjects(page);
+  await press(page, 'New project');
+  await page.getByLabel('Project name').fill('My: Show?');
+  await press(page, 'Create project');
+  await page.getByRole('dialog', { name: 'My Show' }).waitFor();
+  await press(page, 'Save workspace');
+  await page.getByLabel('Preset name').fill('Evening');
+  await press(page, 'Save preset');
+  await page.getByText('Saved "Evening" (2 assets in the project folder).').waitFor();
+  await press(page, 'Close projects');
+  const [before, names] = [await canvasOf(page), await sourceNames(page)];
+
+  const display = await startDisplay();
+  const other = await prepareComputer(display);
+  try {
+    const there = await startSignedIn(other, fakeCameras());
+    const project = join(await projectsFolder(there.page), 'My Show');
+    cpSync(join(await projectsFolder(page), 'My Show'), project, { recursive: true });
+    const cameras = await controlCameras(there.page);
+    await openProjects(there.page);
+    await there.page.getByRole('button', { name: /^My Show/ }).click();
+    await there.page.getByRole('button', { name: /^Evening/ }).click();
+    await press(there.page, 'Load preset');
+    await waitForPictures(there.page, 2);
+    await there.page.getByRole('button', { name: 'Reconnect Camera 1' }).waitFor();
+    expect(await cameras.open()).toEqual([]);
+    await press(there.page, 'Reconnect Camera 1');
+    await sourceRow(there.page, 'Camera 1').getByText('reconnect required').waitFor();
+    await pickCamera(there.page);
+    await sourceRow(there.page, 'Camera 1').getByText('reconnect required').waitFor({ state: 'detached' });
+    await expectMoving(there.page.locator('[data-layer^="camera:"]'));
+    expect(await sourceNames(there.page)).toEqual(names);
+    await expect.poll(() => canvasOf(there.page)).toEqual(before);
+
+    rmSync(project, { recursive: true });
+    await openProjects(there.page);
+    await there.page.getByText('No projects yet. Create one to save this workspace.').waitFor();
+    await press(there.page, 'Close projects');
+    there.studio.host.kill('SIGKILL');
+    await there.studio.ended;
+    const again = await other.start({ ...fakeCameras(), env: there.service.studioEnvironment }).page();
+    await signIn(again, there.account);
+    await waitForPictures(again, 2);
+  } finally {
+    other.end();
+  }
+}, 300_000);
