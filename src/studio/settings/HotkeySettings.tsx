@@ -86,36 +86,38 @@ export const HotkeySettings = () => {
     else bind(id, combination, `${hotkeyDisplayLabel(combination)} assigned.`);
   };
 
-  const drawRow = ({ id, label, description }: HotkeyAction) => (
-    <div key={id} className="setting setting--hotkey">
-      <div>
-        <p>
-          {label} {desktopOnly.includes(id) && <Chip>Desktop only</Chip>}
-        </p>
-        <p className="note">{description}</p>
+  const drawRow = ({ id, label, description }: HotkeyAction) => {
+    const shown = capturing === id ? 'Press keys...' : hotkeyDisplayLabel(bindings[id]) || 'Not assigned';
+    return (
+      <div key={id} className="setting setting--hotkey">
+        <div>
+          <p>
+            {label} {desktopOnly.includes(id) && <Chip>Desktop only</Chip>}
+          </p>
+          <p className="note">{description}</p>
+        </div>
+        {id === 'save-replay' && <ReplayLength onChoose={setMessage} />}
+        <Button
+          className="setting__keys"
+          aria-label={`Set shortcut for ${label}: ${shown}`}
+          aria-pressed={capturing === id}
+          onClick={() => start(id)}
+          onKeyDown={(event) => capture(event, id)}
+          onBlur={() => setCapturing((current) => (current === id ? undefined : current))}
+        >
+          {shown}
+        </Button>
+        <Button
+          kind="quiet"
+          aria-label={`Clear the shortcut for ${label}`}
+          disabled={!bindings[id]}
+          onClick={() => bind(id, '', 'Shortcut cleared.')}
+        >
+          Clear
+        </Button>
       </div>
-      {id === 'save-replay' && <ReplayLength onChoose={setMessage} />}
-      <Button
-        className="setting__keys"
-        aria-label={`Set shortcut for ${label}`}
-        aria-description={hotkeyDisplayLabel(bindings[id]) || 'Not assigned'}
-        aria-pressed={capturing === id}
-        onClick={() => start(id)}
-        onKeyDown={(event) => capture(event, id)}
-        onBlur={() => setCapturing((current) => (current === id ? undefined : current))}
-      >
-        {capturing === id ? 'Press keys...' : hotkeyDisplayLabel(bindings[id]) || 'Not assigned'}
-      </Button>
-      <Button
-        kind="quiet"
-        aria-label={`Clear the shortcut for ${label}`}
-        disabled={!bindings[id]}
-        onClick={() => bind(id, '', 'Shortcut cleared.')}
-      >
-        Clear
-      </Button>
-    </div>
-  );
+    );
+  };
 
   return (
     <>
