@@ -39,6 +39,7 @@ import type {
 } from './platforms';
 import type { OpenedProcessAudio } from './processAudio';
 import type * as recording from './recording';
+import type { SavedRtmpDestination, SavedRtmpList, SavedRtmpSaved } from './savedRtmp';
 import * as shapes from './shapes';
 import type * as stream from './stream';
 import type {
@@ -67,6 +68,7 @@ export type DesktopClientMetadata = {
   environment: string;
 };
 export type ClientEnvironment = DesktopClientMetadata & { userApiBaseUrl: string; mediaApiBaseUrl: string };
+type SavedRtmpRequest = ReturnType<typeof shapes.savedRtmpInput>;
 export type StudioFiles = { root: string; subfolders: readonly string[] };
 /** The workspace as the service keeps it for the account; null when it keeps none. */
 export type StoredWorkspaceLayout = { layout: object | null; updatedAt: string | null };
@@ -470,9 +472,11 @@ export const mainWindowBridge = {
   savedRtmp: {
     domain: 'rtmp-saved',
     members: {
-      list: openCall(),
-      save: shapedCall(shapes.savedRtmpInput),
-      reveal: shapedCall(shapes.savedRtmpId),
+      list: call<undefined, SavedRtmpList>(),
+      save: shapedCall<Parameters<typeof shapes.savedRtmpInput>, SavedRtmpRequest, SavedRtmpSaved>(
+        shapes.savedRtmpInput,
+      ),
+      reveal: shapedCall<[id: string], string, Result<{ destination: SavedRtmpDestination }>>(shapes.savedRtmpId),
       remove: shapedCall(shapes.savedRtmpId),
       report: shapedCall(shapes.savedRtmpReport),
     },

@@ -56,6 +56,7 @@ import { createDevelopmentServerHandler } from './pages/developmentServer';
 import { createPageFilesHandler } from './pages/pageFiles';
 import { registerPlatformHandlers } from './platforms/platformHandlers';
 import { createRecording } from './recording/recording';
+import { registerSavedRtmpHandlers } from './savedRtmp/savedRtmpHandlers';
 import { createShutdown, type ReleasedDomain } from './shutdown/shutdown';
 import { registerProcessAudio } from './sound/processAudioMain';
 import { createStreaming } from './streaming/streaming';
@@ -356,6 +357,14 @@ registerAuthHandlers({
   beforeLogout: streaming.shutdownForSignOut,
 });
 registerAccountHandlers({ bridge, clients, account });
+registerSavedRtmpHandlers({
+  bridge,
+  isTrustedAuthRenderer: mainWindow.isPage,
+  signedInId: () => account.getUser()?.id,
+  file: join(profileFolder, 'varnelo-rtmp-saved-v1.json'),
+  cipher: secrets,
+  log: (line) => prodLog.warn('destinations', line),
+});
 
 registerPlatformHandlers({ bridge, clients, tokenFromPayload: account.tokenFromPayload, log: tellPage });
 registerNetworkDiagnosticsHandlers({

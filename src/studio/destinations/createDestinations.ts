@@ -9,6 +9,7 @@ import { createPlatformAccounts } from './platformAccounts';
 import { createPlatformDestinations } from './platformDestinations';
 import { LONGEST_TITLE } from './records/texts';
 import { createRtmpEditor } from './rtmpEditor';
+import { createSavedRtmp } from './savedRtmp';
 
 type Given = {
   store: Store<StudioState>;
@@ -52,6 +53,8 @@ export const createDestinations = (given: Given) => {
     checkAccounts: () => setTimeout(accounts.refreshPlatformAccounts),
   });
 
+  const editor = createRtmpEditor({ store, notices, isOwner, addLog });
+
   // At once: whoever closes the Studio right after a choice finds it again.
   const stopSaving = watch(
     store,
@@ -61,7 +64,8 @@ export const createDestinations = (given: Given) => {
 
   return {
     actions: {
-      ...createRtmpEditor({ store, notices, isOwner, addLog }),
+      ...editor,
+      ...createSavedRtmp({ store, notices, editor, toggleDestination: choice.toggleDestination, ...bridge }),
       ...choice,
       ...hub,
       setStreamTitle: (title: string) => patch(store, { streamTitle: title.slice(0, LONGEST_TITLE) }),

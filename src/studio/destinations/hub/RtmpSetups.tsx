@@ -1,23 +1,30 @@
 import { Check, Pencil, Server, Trash2 } from 'lucide-react';
 import { type MouseEvent, useState } from 'react';
 import type { DestinationRecord } from '../../../../bridge/platforms';
-import { Button, Chip, IconButton, Row, RowKeys } from '../../../ui';
+import type { SavedRtmpItem } from '../../../../bridge/savedRtmp';
+import { Button, IconButton, Row, RowKeys } from '../../../ui';
 import { isBroadcasting, useStudio, useStudioActions } from '../../runtime';
+import { setupOfSaved } from '../savedRtmp';
 
 type RtmpSetupsProps = {
   platform: string;
+  /** Those that this computer keeps have a list of their own. */
+  saved: readonly SavedRtmpItem[];
   onEdit: (destination: DestinationRecord) => void;
   onAdded: () => void;
 };
 
-/** The servers that have been set up for one platform. */
-export const RtmpSetups = ({ platform, onEdit, onAdded }: RtmpSetupsProps) => {
+/** The servers that have been set up for one platform, without keeping their keys. */
+export const RtmpSetups = ({ platform, saved, onEdit, onAdded }: RtmpSetupsProps) => {
   const destinations = useStudio((state) => state.destinations);
   const editingId = useStudio((state) => state.editingDestinationId);
   const isRunning = useStudio(isBroadcasting);
   const { toggleDestination, removeDestination, cancelEditRtmpDestination } = useStudioActions();
   const [deletingId, setDeletingId] = useState('');
-  const setups = destinations.filter((destination) => destination.type === 'rtmp' && destination.platform === platform);
+  const kept = saved.map((item) => setupOfSaved(destinations, item));
+  const setups = destinations.filter(
+    (destination) => destination.type === 'rtmp' && destination.platform === platform && !kept.includes(destination),
+  );
   if (setups.length === 0) return null;
 
   const add = (destination: DestinationRecord) => {
@@ -36,8 +43,8 @@ export const RtmpSetups = ({ platform, onEdit, onAdded }: RtmpSetupsProps) => {
   };
 
   return (
-    <section aria-label="Saved destinations">
-      <h4 className="feature__title">Saved destinations</h4>
+    <section aria-label="Set up without a saved key">
+      <h4 className="feature__title">Set up without a saved key</h4>
       <ul className="hub__list">
         {setups.map((destination) => {
           const { id, name, rtmpUrl, streamKey, enabled, status } = destination;
@@ -71,15 +78,20 @@ export const RtmpSetups = ({ platform, onEdit, onAdded }: RtmpSetupsProps) => {
                       <IconButton
                         icon={Trash2}
                         label={`Delete ${name}`}
-                        data-tip="Delete from saved destinations"
+                        data-tip="Delete"
                         onClick={() => setDeletingId(id)}
                       />
                     </RowKeys>
                   )}
                   {enabled ? (
-                    <Chip isBare icon={Check}>
+                    <Button
+                      aria-label={`Selected: ${name}`}
+                      aria-pressed
+                      icon={Check}
+                      onClick={() => toggleDestination(id)}
+                    >
                       Selected
-                    </Chip>
+                    </Button>
                   ) : (
                     <Button aria-label={`Add ${name}`} onClick={() => add(destination)}>
                       Add
