@@ -67,7 +67,7 @@ const HubDialog = () => {
     >
       {isRunning && (
         <p className="hub__running" data-tally="air" role="status">
-          The running broadcast keeps its destinations. What you change here counts from the next broadcast on.
+          What you change here reaches the running broadcast when you press "Apply live changes" under Destinations.
         </p>
       )}
       {page.mode === 'hub' && <BroadcastHubHome onSelectPlatform={select} />}
