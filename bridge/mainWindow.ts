@@ -32,10 +32,14 @@ import type { DeviceUsers, NamedDevice } from './devices';
 import type * as images from './images';
 import type { NetworkHealthAnswer, RtmpProbeResult } from './network';
 import type {
-  ConnectedPlatformAccount,
   PlatformAccountsAnswer,
   PlatformAccountsRequest,
+  PlatformConnectRequest,
+  PlatformConnectResult,
+  PlatformLogoutAnswer,
   PlatformLogoutRequest,
+  TelegramAnswer,
+  TelegramRefusal,
 } from './platforms';
 import type { OpenedProcessAudio } from './processAudio';
 import type * as recording from './recording';
@@ -560,17 +564,19 @@ export const mainWindowBridge = {
     domain: 'platforms',
     members: {
       getAccounts: call<PlatformAccountsRequest, PlatformAccountsAnswer>(),
-      connect: openCall(),
-      logout: call<PlatformLogoutRequest, Result<{ accounts?: ConnectedPlatformAccount[] }>>(),
+      connect: call<PlatformConnectRequest, PlatformConnectResult>(),
+      logout: call<PlatformLogoutRequest, PlatformLogoutAnswer>(),
     },
   },
   telegram: {
     domain: 'telegram',
     members: {
-      startPhone: openCall('telegram:login-phone'),
-      submitCode: openCall('telegram:login-code'),
-      submitPassword: openCall('telegram:login-password'),
-      cancel: openCall('telegram:login-cancel'),
+      startPhone: call<{ token?: string; phone: string }, TelegramAnswer>('telegram:login-phone'),
+      submitCode: call<{ token?: string; attemptId: string; code: string }, TelegramAnswer>('telegram:login-code'),
+      submitPassword: call<{ token?: string; attemptId: string; password: string }, TelegramAnswer>(
+        'telegram:login-password',
+      ),
+      cancel: call<{ token?: string; attemptId: string }, { ok: true } | TelegramRefusal>('telegram:login-cancel'),
     },
   },
   stream: {

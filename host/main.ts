@@ -51,6 +51,9 @@ import { createProductionLog, resolveLogDir } from './logging/productionLog';
 import { redactLogLine } from './logging/redaction';
 import { registerNetworkDiagnosticsHandlers } from './network/networkHandlers';
 import { probeRtmpEndpoint } from './network/rtmpProbe';
+import { createBrowserConsent } from './oauth/browserConsent';
+import { createBrowserSlot } from './oauth/browserSlot';
+import { createReturningLinks } from './oauth/returningLinks';
 import { registerPageStorageHandlers } from './pageStorage/pageStorage';
 import { createDevelopmentServerHandler } from './pages/developmentServer';
 import { createPageFilesHandler } from './pages/pageFiles';
@@ -140,7 +143,7 @@ const shell = createShell({
   enabledFeatures: ['SharedArrayBuffer'],
 });
 const { application, pages } = shell;
-const safeOpenExternal = createSafeExternalOpener(openInDefaultBrowser);
+const safeOpenExternal = createSafeExternalOpener(openInDefaultBrowser, urls.localConsentUrl);
 
 const accountSettings = createAccountSettings(profileFolder);
 const studioFiles = createStudioFiles({
@@ -283,6 +286,20 @@ const shutdown = createShutdown({
   tellPage,
 });
 
+const warnOfOAuth = (line: string) => prodLog.warn('oauth', line);
+const returningLinks = createReturningLinks({
+  scheme: OAUTH_PROTOCOL_SCHEME,
+  focusMainWindow: mainWindow.focus,
+  warn: warnOfOAuth,
+});
+let isLinkSchemeReady = false;
+const browser = createBrowserConsent({
+  ...{ clients, urls, env, links: returningLinks, slot: createBrowserSlot(), warn: warnOfOAuth },
+  isLinkSchemeReady: () => isLinkSchemeReady,
+  openExternal: safeOpenExternal,
+  tellOpened: (provider) => mainWindow.push(bridge.eventChannel('auth', 'onExternalBrowserOpened'), { provider }),
+  tellReturned: (provider) => mainWindow.push(bridge.eventChannel('auth', 'onExternalBrowserReturned'), { provider }),
+});
 const joinLinks = createJoinLinkRouter({
   scheme: OAUTH_PROTOCOL_SCHEME,
   deliver: (code) => {
@@ -291,7 +308,7 @@ const joinLinks = createJoinLinkRouter({
     mainWindow.push(bridge.eventChannel('production', 'onJoinLink'), code);
     return true;
   },
-  handleOther: () => {},
+  handleOther: (link) => returningLinks.receive(link),
 });
 shell.instanceLock.answerStarts((given) => {
   if (shutdown.mayClose()) return false;
@@ -353,7 +370,7 @@ registerAuthHandlers({
   isTrustedAuthRenderer: mainWindow.isPage,
   isOnAir: streaming.isOnAir,
   diagnose: console.info,
-  cancelBrowserAttempts: () => false,
+  browser,
   beforeLogout: streaming.shutdownForSignOut,
 });
 registerAccountHandlers({ bridge, clients, account });
@@ -366,7 +383,12 @@ registerSavedRtmpHandlers({
   log: (line) => prodLog.warn('destinations', line),
 });
 
-registerPlatformHandlers({ bridge, clients, tokenFromPayload: account.tokenFromPayload, log: tellPage });
+registerPlatformHandlers({
+  ...{ bridge, clients, browser },
+  tokenFromPayload: account.tokenFromPayload,
+  log: tellPage,
+  diagnose: console.info,
+});
 registerNetworkDiagnosticsHandlers({
   bridge,
   os: { networkInterfaces },
@@ -410,4 +432,4 @@ mainWindow.onClosed(() => {
   // A window beside it that is still open must not keep a confirmed exit from ending the program.
   if (platform !== 'darwin') application.quit();
 });
-registerLinks();
+isLinkSchemeReady = registerLinks();

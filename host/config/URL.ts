@@ -7,6 +7,13 @@ import { type Environment, resolveEnvironment } from './resolveEnvironment';
 export const SERVER_COMPAT_APP_VERSION = '3.0.0';
 const DOMAIN = 'varnelo.example';
 
+/** Only a relay on this computer: what an operator agrees to must not go in the clear over a network. */
+const localRelayOf = (address = ''): string => {
+  if (!URL.canParse(address)) return '';
+  const { protocol, hostname, origin } = new URL(address);
+  return protocol === 'http:' && ['127.0.0.1', 'localhost', '[::1]'].includes(hostname) ? `${origin}/` : '';
+};
+
 type Given = { env: NodeJS.ProcessEnv; isPackaged: boolean; applicationDataFolder: string };
 
 export type ServerUrls = ReturnType<typeof resolveUrls>;
@@ -29,8 +36,9 @@ export const resolveUrls = ({ env, isPackaged, applicationDataFolder }: Given) =
     productionUser: `https://user.${DOMAIN}/`,
     productionMedia: `https://media.${DOMAIN}/`,
   };
+  const localRelay = environment === 'local' ? localRelayOf(env.VARNELO_LOCAL_RELAY_URL) : '';
   const servers = {
-    local: { user: baseURLs.localUser, media: baseURLs.localMedia, relay: baseURLs.developmentUser },
+    local: { user: baseURLs.localUser, media: baseURLs.localMedia, relay: localRelay || baseURLs.developmentUser },
     development: { user: baseURLs.developmentUser, media: baseURLs.developmentMedia, relay: baseURLs.developmentUser },
     production: { user: baseURLs.productionUser, media: baseURLs.productionMedia, relay: baseURLs.productionUser },
   }[environment];
@@ -51,6 +59,8 @@ export const resolveUrls = ({ env, isPackaged, applicationDataFolder }: Given) =
     serverUrlMedia: servers.media,
     oauthRelayServerUrl: servers.relay,
     redirectCallbackUrl: `${servers.relay}callback`,
+    /** Where a local relay has its own pages in place of the providers'; empty with a public one. */
+    localConsentUrl: localRelay && `${localRelay}consent/`,
     FEATURE_REMOTE_GUESTS: env.FEATURE_REMOTE_GUESTS?.trim() !== 'false',
   };
 };

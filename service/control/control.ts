@@ -95,6 +95,7 @@ export const createControl = () => {
       },
       'POST connected-accounts': ({ body }) =>
         connectedAccounts.giveForTrying(accountOf(body).id, asText(body.rtmpAddress)),
+      'POST stuck-connections': ({ body }) => connectedAccounts.setStuck(body.isStuck === true),
       'POST provider-token': ({ body }) => ({
         token: providers.issueToken({
           provider: asText(body.provider),

@@ -3,10 +3,12 @@ import { checkVersion } from '../http/contract';
 import { Refusal } from '../http/refusal';
 import type { Call, Routes } from '../http/routes';
 import { connectedAccountRoutes } from './connectedAccounts';
+import { oauthRoutes } from './oauth';
 import { profileRoutes } from './profile';
 import { registrationRoutes } from './registration';
 import type { UserServices } from './services';
 import { signInRoutes } from './signIn';
+import { telegramRoutes } from './telegram';
 import { verificationRoutes } from './verification';
 import { workspaceLayoutRoutes } from './workspaceLayout';
 
@@ -21,9 +23,13 @@ export const createUserApi = (services: UserServices) => {
     ...verificationRoutes(services),
     ...profileRoutes(services),
     ...connectedAccountRoutes(services),
+    ...oauthRoutes(services),
+    ...telegramRoutes(services),
     ...workspaceLayoutRoutes(services),
   };
   const checkCall = (call: Call): void => {
+    // These are opened by a browser, which knows nothing of the Studio.
+    if (call.path.split('/')[0] === 'consent') return;
     checkVersion(call);
     if (WITHOUT_KEY.includes(call.path) || call.headers['x-varnelo-key'] === serverKey) return;
     throw new Refusal(511, 'The VarNelo key is missing or invalid.', { code: 'VARNELO_KEY_INVALID' });

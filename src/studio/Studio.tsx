@@ -15,7 +15,7 @@ import {
 } from './broadcast';
 import { ScreenPickerHost } from './capture';
 import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
-import { BroadcastHub } from './destinations';
+import { BroadcastHub, TelegramConnectDialog } from './destinations';
 import { isAtWork, StudioRuntimeProvider, useStudio, useStudioActions, watch } from './runtime';
 import { SettingsDialog } from './settings';
 import { SilentShareNotice, SourceDialogs } from './sources';
@@ -118,6 +118,7 @@ const Workspace = ({ onLogout, asksAfterwards }: StudioProps): ReactNode => (
     <SilentShareNotice />
     <ScreenPickerHost />
     <BroadcastHub />
+    <TelegramConnectDialog />
     <SettingsDialog />
     <BroadcastAlerts asksAfterwards={asksAfterwards} />
     <VeroFailureModal />

@@ -74,6 +74,7 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
     studioEnvironment: {
       VARNELO_LOCAL_USER_PORT: new URL(user).port,
       VARNELO_LOCAL_MEDIA_PORT: new URL(media).port,
+      VARNELO_LOCAL_RELAY_URL: `${user}/`,
     },
     output: () => output,
 

@@ -6,6 +6,7 @@ import { loadSavedDestinations, saveDestinations } from './accounts/savedDestina
 import { createBroadcastHub } from './broadcastHub';
 import { createOwnerGuard } from './ownerGuard';
 import { createPlatformAccounts } from './platformAccounts';
+import { createPlatformConnection } from './platformConnection';
 import { createPlatformDestinations } from './platformDestinations';
 import { LONGEST_TITLE } from './records/texts';
 import { createRtmpEditor } from './rtmpEditor';
@@ -32,7 +33,7 @@ export const createDestinations = (given: Given) => {
   if (!isTakenOver && saved.destinations.length > 0) patch(store, { destinations: saved.destinations });
 
   const isOwner = createOwnerGuard({ store, notices });
-  const isDesktop = capabilities.runtime === 'desktop';
+  const canConnect = capabilities.platformAccountConnection;
   const accounts = createPlatformAccounts({
     store,
     bridge,
@@ -40,11 +41,15 @@ export const createDestinations = (given: Given) => {
     notices,
     addLog,
     onAuthInvalid: given.onAuthInvalid,
-    isDesktop,
-    canConnect: capabilities.platformAccountConnection,
+    canConnect,
     savedSelection: saved.selectedStableDestinationIds,
   });
-  const { askForDestination, ...hub } = createBroadcastHub({ store, notices, isOwner, isDesktop });
+  const { askForDestination, ...hub } = createBroadcastHub({ store, isOwner });
+  const { refreshPlatformAccounts } = accounts;
+  const connection = createPlatformConnection({
+    ...{ store, bridge, session, notices, addLog, canConnect },
+    refreshPlatformAccounts: () => refreshPlatformAccounts(),
+  });
   const choice = createPlatformDestinations({
     store,
     notices,
@@ -68,11 +73,12 @@ export const createDestinations = (given: Given) => {
       ...createSavedRtmp({ store, notices, editor, toggleDestination: choice.toggleDestination, ...bridge }),
       ...choice,
       ...hub,
+      ...connection,
       setStreamTitle: (title: string) => patch(store, { streamTitle: title.slice(0, LONGEST_TITLE) }),
       logoutPlatformAccount: accounts.logoutPlatformAccount,
     },
     /** Whether the service has answered. */
-    refreshPlatformAccounts: accounts.refreshPlatformAccounts,
+    refreshPlatformAccounts,
     askForDestination,
     dispose: () => {
       stopSaving();

@@ -16,3 +16,4 @@ export * from './records/liveChanges';
 export * from './records/reference';
 export { maskStreamKey, withoutStreamKeys } from './records/rtmp';
 export * from './records/selection';
+export { TelegramConnectDialog } from './telegram/TelegramConnectDialog';
