@@ -369,7 +369,7 @@ export const mainWindowBridge = {
     domain: 'user',
     members: {
       refresh: call<{ token?: string }, AuthAnswer<SignedIn>>(),
-      setHandle: openCall(),
+      setHandle: call<{ token?: string; nickname: string; category: string }, AuthAnswer<SignedIn>>(),
       postComment: openCall(),
     },
   },

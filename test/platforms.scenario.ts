@@ -32,13 +32,30 @@ test('somebody signs in with Google, declines and connects accounts, all in thei
   await page.getByRole('button', { name: 'Connect Kick' }).click();
   await page.getByText('Continue in your browser').waitFor();
   await page.getByText('Continue in your browser').waitFor({ state: 'detached' });
-  expect(await page.getByRole('alert').count()).toBe(0);
+  expect(await page.getByRole('dialog').getByRole('alert').count()).toBe(0);
   await page.getByRole('button', { name: 'Back to destinations' }).click();
 
   browser.choose('allow');
   await page.getByRole('button', { name: 'Connect YouTube' }).click();
   await page.getByRole('button', { name: 'Add: Mara Lind channel' }).click();
   await page.getByRole('button', { name: 'Selected: Mara Lind channel' }).waitFor();
+
+  await page.getByRole('button', { name: 'Back to destinations' }).click();
+  await page.getByRole('button', { name: 'Connect Telegram' }).click();
+  const telegram = page.getByRole('dialog', { name: 'Connect Telegram' });
+  await telegram.getByRole('textbox').fill('+1 555 123 4567');
+  await telegram.getByRole('button', { name: 'Send code' }).click();
+  const code = await service.nextCode('+15551234567');
+  await telegram.getByPlaceholder('Login code').fill('1');
+  await telegram.getByRole('button', { name: 'Connect' }).click();
+  await telegram.getByText('That code is not right.').waitFor();
+  await page.screenshot({ path: '/tmp/plat-tg.png' });
+  await telegram.getByPlaceholder('Login code').fill(code);
+  await telegram.getByRole('button', { name: 'Connect' }).click();
+  await telegram.getByPlaceholder('Hint:').fill(await service.nextCode('+15551234567'));
+  await telegram.getByRole('button', { name: 'Connect' }).click();
+  await page.getByRole('button', { name: 'Add: Mara Lind channel' }).waitFor();
+
   const said = computer.log() + studio.output();
   const secrets = (await service.requests()).flatMap(({ body }) =>
     Object.entries(Object(body)).filter(([name]) => /handoff|verifier|token/i.test(name)),

@@ -16,6 +16,7 @@ import {
 import { ScreenPickerHost } from './capture';
 import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
 import { BroadcastHub, TelegramConnectDialog } from './destinations';
+import { HandleModal } from './handle';
 import { isAtWork, StudioRuntimeProvider, useStudio, useStudioActions, watch } from './runtime';
 import { SettingsDialog } from './settings';
 import { SilentShareNotice, SourceDialogs } from './sources';
@@ -120,6 +121,7 @@ const Workspace = ({ onLogout, asksAfterwards }: StudioProps): ReactNode => (
     <BroadcastHub />
     <TelegramConnectDialog />
     <SettingsDialog />
+    <HandleModal />
     <BroadcastAlerts asksAfterwards={asksAfterwards} />
     <VeroFailureModal />
     <StudioNotice isInCorner={false} />
