@@ -4,6 +4,7 @@ import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { mainWindowBridge } from '../bridge/mainWindow';
 import {
   askQuestion,
@@ -31,7 +32,9 @@ import { createAccountSession } from './auth/accountSession';
 import { registerAuthHandlers } from './auth/authHandlers';
 import type { MainWindowConfiguration } from './bridgeScripts/configuration';
 import { registerScreenCapture } from './capture/screenCapture';
-import { PACKAGED_ENVIRONMENT } from './config/packagedEnvironment';
+import { readRelease } from './config/release';
+import { fetchRemoteEnvironment, writeStoredEnvironment } from './config/remoteEnvironment';
+import { createRemoteEnvironmentSwitch } from './config/remoteEnvironmentSwitch';
 import {
   buildDevelopmentProtocolArgs,
   resolveBrandedDevelopmentRuntime,
@@ -66,6 +69,7 @@ import { createStreaming } from './streaming/streaming';
 import { writeTextToClipboard } from './system/clipboard';
 import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
+import { createSessionState } from './system/sessionState';
 import { registerAccountHandlers } from './user/accountHandlers';
 import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
 import type { UserApi } from './user/userApi';
@@ -81,6 +85,8 @@ const OAUTH_PROTOCOL_SCHEME = 'varnelo-studio';
 const APPLICATION_NAME = 'VarNelo Vero';
 /** The same in every kind of run, so that what a page stores is found again. */
 const STUDIO_HOST = 'studio.localhost';
+/** The old servers may be gone already. */
+const SIGN_OUT_WITHIN_MS = 3000;
 const ORIGIN = `http://${STUDIO_HOST}`;
 const ENTRY_ADDRESS = `${ORIGIN}/`;
 
@@ -89,7 +95,8 @@ const appFolder = join(import.meta.dirname, '..', '..');
 const rendererDistDir = join(appFolder, 'dist');
 const folders = systemFolders();
 
-// The kind of run. The shell's own packaged flag is false: an installer would set it.
+// The kind of run. An installer writes the file that makes it a release.
+const release = readRelease(join(import.meta.dirname, 'release.json'));
 const runtimeDevServerUrl = resolveRuntimeDevServerUrl({ envUrl: env.VARNELO_DEV_SERVER_URL, argv });
 const brandedDevelopmentRuntime = resolveBrandedDevelopmentRuntime({
   envMarker: env.VARNELO_BRANDED_DEV_RUNTIME,
@@ -97,19 +104,22 @@ const brandedDevelopmentRuntime = resolveBrandedDevelopmentRuntime({
 });
 const isDev = runtimeDevServerUrl !== '';
 const effectiveIsPackaged = isEffectivelyPackaged({
-  appIsPackaged: false,
+  appIsPackaged: release !== undefined,
   appPath: appFolder,
   resourcesPath: join(appFolder, 'resources'),
   brandedDevelopmentRuntime,
   devServerUrl: runtimeDevServerUrl,
 });
-const urls = resolveUrls({ env, isPackaged: effectiveIsPackaged, applicationDataFolder: folders.applicationData });
+const urls = resolveUrls({
+  ...{ env, isPackaged: effectiveIsPackaged, applicationDataFolder: folders.applicationData },
+  ...(release && { release }),
+});
 
 const profileFolder = prepareBrandedUserData({
   appDataDir: folders.applicationData,
   currentUserDataDir: join(folders.applicationData, 'varnelo-studio'),
   isPackaged: effectiveIsPackaged,
-  ...(PACKAGED_ENVIRONMENT === 'development' && { canonicalName: 'VarNelo Studio DEV' }),
+  ...(release?.environment === 'development' && { canonicalName: 'VarNelo Studio DEV' }),
 }).path;
 process.title = APPLICATION_NAME;
 
@@ -363,7 +373,7 @@ bridge.answer('studioConfig', 'setAccount', (accountId) => {
   accountSettings.setAccount(accountId);
   return true as const;
 });
-registerAuthHandlers({
+const { signOut } = registerAuthHandlers({
   bridge,
   clients,
   account,
@@ -422,6 +432,32 @@ pages.serveRest(
 const root = studioFiles.resolveRoot();
 prodLog.info('app', `application started - version ${urls.appVersion}, env ${urls.ENVIRONMENT}, platform ${platform}`);
 prodLog.info('app', `studio files root: ${root}`);
+
+const sessionState = createSessionState(bridge);
+if (urls.REMOTE_ENVIRONMENT_ENABLED && release?.environmentFile) {
+  const { environmentFile: address } = release;
+  const remoteEnvironment = createRemoteEnvironmentSwitch({
+    launchEnvironment: urls.ENVIRONMENT,
+    hasStoredEnvironment: urls.HAS_STORED_REMOTE_ENVIRONMENT,
+    fetchEnvironment: (withinMs) => fetchRemoteEnvironment({ address, platform, version: urls.appVersion, withinMs }),
+    storeEnvironment: (environment) => writeStoredEnvironment(urls.REMOTE_ENVIRONMENT_FILE, environment),
+    isBusy: sessionState.isBusy,
+    signOut: () => Promise.race([signOut(), sleep(SIGN_OUT_WITHIN_MS, undefined, { ref: false })]),
+    restart: () => {
+      prodLog.info('environment', 'restarting on the new environment');
+      application.relaunch();
+      application.quit();
+    },
+    log: {
+      info: (line) => prodLog.info('environment', line),
+      warn: (line) => prodLog.warn('environment', line),
+    },
+  });
+  // The servers must be right before anybody can sign in.
+  if (!(await remoteEnvironment.prepareFirstLaunch())) await new Promise(() => {});
+  sessionState.onReported(() => remoteEnvironment.check());
+  remoteEnvironment.startChecks();
+}
 
 mainWindow.create();
 const firstLink = linkIn(argv);

@@ -62,6 +62,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
     verification: createVerification({ accounts, post }),
     providers: createProviders(),
     consents: createConsents(),
+    appEnvironment: data.dataFile('app-environment', {}),
   };
   const live = createLiveSocket(signIns);
   const broadcasts = createBroadcasts({

@@ -49,7 +49,6 @@ test('somebody signs in with Google, declines and connects accounts, all in thei
   await telegram.getByPlaceholder('Login code').fill('1');
   await telegram.getByRole('button', { name: 'Connect' }).click();
   await telegram.getByText('That code is not right.').waitFor();
-  await page.screenshot({ path: '/tmp/plat-tg.png' });
   await telegram.getByPlaceholder('Login code').fill(code);
   await telegram.getByRole('button', { name: 'Connect' }).click();
   await telegram.getByPlaceholder('Hint:').fill(await service.nextCode('+15551234567'));

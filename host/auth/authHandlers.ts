@@ -47,7 +47,8 @@ export const registerAuthHandlers = (given: Given) => {
   bridge.answer('auth', 'verifyOtp', trusted(verifyOtp));
   bridge.answer('auth', 'resendOtp', trusted(resendOtp));
   bridge.answer('auth', 'updatePhone', trusted(updatePhone));
-  bridge.answer('auth', 'logout', trusted(createSignOut(given)));
+  const signOut = createSignOut(given);
+  bridge.answer('auth', 'logout', trusted(signOut));
   bridge.answer(
     'auth',
     'validateField',
@@ -72,4 +73,5 @@ export const registerAuthHandlers = (given: Given) => {
     trusted((): AuthAnswer<{ cancelled: boolean }> => ({ ok: true, cancelled: given.browser.slot.cancel() })),
   );
   bridge.answer('user', 'refresh', trusted(createUserRefresh(given)));
+  return { signOut };
 };

@@ -71,7 +71,7 @@ const refusalOf = (error: unknown): Refusal => {
 
 const send = (response: ServerResponse, { status, body, headers }: Reply) => {
   const isText = typeof body === 'string';
-  const content = isText ? { ...headers } : { 'content-type': 'application/json', ...headers };
+  const content = isText || body === undefined ? { ...headers } : { 'content-type': 'application/json', ...headers };
   response.writeHead(status, { 'cache-control': 'no-store', ...content }).end(isText ? body : JSON.stringify(body));
 };
 

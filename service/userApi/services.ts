@@ -20,6 +20,7 @@ export type UserServices = {
   consents: Consents;
   connectedAccounts: ConnectedAccounts;
   rooms: Rooms;
+  appEnvironment: DataFile<Record<string, Record<string, string>>>;
   /** A file of the resource's own in the data folder. */
   dataFile: <Content>(name: string, initial: Content) => DataFile<Content>;
 };

@@ -18,6 +18,8 @@ export const createUserApi = (services: UserServices) => {
   const serverKey = randomBytes(24).toString('hex');
   const routes: Routes = {
     'GET auth/get-varnelo-key': () => ({ key: serverKey }),
+    /** Which servers an installed version uses; one that is not named here uses the production ones. */
+    'GET config/app-environment.json': () => services.appEnvironment.read(),
     ...signInRoutes(services),
     ...registrationRoutes(services),
     ...verificationRoutes(services),
@@ -28,8 +30,8 @@ export const createUserApi = (services: UserServices) => {
     ...workspaceLayoutRoutes(services),
   };
   const checkCall = (call: Call): void => {
-    // These are opened by a browser, which knows nothing of the Studio.
-    if (call.path.split('/')[0] === 'consent') return;
+    // A browser and a Studio that knows no server yet call these.
+    if (['consent', 'config'].includes(call.path.split('/')[0] ?? '')) return;
     checkVersion(call);
     if (WITHOUT_KEY.includes(call.path) || call.headers['x-varnelo-key'] === serverKey) return;
     throw new Refusal(511, 'The VarNelo key is missing or invalid.', { code: 'VARNELO_KEY_INVALID' });

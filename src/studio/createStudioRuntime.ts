@@ -20,6 +20,7 @@ import {
   createNotices,
   createSettingsDialog,
   createVeroDiagnostics,
+  reportSession,
   type StudioState,
 } from './runtime';
 import { createCanvas, createCanvasPreviews } from './scenes';
@@ -207,6 +208,7 @@ export const createStudioRuntime = ({
   });
   const panelWindows = createPanelWindows({ windows: studioWindows, layout: workspaceLayout, host: bridge.windows });
   const stopTellingTabs = watch(store, (state) => state.isVero || state.isStartingVero, reportStudioTabVero);
+  const stopReporting = reportSession(store, bridge.updates, window);
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
 
   if (workspace.unreadable) {
@@ -271,6 +273,7 @@ export const createStudioRuntime = ({
     dispose: () => {
       stopHostLog?.();
       stopTellingTabs();
+      stopReporting();
       reportStudioTabVero(false);
       stopRefreshing();
       panelWindows.dispose();

@@ -1,10 +1,8 @@
-import { Check, Pencil, Server, Trash2 } from 'lucide-react';
-import { type MouseEvent, useState } from 'react';
 import type { DestinationRecord } from '../../../../bridge/platforms';
 import type { SavedRtmpItem } from '../../../../bridge/savedRtmp';
-import { Button, IconButton, Row, RowKeys } from '../../../ui';
 import { isBroadcasting, useStudio, useStudioActions } from '../../runtime';
 import { setupOfSaved } from '../savedRtmp';
+import { RtmpRow } from './RtmpRow';
 
 type RtmpSetupsProps = {
   platform: string;
@@ -20,7 +18,6 @@ export const RtmpSetups = ({ platform, saved, onEdit, onAdded }: RtmpSetupsProps
   const editingId = useStudio((state) => state.editingDestinationId);
   const isRunning = useStudio(isBroadcasting);
   const { toggleDestination, removeDestination, cancelEditRtmpDestination } = useStudioActions();
-  const [deletingId, setDeletingId] = useState('');
   const kept = saved.map((item) => setupOfSaved(destinations, item));
   const setups = destinations.filter(
     (destination) => destination.type === 'rtmp' && destination.platform === platform && !kept.includes(destination),
@@ -35,9 +32,7 @@ export const RtmpSetups = ({ platform, saved, onEdit, onAdded }: RtmpSetupsProps
     toggleDestination(destination.id);
     onAdded();
   };
-  const remove = (id: string, press: MouseEvent) => {
-    // The answer appears under the pointer that asked: a double click must not give it.
-    if (press.detail > 1) return;
+  const remove = (id: string) => {
     if (id === editingId) cancelEditRtmpDestination();
     removeDestination(id);
   };
@@ -50,56 +45,18 @@ export const RtmpSetups = ({ platform, saved, onEdit, onAdded }: RtmpSetupsProps
           const { id, name, rtmpUrl, streamKey, enabled, status } = destination;
           const isInUse = isRunning && (enabled || status === 'VERO');
           return (
-            <Row
+            <RtmpRow
               key={id}
-              icon={Server}
-              iconSize="l"
               name={name}
-              isSelected={id === editingId}
               more={streamKey ? rtmpUrl : `${rtmpUrl} · needs its stream key again`}
-            >
-              {deletingId === id && !isInUse ? (
-                <>
-                  <Button kind="danger" onClick={(press) => remove(id, press)}>
-                    Delete
-                  </Button>
-                  <Button onClick={() => setDeletingId('')}>Keep</Button>
-                </>
-              ) : (
-                <>
-                  {!isInUse && (
-                    <RowKeys>
-                      <IconButton
-                        icon={Pencil}
-                        label={`Edit ${name}`}
-                        data-tip="Edit"
-                        onClick={() => onEdit(destination)}
-                      />
-                      <IconButton
-                        icon={Trash2}
-                        label={`Delete ${name}`}
-                        data-tip="Delete"
-                        onClick={() => setDeletingId(id)}
-                      />
-                    </RowKeys>
-                  )}
-                  {enabled ? (
-                    <Button
-                      aria-label={`Selected: ${name}`}
-                      aria-pressed
-                      icon={Check}
-                      onClick={() => toggleDestination(id)}
-                    >
-                      Selected
-                    </Button>
-                  ) : (
-                    <Button aria-label={`Add ${name}`} onClick={() => add(destination)}>
-                      Add
-                    </Button>
-                  )}
-                </>
-              )}
-            </Row>
+              isEdited={id === editingId}
+              isSelected={enabled}
+              onAdd={() => add(destination)}
+              onDeselect={() => toggleDestination(id)}
+              onEdit={isInUse ? undefined : () => onEdit(destination)}
+              onDelete={isInUse ? undefined : () => remove(id)}
+              deleteTip="Delete"
+            />
           );
         })}
       </ul>

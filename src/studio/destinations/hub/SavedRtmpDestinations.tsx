@@ -1,9 +1,8 @@
-import { Check, Pencil, Server, Trash2 } from 'lucide-react';
-import { type MouseEvent, useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import type { SavedRtmpItem, SavedRtmpList } from '../../../../bridge/savedRtmp';
-import { Button, IconButton, Row, RowKeys } from '../../../ui';
 import { isBroadcasting, useStudio, useStudioActions } from '../../runtime';
 import { setupOfSaved } from '../savedRtmp';
+import { RtmpRow } from './RtmpRow';
 
 export const SAVE_KEY = 'Save stream key on this computer';
 
@@ -33,13 +32,6 @@ export const SavedRtmpDestinations = ({ items, editedId, ...given }: SavedRtmpDe
   const destinations = useStudio((state) => state.destinations);
   const isRunning = useStudio(isBroadcasting);
   const { toggleDestination } = useStudioActions();
-  const [deletingId, setDeletingId] = useState('');
-
-  const remove = (item: SavedRtmpItem, press: MouseEvent) => {
-    // The answer appears under the pointer that asked: a double click must not give it.
-    if (press.detail > 1) return;
-    onDelete(item);
-  };
 
   return (
     <section aria-label="Saved destinations">
@@ -55,62 +47,27 @@ export const SavedRtmpDestinations = ({ items, editedId, ...given }: SavedRtmpDe
           const failedOn = lastFailedAt && new Date(lastFailedAt).toLocaleDateString();
           const address = keyHint ? `${rtmpUrl} · ${keyHint}` : rtmpUrl;
           return (
-            <Row
+            <RtmpRow
               key={id}
-              icon={Server}
-              iconSize="l"
               name={name}
-              isSelected={id === editedId}
               more={
-                failedOn ? (
-                  <>
-                    {address}
+                <>
+                  {address}
+                  {failedOn && (
                     <span className="hub__warning" data-tip={lastFailure}>
                       Last broadcast failed · {failedOn}
                     </span>
-                  </>
-                ) : (
-                  address
-                )
-              }
-            >
-              {deletingId === id ? (
-                <>
-                  <Button kind="danger" onClick={(press) => remove(item, press)}>
-                    Delete
-                  </Button>
-                  <Button onClick={() => setDeletingId('')}>Keep</Button>
-                </>
-              ) : (
-                <>
-                  <RowKeys>
-                    {!(isRunning && selected) && (
-                      <IconButton icon={Pencil} label={`Edit ${name}`} data-tip="Edit" onClick={() => onEdit(item)} />
-                    )}
-                    <IconButton
-                      icon={Trash2}
-                      label={`Delete ${name}`}
-                      data-tip="Delete from saved destinations"
-                      onClick={() => setDeletingId(id)}
-                    />
-                  </RowKeys>
-                  {selected ? (
-                    <Button
-                      aria-label={`Selected: ${name}`}
-                      aria-pressed
-                      icon={Check}
-                      onClick={() => toggleDestination(selected.id)}
-                    >
-                      Selected
-                    </Button>
-                  ) : (
-                    <Button aria-label={`Add ${name}`} onClick={() => onAdd(item)}>
-                      Add
-                    </Button>
                   )}
                 </>
-              )}
-            </Row>
+              }
+              isEdited={id === editedId}
+              isSelected={selected !== undefined}
+              onAdd={() => onAdd(item)}
+              onDeselect={() => selected && toggleDestination(selected.id)}
+              onEdit={isRunning && selected ? undefined : () => onEdit(item)}
+              onDelete={() => onDelete(item)}
+              deleteTip="Delete from saved destinations"
+            />
           );
         })}
       </ul>
