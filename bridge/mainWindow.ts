@@ -34,15 +34,20 @@ import type * as images from './images';
 import type * as logs from './logs';
 import type { NetworkHealthAnswer, RtmpProbeResult } from './network';
 import type {
-  ConnectedPlatformAccount,
   PlatformAccountsAnswer,
   PlatformAccountsRequest,
+  PlatformConnectRequest,
+  PlatformConnectResult,
+  PlatformLogoutAnswer,
   PlatformLogoutRequest,
+  TelegramAnswer,
+  TelegramRefusal,
 } from './platforms';
 import type { OpenedProcessAudio } from './processAudio';
 import type * as projects from './projects';
 import type { ProjectResult } from './projects';
 import type * as recording from './recording';
+import type { SavedRtmpDestination, SavedRtmpList, SavedRtmpSaved } from './savedRtmp';
 import * as shapes from './shapes';
 import type * as stream from './stream';
 import type {
@@ -72,6 +77,7 @@ export type DesktopClientMetadata = {
   environment: string;
 };
 export type ClientEnvironment = DesktopClientMetadata & { userApiBaseUrl: string; mediaApiBaseUrl: string };
+type SavedRtmpRequest = ReturnType<typeof shapes.savedRtmpInput>;
 export type StudioFiles = { root: string; subfolders: readonly string[] };
 /** The workspace as the service keeps it for the account; null when it keeps none. */
 export type StoredWorkspaceLayout = { layout: object | null; updatedAt: string | null };
@@ -369,7 +375,7 @@ export const mainWindowBridge = {
     domain: 'user',
     members: {
       refresh: call<{ token?: string }, AuthAnswer<SignedIn>>(),
-      setHandle: openCall(),
+      setHandle: call<{ token?: string; nickname: string; category: string }, AuthAnswer<SignedIn>>(),
       postComment: openCall(),
     },
   },
@@ -476,9 +482,11 @@ export const mainWindowBridge = {
   savedRtmp: {
     domain: 'rtmp-saved',
     members: {
-      list: openCall(),
-      save: shapedCall(shapes.savedRtmpInput),
-      reveal: shapedCall(shapes.savedRtmpId),
+      list: call<undefined, SavedRtmpList>(),
+      save: shapedCall<Parameters<typeof shapes.savedRtmpInput>, SavedRtmpRequest, SavedRtmpSaved>(
+        shapes.savedRtmpInput,
+      ),
+      reveal: shapedCall<[id: string], string, Result<{ destination: SavedRtmpDestination }>>(shapes.savedRtmpId),
       remove: shapedCall(shapes.savedRtmpId),
       report: shapedCall(shapes.savedRtmpReport),
     },
@@ -564,17 +572,19 @@ export const mainWindowBridge = {
     domain: 'platforms',
     members: {
       getAccounts: call<PlatformAccountsRequest, PlatformAccountsAnswer>(),
-      connect: openCall(),
-      logout: call<PlatformLogoutRequest, Result<{ accounts?: ConnectedPlatformAccount[] }>>(),
+      connect: call<PlatformConnectRequest, PlatformConnectResult>(),
+      logout: call<PlatformLogoutRequest, PlatformLogoutAnswer>(),
     },
   },
   telegram: {
     domain: 'telegram',
     members: {
-      startPhone: openCall('telegram:login-phone'),
-      submitCode: openCall('telegram:login-code'),
-      submitPassword: openCall('telegram:login-password'),
-      cancel: openCall('telegram:login-cancel'),
+      startPhone: call<{ token?: string; phone: string }, TelegramAnswer>('telegram:login-phone'),
+      submitCode: call<{ token?: string; attemptId: string; code: string }, TelegramAnswer>('telegram:login-code'),
+      submitPassword: call<{ token?: string; attemptId: string; password: string }, TelegramAnswer>(
+        'telegram:login-password',
+      ),
+      cancel: call<{ token?: string; attemptId: string }, { ok: true } | TelegramRefusal>('telegram:login-cancel'),
     },
   },
   stream: {

@@ -35,6 +35,27 @@ export type PlatformAccountsRequest = { token?: string; refreshCredentials?: boo
 export type PlatformAccountsAnswer =
   { ok: true; accounts: ConnectedPlatformAccount[] } | (Failure & { accounts: ConnectedPlatformAccount[] });
 
+export type PlatformConnectRequest = { token?: string; platform: string };
+export type PlatformConnectResult =
+  | {
+      ok: true;
+      /** Pending: the service has the connection, and does not list the account yet. */
+      status: 'connected' | 'pending';
+      /** Of every platform; missing when the list could not be read. */
+      accounts?: ConnectedPlatformAccount[];
+      message: string;
+    }
+  | { ok: false; status: 'error'; message: string }
+  | { ok: false; status: 'cancelled'; cancelled: true };
+
+export type PlatformLogoutAnswer =
+  | { ok: true; message: string; accounts?: ConnectedPlatformAccount[] }
+  | (Failure & { accounts?: ConnectedPlatformAccount[] });
+
+/** A refused step does not sign anybody out; only a session that has ended does. */
+export type TelegramRefusal = Failure & { authInvalid: boolean };
+export type TelegramAnswer = { ok: true; step: unknown; accounts?: ConnectedPlatformAccount[] } | TelegramRefusal;
+
 export type PlatformLogoutRequest = { token?: string; platform: string; accountId: string; userId?: string };
 
 /** One place that the program is sent to. The host makes the media server's list of these. */

@@ -90,8 +90,9 @@ export type SavedRtmpInput = { name: string; rtmpUrl: string; streamKey: string;
 export const savedRtmpInput = (input: SavedRtmpInput, id?: string) => ({
   input: {
     name: text(input?.name, 80),
-    rtmpUrl: text(input?.rtmpUrl, 500),
-    streamKey: text(input?.streamKey, 500),
+    // Longer ones than can be saved must arrive as such: one that is cut here would be saved without its end.
+    rtmpUrl: text(input?.rtmpUrl, 2048),
+    streamKey: text(input?.streamKey, 512),
     platform: text(input?.platform ?? 'rtmp', 20),
   },
   id: text(id, 32),

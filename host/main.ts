@@ -4,6 +4,7 @@ import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { mainWindowBridge } from '../bridge/mainWindow';
 import {
@@ -33,7 +34,9 @@ import { createAccountSession } from './auth/accountSession';
 import { registerAuthHandlers } from './auth/authHandlers';
 import type { MainWindowConfiguration } from './bridgeScripts/configuration';
 import { registerScreenCapture } from './capture/screenCapture';
-import { PACKAGED_ENVIRONMENT } from './config/packagedEnvironment';
+import { readRelease } from './config/release';
+import { fetchRemoteEnvironment, writeStoredEnvironment } from './config/remoteEnvironment';
+import { createRemoteEnvironmentSwitch } from './config/remoteEnvironmentSwitch';
 import {
   buildDevelopmentProtocolArgs,
   resolveBrandedDevelopmentRuntime,
@@ -55,6 +58,9 @@ import { registerStudioLogHandlers } from './logs/logHandlers';
 import { createSessionLog } from './logs/sessionLog';
 import { registerNetworkDiagnosticsHandlers } from './network/networkHandlers';
 import { probeRtmpEndpoint } from './network/rtmpProbe';
+import { createBrowserConsent } from './oauth/browserConsent';
+import { createBrowserSlot } from './oauth/browserSlot';
+import { createReturningLinks } from './oauth/returningLinks';
 import { registerPageStorageHandlers } from './pageStorage/pageStorage';
 import { createDevelopmentServerHandler } from './pages/developmentServer';
 import { createPageFilesHandler } from './pages/pageFiles';
@@ -62,12 +68,14 @@ import { registerPlatformHandlers } from './platforms/platformHandlers';
 import { createProjectStore } from './projects/projectStore';
 import { registerProjectHandlers } from './projects/registerProjectHandlers';
 import { createRecording } from './recording/recording';
+import { registerSavedRtmpHandlers } from './savedRtmp/savedRtmpHandlers';
 import { createShutdown, type ReleasedDomain } from './shutdown/shutdown';
 import { registerProcessAudio } from './sound/processAudioMain';
 import { createStreaming } from './streaming/streaming';
 import { writeTextToClipboard } from './system/clipboard';
 import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
+import { createSessionState } from './system/sessionState';
 import { registerAccountHandlers } from './user/accountHandlers';
 import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
 import type { UserApi } from './user/userApi';
@@ -84,6 +92,8 @@ const OAUTH_PROTOCOL_SCHEME = 'varnelo-studio';
 const APPLICATION_NAME = 'VarNelo Vero';
 /** The same in every kind of run, so that what a page stores is found again. */
 const STUDIO_HOST = 'studio.localhost';
+/** The old servers may be gone already. */
+const SIGN_OUT_WITHIN_MS = 3000;
 const ORIGIN = `http://${STUDIO_HOST}`;
 const ENTRY_ADDRESS = `${ORIGIN}/`;
 
@@ -92,7 +102,8 @@ const appFolder = join(import.meta.dirname, '..', '..');
 const rendererDistDir = join(appFolder, 'dist');
 const folders = systemFolders();
 
-// The kind of run. The shell's own packaged flag is false: an installer would set it.
+// The kind of run. An installer writes the file that makes it a release.
+const release = readRelease(join(import.meta.dirname, 'release.json'));
 const runtimeDevServerUrl = resolveRuntimeDevServerUrl({ envUrl: env.VARNELO_DEV_SERVER_URL, argv });
 const brandedDevelopmentRuntime = resolveBrandedDevelopmentRuntime({
   envMarker: env.VARNELO_BRANDED_DEV_RUNTIME,
@@ -100,19 +111,22 @@ const brandedDevelopmentRuntime = resolveBrandedDevelopmentRuntime({
 });
 const isDev = runtimeDevServerUrl !== '';
 const effectiveIsPackaged = isEffectivelyPackaged({
-  appIsPackaged: false,
+  appIsPackaged: release !== undefined,
   appPath: appFolder,
   resourcesPath: join(appFolder, 'resources'),
   brandedDevelopmentRuntime,
   devServerUrl: runtimeDevServerUrl,
 });
-const urls = resolveUrls({ env, isPackaged: effectiveIsPackaged, applicationDataFolder: folders.applicationData });
+const urls = resolveUrls({
+  ...{ env, isPackaged: effectiveIsPackaged, applicationDataFolder: folders.applicationData },
+  ...(release && { release }),
+});
 
 const profileFolder = prepareBrandedUserData({
   appDataDir: folders.applicationData,
   currentUserDataDir: join(folders.applicationData, 'varnelo-studio'),
   isPackaged: effectiveIsPackaged,
-  ...(PACKAGED_ENVIRONMENT === 'development' && { canonicalName: 'VarNelo Studio DEV' }),
+  ...(release?.environment === 'development' && { canonicalName: 'VarNelo Studio DEV' }),
 }).path;
 process.title = APPLICATION_NAME;
 
@@ -146,7 +160,7 @@ const shell = createShell({
   enabledFeatures: ['SharedArrayBuffer'],
 });
 const { application, pages } = shell;
-const safeOpenExternal = createSafeExternalOpener(openInDefaultBrowser);
+const safeOpenExternal = createSafeExternalOpener(openInDefaultBrowser, urls.localConsentUrl);
 
 const accountSettings = createAccountSettings(profileFolder);
 const studioFiles = createStudioFiles({
@@ -290,6 +304,20 @@ const shutdown = createShutdown({
   tellPage,
 });
 
+const warnOfOAuth = (line: string) => prodLog.warn('oauth', line);
+const returningLinks = createReturningLinks({
+  scheme: OAUTH_PROTOCOL_SCHEME,
+  focusMainWindow: mainWindow.focus,
+  warn: warnOfOAuth,
+});
+let isLinkSchemeReady = false;
+const browser = createBrowserConsent({
+  ...{ clients, urls, env, links: returningLinks, slot: createBrowserSlot(), warn: warnOfOAuth },
+  isLinkSchemeReady: () => isLinkSchemeReady,
+  openExternal: safeOpenExternal,
+  tellOpened: (provider) => mainWindow.push(bridge.eventChannel('auth', 'onExternalBrowserOpened'), { provider }),
+  tellReturned: (provider) => mainWindow.push(bridge.eventChannel('auth', 'onExternalBrowserReturned'), { provider }),
+});
 const joinLinks = createJoinLinkRouter({
   scheme: OAUTH_PROTOCOL_SCHEME,
   deliver: (code) => {
@@ -298,7 +326,7 @@ const joinLinks = createJoinLinkRouter({
     mainWindow.push(bridge.eventChannel('production', 'onJoinLink'), code);
     return true;
   },
-  handleOther: () => {},
+  handleOther: (link) => returningLinks.receive(link),
 });
 shell.instanceLock.answerStarts((given) => {
   if (shutdown.mayClose()) return false;
@@ -360,19 +388,32 @@ bridge.answer('studioConfig', 'setAccount', (accountId) => {
   accountSettings.setAccount(accountId);
   return true as const;
 });
-registerAuthHandlers({
+const { signOut } = registerAuthHandlers({
   bridge,
   clients,
   account,
   isTrustedAuthRenderer: mainWindow.isPage,
   isOnAir: streaming.isOnAir,
   diagnose: console.info,
-  cancelBrowserAttempts: () => false,
+  browser,
   beforeLogout: streaming.shutdownForSignOut,
 });
 registerAccountHandlers({ bridge, clients, account });
+registerSavedRtmpHandlers({
+  bridge,
+  isTrustedAuthRenderer: mainWindow.isPage,
+  signedInId: () => account.getUser()?.id,
+  file: join(profileFolder, 'varnelo-rtmp-saved-v1.json'),
+  cipher: secrets,
+  log: (line) => prodLog.warn('destinations', line),
+});
 
-registerPlatformHandlers({ bridge, clients, tokenFromPayload: account.tokenFromPayload, log: tellPage });
+registerPlatformHandlers({
+  ...{ bridge, clients, browser },
+  tokenFromPayload: account.tokenFromPayload,
+  log: tellPage,
+  diagnose: console.info,
+});
 registerNetworkDiagnosticsHandlers({
   bridge,
   os: { networkInterfaces },
@@ -421,6 +462,32 @@ sessionLog.open(root, `VarNelo Studio ${urls.appVersion}`);
 prodLog.info('app', `application started - version ${urls.appVersion}, env ${urls.ENVIRONMENT}, platform ${platform}`);
 prodLog.info('app', `studio files root: ${root}`);
 
+const sessionState = createSessionState(bridge);
+if (urls.REMOTE_ENVIRONMENT_ENABLED && release?.environmentFile) {
+  const { environmentFile: address } = release;
+  const remoteEnvironment = createRemoteEnvironmentSwitch({
+    launchEnvironment: urls.ENVIRONMENT,
+    hasStoredEnvironment: urls.HAS_STORED_REMOTE_ENVIRONMENT,
+    fetchEnvironment: (withinMs) => fetchRemoteEnvironment({ address, platform, version: urls.appVersion, withinMs }),
+    storeEnvironment: (environment) => writeStoredEnvironment(urls.REMOTE_ENVIRONMENT_FILE, environment),
+    isBusy: sessionState.isBusy,
+    signOut: () => Promise.race([signOut(), sleep(SIGN_OUT_WITHIN_MS, undefined, { ref: false })]),
+    restart: () => {
+      prodLog.info('environment', 'restarting on the new environment');
+      application.relaunch();
+      application.quit();
+    },
+    log: {
+      info: (line) => prodLog.info('environment', line),
+      warn: (line) => prodLog.warn('environment', line),
+    },
+  });
+  // The servers must be right before anybody can sign in.
+  if (!(await remoteEnvironment.prepareFirstLaunch())) await new Promise(() => {});
+  sessionState.onReported(() => remoteEnvironment.check());
+  remoteEnvironment.startChecks();
+}
+
 mainWindow.create();
 sessionLog.removeExpired();
 const firstLink = linkIn(argv);
@@ -431,4 +498,4 @@ mainWindow.onClosed(() => {
   // A window beside it that is still open must not keep a confirmed exit from ending the program.
   if (platform !== 'darwin') application.quit();
 });
-registerLinks();
+isLinkSchemeReady = registerLinks();

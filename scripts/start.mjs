@@ -16,6 +16,8 @@ needPackages();
 const { buildAll, isBuilt } = await import('./build.mjs');
 /** @type {NodeJS.ProcessEnv} */
 const environment = { ...process.env, VARNELO_ENV: process.env.VARNELO_ENV ?? 'local' };
+// The local service also stands in for the pages on which an operator agrees to a sign-in or a connection.
+environment.VARNELO_LOCAL_RELAY_URL ??= `http://${environment.VARNELO_LOCAL_HOST || '127.0.0.1'}:${environment.VARNELO_LOCAL_USER_PORT || 8555}/`;
 if (!isBuilt()) {
   console.log('Building the Studio.');
   await buildAll();

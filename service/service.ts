@@ -9,6 +9,7 @@ import { createDataFile } from './data/dataFile';
 import { type RunningServer, type ServerOptions, startServer } from './http/server';
 import { type CreateMediaServer, createBroadcasts } from './mediaApi/broadcasts';
 import { createMediaApi } from './mediaApi/mediaApi';
+import { createConsents } from './oauth/consents';
 import { createConnectedAccounts } from './platforms/connectedAccounts';
 import { createProviders } from './platforms/providers';
 import { createLiveSocket } from './realtime/liveSocket';
@@ -60,6 +61,8 @@ export const startService = async (settings: Settings, createMediaServer: Create
     challenge: createPasswordChallenge(),
     verification: createVerification({ accounts, post }),
     providers: createProviders(),
+    consents: createConsents(),
+    appEnvironment: data.dataFile('app-environment', {}),
   };
   const live = createLiveSocket(signIns);
   const broadcasts = createBroadcasts({

@@ -1,8 +1,17 @@
+import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
-import { desktopEntry } from './links';
+import { desktopEntry, linkStarter } from './links';
 
-test('the command of a link scheme keeps each argument whole, whatever stands in it', () => {
-  const entry = desktopEntry('Studio', 'varnelo-studio', ['/opt/my node', 'a"b', '100%', '$HOME']);
-  expect(entry).toContain('Exec="/opt/my node" "a\\\\"b" "100%%" "\\\\$HOME" %u\n');
+test('the command of a link scheme is one word without quotes, where its folder allows that', () => {
+  const entry = desktopEntry('Studio', 'varnelo-studio', '/home/ines/.local/share/varnelo-studio/open-link');
+  expect(entry).toContain('Exec=/home/ines/.local/share/varnelo-studio/open-link %u\n');
   expect(entry).toContain('MimeType=x-scheme-handler/varnelo-studio;');
+  expect(desktopEntry('Studio', 'x', '/home/a "b" 100%/$c')).toContain('Exec="/home/a \\\\"b\\\\" 100%%/\\\\$c" %u\n');
+});
+
+test('each word of the command arrives whole, and the link behind them', () => {
+  const words = ['my node', "it's", '$HOME', '`ls`', '%u'];
+  const starter = linkStarter(['/usr/bin/printf', '%s|', ...words]);
+  const said = execFileSync('/bin/sh', ['-c', starter, 'open-link', 'varnelo-studio://a?b&c'], { encoding: 'utf8' });
+  expect(said).toBe([...words, 'varnelo-studio://a?b&c', ''].join('|'));
 });

@@ -1,10 +1,13 @@
 import { spawn } from 'node:child_process';
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { findProgram } from './children';
 
-/** Hands an address to the default browser as one argument, never through a command line. */
+/** Where the opener starts the browser itself, it runs as long as that. One that cannot open anything ends sooner. */
+const OPENED_AFTER_MS = 3000;
+
+/** Hands an address to the default browser as one argument, never through a command line. Fails when none has opened. */
 export const openInDefaultBrowser = (address: string): Promise<void> =>
   new Promise((resolve, reject) => {
     const opener = findProgram('xdg-open');
@@ -13,10 +16,13 @@ export const openInDefaultBrowser = (address: string): Promise<void> =>
       return;
     }
     const child = spawn(opener, [address], { stdio: 'ignore', detached: true });
+    child.unref();
+    const opened = setTimeout(resolve, OPENED_AFTER_MS);
     child.once('error', reject);
-    child.once('spawn', () => {
-      child.unref();
-      resolve();
+    child.once('exit', (code) => {
+      clearTimeout(opened);
+      if (code === 0) resolve();
+      else reject(new Error('The default browser could not be opened.'));
     });
   });
 
@@ -24,12 +30,19 @@ export const openInDefaultBrowser = (address: string): Promise<void> =>
 const quoted = (argument: string) =>
   `"${argument.replace(/[\\"$`]/g, '\\$&').replace(/%/g, '%%')}"`.replace(/\\/g, '\\\\');
 
-export const desktopEntry = (name: string, scheme: string, command: readonly string[]): string =>
+/**
+ * Without a desktop environment, links are opened by a script that takes the first word of the command with its quotes.
+ * So the command is one word, where the folder allows it, and the words behind it stand in a file.
+ */
+export const linkStarter = (command: readonly string[]): string =>
+  `#!/bin/sh\nexec ${command.map((word) => `'${word.replaceAll("'", "'\\''")}'`).join(' ')} "$@"\n`;
+
+export const desktopEntry = (name: string, scheme: string, program: string): string =>
   [
     '[Desktop Entry]',
     'Type=Application',
     `Name=${name}`,
-    `Exec=${command.map(quoted).join(' ')} %u`,
+    `Exec=${/^[\w./@:+-]+$/.test(program) ? program : quoted(program)} %u`,
     `MimeType=x-scheme-handler/${scheme};`,
     'StartupWMClass=varnelo-studio',
     'NoDisplay=true',
@@ -41,8 +54,12 @@ export const registerLinkScheme = (name: string, scheme: string, command: readon
   try {
     const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
     const file = `${scheme}.desktop`;
+    const starter = join(data, scheme, 'open-link');
     mkdirSync(join(data, 'applications'), { recursive: true });
-    writeFileSync(join(data, 'applications', file), desktopEntry(name, scheme, command));
+    mkdirSync(join(data, scheme), { recursive: true });
+    writeFileSync(starter, linkStarter(command));
+    chmodSync(starter, 0o755);
+    writeFileSync(join(data, 'applications', file), desktopEntry(name, scheme, starter));
     const settings = findProgram('xdg-mime');
     if (!settings) return false;
     const given = ['default', file, `x-scheme-handler/${scheme}`];

@@ -134,3 +134,28 @@ test('a lost destination and a lost service come back by themselves; what does n
   await givenUp.getByRole('button', { name: 'Restart Broadcast' }).click();
   await airClock(page).waitFor();
 });
+
+test('a changed selection reaches the running broadcast, and what stays has no gap', async ({ computer }) => {
+  const { page, service } = await startSignedIn(computer);
+  onTestFinished(service.end);
+  const hall = await addRtmpServer(page, computer, 'Hall');
+  const web = await addRtmpServer(page, computer, 'Web');
+  const [toHall, toWeb] = [await hall.listen(), await web.listen()];
+  await goVero(page);
+  await toHall.arrives();
+  await toWeb.arrives();
+
+  const club = await addRtmpServer(page, computer, 'Club');
+  const toClub = await club.listen();
+  await page.locator('.destinations__manage').click();
+  await page.getByRole('button', { name: 'Manage Custom RTMP' }).click();
+  await page.getByRole('button', { name: 'Selected: Web' }).click();
+  await page.getByRole('button', { name: 'Close Zavaduzed Eza' }).click();
+  await page.getByRole('button', { name: 'Apply live changes' }).click();
+  await toClub.arrives();
+  await toWeb.closes();
+  await chipsBecome(page, 'Vero', 'Vero');
+  expect(toHall.process.exitCode).toBeNull();
+  await page.getByRole('button', { name: 'Apply live changes' }).waitFor({ state: 'detached' });
+  await endVero(page);
+});

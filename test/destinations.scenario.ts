@@ -23,7 +23,7 @@ const filesWith = (folder: string, text: string): string[] =>
 const selected = (page: Page) =>
   page.getByRole('tabpanel', { name: 'Destinations' }).locator('.dest .row__name').allInnerTexts();
 
-test('a local server and a connected channel are there again after a restart, without the stream key', async ({
+test('a local server with its saved key and a connected channel are there again after a restart', async ({
   computer,
 }) => {
   await computer.startKeyring();
@@ -42,11 +42,12 @@ test('a local server and a connected channel are there again after a restart, wi
   await page.getByRole('button', { name: 'Add Custom RTMP' }).click();
   await page.getByLabel('Destination name').fill('Town hall');
   await page.getByLabel('Server URL').fill('rtmp://127.0.0.1/live');
-  await page.getByLabel('Stream key').fill(STREAM_KEY);
+  await page.getByRole('textbox', { name: 'Stream key' }).fill(STREAM_KEY);
   expect(await page.getByRole('button', { name: 'Add destination' }).isDisabled()).toBe(true);
   await page.getByLabel('Server URL').fill(`rtmp://127.0.0.1:${port}/live`);
   await page.getByRole('button', { name: 'Test connection' }).click();
   await page.getByText('Server reachable').waitFor();
+  await page.getByLabel('Save stream key on this computer').check();
   await page.getByRole('button', { name: 'Add destination' }).click();
 
   // An edit that is left by the way back is over: the next form is a new one.
@@ -80,10 +81,10 @@ test('a local server and a connected channel are there again after a restart, wi
   await restored.getByRole('button', { name: 'Manage destinations' }).click();
   await restored.getByRole('button', { name: 'Manage Custom RTMP' }).click();
   await restored.getByRole('button', { name: 'Add Town hall' }).click();
-  expect(await restored.getByLabel('Stream key').inputValue()).toBe('');
-  await restored.getByLabel('Stream key').fill(STREAM_KEY);
-  await restored.getByRole('button', { name: 'Save destination' }).click();
-  expect(await selected(restored)).toEqual(['Town hall', 'Harbour Radio Extra']);
+  await eventually(
+    () => selected(restored),
+    (names) => names.join() === 'Town hall,Harbour Radio Extra',
+  );
   await end(second);
 
   expect(filesWith(computer.home, STREAM_KEY)).toEqual([]);

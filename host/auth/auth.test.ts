@@ -7,6 +7,7 @@ import type { Page } from '../../shell/index';
 import type { Fields } from '../api/reading';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { createProductionLog } from '../logging/productionLog';
+import { startTestBrowser } from '../testing/browser';
 import { type Reply, startUserServer, tokenFor, type UserServer } from '../testing/userServer';
 import { createAccountSession } from './accountSession';
 import { registerAuthHandlers } from './authHandlers';
@@ -60,7 +61,7 @@ const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => 
     isTrustedAuthRenderer: (sender) => sender === page,
     isOnAir: () => isOnAir,
     diagnose: (line, details) => console.push(`${line} ${JSON.stringify(details)}`),
-    cancelBrowserAttempts: () => false,
+    browser: startTestBrowser(clients).browser,
     beforeLogout: async () => {},
   });
   const ask = async (channel: string, request?: Fields, sender = page) =>

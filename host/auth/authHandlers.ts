@@ -1,13 +1,14 @@
 import type { AuthAnswer, AuthFailure, RestoredSession } from '../../bridge/auth';
 import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Page } from '../../shell/index';
-import { textOf } from '../api/reading';
 import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { BrowserConsent } from '../oauth/browserConsent';
 import { createPasswordSignIn } from './passwordSignIn';
 import { createRegistration } from './registration';
 import { countryByIp, validateRegistrationField } from './registrationNetwork';
 import type { AuthServices } from './services';
 import { createSignOut, type Departures } from './signOut';
+import { createSocialSignIn } from './socialSignIn';
 import { createUserRefresh } from './userRefresh';
 import { createVerification } from './verification';
 
@@ -18,17 +19,8 @@ type Given = AuthServices &
     isTrustedAuthRenderer: (sender: Page) => boolean;
     /** Whether a page that loads now takes over a broadcast. */
     isOnAir: () => boolean;
+    browser: BrowserConsent;
   };
-
-const PROVIDERS: Record<string, string> = { google: 'Google', facebook: 'Facebook', apple: 'Apple' };
-
-const socialLogin = (request: { provider: string }): AuthFailure => {
-  const provider = textOf(request.provider);
-  if (provider === 'varnelo') return { ok: false, message: 'Use email and password for VarNelo login.' };
-  const name = Object.hasOwn(PROVIDERS, provider) && PROVIDERS[provider];
-  if (!name) return { ok: false, message: 'Unsupported login provider.' };
-  return { ok: false, message: `Sign-in with ${name} is not available yet. Please use your email and password.` };
-};
 
 /** Everything that a page may ask about the account on this computer. */
 export const registerAuthHandlers = (given: Given) => {
@@ -55,7 +47,8 @@ export const registerAuthHandlers = (given: Given) => {
   bridge.answer('auth', 'verifyOtp', trusted(verifyOtp));
   bridge.answer('auth', 'resendOtp', trusted(resendOtp));
   bridge.answer('auth', 'updatePhone', trusted(updatePhone));
-  bridge.answer('auth', 'logout', trusted(createSignOut(given)));
+  const signOut = createSignOut(given);
+  bridge.answer('auth', 'logout', trusted(signOut));
   bridge.answer(
     'auth',
     'validateField',
@@ -73,11 +66,12 @@ export const registerAuthHandlers = (given: Given) => {
     'migrateLegacySession',
     trusted(({ refreshToken }) => account.migrateLegacy(refreshToken)),
   );
-  bridge.answer('auth', 'socialLogin', trusted(socialLogin));
+  bridge.answer('auth', 'socialLogin', trusted(createSocialSignIn(given)));
   bridge.answer(
     'auth',
     'cancelSocialLogin',
-    trusted((): AuthAnswer<{ cancelled: boolean }> => ({ ok: true, cancelled: given.cancelBrowserAttempts() })),
+    trusted((): AuthAnswer<{ cancelled: boolean }> => ({ ok: true, cancelled: given.browser.slot.cancel() })),
   );
   bridge.answer('user', 'refresh', trusted(createUserRefresh(given)));
+  return { signOut };
 };

@@ -1,14 +1,63 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { isRecord } from '../api/reading';
+import { writeFileAtomically } from '../files/writing';
+
+export type RemoteEnvironment = 'development' | 'production';
+
+const PLATFORM_WORDS = new Map([
+  ['win32', 'windows'],
+  ['darwin', 'mac'],
+]);
+/** The phones read the same file, so these are its words. */
+export const platformKey = (platform: string): string => PLATFORM_WORDS.get(platform) ?? platform;
 
 /** The environment that an installed release was last told to use. It outlives the profile and signing out. */
 export const storedEnvironmentPath = (applicationDataFolder: string): string =>
   join(applicationDataFolder, 'VarNelo Vero', 'app-environment.json');
 
-export const readStoredEnvironment = (path: string): 'development' | 'production' | undefined => {
+export const readStoredEnvironment = (path: string): RemoteEnvironment | undefined => {
   try {
     const { environment } = JSON.parse(readFileSync(path, 'utf8')) as { environment?: unknown };
     return environment === 'development' || environment === 'production' ? environment : undefined;
+  } catch {
+    return undefined;
+  }
+};
+
+/** Fails unless the next start will find it. */
+export const writeStoredEnvironment = (path: string, environment: RemoteEnvironment): void => {
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileAtomically(path, JSON.stringify({ environment, savedAt: new Date().toISOString() }));
+  if (readStoredEnvironment(path) !== environment) throw new Error('It was written, and cannot be read.');
+};
+
+/** A version that the file does not name has been released to everybody. Nothing when the file says something else. */
+export const environmentFromFile = (
+  file: unknown,
+  platform: string,
+  version: string,
+): RemoteEnvironment | undefined => {
+  if (!isRecord(file)) return undefined;
+  const versions = Object.hasOwn(file, platform) ? (file[platform] ?? undefined) : undefined;
+  if (versions === undefined) return 'production';
+  if (!isRecord(versions)) return undefined;
+  const word = Object.hasOwn(versions, version) ? (versions[version] ?? 'prod') : 'prod';
+  if (word === 'prod') return 'production';
+  return word === 'dev' ? 'development' : undefined;
+};
+
+type Asked = { address: string; platform: string; version: string; withinMs: number };
+
+/** Nothing when no usable answer comes in time. */
+export const fetchRemoteEnvironment = async (asked: Asked): Promise<RemoteEnvironment | undefined> => {
+  try {
+    const address = new URL(asked.address);
+    // A copy on the way would be an old one.
+    address.searchParams.set('t', String(Date.now()));
+    const response = await fetch(address, { signal: AbortSignal.timeout(asked.withinMs) });
+    if (!response.ok) return undefined;
+    return environmentFromFile(await response.json(), platformKey(asked.platform), asked.version);
   } catch {
     return undefined;
   }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Page } from '../../shell/index';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
+import { startTestBrowser } from '../testing/browser';
 import { type Reply, startUserServer, type UserServer } from '../testing/userServer';
 import { registerPlatformHandlers } from './platformHandlers';
 
@@ -19,8 +20,17 @@ const ask = async (answers: Record<string, Reply>, request = {}) => {
   for (const [path, reply] of Object.entries(answers)) server.answers[`GET ${path}`] = () => reply;
   const bridge = createBridgeHandlers(mainWindowBridge);
   const lines: string[] = [];
+  const clients = server.clients();
+  const { browser } = startTestBrowser(clients);
   const tokenFromPayload = ({ token }: { token?: string }) => token ?? 'own';
-  registerPlatformHandlers({ bridge, clients: server.clients(), tokenFromPayload, log: (line) => lines.push(line) });
+  registerPlatformHandlers({
+    bridge,
+    clients,
+    tokenFromPayload,
+    browser,
+    log: (line) => lines.push(line),
+    diagnose: () => {},
+  });
   const answer = (await bridge.call('platforms:get-accounts', request, {} as Page)) as {
     ok: boolean;
     accounts: { platform: string }[];

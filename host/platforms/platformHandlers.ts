@@ -3,26 +3,38 @@ import type { PlatformAccountsAnswer } from '../../bridge/platforms';
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
 import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { BrowserConsent } from '../oauth/browserConsent';
 import { createConnectedPlatformAccountFetcher } from './accountFetcher';
 import { normalizeAccounts } from './connectedAccounts';
+import { createPlatformConnection } from './platformConnection';
 import { normalizePlatformKey } from './platformKeys';
+import { createPlatformLogout } from './platformLogout';
+import { registerTelegramLoginHandlers } from './telegramHandlers';
 
 type Given = {
   bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
-  clients: Pick<ServerClients, 'fetchUserApi'>;
+  clients: Pick<ServerClients, 'fetchUserApi' | 'userAxios' | 'userAxiosResponse'>;
+  browser: BrowserConsent;
   /** The token of a request, else that of the host's own session. */
   tokenFromPayload: (payload: { token?: string }) => string;
   /** A line of the main window's log. */
   log: (line: string) => void;
+  /** For whoever reads the console. */
+  diagnose: (line: string, details: Record<string, unknown>) => void;
 };
 
-export const registerPlatformHandlers = ({ bridge, clients, tokenFromPayload, log }: Given): void => {
+export const registerPlatformHandlers = ({ bridge, clients, tokenFromPayload, log, ...given }: Given): void => {
   const fetchConnectedPlatformAccounts = createConnectedPlatformAccountFetcher({
     fetchUserApi: clients.fetchUserApi,
     normalizeAccounts,
     normalizePlatformKey,
     logAttempts: (entries) => log(`[platforms] account endpoint attempts: ${entries.join(' | ')}`),
   });
+
+  const services = { bridge, clients, tokenFromPayload, fetchAccounts: fetchConnectedPlatformAccounts, log, ...given };
+  bridge.answer('platforms', 'connect', createPlatformConnection(services));
+  bridge.answer('platforms', 'logout', createPlatformLogout(services));
+  registerTelegramLoginHandlers(services);
 
   bridge.answer('platforms', 'getAccounts', async (request): Promise<PlatformAccountsAnswer> => {
     log('[platforms] fetching connected platform accounts');

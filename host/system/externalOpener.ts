@@ -1,10 +1,11 @@
-/** Hands secure web addresses, and nothing else, to the default browser. */
+/** Hands secure web addresses to the default browser, and the consent pages of a local run; nothing else. */
 export const createSafeExternalOpener =
-  (open: (address: string) => Promise<void>) =>
+  (open: (address: string) => Promise<void>, localConsentUrl = '') =>
   async (address: string): Promise<boolean> => {
     try {
       const parsed = new URL(address);
-      if (parsed.protocol !== 'https:') return false;
+      const isLocalConsent = localConsentUrl !== '' && parsed.href.startsWith(localConsentUrl);
+      if (parsed.protocol !== 'https:' && !isLocalConsent) return false;
       await open(parsed.href);
       return true;
     } catch {

@@ -42,12 +42,9 @@ export const startUserServer = async (answers: Record<string, Answering> = {}) =
     asked: (call: string) => asked.filter((question) => question.call === call),
     clients: (env: NodeJS.ProcessEnv = {}) => {
       const local = { VARNELO_ENV: 'local', VARNELO_LOCAL_USER_PORT: port, VARNELO_LOCAL_MEDIA_PORT: port, ...env };
-      const urls = resolveUrls({ env: local, isPackaged: false, applicationDataFolder: '' });
-      return createServerClients({
-        urls: { ...urls, oauthRelayServerUrl: urls.serverUrlUser },
-        env,
-        platform: 'linux',
-      });
+      const relay = { VARNELO_LOCAL_RELAY_URL: `http://127.0.0.1:${port}/`, ...local };
+      const urls = resolveUrls({ env: relay, isPackaged: false, applicationDataFolder: '' });
+      return createServerClients({ urls, env, platform: 'linux' });
     },
     stop: () => {
       server.closeAllConnections();

@@ -35,9 +35,10 @@ const startHost = () => {
       tokenFromPayload: (payload) => (payload as { token?: string }).token ?? '',
     },
   });
-  const ask = async (channel: string, request: Fields) =>
-    (await bridge.call(`account:${channel}`, { token, ...request }, {} as Page)) as Fields;
-  return { ask, remembered, signOut: () => signIn++ };
+  const call = async (channel: string, request: Fields) =>
+    (await bridge.call(channel, { token, ...request }, {} as Page)) as Fields;
+  const ask = (channel: string, request: Fields) => call(`account:${channel}`, request);
+  return { ask, call, remembered, signOut: () => signIn++ };
 };
 
 test('only the fields of an account are sent, and the session goes on with the new token', async () => {
@@ -107,4 +108,16 @@ test.each([
   ['resend-email-change', {}, 'Nothing answers POST auth/resend-otp-code.'],
 ])('%s says why not: %o', async (channel, request, message) => {
   expect(await startHost().ask(channel, request)).toMatchObject({ ok: false, message });
+});
+
+test('a nickname is saved as long as it was typed, and not for somebody who has left', async () => {
+  server.answers['PUT users/handle'] = () => ({ body: { accessToken: renewed } });
+  const host = startHost();
+  const nickname = 'n'.repeat(50);
+  const choose = () => host.call('user:set-handle', { nickname: ` ${nickname.toUpperCase()} `, category: 'Gamer' });
+  expect(await choose()).toMatchObject({ ok: true, token: renewed, user: { id: 'ines' } });
+  expect(server.asked('PUT users/handle')[0]?.body).toEqual({ nickname, category: 'Gamer' });
+  const late = choose();
+  host.signOut();
+  expect(await late).toMatchObject({ ok: false, stale: true });
 });

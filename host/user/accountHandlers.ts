@@ -1,5 +1,5 @@
 import { ACCOUNT_FIELDS, type AccountUpdateAnswer } from '../../bridge/account';
-import type { AuthAnswer, AuthFailure } from '../../bridge/auth';
+import type { AuthAnswer, AuthFailure, SignedIn } from '../../bridge/auth';
 import type { mainWindowBridge } from '../../bridge/mainWindow';
 import { ApiFailure, isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from '../api/failures';
 import { fieldsOf, firstText, isRecord, textOf } from '../api/reading';
@@ -7,12 +7,14 @@ import type { ServerClients } from '../api/serverClients';
 import type { AccountSession, SessionClaim } from '../auth/accountSession';
 import { encryptPassword, fetchSalt } from '../auth/passwordCipher';
 import { OVERTAKEN } from '../auth/services';
-import { normalizeUserForDesktop, tokensOf, userFromToken } from '../auth/userRecord';
+import { accountOfToken, normalizeUserForDesktop, tokensOf, userFromToken } from '../auth/userRecord';
 import type { BridgeHandlers } from '../ipc/bridgeHandlers';
 
 const LONGEST_FIELD = 200;
+const LONGEST_CATEGORY = 60;
 const LONGEST_EMAIL = 254;
 const CODE_DIGITS = 4;
+const HANDLE_NOT_SAVED = 'Unable to save your nickname. Please try again.';
 const SESSION_MISSING = 'User session is missing. Please log in again.';
 
 const refused = (message: string): AuthFailure => ({ ok: false, message });
@@ -106,6 +108,25 @@ export const registerAccountHandlers = ({ bridge, clients, account }: Given): vo
       return { ok: true, status };
     } catch (failure) {
       return failed(failure, 'The code could not be sent. Try again.');
+    }
+  });
+
+  bridge.answer('user', 'setHandle', async (request): Promise<AuthAnswer<SignedIn>> => {
+    const token = account.tokenFromPayload(request);
+    if (!token) return { ...refused('User token is missing. Please log in again.'), authInvalid: true };
+    const nickname = textOf(request.nickname).trim().toLowerCase().slice(0, LONGEST_FIELD);
+    const category = textOf(request.category).trim().slice(0, LONGEST_CATEGORY);
+    const claim = account.claimSession(token);
+    try {
+      const body = { nickname, category };
+      const { data, status } = await clients.userAxiosResponse('users/handle', { method: 'PUT', token, body });
+      const renewed = tokensOf(data).token;
+      if (!renewed) return { ...refused(HANDLE_NOT_SAVED), status };
+      const user = accountOfToken(renewed);
+      if (!account.rememberAuthSession(claim, { token: renewed, user })) return OVERTAKEN;
+      return { ok: true, token: renewed, user };
+    } catch (failure) {
+      return failed(failure, HANDLE_NOT_SAVED);
     }
   });
 

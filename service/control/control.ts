@@ -95,6 +95,9 @@ export const createControl = () => {
       },
       'POST connected-accounts': ({ body }) =>
         connectedAccounts.giveForTrying(accountOf(body).id, asText(body.rtmpAddress)),
+      'POST app-environment': ({ body }) =>
+        services.appEnvironment.update(() => body as Record<string, Record<string, string>>),
+      'POST stuck-connections': ({ body }) => connectedAccounts.setStuck(body.isStuck === true),
       'POST provider-token': ({ body }) => ({
         token: providers.issueToken({
           provider: asText(body.provider),

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { asFields } from './fields';
+import { asFields, type Fields } from './fields';
 import { isAllowedOrigin } from './origins';
 import { Refusal } from './refusal';
 import { type Call, findRoute, Reply, type Routes } from './routes';
@@ -39,12 +39,17 @@ const parseJson = (text: string): unknown => {
   }
 };
 
+const readBodyFields = (text: string, type = ''): Fields => {
+  if (!text || type.startsWith('application/sdp')) return {};
+  if (type.startsWith('application/x-www-form-urlencoded')) return Object.fromEntries(new URLSearchParams(text));
+  return asFields(parseJson(text));
+};
+
 const readCall = async (request: IncomingMessage): Promise<Call> => {
   const { method = 'GET', headers } = request;
   const calledAt = `http://${headers.host}`;
   const url = new URL(request.url ?? '/', 'http://service');
   const text = await readBody(request);
-  const isSdp = headers['content-type']?.startsWith('application/sdp');
   return {
     method,
     path: url.pathname.replace(/^\/+/, ''),
@@ -54,7 +59,7 @@ const readCall = async (request: IncomingMessage): Promise<Call> => {
     calledAt,
     bearer: headers.authorization?.match(/^Bearer +(\S+)$/i)?.[1] ?? '',
     text,
-    body: text && !isSdp ? asFields(parseJson(text)) : {},
+    body: readBodyFields(text, headers['content-type']),
   };
 };
 
@@ -66,7 +71,7 @@ const refusalOf = (error: unknown): Refusal => {
 
 const send = (response: ServerResponse, { status, body, headers }: Reply) => {
   const isContent = typeof body === 'string' || body instanceof Uint8Array;
-  const content = isContent ? { ...headers } : { 'content-type': 'application/json', ...headers };
+  const content = isContent || body === undefined ? { ...headers } : { 'content-type': 'application/json', ...headers };
   response.writeHead(status, { 'cache-control': 'no-store', ...content }).end(isContent ? body : JSON.stringify(body));
 };
 

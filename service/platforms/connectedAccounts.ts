@@ -71,11 +71,57 @@ const accountsForTrying = (rtmpAddress: string): ConnectedAccount[] => [
   },
 ];
 
+type DestinationType = PlatformDestination['destinationType'];
+/** Where somebody can broadcast to there. The others take a server and a stream key from the operator. */
+const OFFERED: Readonly<Record<string, readonly DestinationType[]>> = {
+  youtube: ['channel'],
+  twitch: ['channel'],
+  kick: ['channel'],
+  facebook: ['profile', 'page'],
+  linkedin: ['profile', 'organization'],
+  telegram: ['profile', 'channel'],
+};
+
+type Person = { fullName: string; email: string; rtmpAddress: string };
+
 /** The platform accounts that each account has connected. */
 export const createConnectedAccounts = (file: DataFile<Record<string, ConnectedAccount[]>>) => {
   const of = (userId: string): ConnectedAccount[] => file.read()[userId] ?? [];
+  const update = (userId: string, accounts: ConnectedAccount[]) =>
+    file.update((content) => ({ ...content, [userId]: accounts }));
+  let isStuck = false;
   return {
     of,
+    /** The same person's account of a platform is one, however often they agree to it. */
+    connect: (userId: string, platform: string, { fullName, email, rtmpAddress }: Person): string => {
+      const isSame = (account: ConnectedAccount) => account.platform === platform && account.displayName === fullName;
+      const known = of(userId).find(isSame);
+      if (known) return known.accountId;
+      const accountId = newId();
+      const destinations = (OFFERED[platform] ?? []).map((destinationType) =>
+        destination(rtmpAddress, {
+          destinationName: destinationType === 'profile' ? fullName : `${fullName} ${destinationType}`,
+          destinationType,
+        }),
+      );
+      const username = fullName.toLowerCase().replace(/\W+/g, '.');
+      const account = { accountId, platform, displayName: fullName, username, email, pictureURL: '', destinations };
+      update(userId, [...of(userId), account]);
+      return accountId;
+    },
+    disconnect: (userId: string, platformName: string, accountId: string): void => {
+      const isMeant = (account: ConnectedAccount) =>
+        account.platform === platformName.toLowerCase() && account.accountId === accountId;
+      if (!isStuck)
+        update(
+          userId,
+          of(userId).filter((account) => !isMeant(account)),
+        );
+    },
+    /** Disconnecting is answered as done, and does nothing. */
+    setStuck: (given: boolean): void => {
+      isStuck = given;
+    },
     giveForTrying: (userId: string, rtmpAddress: string): void =>
       file.update((content) => ({ ...content, [userId]: accountsForTrying(rtmpAddress) })),
     findDestination: (userId: string, destinationId: string): PlatformDestination | undefined =>

@@ -10,4 +10,10 @@ export const connectedAccountRoutes = ({ signIns, connectedAccounts }: UserServi
     }));
     return { accounts };
   },
+
+  'DELETE users/platform-logout': (call) => {
+    const { account } = signIns.signedIn(call);
+    connectedAccounts.disconnect(account.id, call.query.get('platformName') ?? '', call.query.get('accountId') ?? '');
+    return { message: 'The account has been disconnected.' };
+  },
 });

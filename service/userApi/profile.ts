@@ -9,6 +9,13 @@ import type { UserServices } from './services';
 export const profileRoutes = ({ accounts, signIns, verification }: UserServices): Routes => ({
   'POST subscription/refresh-data': (call) => ({ accessToken: signIns.accessToken(signIns.signedIn(call)) }),
 
+  'PUT users/handle': (call) => {
+    const { account, signIn } = signIns.signedIn(call);
+    const { nickname, category } = readProfile({ nickname: call.body.nickname, category: call.body.category });
+    const changed = accounts.change(account, { nickname, category });
+    return { accessToken: signIns.accessToken({ account: changed, signIn }) };
+  },
+
   // A new e-mail address or phone number waits for its code; everything else holds at once.
   'PUT users/update/:userId': (call) => {
     const { account, signIn } = signIns.signedIn(call);

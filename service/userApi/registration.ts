@@ -1,15 +1,11 @@
 import type { Account } from '../accounts/accounts';
 import { hashPassword, isPassword } from '../accounts/passwords';
 import { checkPassword, PROFILE_FIELDS, readProfile, requireFields } from '../accounts/profileRules';
+import { registerFromProvider, requireConsent, signInWithProvider } from '../accounts/providerSignIn';
 import { asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import type { Routes } from '../http/routes';
 import type { UserServices } from './services';
-
-const requireConsent = (body: Fields): void => {
-  if (body.legalConsentAccepted !== true)
-    throw new Refusal(400, 'Please agree to the Terms and Privacy Policy.', { code: 'CONSENT_REQUIRED' });
-};
 
 /** Where the service stands is where its one user is. */
 const countryHere = () => {
@@ -39,41 +35,21 @@ export const registrationRoutes = (services: UserServices): Routes => {
     verification.send(account);
     return account;
   };
-  /** The provider has confirmed the address; what the operator types cannot change it. */
-  const registerFromProvider = (user: Fields, body: Fields): Account => {
-    const email = asText(user.email).toLowerCase();
-    const profile = readProfile({ ...body, email: undefined });
-    return (
-      accounts.findBy('email', email) ??
-      accounts.create({
-        fullName: asText(user.fullName),
-        ...profile,
-        email,
-        authMethod: asText(user.authMethod),
-        isConfirmed: true,
-      })
-    );
-  };
 
   return {
     'POST auth/register': async ({ body, bearer }) => {
       requireConsent(body);
       const provided = signIns.readTemporaryToken(bearer);
-      return signIns.start(provided ? registerFromProvider(provided, body) : await registerWithPassword(body));
+      return signIns.start(
+        provided ? registerFromProvider(accounts, provided, body) : await registerWithPassword(body),
+      );
     },
 
     'POST auth/check-is-register': ({ body }) => {
       const provider = asText(body.platform);
       const user = providers.userOf(provider, asText(body.accessToken));
       if (!user) throw new Refusal(401, 'This sign-in could not be checked with its provider.');
-      const known = accounts.findBy('email', user.email.toLowerCase());
-      if (known) return { ...signIns.start(known), isRegister: true, isNewUser: false };
-      const claim = { email: user.email, fullName: user.fullName, authMethod: provider };
-      if (body.quickSignup !== true)
-        return { accessToken: signIns.temporaryToken(claim), isRegister: false, isNewUser: false };
-      requireConsent(body);
-      const created = registerFromProvider(claim, { location: body.location });
-      return { ...signIns.start(created), isRegister: true, isNewUser: true };
+      return signInWithProvider(services, user, body);
     },
 
     'POST validate': ({ body }) => {

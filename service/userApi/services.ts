@@ -4,6 +4,7 @@ import type { Post } from '../accounts/post';
 import type { SignIns } from '../accounts/signIns';
 import type { Verification } from '../accounts/verification';
 import type { DataFile } from '../data/dataFile';
+import type { Consents } from '../oauth/consents';
 import type { ConnectedAccounts } from '../platforms/connectedAccounts';
 import type { Providers } from '../platforms/providers';
 import type { Rooms } from '../realtime/rooms';
@@ -16,8 +17,10 @@ export type UserServices = {
   verification: Verification;
   post: Post;
   providers: Providers;
+  consents: Consents;
   connectedAccounts: ConnectedAccounts;
   rooms: Rooms;
+  appEnvironment: DataFile<Record<string, Record<string, string>>>;
   /** A file of the resource's own in the data folder. */
   dataFile: <Content>(name: string, initial: Content) => DataFile<Content>;
 };

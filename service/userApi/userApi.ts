@@ -3,10 +3,12 @@ import { checkVersion } from '../http/contract';
 import { Refusal } from '../http/refusal';
 import type { Call, Routes } from '../http/routes';
 import { connectedAccountRoutes } from './connectedAccounts';
+import { oauthRoutes } from './oauth';
 import { profileRoutes } from './profile';
 import { registrationRoutes } from './registration';
 import type { UserServices } from './services';
 import { signInRoutes } from './signIn';
+import { telegramRoutes } from './telegram';
 import { verificationRoutes } from './verification';
 import { WATERMARK_FOLDER, watermarkRoutes } from './watermark';
 import { workspaceLayoutRoutes } from './workspaceLayout';
@@ -17,17 +19,23 @@ export const createUserApi = (services: UserServices) => {
   const serverKey = randomBytes(24).toString('hex');
   const routes: Routes = {
     'GET auth/get-varnelo-key': () => ({ key: serverKey }),
+    /** Which servers an installed version uses; one that is not named here uses the production ones. */
+    'GET config/app-environment.json': () => services.appEnvironment.read(),
     ...signInRoutes(services),
     ...registrationRoutes(services),
     ...verificationRoutes(services),
     ...profileRoutes(services),
     ...connectedAccountRoutes(services),
+    ...oauthRoutes(services),
+    ...telegramRoutes(services),
     ...workspaceLayoutRoutes(services),
     ...watermarkRoutes(services),
   };
   const checkCall = (call: Call): void => {
     // An image element sends no headers.
     if (call.method === 'GET' && call.path.startsWith(WATERMARK_FOLDER)) return;
+    // A browser and a Studio that knows no server yet call these.
+    if (['consent', 'config'].includes(call.path.split('/')[0] ?? '')) return;
     checkVersion(call);
     if (WITHOUT_KEY.includes(call.path) || call.headers['x-varnelo-key'] === serverKey) return;
     throw new Refusal(511, 'The VarNelo key is missing or invalid.', { code: 'VARNELO_KEY_INVALID' });

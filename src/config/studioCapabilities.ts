@@ -25,7 +25,7 @@ const PRESENCE = {
   programMonitorWindow: ({ windows }, { isDesktop, global }) => all(isDesktop ? windows?.open : global.open),
   programMonitorDisplayChoice: onDesktop(({ windows }) => all(windows?.open)),
   sessionLogHistory: onDesktop(({ logs }) => all(logs?.folder)),
-  appUpdates: onDesktop(({ updates }) => updates !== undefined),
+  appUpdates: onDesktop(({ updates }) => all(updates?.state)),
   performanceProfiler: onDesktop(({ perf }) => perf !== undefined),
   imageImport: ({ assets }) => all(assets?.chooseImage),
   webOverlaySources: onDesktop(({ webOverlay }) => all(webOverlay?.open)),

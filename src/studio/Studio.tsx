@@ -15,8 +15,9 @@ import {
 } from './broadcast';
 import { ScreenPickerHost } from './capture';
 import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
-import { BroadcastHub } from './destinations';
+import { BroadcastHub, TelegramConnectDialog } from './destinations';
 import { DeviceSetupHost } from './deviceSetup';
+import { HandleModal } from './handle';
 import { Projects } from './projects';
 import { isAtWork, StudioRuntimeProvider, useStudio, useStudioActions, watch } from './runtime';
 import { SettingsDialog } from './settings';
@@ -120,9 +121,11 @@ const Workspace = ({ onLogout, asksAfterwards }: StudioProps): ReactNode => (
     <SilentShareNotice />
     <ScreenPickerHost />
     <BroadcastHub />
+    <TelegramConnectDialog />
     <SettingsDialog />
     <DeviceSetupHost />
     <Projects />
+    <HandleModal />
     <BroadcastAlerts asksAfterwards={asksAfterwards} />
     <VeroFailureModal />
     <StudioNotice isInCorner={false} />

@@ -22,6 +22,7 @@ import {
   createNotices,
   createSettingsDialog,
   createVeroDiagnostics,
+  reportSession,
   type StudioState,
 } from './runtime';
 import { createCanvas, createCanvasPreviews } from './scenes';
@@ -219,6 +220,7 @@ export const createStudioRuntime = ({
   const { applyWorkspacePatch } = createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog });
   const projects = createProjects({ host: bridge.projects, store, applyWorkspace: applyWorkspacePatch, addLog });
   const stopTellingTabs = watch(store, (state) => state.isVero || state.isStartingVero, reportStudioTabVero);
+  const stopReporting = reportSession(store, bridge.updates, window);
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
 
   if (workspace.unreadable) {
@@ -288,6 +290,7 @@ export const createStudioRuntime = ({
     dispose: () => {
       stopHostLog?.();
       stopTellingTabs();
+      stopReporting();
       reportStudioTabVero(false);
       stopRefreshing();
       panelWindows.dispose();

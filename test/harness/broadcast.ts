@@ -47,7 +47,7 @@ export const addRtmpServer = async (page: Page, { home }: Computer, name: string
   await page.getByRole('button', { name: /^(Add|Manage) Custom RTMP/ }).click();
   await page.getByLabel('Destination name').fill(name);
   await page.getByLabel('Server URL').fill(`rtmp://127.0.0.1:${port}/live`);
-  await page.getByLabel('Stream key').fill(streamKey);
+  await page.getByRole('textbox', { name: 'Stream key' }).fill(streamKey);
   await page.getByRole('button', { name: 'Add destination' }).click();
 
   let receptions = 0;

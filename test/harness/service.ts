@@ -74,6 +74,7 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
     studioEnvironment: {
       VARNELO_LOCAL_USER_PORT: new URL(user).port,
       VARNELO_LOCAL_MEDIA_PORT: new URL(media).port,
+      VARNELO_LOCAL_RELAY_URL: `${user}/`,
     },
     output: () => output,
 
@@ -96,6 +97,8 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
 
     requests: async (path = '') =>
       (await steer<{ requests: SeenRequest[] }>('GET', `requests?path=${encodeURIComponent(path)}`)).requests,
+    /** Which servers an installed release is told to use, by platform and version. */
+    setAppEnvironment: (content: Record<string, Record<string, string>>) => send('app-environment', content),
     clearRequests: () => steer<unknown>('DELETE', 'requests'),
 
     emitToStream: (streamId: string, event: string, payload?: unknown) => send('events', { streamId, event, payload }),

@@ -16,6 +16,8 @@ const RESULTS = join(APP_FOLDER, 'test-results');
 
 export type StartOptions = {
   env?: Record<string, string>;
+  /** Where the program stands, when it is not the checkout. */
+  folder?: string;
   /** Arguments of the program, as a link that the system opens. */
   given?: string[];
   /** Switches of the browser, as fake devices. */
@@ -113,12 +115,12 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
     return page;
   };
 
-  const start = ({ env = {}, given = [], browserSwitches = [] }: StartOptions = {}): Studio => {
+  const start = ({ env = {}, given = [], folder = APP_FOLDER, browserSwitches = [] }: StartOptions = {}): Studio => {
     // A start beside a running Studio opens no browser of its own.
     if (hosts.every(({ exitCode, killed }) => killed || exitCode !== null))
       rmSync(join(browserFolder, 'DevToolsActivePort'), { force: true });
     const { XDG_CONFIG_HOME: _config, XDG_DATA_HOME: _data, ...inherited } = process.env;
-    const host = spawn(process.execPath, ['--enable-source-maps', join(APP_FOLDER, 'build/host/main.js'), ...given], {
+    const host = spawn(process.execPath, ['--enable-source-maps', join(folder, 'build/host/main.js'), ...given], {
       env: {
         ...inherited,
         HOME: home,

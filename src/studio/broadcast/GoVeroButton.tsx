@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { Button } from '../../ui';
-import { enabledBroadcastTargets } from '../destinations';
+import { enabledBroadcastTargets, hasVeroDestinationChanges, waitingVeroChanges } from '../destinations';
 import { useStudio, useStudioRuntime } from '../runtime';
 import { goVeroButtonModel } from './goVeroMachine';
 
@@ -12,12 +12,14 @@ export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => voi
     ({ destinations, relays, startupPhase }) =>
       startupPhase === 'ready' && enabledBroadcastTargets(destinations, relays).hasAny,
   );
+  // The changes that wait have a button of their own, which comes first.
+  const hasWaitingChanges = useStudio((all) => all.isVero && hasVeroDestinationChanges(waitingVeroChanges(all)));
   // A broadcast that is about to come back by itself can be ended like one that runs.
   const { mode, disabled, label } = goVeroButtonModel(isRecovering ? 'vero' : state, canGoVero);
   const isBusy = disabled && label !== 'GO VERO';
   return (
     <Button
-      kind={mode === 'end' ? 'air' : 'main'}
+      {...(!hasWaitingChanges && { kind: mode === 'end' ? 'air' : 'main' })}
       size="l"
       isWide
       isBusy={isBusy}

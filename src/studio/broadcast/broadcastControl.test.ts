@@ -391,3 +391,106 @@ describe('the watch', () => {
     expect([studio.state().veroStreamId, statuses(studio)]).toEqual(['stream-1', ['VERO', 'VERO']]);
   });
 });
+
+describe('changing the destinations on air', () => {
+  const select = ({ store, state }: TestBroadcast, ...ids: string[]) => {
+    const { destinations } = state();
+    const [template] = destinations;
+    const known = destinations.map((one) => ({ ...one, enabled: ids.includes(one.id) }));
+    const fresh = ids.filter((id) => !destinations.some((one) => one.id === id));
+    patch(store, {
+      destinations: [
+        ...known,
+        ...fresh.flatMap((id) =>
+          template ? [{ ...template, id, name: id, enabled: true, status: 'Ready' as const }] : [],
+        ),
+      ],
+    });
+  };
+  const receiving = (...ids: string[]) => ids.map((destinationId) => ({ destinationId, publishing: true }));
+  const shown = ({ state }: TestBroadcast) =>
+    state().destinations.map(({ id, status, veroStatus }) => `${id} ${status} ${veroStatus ?? '-'}`);
+
+  test('one leaves and one arrives in one request; what stays is not touched', async () => {
+    const studio = await onAir();
+    select(studio, 'hall', 'club');
+    studio.world.changed = { destinations: receiving('hall') };
+    studio.applyVeroDestinationChanges();
+    studio.applyVeroDestinationChanges();
+    await studio.pass(500);
+    expect(studio.world.told).toEqual([{ sent: 'hall,club', added: 'club', removed: 'web' }]);
+    expect(shown(studio)).toEqual(['hall VERO -', 'web VERO stopping', 'club Ready starting']);
+    studio.world.activeVero = { streamId: 'stream-1', destinations: receiving('hall', 'club') };
+    await studio.pass(1000);
+    expect(shown(studio)).toEqual(['hall VERO -', 'web Offline stopped', 'club VERO vero']);
+    expect(studio.state()).toMatchObject({ veroDestinationIds: ['hall', 'club'], veroDestinationUpdating: false });
+  });
+
+  test.each([
+    { says: 'nothing', destinations: [], status: 'unconfirmed', text: 'Could not be confirmed: club.' },
+    { says: 'only the others', destinations: receiving('hall', 'web'), status: 'failed', text: 'publishing: club.' },
+  ])('one of which the service says $says is named, stays selected, and can still arrive', async (given) => {
+    const studio = await onAir();
+    select(studio, 'hall', 'web', 'club');
+    studio.world.activeVero = { streamId: 'stream-1', destinations: given.destinations };
+    studio.applyVeroDestinationChanges();
+    await studio.pass(12_000);
+    expect(shown(studio)[2]).toBe(`club Offline ${given.status}`);
+    expect(studio.state().noticeModal?.text).toContain(given.text);
+    expect(studio.state().veroDestinationIds).toEqual(['hall', 'web']);
+
+    await issue(studio, 'recovered', 'club');
+    expect(studio.state().veroDestinationIds).toEqual(['hall', 'web', 'club']);
+  });
+
+  test('one that never arrived and is deselected is taken out at the service too', async () => {
+    const studio = await onAir();
+    select(studio, 'hall', 'web', 'club');
+    studio.applyVeroDestinationChanges();
+    await studio.pass(12_000);
+    select(studio, 'hall', 'web');
+    await studio.pass(6000);
+    expect(studio.world.told.at(-1)).toEqual({ sent: 'hall,web', added: '', removed: 'club' });
+  });
+
+  test('a refusal leaves everything as it was', async () => {
+    const studio = await onAir();
+    select(studio, 'hall', 'club');
+    studio.world.refusesChanges = true;
+    await studio.applyVeroDestinationChanges();
+    expect(shown(studio)).toEqual(['hall VERO -', 'web VERO -', 'club Ready failed']);
+    expect(studio.state()).toMatchObject({
+      veroDestinationIds: ['hall', 'web'],
+      noticeModal: { title: 'Destination Update Failed' },
+    });
+  });
+
+  test('a destination that comes back meanwhile does not undo the change', async () => {
+    const studio = await onAir();
+    await issue(studio, 'failed', 'hall');
+    select(studio, 'hall', 'club');
+    studio.world.prompt.delete('change');
+    studio.applyVeroDestinationChanges();
+    await studio.pass(2000);
+    expect(studio.world.told).toHaveLength(1);
+    await studio.answer('change');
+    expect(studio.world.told[1]).toEqual({ sent: 'hall,club', added: 'hall', removed: '' });
+  });
+
+  test('an answer that comes after the end says nothing about the next broadcast', async () => {
+    const studio = await onAir();
+    studio.world.prompt.add('end');
+    select(studio, 'hall', 'club');
+    studio.world.prompt.delete('change');
+    studio.applyVeroDestinationChanges();
+    await studio.pass();
+    await studio.endVero();
+    await studio.goOnAir();
+    const before = shown(studio);
+    expect(before).toEqual(['hall VERO -', 'web Ready -', 'club VERO -']);
+    await studio.answer('change');
+    await studio.pass(15_000);
+    expect(shown(studio)).toEqual(before);
+    expect(studio.state()).toMatchObject({ noticeModal: null, veroDestinationIds: ['club', 'hall'] });
+  });
+});

@@ -160,6 +160,7 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
       endVero,
       stopSending,
       dismissVeroFailure,
+      applyVeroDestinationChanges: async () => watchdog?.applyDestinationChanges(),
       restartBroadcast: async () => {
         if (!store.getState().veroFailure) return;
         dismissVeroFailure();

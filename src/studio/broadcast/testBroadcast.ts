@@ -16,7 +16,7 @@ const destination = (id: string): DestinationRecord => ({
   status: 'Ready',
 });
 
-type CallName = 'ingest' | 'offer' | 'delete' | 'end';
+type CallName = 'change' | 'ingest' | 'offer' | 'delete' | 'end';
 type Refusal = { message: string; code?: string; title?: string };
 type Call = { name: CallName; answer: (refusal?: Refusal) => void };
 
@@ -31,7 +31,9 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
   const world = {
     waiting: [] as Call[],
     /** Calls that the world answers well by itself. */
-    prompt: new Set<CallName>(),
+    prompt: new Set<CallName>(['change']),
+    /** What the service answers to a change of destinations. */
+    changed: undefined as unknown,
     opened: [] as string[],
     /** The last one that was accepted. */
     requested: undefined as OwnerIngestRequest | undefined,
@@ -64,7 +66,9 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
       const listed = (records: readonly DestinationRecord[]) => records.map(({ id }) => id).join();
       const removed = removedDestinationIds.join();
       world.told.push({ sent: listed(destinations), added: listed(addedDestinations), removed });
-      return { ok: !world.refusesChanges } as DestinationSyncResult;
+      const taken = { ok: !world.refusesChanges, raw: world.changed } as DestinationSyncResult;
+      await ask('change');
+      return taken;
     },
     createWebrtcOwnerIngest: async (request) => {
       if (!world.isReachable) return { ok: false, status: 0, message: 'No answer.' };

@@ -9,6 +9,13 @@ const noAudience = () => ({
   sessionAnalytics: { peakViewers: 0, chatMessagesTotal: 0, viewerSamples: [] },
 });
 
+/** A broadcast that comes back does so without those that were on their way out of it. */
+const stayingIds = ({ destinations, veroDestinationIds }: StudioState): string[] => {
+  const isLeaving = (id: string) => destinations.some((one) => one.id === id && one.veroStatus === 'stopping');
+  const staying = veroDestinationIds.filter((id) => !isLeaving(id));
+  return staying.length > 0 ? staying : veroDestinationIds;
+};
+
 const isComingBack = ({ recoveryBanner }: StudioState): boolean => recoveryBanner?.phase === 'recovering';
 
 /** A broadcast that has ended by somebody's will has no destinations that it could come back to. */
@@ -25,6 +32,7 @@ export const initialVeroState = (state: StudioState): Partial<StudioState> => ({
   remoteVeroPlaybackUrl: '',
   reconnectingDestinationIds: [],
   veroDestinationUpdating: false,
+  veroDestinationIds: stayingIds(state),
   chatSocketStatus: 'idle',
   streamMetrics: { fps: 0, bitrateKbps: 0, speed: '0x', time: '00:00:00.00' },
   destinations: state.destinations.map(({ veroStatus: _status, veroError: _error, ...destination }) => {
@@ -42,7 +50,7 @@ export const asBegun = (state: StudioState): StudioState => ({
   ...state,
   ...state.veroSetup,
   destinations: state.destinations.map((one) => {
-    const isWithdrawn = one.status === 'Offline' && !one.enabled;
+    const isWithdrawn = one.veroStatus === 'stopping' || (one.status === 'Offline' && !one.enabled);
     return { ...one, enabled: state.veroDestinationIds.includes(one.id) && !isWithdrawn };
   }),
 });

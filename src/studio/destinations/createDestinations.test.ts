@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { PlatformAccountsAnswer } from '../../../bridge/platforms';
+import type { SavedRtmpItem } from '../../../bridge/savedRtmp';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { createStore, patch } from '../../store';
 import { createDefaultStudioState, createNotices, type StudioState } from '../runtime';
@@ -19,7 +20,9 @@ afterEach(() => {
 });
 
 const launch = (
-  given: { saved?: string; state?: Partial<StudioState> } & Partial<Pick<VarNeloBridge, 'platforms'>> = {},
+  given: { saved?: string; state?: Partial<StudioState> } & Partial<
+    Pick<VarNeloBridge, 'platforms' | 'savedRtmp'>
+  > = {},
 ) => {
   const stored = new Map(given.saved ? [[KEY, given.saved]] : []);
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...given.state });
@@ -27,7 +30,7 @@ const launch = (
   const onAuthInvalid = vi.fn();
   let answer: PlatformAccountsAnswer = { ok: true, accounts: [connectedAccount()] };
   const getAccounts = vi.fn(async () => answer);
-  const bridge = { platforms: { getAccounts, ...given.platforms } } as VarNeloBridge;
+  const bridge = { platforms: { getAccounts, ...given.platforms }, savedRtmp: given.savedRtmp } as VarNeloBridge;
   const destinations = createDestinations({
     store,
     bridge,
@@ -237,4 +240,49 @@ test('an account on air is not disconnected; another takes its destinations alon
   await actions.logoutPlatformAccount('youtube', 'y1');
   expect(state().platformAccounts).toEqual([]);
   expect(state().destinations.map(({ type }) => type)).toEqual(['rtmp']);
+});
+
+describe('a saved destination', () => {
+  const item: SavedRtmpItem = {
+    ...{ id: 'a1', name: 'Town hall', rtmpUrl: 'rtmp://127.0.0.1:1935/live', platform: 'rtmp' },
+    ...{ keyHint: '••••-key', keyReadable: true, savedAt: '', lastUsedAt: '', lastFailedAt: '', lastFailure: '' },
+  };
+  const { name, rtmpUrl, platform } = item;
+  const reveal = async () => ({ ok: true as const, destination: { name, rtmpUrl, platform, streamKey: 'hall-key' } });
+  const other = rtmpDestination({ id: 'other', name: 'Library', streamKey: '' });
+
+  test.each([
+    { is: 'not there', before: [other], after: ['Library:', 'Town hall:hall-key'] },
+    {
+      is: 'there without its key',
+      before: [other, rtmpDestination({ streamKey: '', enabled: false })],
+      after: ['Library:', 'Town hall:hall-key'],
+    },
+    {
+      is: 'deselected',
+      before: [rtmpDestination({ name: 'Renamed', enabled: false })],
+      after: ['Renamed:hall-key'],
+    },
+  ])('that is $is is there once and selected when it has been added', async ({ before, after }) => {
+    const { actions, state } = launch({
+      savedRtmp: { reveal } as unknown as VarNeloBridge['savedRtmp'],
+      state: { destinations: before, selectedHubPlatform: 'rtmp' },
+    });
+    expect(await actions.addSavedRtmpDestination(item)).toBe('');
+    expect(state().destinations.map((one) => `${one.name}:${one.streamKey}`)).toEqual(after);
+    expect(state().destinations.at(-1)?.enabled).toBe(true);
+    expect(await actions.addSavedRtmpDestination(item)).toContain('is already in your DESTINATIONS.');
+  });
+
+  test('whose key cannot be read is edited with an empty one; a refused save is told', async () => {
+    const refused = async () => ({ ok: false as const, code: 'FULL' as const, message: 'Too many.' });
+    const { actions, state } = launch({
+      savedRtmp: { reveal: refused, save: refused } as unknown as VarNeloBridge['savedRtmp'],
+    });
+    expect(await actions.addSavedRtmpDestination(item)).toContain('Edit it and save it again.');
+    expect(await actions.editSavedRtmpDestination(item)).toContain('Type it again and save.');
+    expect(state().destinationDraft).toMatchObject({ name: 'Town hall', streamKey: '' });
+    await actions.keepRtmpDestination('rtmp', draft, '');
+    expect(state().noticeModal?.text).toContain('its stream key was not saved. Too many.');
+  });
 });

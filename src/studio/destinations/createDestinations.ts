@@ -6,9 +6,11 @@ import { loadSavedDestinations, saveDestinations } from './accounts/savedDestina
 import { createBroadcastHub } from './broadcastHub';
 import { createOwnerGuard } from './ownerGuard';
 import { createPlatformAccounts } from './platformAccounts';
+import { createPlatformConnection } from './platformConnection';
 import { createPlatformDestinations } from './platformDestinations';
 import { LONGEST_TITLE } from './records/texts';
 import { createRtmpEditor } from './rtmpEditor';
+import { createSavedRtmp } from './savedRtmp';
 
 type Given = {
   store: Store<StudioState>;
@@ -31,7 +33,7 @@ export const createDestinations = (given: Given) => {
   if (!isTakenOver && saved.destinations.length > 0) patch(store, { destinations: saved.destinations });
 
   const isOwner = createOwnerGuard({ store, notices });
-  const isDesktop = capabilities.runtime === 'desktop';
+  const canConnect = capabilities.platformAccountConnection;
   const accounts = createPlatformAccounts({
     store,
     bridge,
@@ -39,11 +41,15 @@ export const createDestinations = (given: Given) => {
     notices,
     addLog,
     onAuthInvalid: given.onAuthInvalid,
-    isDesktop,
-    canConnect: capabilities.platformAccountConnection,
+    canConnect,
     savedSelection: saved.selectedStableDestinationIds,
   });
-  const { askForDestination, ...hub } = createBroadcastHub({ store, notices, isOwner, isDesktop });
+  const { askForDestination, ...hub } = createBroadcastHub({ store, isOwner });
+  const { refreshPlatformAccounts } = accounts;
+  const connection = createPlatformConnection({
+    ...{ store, bridge, session, notices, addLog, canConnect },
+    refreshPlatformAccounts: () => refreshPlatformAccounts(),
+  });
   const choice = createPlatformDestinations({
     store,
     notices,
@@ -51,6 +57,8 @@ export const createDestinations = (given: Given) => {
     addLog,
     checkAccounts: () => setTimeout(accounts.refreshPlatformAccounts),
   });
+
+  const editor = createRtmpEditor({ store, notices, isOwner, addLog });
 
   // At once: whoever closes the Studio right after a choice finds it again.
   const stopSaving = watch(
@@ -61,14 +69,16 @@ export const createDestinations = (given: Given) => {
 
   return {
     actions: {
-      ...createRtmpEditor({ store, notices, isOwner, addLog }),
+      ...editor,
+      ...createSavedRtmp({ store, notices, editor, toggleDestination: choice.toggleDestination, ...bridge }),
       ...choice,
       ...hub,
+      ...connection,
       setStreamTitle: (title: string) => patch(store, { streamTitle: title.slice(0, LONGEST_TITLE) }),
       logoutPlatformAccount: accounts.logoutPlatformAccount,
     },
     /** Whether the service has answered. */
-    refreshPlatformAccounts: accounts.refreshPlatformAccounts,
+    refreshPlatformAccounts,
     askForDestination,
     dispose: () => {
       stopSaving();

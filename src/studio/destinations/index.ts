@@ -19,3 +19,4 @@ export { maskStreamKey, withoutStreamKeys } from './records/rtmp';
 export * from './records/selection';
 export { AdvancedOutputs } from './surfaces/AdvancedOutputs';
 export { Statistics } from './surfaces/Statistics';
+export { TelegramConnectDialog } from './telegram/TelegramConnectDialog';

@@ -1,11 +1,11 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { PlatformAccountsAnswer } from '../../../bridge/platforms';
+import type { PlatformAccountsAnswer, PlatformLogoutAnswer } from '../../../bridge/platforms';
 import { patch, type Store, watch } from '../../store';
 import { isBroadcasting, type Notices, type StudioState, type StudioUser } from '../runtime';
 import { offersById } from './accounts/offers';
 import { mergeServerSelectedDestinations, reconcilePlatformAccounts } from './accounts/reconciliation';
 import { applySavedSelection } from './accounts/savedDestinations';
-import { connectionNotice } from './broadcastHub';
+import { connectionNotice } from './platformConnection';
 import { isApiPlatform, LOGIN_PLATFORMS, platformLabel } from './platforms/catalogue';
 import { accountHasVeroDestination, accountMatchesDestination } from './records/accounts';
 import { stableDestinationId } from './records/selection';
@@ -18,7 +18,6 @@ type Given = {
   notices: Notices;
   addLog: (line: string) => void;
   onAuthInvalid: () => void;
-  isDesktop: boolean;
   canConnect: boolean;
   /** What was selected when the Studio last ended. */
   savedSelection: readonly string[];
@@ -147,7 +146,7 @@ export const createPlatformAccounts = (given: Given) => {
     const label = platformLabel(platform);
     const logout = bridge.platforms?.logout;
     if (!given.canConnect || !logout) {
-      notices.showNoticeModal(connectionNotice(given.isDesktop, `Disconnecting a ${label} account`));
+      notices.showNoticeModal(connectionNotice(`Disconnecting a ${label} account`));
       return;
     }
     const { platformAccounts, destinations } = store.getState();
@@ -165,12 +164,13 @@ export const createPlatformAccounts = (given: Given) => {
     patch(store, { platformLoading: true, platformLoadingKey: platform, platformError: null });
     const { token, user } = session();
     const answer = await logout({ token, platform, accountId, userId: user?._id || user?.id }).catch(
-      (failure: Error) => ({ ok: false as const, message: failure.message }),
+      (failure: Error): PlatformLogoutAnswer => ({ ok: false, message: failure.message }),
     );
     const loaded = { platformLoading: false, platformLoadingKey: null };
     if (!answer.ok) {
       const message = answer.message || 'Unable to log out at the moment. Please try again';
-      patch(store, { ...loaded, platformError: { platform, message } });
+      const platformAccounts = answer.accounts ?? store.getState().platformAccounts;
+      patch(store, { ...loaded, platformAccounts, platformError: { platform, message } });
       addLog(`[platform] ${message}`);
       return;
     }

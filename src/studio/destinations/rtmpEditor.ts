@@ -153,3 +153,4 @@ export const createRtmpEditor = ({ store, notices, isOwner, addLog, now = Date.n
     },
   };
 };
+export type RtmpEditor = ReturnType<typeof createRtmpEditor>;

@@ -10,6 +10,7 @@ export * from './logCopies';
 export * from './networkHealth';
 export * from './notices';
 export * from './records';
+export { reportSession } from './sessionReport';
 export * from './settingsDialog';
 export * from './state';
 export * from './streamTitle';

@@ -1,6 +1,7 @@
 import { patch, watch } from '../../../store';
 import type { DestinationRecord, DestinationStatus } from '../../destinations';
 import type { StudioAccess } from '../studioAccess';
+import { createDestinationChanges } from './destinationChanges';
 import { createDestinationSync } from './destinationSync';
 import { createDestinationReconnectScheduler, MAX_RECONNECTS } from './reconnectScheduler';
 
@@ -8,14 +9,14 @@ import { createDestinationReconnectScheduler, MAX_RECONNECTS } from './reconnect
 const TELL_AGAIN_MS = 5000;
 
 export type DestinationWatchGiven = {
-  access: Pick<StudioAccess, 'store' | 'host' | 'session' | 'addLog'>;
+  access: StudioAccess;
   signal: AbortSignal;
   askWhoReceives: () => void;
 };
 
 const addressOf = ({ rtmpUrl, streamKey }: DestinationRecord) => `${rtmpUrl} ${streamKey}`;
 
-/** Adds the destinations that one broadcast has lost to it again, without touching the others. */
+/** Where one broadcast goes: what the operator changes on air, and adding again what it has lost. */
 export const createDestinationWatch = ({ access, signal, askWhoReceives }: DestinationWatchGiven) => {
   const { store, addLog } = access;
   const scheduler = createDestinationReconnectScheduler();
@@ -33,6 +34,8 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives }: Desti
       patch(store, { reconnectingDestinationIds });
   };
   const report = (ids: readonly string[], status: DestinationStatus) => {
+    const arrived = ids.filter((id) => status === 'VERO' && sync.expected.delete(id) && !ownIds().includes(id));
+    if (arrived.length > 0) patch(store, { veroDestinationIds: [...ownIds(), ...arrived] });
     for (const id of ids.filter((one) => ownIds().includes(one))) {
       if (status === 'Offline') scheduler.markDown(id, performance.now());
       else scheduler.markUp(id);
@@ -42,7 +45,7 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives }: Desti
   const reconnect = async ({ id, attempt }: { id: string; attempt: number }) => {
     const { name, platform } = own().find((one) => one.id === id) ?? {};
     addLog(`[destination] isolated reconnect attempt ${attempt}/${MAX_RECONNECTS} for destination ${id}`);
-    const isAccepted = await sync({ added: [id] });
+    const isAccepted = await sync.change(() => (ownIds().includes(id) ? { added: [id] } : undefined));
     addLog(
       `[destination] isolated reconnect attempt for "${name || platform || id}" (healthy destinations untouched): ${isAccepted ? 'accepted' : 'rejected'}`,
     );
@@ -58,15 +61,27 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives }: Desti
   const tellOfWithdrawn = async (now: number) => {
     if (untold.size === 0 || now < tellAt) return;
     tellAt = now + TELL_AGAIN_MS;
-    const removed = [...untold];
-    if (await sync({ removed })) for (const id of removed) untold.delete(id);
+    let removed: string[] = [];
+    const isTold = await sync.change(() => {
+      // Chosen and applied again meanwhile, it is wanted.
+      for (const id of untold) if (ownIds().includes(id) || sync.expected.has(id)) untold.delete(id);
+      removed = [...untold];
+      return removed.length > 0 ? { removed } : undefined;
+    });
+    if (isTold) for (const id of removed) untold.delete(id);
   };
   const withdraw = () => {
     const kept = own().filter(({ enabled, status }) => enabled || status !== 'Offline');
-    const withdrawn = ownIds().filter((id) => !kept.some((one) => one.id === id));
+    const { destinations, veroDestinationUpdating } = store.getState();
+    const isSelected = (id: string) => destinations.some((one) => one.id === id && one.enabled);
+    const withdrawn = [
+      ...ownIds().filter((id) => !kept.some((one) => one.id === id)),
+      ...[...sync.expected].filter((id) => !veroDestinationUpdating && !isSelected(id)),
+    ];
     if (withdrawn.length === 0) return;
     for (const id of withdrawn) {
       scheduler.markUp(id);
+      sync.expected.delete(id);
       untold.add(id);
       addLog(`[destination] id=${id} was taken out of the broadcast while it was lost`);
     }
@@ -99,6 +114,7 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives }: Desti
   withdraw();
   return {
     report,
+    applyChanges: createDestinationChanges({ access, signal, sync }),
     areAllOffline: () => offlineIds().length === ownIds().length,
     pollDestinationReconnects: (now: number) => {
       tellOfWithdrawn(now);

@@ -99,6 +99,7 @@ export const runVeroWatchdog = ({ onFailure, ...given }: Given) => {
 
   return {
     onDestinations: destinations.report,
+    applyDestinationChanges: destinations.applyChanges,
     onConnectionState: (state: RTCPeerConnectionState) => {
       connection = state;
     },

@@ -43,9 +43,18 @@ test.each([
   expect(connectionResultHasPlatform(result, platform)).toBe(expected);
 });
 
-test('a browser that never answers is given up after a minute and a half', async () => {
+test('a service that never answers is given up after a minute and a half, an operator in the browser is not', async () => {
   const cancel = vi.fn(async () => {});
-  const failed = runPlatformConnection({ connect: () => new Promise(() => {}), cancel }).catch((error) => error.name);
+  let setBrowser = (_isThere: boolean) => {};
+  const watchBrowser = (changed: typeof setBrowser) => {
+    setBrowser = changed;
+  };
+  const connect = () => new Promise(() => {});
+  const failed = runPlatformConnection({ connect, cancel, watchBrowser }).catch((error) => error.name);
+  await vi.advanceTimersByTimeAsync(89_999);
+  setBrowser(true);
+  await vi.advanceTimersByTimeAsync(200_000);
+  setBrowser(false);
   await vi.advanceTimersByTimeAsync(89_999);
   expect(cancel).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(1);

@@ -50,16 +50,33 @@ export class PlatformConnectionTimeoutError extends Error {
   }
 }
 
-type Attempt<Result> = { connect: () => Promise<Result>; cancel: () => Promise<unknown> };
+type Attempt<Result> = {
+  connect: () => Promise<Result>;
+  cancel: () => Promise<unknown>;
+  /** Tells whether the operator is at the provider's page, for as long as the attempt runs. */
+  watchBrowser: (changed: (isThere: boolean) => void) => void;
+};
 
-/** A browser window that is simply closed never answers. */
-export const runPlatformConnection = <Result>({ connect, cancel }: Attempt<Result>): Promise<Result> =>
+/** Nobody else is given long to answer. The operator has the time that the host gives them. */
+export const runPlatformConnection = <Result>({ connect, cancel, watchBrowser }: Attempt<Result>): Promise<Result> =>
   new Promise((resolve, reject) => {
-    const timer = setTimeout(() => {
-      reject(new PlatformConnectionTimeoutError());
-      cancel().catch(() => {});
-    }, PLATFORM_CONNECTION_TIMEOUT_MS);
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    let hasEnded = false;
+    const count = (isCounting: boolean) => {
+      clearTimeout(timer);
+      if (!isCounting || hasEnded) return;
+      timer = setTimeout(() => {
+        hasEnded = true;
+        reject(new PlatformConnectionTimeoutError());
+        cancel().catch(() => {});
+      }, PLATFORM_CONNECTION_TIMEOUT_MS);
+    };
+    count(true);
+    watchBrowser((isThere) => count(!isThere));
     connect()
       .then(resolve, reject)
-      .finally(() => clearTimeout(timer));
+      .finally(() => {
+        hasEnded = true;
+        clearTimeout(timer);
+      });
   });

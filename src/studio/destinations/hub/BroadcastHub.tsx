@@ -1,7 +1,6 @@
 import { ArrowLeft } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
-import { openTelegramConnect } from '../../../config/windowEvents';
 import { Dialog, IconButton } from '../../../ui';
 import { isBroadcasting, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
 import { isApiPlatform, platformLabel } from '../platforms/catalogue';
@@ -45,8 +44,7 @@ const HubDialog = () => {
     setHubPlatform(key);
     setPage(isRtmpPlatform(key) ? { mode: 'rtmp', platform: key } : { mode: 'destination', platform: key });
     if (key === 'rtmp' || isConnected(key)) return;
-    if (key === 'telegram') openTelegramConnect();
-    else connectHubPlatform(key);
+    connectHubPlatform(key);
   };
   const back = () => {
     // The next form would otherwise save what is typed into it over the destination that was being edited.
@@ -67,7 +65,7 @@ const HubDialog = () => {
     >
       {isRunning && (
         <p className="hub__running" data-tally="air" role="status">
-          The running broadcast keeps its destinations. What you change here counts from the next broadcast on.
+          What you change here reaches the running broadcast when you press "Apply live changes" under Destinations.
         </p>
       )}
       {page.mode === 'hub' && <BroadcastHubHome onSelectPlatform={select} />}

@@ -42,7 +42,7 @@ export const BroadcastHubHome = ({ onSelectPlatform }: { onSelectPlatform: (key:
   const isLoading = useStudio((state) => state.platformLoading);
   const isPending = useStudio((state) => state.platformConnectionPendingKey !== null);
   const { refreshAll } = useStudioActions();
-  const { platformAccountConnection: canConnect, runtime } = readStudioCapabilities();
+  const { platformAccountConnection: canConnect } = readStudioCapabilities();
   const selectedCount = destinations.filter(({ enabled }) => enabled).length;
 
   return (
@@ -65,12 +65,6 @@ export const BroadcastHubHome = ({ onSelectPlatform }: { onSelectPlatform: (key:
           <PlatformRow key={tile.key} tile={tile} onSelect={onSelectPlatform} />
         ))}
       </ul>
-      {!canConnect && runtime === 'desktop' && (
-        <p className="note">
-          Connecting a new platform account is not possible in this version yet. Custom RTMP reaches every platform that
-          gives you a server URL and a stream key.
-        </p>
-      )}
     </FeaturePage>
   );
 };

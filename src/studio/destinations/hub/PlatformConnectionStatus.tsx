@@ -1,12 +1,22 @@
 import { TriangleAlert } from 'lucide-react';
-import { Button, Icon } from '../../../ui';
+import { Button, Icon, Spinner } from '../../../ui';
 import { useStudio, useStudioActions } from '../../runtime';
+import { platformLabel } from '../platforms/catalogue';
 
-/** What is wrong with the accounts of one platform, or with any when none is given. */
+/** How connecting an account of one platform goes, or what is wrong there; of any platform when none is given. */
 export const PlatformConnectionStatus = ({ platform }: { platform?: string }) => {
   const error = useStudio((state) => state.platformError);
   const isLoading = useStudio((state) => state.platformLoading);
-  const { refreshAll } = useStudioActions();
+  const pending = useStudio((state) => state.platformConnectionPendingKey);
+  const { refreshAll, cancelHubPlatformConnection } = useStudioActions();
+  if (pending && (!platform || pending === platform))
+    return (
+      <div className="hub__status" role="status" aria-live="polite">
+        <Spinner />
+        <span className="grow">{error?.message ?? `Opening ${platformLabel(pending)} in your browser…`}</span>
+        <Button onClick={cancelHubPlatformConnection}>Cancel connection</Button>
+      </div>
+    );
   if (!error || (platform && error.platform && error.platform !== platform)) return null;
   return (
     <div className="hub__status" role="alert" aria-live="polite">

@@ -1,6 +1,7 @@
 import { type FormEvent, useRef, useState } from 'react';
 import type { DestinationRecord } from '../../../../bridge/platforms';
-import { Button, TextField } from '../../../ui';
+import type { SavedRtmpItem } from '../../../../bridge/savedRtmp';
+import { Button, Checkbox, TextField } from '../../../ui';
 import { useStudio, useStudioActions } from '../../runtime';
 import { hasDuplicateStreamKey, validateRtmpDestination } from '../records/rtmp';
 import { trimmed } from '../records/texts';
@@ -9,6 +10,7 @@ import { FeaturePage } from './FeaturePage';
 import { PlatformConnectionStatus } from './PlatformConnectionStatus';
 import { RtmpAccount } from './RtmpAccount';
 import { RtmpSetups } from './RtmpSetups';
+import { SAVE_KEY, SavedRtmpDestinations, useSavedRtmp } from './SavedRtmpDestinations';
 
 export type RtmpPlatform = 'rtmp' | 'instagram' | 'tiktok';
 
@@ -69,6 +71,9 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
   const [error, setError] = useState('');
   const { probe, forget, test } = useProbe();
   const keyField = useRef<HTMLDivElement>(null);
+  const saved = useSavedRtmp(platform);
+  const [isKept, setKept] = useState(false);
+  const [editedSavedId, setEditedSavedId] = useState('');
 
   const isValid = validateRtmpDestination(draft).ok && (platform === 'rtmp' || hasAccount);
   const canTest = Boolean(window.varnelo?.network?.testRtmp);
@@ -89,14 +94,37 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
       // It was switched off only because its key had gone with the last launch.
       if (!edited.streamKey && !edited.enabled) actions.toggleDestination(edited.id);
     } else actions.addRtmpDestination();
+    if (isKept && saved.canEncrypt) actions.keepRtmpDestination(platform, draft, editedSavedId);
     closeBroadcastHub();
   };
+  const focusKey = () => keyField.current?.querySelector('input')?.focus();
 
   const edit = (destination: DestinationRecord) => {
     forget();
     setError('');
     if (!actions.beginEditRtmpDestination(destination.id)) return;
-    keyField.current?.querySelector('input')?.focus();
+    setEditedSavedId('');
+    focusKey();
+  };
+
+  const addSaved = async (item: SavedRtmpItem) => {
+    const reason = await actions.addSavedRtmpDestination(item);
+    setError(reason);
+    if (!reason) closeBroadcastHub();
+  };
+  const editSaved = async (item: SavedRtmpItem) => {
+    const reason = await actions.editSavedRtmpDestination(item);
+    if (reason === undefined) return;
+    forget();
+    setError(reason);
+    setKept(true);
+    setEditedSavedId(item.id);
+    focusKey();
+  };
+  const deleteSaved = async ({ id }: SavedRtmpItem) => {
+    if (id === editedSavedId) setEditedSavedId('');
+    await window.varnelo?.savedRtmp?.remove?.(id).catch(() => {});
+    saved.refresh();
   };
 
   return (
@@ -134,7 +162,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
             placeholder="Stream key"
             autoComplete="off"
             error={error}
-            hint="Kept until you close the Studio: this version cannot save stream keys yet."
+            hint={saved.isOffered ? undefined : 'Kept until you close the Studio.'}
             value={draft.streamKey}
             onChange={(streamKey) => {
               updateDestinationDraft({ streamKey });
@@ -143,6 +171,21 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
             }}
           />
         </div>
+        {saved.isOffered && (
+          <div>
+            <Checkbox
+              label={editedSavedId ? 'Keep this saved destination up to date' : SAVE_KEY}
+              isChecked={isKept && saved.canEncrypt === true}
+              isDisabled={!saved.canEncrypt}
+              onChange={setKept}
+            />
+            <p className="note">
+              {saved.canEncrypt === false
+                ? 'This computer cannot encrypt saved keys, so none are saved.'
+                : 'The stream key is encrypted on this computer, for your account only.'}
+            </p>
+          </div>
+        )}
         <div className="hub__keys">
           <p className="note grow">The server needs a stream key</p>
           {canTest && (
@@ -156,7 +199,16 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
         </div>
       </form>
       {canTest && <ConnectionTest probe={probe} />}
-      <RtmpSetups platform={platform} onEdit={edit} onAdded={closeBroadcastHub} />
+      {saved.isOffered && (
+        <SavedRtmpDestinations
+          items={saved.items}
+          editedId={editedSavedId}
+          onAdd={addSaved}
+          onEdit={editSaved}
+          onDelete={deleteSaved}
+        />
+      )}
+      <RtmpSetups platform={platform} saved={saved.items} onEdit={edit} onAdded={closeBroadcastHub} />
     </FeaturePage>
   );
 };

@@ -2,8 +2,8 @@ import { Radio, Settings2 } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { Badge, Button, EmptyState, IconButton, TextArea } from '../../../ui';
 import { isBroadcasting, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
-import { diffVeroDestinationIds, hasVeroDestinationChanges } from '../records/liveChanges';
-import { enabledBroadcastTargets, selectedDestinationIds } from '../records/selection';
+import { hasVeroDestinationChanges, waitingVeroChanges } from '../records/liveChanges';
+import { enabledBroadcastTargets } from '../records/selection';
 import { LONGEST_TITLE } from '../records/texts';
 import '../destinations.css';
 import { DestinationRow } from './DestinationRow';
@@ -97,6 +97,8 @@ export const DestinationsPanel = ({ goVero }: DestinationsPanelProps) => {
   const isVero = useStudio((state) => state.isVero);
   const isRunning = useStudio(isBroadcasting);
   const veroDestinationIds = useStudio((state) => state.veroDestinationIds);
+  const isUpdating = useStudio((state) => state.veroDestinationUpdating);
+  const { applyVeroDestinationChanges } = useStudioActions();
   const [removing, setRemoving] = useState('');
   const stopRemoving = useCallback(() => setRemoving(''), []);
   useSavedRtmpOutcomeReporter();
@@ -104,9 +106,8 @@ export const DestinationsPanel = ({ goVero }: DestinationsPanelProps) => {
   const { enabledDestinations, hasAny } = enabledBroadcastTargets(destinations, relays);
   const clock = useElapsedSince(isRunning, hasLinkedInDestination(enabledDestinations));
   const listed = destinations.filter((destination) => isListedDestination(destination, isRunning));
-  const hasWaitingChanges =
-    isVero &&
-    hasVeroDestinationChanges(diffVeroDestinationIds(veroDestinationIds, selectedDestinationIds(destinations)));
+  const hasChanges = hasVeroDestinationChanges(waitingVeroChanges({ destinations, veroDestinationIds }));
+  const hasWaitingChanges = isVero && (isUpdating || (hasChanges && enabledDestinations.length > 0));
 
   return (
     <>
@@ -131,9 +132,9 @@ export const DestinationsPanel = ({ goVero }: DestinationsPanelProps) => {
       {(goVero || hasWaitingChanges) && (
         <div className="panel__foot destinations__foot">
           {hasWaitingChanges && (
-            <p className="note" role="status">
-              What you change now counts from the next broadcast on.
-            </p>
+            <Button kind="main" isWide isBusy={isUpdating} onClick={() => applyVeroDestinationChanges()}>
+              {isUpdating ? 'Applying…' : 'Apply live changes'}
+            </Button>
           )}
           {goVero}
           {!hasAny && !isVero && <p className="note">Select at least one destination to go live.</p>}

@@ -2,6 +2,7 @@
 
 import type { DestinationRecord, DestinationVeroStatus } from '../../../../bridge/platforms';
 import type { VeroIdReport } from './reference';
+import { selectedDestinationIds } from './selection';
 import { fieldsOf, normalized } from './texts';
 
 type Ids = readonly string[];
@@ -18,6 +19,21 @@ export const diffVeroDestinationIds = (previous: Ids, next: Ids): VeroDestinatio
 
 export const hasVeroDestinationChanges = ({ added, removed }: VeroDestinationDelta): boolean =>
   added.length + removed.length > 0;
+
+/** One that is on its way out does not count as on air: chosen again, it has to be added again. */
+export const waitingVeroChanges = ({
+  destinations,
+  veroDestinationIds,
+}: {
+  destinations: readonly DestinationRecord[];
+  veroDestinationIds: Ids;
+}): VeroDestinationDelta => {
+  const isLeaving = (id: string) => destinations.some((one) => one.id === id && one.veroStatus === 'stopping');
+  return diffVeroDestinationIds(
+    veroDestinationIds.filter((id) => !isLeaving(id)),
+    selectedDestinationIds(destinations),
+  );
+};
 
 const IDENTIFIERS = [
   ...['id', 'destinationId', 'externalId', 'accountId'],

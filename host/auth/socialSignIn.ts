@@ -1,0 +1,151 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { AuthAnswer, SignedIn } from '../../bridge/auth';
+import { normalizeAxiosError, statusOf } from '../api/failures';
+import { type Fields, fieldsOf, firstText, textOf } from '../api/reading';
+import { createAppleAuthAttempt, createOAuthAttempt, providerChallenge } from '../oauth/attempt';
+import type { BrowserConsent } from '../oauth/browserConsent';
+import { isCancelledLogin } from '../oauth/browserSlot';
+import { consentAddress, withParameters } from '../oauth/providers';
+import { countryByIp } from './registrationNetwork';
+import { type AuthServices, GENERAL_FAILURE } from './services';
+import { describeAuthResponseShape, tokensOf, userFromToken } from './userRecord';
+
+const COUNTRY_WITHIN_MS = 1500;
+const CANNOT_OPEN = 'Failed to open the browser for sign-in.';
+const LINK_INVALID = 'This sign-in link is no longer valid. Please try again.';
+const APPLE_ADDRESS = 'https://appleid.apple.com/auth/authorize';
+const APPLE_MISSING = 'Sign in with Apple is not configured on the VarNelo server.';
+const APPLE_ELSEWHERE =
+  'Sign in with Apple is unavailable while Studio uses a local test User Server. Run Studio against the same VarNelo User Server as the Apple callback and try again.';
+
+const NAMES = { google: 'Google', facebook: 'Facebook' } as const;
+type TokenProvider = keyof typeof NAMES;
+const isTokenProvider = (provider: string): provider is TokenProvider => Object.hasOwn(NAMES, provider);
+
+const CONSENT = { quickSignup: true, legalConsentAccepted: true };
+
+type SocialAnswer = AuthAnswer<SignedIn & { isRegister: boolean; isNewUser: boolean }>;
+type Given = AuthServices & { browser: BrowserConsent };
+
+/** Signing in with an account of somebody else's, in the operator's own browser. */
+export const createSocialSignIn = ({ clients, account, diagnose, browser }: Given) => {
+  const redeem = async (provider: string, body: object): Promise<Fields> => {
+    const path = `callback/${provider}/studio/redeem`;
+    const { status, data } = await clients.oauthRelayApiStatus(path, { method: 'POST', body });
+    if (status === 200 && tokensOf(data).token) return fieldsOf(data);
+    browser.warn(`${provider} handoff redeem failed - status=${status}`);
+    throw new Error(firstText(fieldsOf(data).message) || LINK_INVALID);
+  };
+
+  /** The provider's own token, with which the service finds or makes the account. */
+  const providerToken = async (provider: TokenProvider, signal: AbortSignal): Promise<string> => {
+    const attempt = createOAuthAttempt(`desktop-${provider}-login`);
+    const { state, verifier, proofChallenge } = attempt;
+    const handoff = await browser.consent({
+      ...{ callback: provider, provider, attempt, signal, cannotOpen: CANNOT_OPEN },
+      register: async () => {
+        await browser.askRelay(
+          `callback/${provider}/studio/start`,
+          { state, codeChallenge: proofChallenge },
+          { status: 204, otherwise: 'The secure sign-in attempt could not be started.' },
+        );
+        return consentAddress(`${provider}-login`, {
+          state,
+          challenge: providerChallenge(attempt, provider === 'google' ? 'proof' : 'none'),
+          ...browser,
+        });
+      },
+    });
+    const { accessToken } = await redeem(provider, { handoff, verifier });
+    if (!textOf(accessToken)) throw new Error(`${NAMES[provider]} did not return an access token.`);
+    return textOf(accessToken);
+  };
+
+  const askForAccount = async (provider: TokenProvider, signal: AbortSignal) => {
+    const accessToken = await providerToken(provider, signal);
+    signal.throwIfAborted();
+    const country = await Promise.race([
+      countryByIp(clients).catch(() => undefined),
+      sleep(COUNTRY_WITHIN_MS, undefined, { ref: false }),
+    ]);
+    const { platform: _desktop, ...client } = clients.getDesktopClientMetadata();
+    return clients.userAxiosResponse('auth/check-is-register', {
+      method: 'POST',
+      body: {
+        ...{ accessToken, platform: provider, expoPushToken: '' },
+        ...client,
+        ...CONSENT,
+        ...(country?.ok && { location: country.countryName }),
+      },
+    });
+  };
+
+  /** The service itself is the one that Apple answers, so what comes back is a finished session. */
+  const askApple = async (signal: AbortSignal) => {
+    if (browser.isRelayElsewhere()) throw new Error(APPLE_ELSEWHERE);
+    const attempt = createAppleAuthAttempt();
+    const { state, nonce, verifier, proofChallenge: codeChallenge } = attempt;
+    const handoff = await browser.consent({
+      ...{ callback: 'apple', provider: 'apple', attempt, signal, cannotOpen: CANNOT_OPEN },
+      register: async () => {
+        const begun = await browser.askRelay(
+          'callback/apple/studio/start',
+          { state, nonce, codeChallenge },
+          { status: 200, otherwise: APPLE_MISSING },
+        );
+        const [clientId, redirectUri] = [textOf(begun.clientId).trim(), textOf(begun.redirectUri).trim()];
+        if (!clientId || !/^https:\/\//i.test(redirectUri)) throw new Error(APPLE_MISSING);
+        return withParameters(APPLE_ADDRESS, [
+          ['client_id', clientId],
+          ['redirect_uri', redirectUri],
+          ['response_type', 'code id_token'],
+          ['response_mode', 'form_post'],
+          ['scope', 'name email'],
+          ['state', state],
+          ['nonce', nonce],
+        ]);
+      },
+    });
+    const data = await redeem('apple', { handoff, verifier, ...CONSENT, registrationSource: 'studio_desktop' });
+    return { status: 200, data };
+  };
+
+  return async (request: { provider: string }): Promise<SocialAnswer> => {
+    const provider = textOf(request.provider).trim().toLowerCase();
+    if (provider === 'varnelo') return { ok: false, message: 'Use email and password for VarNelo login.' };
+    if (!isTokenProvider(provider) && provider !== 'apple')
+      return { ok: false, message: 'Unsupported login provider.' };
+
+    // Whoever signs in or out while the browser is open stays as they are.
+    const claim = account.claimSignIn();
+    try {
+      const { status, data } = await browser.slot.hold((signal) =>
+        isTokenProvider(provider) ? askForAccount(provider, signal) : askApple(signal),
+      );
+      diagnose('[VarNelo Desktop] social-login response shape', {
+        ...{ provider, status },
+        shape: describeAuthResponseShape(data),
+      });
+      const { message, error, data: inner, isRegister, isNewUser } = fieldsOf(data);
+      const { token, refreshToken } = tokensOf(data);
+      const said = firstText(message, fieldsOf(inner).message);
+      if (status !== 200 || !token)
+        return { ok: false, message: said || firstText(error) || `Login failed (server status ${status}).` };
+      const user = userFromToken(token);
+      if (!user) {
+        const otherwise =
+          provider === 'apple'
+            ? 'The server returned an invalid VarNelo session. Please try again.'
+            : 'The server returned an access token but no user profile. Please try again or contact support.';
+        return { ok: false, message: said || otherwise };
+      }
+      if (!account.rememberAuthSession(claim, { token, refreshToken, user })) return { ok: false, cancelled: true };
+      return { ok: true, token, user, isRegister: Boolean(isRegister), isNewUser: Boolean(isNewUser) };
+    } catch (failure) {
+      if (isCancelledLogin(failure)) return { ok: false, cancelled: true };
+      const message = normalizeAxiosError(failure, GENERAL_FAILURE);
+      diagnose('[VarNelo Desktop] auth:social-login failed', { provider, status: statusOf(failure) });
+      return { ok: false, message };
+    }
+  };
+};

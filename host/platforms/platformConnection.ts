@@ -1,0 +1,129 @@
+import type { PlatformConnectRequest, PlatformConnectResult } from '../../bridge/platforms';
+import { normalizeAxiosError, statusOf } from '../api/failures';
+import { fieldsOf, firstText, textOf } from '../api/reading';
+import type { ServerClients } from '../api/serverClients';
+import { createOAuthAttempt, providerChallenge } from '../oauth/attempt';
+import type { BrowserConsent } from '../oauth/browserConsent';
+import { isCancelledLogin } from '../oauth/browserSlot';
+import { consentAddress, oauthClientIds, PROVIDERS, type ProviderKey, redirectOf } from '../oauth/providers';
+import type { FetchedAccounts } from './accountFetcher';
+import { normalizePlatformKey, normalizePlatformName } from './platformKeys';
+
+/** What the operator agrees to, one page after the other. */
+const GRANTS = new Map<string, readonly ProviderKey[]>([
+  ['youtube', ['youtube']],
+  ['facebook', ['facebook']],
+  ['twitch', ['twitch']],
+  ['kick', ['kick']],
+  ['instagram', ['instagram']],
+  ['tiktok', ['tiktok']],
+  ['linkedin', ['linkedin-live', 'linkedin-social']],
+]);
+
+const NOT_LISTED = 'Connection completed. Press Refresh destinations if the account is not visible yet.';
+const failed = (message: string): PlatformConnectResult => ({ ok: false, status: 'error', message });
+
+type Given = {
+  clients: Pick<ServerClients, 'userAxiosResponse'>;
+  browser: BrowserConsent;
+  tokenFromPayload: (payload: { token?: string }) => string;
+  fetchAccounts: (token: string, options: { requiredPlatform: string }) => Promise<FetchedAccounts>;
+  diagnose: (line: string, details: Record<string, unknown>) => void;
+};
+
+type Connection = { key: string; token: string; signal: AbortSignal };
+
+/** Connects an account of a streaming platform. Its passwords, codes and tokens never come to this computer. */
+export const createPlatformConnection = ({ clients, browser, tokenFromPayload, fetchAccounts, diagnose }: Given) => {
+  /** One page of the provider, and the exchange of what it gives. Gives the id of the connection. */
+  const grant = async (provider: ProviderKey, { key, token, signal }: Connection, baseConnectionId: string) => {
+    const attempt = createOAuthAttempt(`platform.${provider}`);
+    const { state, verifier, proofChallenge: codeChallenge } = attempt;
+    const registration = { provider: `${provider}-platform`, state, codeChallenge };
+    const base = baseConnectionId && { baseConnectionId };
+    const isRelayElsewhere = browser.isRelayElsewhere();
+
+    const handoff = await browser.consent({
+      ...{ callback: 'platform', provider: key, attempt, signal },
+      cannotOpen: `Failed to open the browser for ${key} authorization.`,
+      register: async () => {
+        const { status, data } = await clients.userAxiosResponse('auth/studio-oauth/start', {
+          ...{ method: 'POST', token, signal },
+          body: { ...registration, ...base },
+        });
+        if (status !== 204)
+          throw new Error(firstText(fieldsOf(data).message) || 'The secure platform connection could not be started.');
+        if (isRelayElsewhere)
+          await browser.askRelay('callback/platform/studio/start', registration, {
+            status: 204,
+            otherwise: 'The secure platform relay could not be started.',
+          });
+        const challenge = providerChallenge(attempt, PROVIDERS[provider].challenge);
+        return consentAddress(provider, { state, challenge, ...browser });
+      },
+    });
+    browser.tellReturned(key);
+
+    const redeemElsewhere = async () => {
+      const otherwise = 'The secure platform relay could not be redeemed.';
+      const { authorizationValue } = await browser.askRelay(
+        'callback/platform/studio/redeem',
+        { provider: registration.provider, handoff, verifier },
+        { status: 200, otherwise },
+      );
+      if (!textOf(authorizationValue)) throw new Error(otherwise);
+      return { oauthRelayValue: authorizationValue, oauthState: state };
+    };
+    const proof = isRelayElsewhere ? await redeemElsewhere() : { oauthHandoff: handoff };
+    signal.throwIfAborted();
+    const { data } = await clients.userAxiosResponse('auth/studio-connect-platform', {
+      ...{ method: 'POST', token, signal },
+      body: {
+        platform: normalizePlatformName(key),
+        userToken: token,
+        redirectUri: provider === 'youtube' ? redirectOf(provider, browser.callbackBase) : browser.callbackBase,
+        socialApproach: provider === 'linkedin-social',
+        oauthVerifier: verifier,
+        ...proof,
+        ...base,
+      },
+    });
+    return textOf(fieldsOf(data).connectionId).trim();
+  };
+
+  const connect = async (grants: readonly ProviderKey[], connection: Connection): Promise<PlatformConnectResult> => {
+    const { key, token, signal } = connection;
+    let connectionId = '';
+    for (const provider of grants) {
+      connectionId = await grant(provider, connection, connectionId);
+      signal.throwIfAborted();
+    }
+    // The service has the connection by now, whatever becomes of the list.
+    const fetched = await fetchAccounts(token, { requiredPlatform: key }).catch(() => undefined);
+    if (!fetched) return { ok: true, status: 'pending', message: NOT_LISTED };
+    const { accounts } = fetched;
+    return accounts.some(({ platform }) => platform === key)
+      ? { ok: true, status: 'connected', accounts, message: 'Connected.' }
+      : { ok: true, status: 'pending', accounts, message: NOT_LISTED };
+  };
+
+  return async (request: PlatformConnectRequest): Promise<PlatformConnectResult> => {
+    const token = tokenFromPayload(request);
+    const key = normalizePlatformKey(request.platform);
+    const name = normalizePlatformName(key);
+    if (!token) return failed('User token is missing. Please log in again.');
+    const grants = GRANTS.get(key);
+    if (!grants)
+      return failed(`${name} does not support account OAuth in this desktop build. Use RTMP details where relevant.`);
+    if (key === 'kick' && !oauthClientIds(browser.env).kick)
+      return failed('Kick is not configured in this build. VARNELO_KICK_CLIENT_ID is missing.');
+    try {
+      return await browser.slot.hold((signal) => connect(grants, { key, token, signal }));
+    } catch (failure) {
+      if (isCancelledLogin(failure)) return { ok: false, status: 'cancelled', cancelled: true };
+      const message = normalizeAxiosError(failure, 'Connection went wrong, Please try again');
+      diagnose('[VarNelo Desktop] platforms:connect failed', { key, name, status: statusOf(failure) });
+      return failed(message);
+    }
+  };
+};

@@ -1,0 +1,43 @@
+import type { ConnectedPlatformAccount, PlatformLogoutAnswer, PlatformLogoutRequest } from '../../bridge/platforms';
+import { fieldsOf, firstText, textOf } from '../api/reading';
+import type { ServerClients } from '../api/serverClients';
+import { normalizePlatformKey, normalizePlatformName } from './platformKeys';
+
+type Given = {
+  clients: Pick<ServerClients, 'userAxiosResponse'>;
+  tokenFromPayload: (payload: { token?: string }) => string;
+  fetchAccounts: (token: string) => Promise<{ accounts: ConnectedPlatformAccount[] }>;
+  log: (line: string) => void;
+};
+
+/** Disconnects an account, and believes it only when the account is gone from the list. */
+export const createPlatformLogout =
+  ({ clients, tokenFromPayload, fetchAccounts, log }: Given) =>
+  async (request: PlatformLogoutRequest): Promise<PlatformLogoutAnswer> => {
+    const token = tokenFromPayload(request);
+    const accountId = textOf(request.accountId).trim();
+    const key = normalizePlatformKey(request.platform);
+    const platform = normalizePlatformName(request.platform);
+    try {
+      const params = { accountId, platformName: platform, userId: textOf(request.userId) };
+      const { data } = await clients.userAxiosResponse('users/platform-logout', { method: 'DELETE', token, params });
+      // Without a list the page takes out this one account; an empty one would take out all.
+      const accounts = await fetchAccounts(token).then(
+        (fetched) => fetched.accounts,
+        () => undefined,
+      );
+      const isStillThere = accounts?.some(
+        (account) => account.platform === key && account.accountId.trim() === accountId,
+      );
+      if (accountId && accounts && isStillThere) {
+        log(`[platforms] ${platform} disconnect returned success but the account is still connected`);
+        const message = `${platform} reported the disconnect as successful, but the account is still connected. Try again, or remove the connection from your ${platform} account settings.`;
+        return { ok: false, message, accounts };
+      }
+      return { ok: true, message: firstText(fieldsOf(data).message) || 'Logged out.', ...(accounts && { accounts }) };
+    } catch (failure) {
+      const message =
+        (failure instanceof Error && failure.message) || 'Unable to log out at the moment. Please try again';
+      return { ok: false, message };
+    }
+  };

@@ -1,0 +1,44 @@
+import type { Failure, Result } from '../../bridge/declaration';
+import type { mainWindowBridge } from '../../bridge/mainWindow';
+import type { SavedRtmpDestination } from '../../bridge/savedRtmp';
+import type { Page } from '../../shell/index';
+import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import { createSavedRtmpStore, refuseSave } from './savedRtmpStore';
+
+type Given = Parameters<typeof createSavedRtmpStore>[0] & {
+  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
+  isTrustedAuthRenderer: (sender: Page) => boolean;
+  /** Nothing while nobody is signed in. */
+  signedInId: () => string | undefined;
+};
+
+const NOT_DONE: Failure = { ok: false, message: 'This saved destination could not be read or changed.' };
+
+/** Each signed-in person sees and changes their own list, and only from the Studio's own page. */
+export const registerSavedRtmpHandlers = ({ bridge, isTrustedAuthRenderer, signedInId, ...given }: Given): void => {
+  const store = createSavedRtmpStore(given);
+  const accountFor = (sender: Page): string => (isTrustedAuthRenderer(sender) && signedInId()) || '';
+  const done = (work: () => boolean): { ok: true } | Failure => {
+    try {
+      return work() ? { ok: true } : NOT_DONE;
+    } catch {
+      return NOT_DONE;
+    }
+  };
+
+  bridge.answer('savedRtmp', 'list', (_request, sender) => {
+    const account = accountFor(sender);
+    if (!account) return { ok: false, available: false, items: [] };
+    return { ok: true, available: store.available(), items: store.list(account) };
+  });
+  bridge.answer('savedRtmp', 'save', ({ input, id }, sender) => {
+    const account = accountFor(sender);
+    return account ? store.save(account, input, id) : refuseSave('UNAUTHORIZED');
+  });
+  bridge.answer('savedRtmp', 'reveal', (id, sender): Result<{ destination: SavedRtmpDestination }> => {
+    const destination = store.reveal(accountFor(sender), id);
+    return destination ? { ok: true, destination } : NOT_DONE;
+  });
+  bridge.answer('savedRtmp', 'remove', (id, sender) => done(() => store.remove(accountFor(sender), id)));
+  bridge.answer('savedRtmp', 'report', (outcome, sender) => done(() => store.report(accountFor(sender), outcome)));
+};

@@ -1,0 +1,35 @@
+import type { ServerClients } from '../api/serverClients';
+import { createBrowserConsent } from '../oauth/browserConsent';
+import { createBrowserSlot } from '../oauth/browserSlot';
+import { createReturningLinks } from '../oauth/returningLinks';
+
+/** The operator's browser: the test sees what opens there, and gives the links that come back. */
+export const startTestBrowser = (clients: ServerClients, { isLinkSchemeReady = true, relay = '' } = {}) => {
+  const opened: string[] = [];
+  const log: string[] = [];
+  const told: string[] = [];
+  const links = createReturningLinks({
+    scheme: 'varnelo-studio',
+    focusMainWindow: () => {},
+    warn: (line) => log.push(line),
+  });
+  const own = clients.userApiBaseUrl();
+  const browser = createBrowserConsent({
+    ...{ clients, links, slot: createBrowserSlot(), env: {} },
+    urls: {
+      serverUrlUser: own,
+      oauthRelayServerUrl: relay || own,
+      redirectCallbackUrl: `${own}callback`,
+      localConsentUrl: `${own}consent/`,
+    },
+    isLinkSchemeReady: () => isLinkSchemeReady,
+    openExternal: async (address) => {
+      opened.push(address);
+      return true;
+    },
+    tellOpened: (provider) => told.push(`opened ${provider}`),
+    tellReturned: (provider) => told.push(`returned ${provider}`),
+    warn: (line) => log.push(line),
+  });
+  return { browser, opened, log, told, follow: links.receive };
+};

@@ -1,0 +1,52 @@
+import { Reply } from '../http/routes';
+
+const escaped = (text: string): string => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
+
+const page = (title: string, content: string): Reply =>
+  new Reply(
+    200,
+    `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>${escaped(title)}</title>
+<link rel="icon" href="data:,">
+<style>
+  body { max-width: 30rem; margin: 4rem auto; padding: 0 1rem; font: 1rem/1.5 system-ui; }
+  label { display: block; margin: 1rem 0; }
+  input { display: block; width: 100%; box-sizing: border-box; padding: .5rem; font: inherit; }
+  button { padding: .5rem 1.5rem; font: inherit; }
+</style>
+<h1>${escaped(title)}</h1>
+${content}
+</html>`,
+    { 'content-type': 'text/html; charset=utf-8' },
+  );
+
+type Asked = { provider: string; state: string; scopes: readonly string[]; isConnection: boolean };
+
+/** Stands in for the page of a provider. Whoever tries it chooses who they are there. */
+export const consentPage = ({ provider, state, scopes, isConnection }: Asked): Reply => {
+  const field = (name: string, label: string, value: string) =>
+    `<label>${label} <input name="${name}" value="${escaped(value)}" required></label>`;
+  return page(
+    `Allow VarNelo Studio to use ${provider}?`,
+    `<p>This page stands in for ${escaped(provider)}, which is not asked in a local run.</p>
+<ul>${scopes.map((scope) => `<li>${escaped(scope)}</li>`).join('')}</ul>
+<form method="post" action="/consent">
+  <input type="hidden" name="state" value="${escaped(state)}">
+  ${field('fullName', 'Name', 'Mara Lind')}
+  ${field('email', 'E-mail', 'mara@harbour-radio.example')}
+  ${isConnection ? field('rtmpAddress', 'Where its broadcasts go', 'rtmp://127.0.0.1:1935/live') : ''}
+  <button name="answer" value="allow">Allow</button>
+  <button name="answer" value="decline">Decline</button>
+</form>`,
+  );
+};
+
+export const returnPage = (link: string): Reply =>
+  page(
+    'Back to VarNelo Studio',
+    `<p>You can close this page. <a href="${escaped(link)}">Open VarNelo Studio</a> if it has not come forward.</p>
+<script>location.href = document.querySelector('a').href;</script>`,
+  );

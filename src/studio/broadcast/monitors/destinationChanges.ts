@@ -1,0 +1,183 @@
+import { patch } from '../../../store';
+import {
+  type DestinationRecord,
+  type DestinationVeroStatus,
+  extractVeroDestinationIds,
+  hasVeroDestinationChanges,
+  matchVeroIdsToDestinations,
+  nextVeroDestinationIds,
+  resolveVeroDestinationStatuses,
+  splitUnsettledDestinations,
+  unchangedDestinationsStayedVero,
+  type VeroDestinationDelta,
+  type VeroIdReport,
+  waitingVeroChanges,
+  withoutStreamKeys,
+} from '../../destinations';
+import { askWhoReceives } from '../activeVero';
+import type { StudioAccess } from '../studioAccess';
+import { messageOf, pause } from '../waiting';
+import type { DestinationSync } from './destinationSync';
+
+const CONFIRM_TRIES = 12;
+const CONFIRM_EVERY_MS = 1000;
+
+const REFUSED = 'The destination change could not be applied. Please try again.';
+const STILL_RUNNING = 'The current live stream is still running with the destinations that were already active.';
+const UNAFFECTED =
+  'Your existing live destinations are unaffected and are still streaming. These destinations are still selected, so you can press Apply again to retry.';
+
+const platformOf = ({ platform, type }: Partial<DestinationRecord> = {}) => platform || type || 'unknown';
+
+const problemText = (failed: string[], unconfirmed: string[]): string =>
+  [
+    failed.length > 0 && `Did not start publishing: ${failed.join(', ')}.`,
+    unconfirmed.length > 0 &&
+      `Could not be confirmed: ${unconfirmed.join(', ')}. The request was accepted, but no confirmation arrived in time, so ${unconfirmed.length === 1 ? 'it is' : 'they are'} not shown as Vero.`,
+    UNAFFECTED,
+  ]
+    .filter(Boolean)
+    .join('\n\n');
+
+type Given = { access: StudioAccess; signal: AbortSignal; sync: DestinationSync };
+
+/**
+ * Brings a changed selection into the running broadcast. What stays is not touched, and what is added is on air only
+ * once the service says that it receives. All of it belongs to one broadcast: no answer reaches the next one.
+ */
+export const createDestinationChanges = ({ access, signal, sync }: Given) => {
+  const { store, notices, addLog } = access;
+  const { getState } = store;
+  const recordOf = (id: string) => getState().destinations.find((one) => one.id === id);
+  const log = (id: string, line: string) =>
+    addLog(`[destination] id=${id} platform=${platformOf(recordOf(id))} ${line}`);
+  const namesOf = (ids: string[]) => ids.map((id) => recordOf(id)?.name || platformOf(recordOf(id)));
+
+  const mark = (statusOf: (id: string) => Partial<DestinationRecord> | undefined) =>
+    getState().destinations.map((one) => ({ ...one, ...statusOf(one.id) }));
+
+  const announce = ({ added, removed, unchanged }: VeroDestinationDelta) => {
+    patch(store, {
+      destinations: mark((id) => {
+        if (added.includes(id)) return { veroStatus: 'starting' };
+        return removed.includes(id) ? { veroStatus: 'stopping' } : undefined;
+      }),
+    });
+    for (const id of added) log(id, 'action=add publish-start (starting; not Vero until confirmed)');
+    for (const id of removed) log(id, 'action=remove stop-requested (only this destination)');
+    addLog(
+      `[destination] applying live destination changes: +${added.length} -${removed.length}; unchanged=${unchanged.length} (untouched)`,
+    );
+  };
+
+  /** The service needs a moment to connect, and not every answer says who receives. */
+  const confirm = async (added: string[], answer: unknown): Promise<VeroIdReport> => {
+    const listsAll = ({ veroIds, hasData }: VeroIdReport) => hasData && added.every((id) => veroIds.includes(id));
+    const reported = extractVeroDestinationIds(Object(answer).destinations);
+    const own = matchVeroIdsToDestinations(reported, getState().destinations);
+    if (listsAll(own)) return own;
+    let report: VeroIdReport = { veroIds: [], hasData: false };
+    for (let asked = 0; asked < CONFIRM_TRIES; asked += 1) {
+      if (asked > 0) await pause(CONFIRM_EVERY_MS);
+      signal.throwIfAborted();
+      const heard = await askWhoReceives(access);
+      if (heard) report = { veroIds: heard.veroIds, hasData: true };
+      if (listsAll(report)) break;
+    }
+    return report;
+  };
+
+  const LINES: Partial<Record<DestinationVeroStatus, string>> = {
+    vero: 'publish-confirmed status=Vero (confirmedByBackend=true)',
+    unconfirmed:
+      'publish-unconfirmed status=Offline (no per-destination confirmation before the deadline; NOT shown Vero; existing destinations unaffected)',
+    failed:
+      'publish-failure status=Failed (backend answered and did not list it as publishing; existing destinations unaffected)',
+    stopped: 'stop-confirmed',
+    stopping: 'stop-requested (finalizing)',
+  };
+
+  const settle = (delta: VeroDestinationDelta, report: VeroIdReport) => {
+    const { added, removed } = delta;
+    const statuses = resolveVeroDestinationStatuses(delta, report);
+    const { veroDestinationIds } = getState();
+    // The service may have said so by itself before it was asked.
+    for (const id of added) if (veroDestinationIds.includes(id)) statuses[id] = 'vero';
+    for (const id of added) if (statuses[id] === 'vero') sync.expected.delete(id);
+    // What has been taken out of the broadcast meanwhile does not come back with this.
+    const next = nextVeroDestinationIds(delta, statuses);
+    patch(store, {
+      veroDestinationUpdating: false,
+      veroDestinationIds: next.filter((id) => added.includes(id) || veroDestinationIds.includes(id)),
+      destinations: mark((id) => {
+        const veroStatus = statuses[id];
+        if (added.includes(id)) return { veroStatus, status: veroStatus === 'vero' ? 'VERO' : 'Offline' };
+        if (!removed.includes(id)) return undefined;
+        return { veroStatus, ...(veroStatus === 'stopped' && { status: 'Offline' }) };
+      }),
+    });
+    for (const id of [...added, ...removed]) log(id, LINES[statuses[id] ?? 'stopped'] ?? '');
+    addLog(
+      `[destination] apply complete: existingDestinationsRemainedConnected=${unchangedDestinationsStayedVero(delta, report)} (no FFmpeg restart, no timeline reset).`,
+    );
+    const { failed, unconfirmed } = splitUnsettledDestinations(delta, statuses);
+    if (failed.length + unconfirmed.length > 0)
+      notices.showNoticeModal({
+        title: 'Some Destinations Did Not Go Vero',
+        text: problemText(namesOf(failed), namesOf(unconfirmed)),
+      });
+  };
+
+  const giveUp = ({ added, removed }: VeroDestinationDelta, failure: unknown) => {
+    const message = withoutStreamKeys(
+      messageOf(failure, 'Unable to update live destinations.'),
+      getState().destinations,
+    );
+    patch(store, {
+      veroDestinationUpdating: false,
+      destinations: getState().destinations.map((one) => {
+        if (added.includes(one.id)) return { ...one, veroStatus: 'failed' };
+        if (!removed.includes(one.id)) return one;
+        const { veroStatus: _stopping, ...destination } = one;
+        return destination;
+      }),
+    });
+    notices.showNoticeModal({ title: 'Destination Update Failed', text: `${message}\n\n${STILL_RUNNING}` });
+    addLog(`[destination] live destination update failed: ${message}; existing destinations remain live.`);
+  };
+
+  return async (): Promise<void> => {
+    const { isVero, isStartingVero, veroDestinationUpdating, veroStreamId } = getState();
+    if (!isVero || isStartingVero || veroDestinationUpdating) return;
+    if (!veroStreamId) {
+      addLog('[destination] cannot update live destinations because the live stream id is missing.');
+      return;
+    }
+    patch(store, { veroDestinationUpdating: true });
+    let delta: VeroDestinationDelta = { added: [], removed: [], unchanged: [] };
+    try {
+      const answer = await sync.inTurn(async () => {
+        signal.throwIfAborted();
+        delta = waitingVeroChanges(getState());
+        // Without any the broadcast would go nowhere; ending it is another button.
+        if (!hasVeroDestinationChanges(delta) || delta.added.length + delta.unchanged.length === 0) return undefined;
+        announce(delta);
+        const taken = await sync.send(delta);
+        signal.throwIfAborted();
+        if (!taken?.ok) throw new Error(taken?.message || REFUSED);
+        for (const id of delta.added) sync.expected.add(id);
+        return taken;
+      });
+      if (!answer) {
+        patch(store, { veroDestinationUpdating: false });
+        addLog('[destination] live destinations are already up to date.');
+        return;
+      }
+      const report = await confirm(delta.added, answer.raw);
+      signal.throwIfAborted();
+      settle(delta, report);
+    } catch (failure) {
+      if (!signal.aborted) giveUp(delta, failure);
+    }
+  };
+};

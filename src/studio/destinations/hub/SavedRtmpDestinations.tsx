@@ -1,0 +1,76 @@
+import { useCallback, useEffect, useState } from 'react';
+import type { SavedRtmpItem, SavedRtmpList } from '../../../../bridge/savedRtmp';
+import { isBroadcasting, useStudio, useStudioActions } from '../../runtime';
+import { setupOfSaved } from '../savedRtmp';
+import { RtmpRow } from './RtmpRow';
+
+export const SAVE_KEY = 'Save stream key on this computer';
+
+/** What this computer keeps for one platform. */
+export const useSavedRtmp = (platform: string) => {
+  const isOffered = window.varnelo?.savedRtmp !== undefined;
+  const [list, setList] = useState<Omit<SavedRtmpList, 'ok'>>();
+  const refresh = useCallback(async () => {
+    const answer = await window.varnelo?.savedRtmp?.list?.().catch(() => undefined);
+    if (answer?.ok) setList({ ...answer, items: answer.items.filter((item) => item.platform === platform) });
+  }, [platform]);
+  useEffect(() => void refresh(), [refresh]);
+  return { isOffered, canEncrypt: list?.available, items: list?.items ?? [], refresh };
+};
+
+type SavedRtmpDestinationsProps = {
+  items: readonly SavedRtmpItem[];
+  editedId: string;
+  onAdd: (item: SavedRtmpItem) => void;
+  onEdit: (item: SavedRtmpItem) => void;
+  onDelete: (item: SavedRtmpItem) => void;
+};
+
+/** The servers whose keys this computer keeps. */
+export const SavedRtmpDestinations = ({ items, editedId, ...given }: SavedRtmpDestinationsProps) => {
+  const { onAdd, onEdit, onDelete } = given;
+  const destinations = useStudio((state) => state.destinations);
+  const isRunning = useStudio(isBroadcasting);
+  const { toggleDestination } = useStudioActions();
+
+  return (
+    <section aria-label="Saved destinations">
+      <h4 className="feature__title">Saved destinations</h4>
+      {items.length === 0 && (
+        <p className="note">Tick "{SAVE_KEY}" and the destination stays here - add it again any time without typing.</p>
+      )}
+      <ul className="hub__list">
+        {items.map((item) => {
+          const { id, name, rtmpUrl, keyHint, lastFailedAt, lastFailure } = item;
+          const setup = setupOfSaved(destinations, item);
+          const selected = setup?.enabled && setup.streamKey ? setup : undefined;
+          const failedOn = lastFailedAt && new Date(lastFailedAt).toLocaleDateString();
+          const address = keyHint ? `${rtmpUrl} · ${keyHint}` : rtmpUrl;
+          return (
+            <RtmpRow
+              key={id}
+              name={name}
+              more={
+                <>
+                  {address}
+                  {failedOn && (
+                    <span className="hub__warning" data-tip={lastFailure}>
+                      Last broadcast failed · {failedOn}
+                    </span>
+                  )}
+                </>
+              }
+              isEdited={id === editedId}
+              isSelected={selected !== undefined}
+              onAdd={() => onAdd(item)}
+              onDeselect={() => selected && toggleDestination(selected.id)}
+              onEdit={isRunning && selected ? undefined : () => onEdit(item)}
+              onDelete={() => onDelete(item)}
+              deleteTip="Delete from saved destinations"
+            />
+          );
+        })}
+      </ul>
+    </section>
+  );
+};

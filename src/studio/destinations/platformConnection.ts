@@ -1,0 +1,161 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { ConnectedPlatformAccount } from '../../../bridge/platforms';
+import { desktopOnlyReason } from '../../config/studioRuntime';
+import { openTelegramConnect } from '../../config/windowEvents';
+import { patch, type Store } from '../../store';
+import type { Notices, StudioState } from '../runtime';
+import {
+  clearPendingConnection,
+  connectionResultHasPlatform,
+  markConnectionFinishing,
+  markConnectionWaiting,
+  runPlatformConnection,
+} from './accounts/connection';
+import { isCataloguePlatform, LOGIN_PLATFORMS, platformLabel } from './platforms/catalogue';
+
+const WENT_WRONG = 'Connection went wrong, Please try again';
+const NOT_LISTED = 'The connection completed. Press Refresh destinations if the account is not visible yet.';
+
+/** Says why an account cannot be connected or disconnected here. */
+export const connectionNotice = (feature: string) => ({
+  title: 'Desktop connection required',
+  text: desktopOnlyReason(feature),
+});
+
+type Given = {
+  store: Store<StudioState>;
+  bridge: Pick<VarNeloBridge, 'auth' | 'platforms'>;
+  session: () => { token: string };
+  notices: Notices;
+  addLog: (line: string) => void;
+  canConnect: boolean;
+  refreshPlatformAccounts: () => Promise<unknown>;
+};
+
+/** Connecting an account: one at a time, in the operator's own browser. Only the newest attempt has a say. */
+export const createPlatformConnection = (given: Given) => {
+  const { store, bridge, session, notices, addLog } = given;
+  let latest = 0;
+
+  const adopt = (state: StudioState, platform: string, accounts?: ConnectedPlatformAccount[]): StudioState => ({
+    ...state,
+    platformAccounts: accounts ?? state.platformAccounts,
+    platformConnections: { ...state.platformConnections, [platform]: true },
+    platformStatuses: { ...state.platformStatuses, [platform]: 'connected' },
+  });
+  /** Ends the attempt, and says what has come of it if it was still the one that waits. */
+  const settle = (platform: string, then: (state: StudioState) => StudioState) =>
+    store.update((state) => {
+      const cleared = clearPendingConnection(state, platform);
+      return cleared === state ? state : then(cleared);
+    });
+
+  const connect = async (platform: string) => {
+    latest += 1;
+    const attempt = latest;
+    const label = platformLabel(platform);
+    const isLatest = () => attempt === latest;
+    patch(store, {
+      ...{ platformLoading: true, platformLoadingKey: platform, platformConnectionPendingKey: platform },
+      ...{ platformConnectionFinishing: false, platformError: null, selectedHubPlatform: platform },
+    });
+
+    const stops: ((() => void) | undefined)[] = [];
+    const watchBrowser = (changed: (isThere: boolean) => void) => {
+      const hear =
+        (isThere: boolean, mark: typeof markConnectionWaiting, text: string) =>
+        ({ provider }: { provider?: string }) => {
+          const of = String(provider ?? '')
+            .replace(/^platform:|-platform$/g, '')
+            .toLowerCase();
+          if (!isLatest() || (of && of !== platform)) return;
+          changed(isThere);
+          store.update((state) => mark(state, platform, text));
+        };
+      stops.push(
+        bridge.auth?.onExternalBrowserOpened?.(
+          hear(
+            true,
+            markConnectionWaiting,
+            `Continue in your browser to connect ${label}. If you close it, select Cancel connection below.`,
+          ),
+        ),
+        bridge.auth?.onExternalBrowserReturned?.(
+          hear(false, markConnectionFinishing, `Connecting ${label}… This can take a few seconds.`),
+        ),
+      );
+    };
+
+    try {
+      const answer = await runPlatformConnection({
+        connect: async () => bridge.platforms?.connect?.({ token: session().token, platform }),
+        cancel: async () => bridge.auth?.cancelSocialLogin?.(),
+        watchBrowser,
+      });
+      if (!isLatest()) return;
+      if (answer?.ok === false && answer.status === 'cancelled') {
+        settle(platform, (state) => state);
+        addLog(`[platform] ${label} connection cancelled by the user`);
+        return;
+      }
+      if (!answer?.ok) throw new Error(answer?.message || WENT_WRONG);
+      const { accounts, status, message } = answer;
+      settle(platform, (state) => {
+        if (connectionResultHasPlatform(answer, platform)) return adopt(state, platform, accounts);
+        return {
+          ...state,
+          platformAccounts: accounts ?? state.platformAccounts,
+          platformError: status === 'pending' ? { platform, message: message || NOT_LISTED } : null,
+        };
+      });
+      addLog(`[platform] ${label} connection flow started`);
+    } catch (failure) {
+      if (!isLatest()) return;
+      const message = (failure instanceof Error && failure.message) || WENT_WRONG;
+      settle(platform, (state) => ({ ...state, platformError: { platform, message } }));
+      addLog(`[platform] ${label}: ${message}`);
+    } finally {
+      for (const stop of stops) stop?.();
+    }
+  };
+
+  return {
+    connectHubPlatform: (platform: string) => {
+      if (!isCataloguePlatform(platform)) return;
+      const pending = store.getState().platformConnectionPendingKey;
+      if (pending && LOGIN_PLATFORMS.includes(platform)) {
+        patch(store, { selectedHubPlatform: pending });
+        return;
+      }
+      patch(store, { selectedHubPlatform: platform });
+      if (!LOGIN_PLATFORMS.includes(platform)) return;
+      if (platform === 'telegram' && bridge.platforms?.telegram) {
+        patch(store, { platformError: null });
+        openTelegramConnect();
+      } else if (given.canConnect) connect(platform);
+      else notices.showNoticeModal(connectionNotice(`Connecting a new ${platformLabel(platform)} account`));
+    },
+
+    cancelHubPlatformConnection: () => {
+      latest += 1;
+      patch(store, {
+        ...{ platformLoading: false, platformLoadingKey: null, platformConnectionPendingKey: null },
+        ...{ platformConnectionFinishing: false, platformError: null },
+      });
+      bridge.auth?.cancelSocialLogin?.().catch(() => {});
+      addLog('[platform] browser connection cancelled');
+    },
+
+    /** For an account that was connected without the browser. */
+    completeHubPlatformConnection: async (platform: string, accounts?: ConnectedPlatformAccount[]) => {
+      const isConnected = accounts?.some((account) => account.platform === platform) ?? false;
+      store.update((state) => ({
+        ...(isConnected ? adopt(state, platform, accounts) : state),
+        platformError: null,
+        selectedHubPlatform: platform,
+      }));
+      addLog(`[platform] ${platformLabel(platform)} connected`);
+      if (!isConnected) await given.refreshPlatformAccounts();
+    },
+  };
+};

@@ -1,0 +1,88 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { DestinationRecord } from '../../../bridge/platforms';
+import type { SavedRtmpItem, SavedRtmpPlatform } from '../../../bridge/savedRtmp';
+import type { Store } from '../../store';
+import type { Notices, StudioState } from '../runtime';
+import { trimmed } from './records/texts';
+import type { RtmpEditor } from './rtmpEditor';
+
+const UNREADABLE = 'This saved stream key could not be read on this computer.';
+
+/** Those of Instagram and TikTok have the platform in front of the name that the operator gave. */
+const isNamed = ({ name }: DestinationRecord, given: string) => name === given || name.endsWith(` - ${given}`);
+
+/** The destination that the operator knows as this saved one, with or without its key. */
+export const setupOfSaved = (
+  destinations: readonly DestinationRecord[],
+  { name, rtmpUrl, platform }: Pick<SavedRtmpItem, 'name' | 'rtmpUrl' | 'platform'>,
+): DestinationRecord | undefined =>
+  destinations.find(
+    (one) => one.type === 'rtmp' && one.platform === platform && one.rtmpUrl === rtmpUrl && isNamed(one, name),
+  );
+
+type Given = Pick<VarNeloBridge, 'savedRtmp'> & {
+  store: Store<StudioState>;
+  notices: Notices;
+  editor: RtmpEditor;
+  toggleDestination: (id: string) => void;
+};
+
+/** Servers and keys that the host keeps for the next launches. A key gets here only when it is needed. */
+export const createSavedRtmp = ({ store, notices, editor, toggleDestination, savedRtmp }: Given) => {
+  const { getState } = store;
+  const reveal = async (id: string) => {
+    const answer = await savedRtmp?.reveal?.(id).catch(() => undefined);
+    return answer?.ok ? answer.destination : undefined;
+  };
+
+  return {
+    /** Gives the reason when it is not among the destinations afterwards. */
+    addSavedRtmpDestination: async (item: SavedRtmpItem): Promise<string> => {
+      const revealed = await reveal(item.id);
+      if (!revealed) return `${UNREADABLE} Edit it and save it again.`;
+      const { name, rtmpUrl, streamKey } = revealed;
+      const { destinations } = getState();
+      const known = destinations.find((one) => one.type === 'rtmp' && one.streamKey === streamKey);
+      if (known?.enabled) return `"${known.name}" is already in your DESTINATIONS.`;
+      if (known) {
+        toggleDestination(known.id);
+        return '';
+      }
+      // Since the last launch it has been there without its key.
+      const waiting = setupOfSaved(destinations, revealed);
+      if (waiting && !waiting.streamKey) {
+        if (!editor.beginEditRtmpDestination(waiting.id)) return '';
+        editor.updateDestinationDraft({ streamKey });
+        editor.updateRtmpDestination();
+        if (!waiting.enabled) toggleDestination(waiting.id);
+        return '';
+      }
+      editor.updateDestinationDraft({ name, rtmpUrl, streamKey });
+      editor.addRtmpDestination();
+      return '';
+    },
+
+    /** Fills the form with it. Gives the reason when the key has to be typed again; nothing when it cannot be edited now. */
+    editSavedRtmpDestination: async (item: SavedRtmpItem): Promise<string | undefined> => {
+      const revealed = await reveal(item.id);
+      const setup = setupOfSaved(getState().destinations, item);
+      if (setup && !editor.beginEditRtmpDestination(setup.id)) return undefined;
+      if (!setup) editor.cancelEditRtmpDestination();
+      const { name, rtmpUrl } = item;
+      editor.updateDestinationDraft({ name, rtmpUrl, streamKey: revealed?.streamKey ?? '' });
+      return revealed ? '' : `${UNREADABLE} Type it again and save.`;
+    },
+
+    /** The destination is there in any case; the operator hears when its key will not be. */
+    keepRtmpDestination: async (platform: SavedRtmpPlatform, draft: StudioState['destinationDraft'], id: string) => {
+      const [name, rtmpUrl, streamKey] = [trimmed(draft.name), trimmed(draft.rtmpUrl), trimmed(draft.streamKey)];
+      const answer = await savedRtmp?.save?.({ name, rtmpUrl, streamKey, platform }, id).catch(() => undefined);
+      if (answer?.ok) return;
+      const reason = answer?.message ?? 'The Studio could not reach its list of saved destinations.';
+      notices.showNoticeModal({
+        title: 'Stream key not saved',
+        text: `"${name}" can be used until you close the Studio, but its stream key was not saved. ${reason}`,
+      });
+    },
+  };
+};

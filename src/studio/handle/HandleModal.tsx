@@ -1,0 +1,98 @@
+import { type FormEvent, useId, useState, useSyncExternalStore } from 'react';
+import { REGISTRATION_CATEGORIES, validateNicknameField } from '../../features/auth/registration/fieldRules';
+import { Button, Dialog, Select, TextField } from '../../ui';
+import { useStudioActions, useStudioRuntime } from '../runtime';
+import { handleRequestStore } from './handleRequests';
+import { neededHandle } from './neededHandle';
+
+const NICKNAME = 'choose a nickname others can invite you by';
+const CATEGORY = 'the category that fits you best';
+const CATEGORIES = [
+  { value: '', label: 'Choose a category' },
+  ...REGISTRATION_CATEGORIES.map((category) => ({ value: category as string, label: category as string })),
+];
+
+const HandleDialog = ({ actionLabel }: { actionLabel: string }) => {
+  const { store } = useStudioRuntime();
+  const { refreshUserProfile } = useStudioActions();
+  const [{ asksNickname, asksCategory, ...known }] = useState(() => neededHandle(store.getState().user));
+  const [nickname, setNickname] = useState(known.nickname);
+  const [category, setCategory] = useState(known.category);
+  const [isSaving, setSaving] = useState(false);
+  const [error, setError] = useState('');
+  const form = useId();
+
+  const check = validateNicknameField(nickname);
+  const canSave = !check.invalid && category !== '' && !isSaving;
+  const close = isSaving ? undefined : handleRequestStore.cancel;
+  const wanted = [asksNickname && NICKNAME, asksCategory && (asksNickname ? `and ${CATEGORY}` : `choose ${CATEGORY}`)];
+
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!canSave) return;
+    const setHandle = window.varnelo?.user?.setHandle;
+    if (!setHandle) {
+      setError('Sign in again to choose a nickname.');
+      return;
+    }
+    setSaving(true);
+    setError('');
+    const answer = await setHandle({ nickname: nickname.trim(), category }).catch(() => undefined);
+    if (!answer?.ok || !answer.token) {
+      setSaving(false);
+      setError((answer?.ok === false && answer.message) || 'Your nickname could not be saved. Try again.');
+      return;
+    }
+    await refreshUserProfile().catch(() => {});
+    handleRequestStore.ready();
+  };
+
+  return (
+    <Dialog
+      title={asksNickname ? 'Choose your nickname' : 'Choose your category'}
+      closeLabel="Close dialog"
+      isTopmost
+      onClose={close}
+      foot={
+        <>
+          <Button disabled={isSaving} onClick={close}>
+            Not now
+          </Button>
+          <Button type="submit" form={form} kind="main" disabled={!canSave} isBusy={isSaving}>
+            {isSaving ? 'Saving…' : actionLabel}
+          </Button>
+        </>
+      }
+    >
+      <form id={form} className="hub__form" autoComplete="off" onSubmit={save}>
+        <p>To join broadcasts and send invitations, {wanted.filter(Boolean).join(', ')}.</p>
+        {asksNickname && (
+          <TextField
+            label="Nickname"
+            placeholder="your.name"
+            maxLength={50}
+            data-first-focus
+            disabled={isSaving}
+            error={nickname ? check.message : ''}
+            value={nickname}
+            onChange={(typed) => setNickname(typed.toLowerCase())}
+          />
+        )}
+        {asksCategory && (
+          <Select label="Category" options={CATEGORIES} disabled={isSaving} value={category} onChange={setCategory} />
+        )}
+        {error && (
+          <p className="hub__warning" role="alert">
+            {error}
+          </p>
+        )}
+      </form>
+    </Dialog>
+  );
+};
+
+/** Asks for a nickname and a category while something waits for them. */
+export const HandleModal = () => {
+  const request = useSyncExternalStore(handleRequestStore.subscribe, handleRequestStore.getState);
+  return request && <HandleDialog actionLabel={request.actionLabel} />;
+};

@@ -1,0 +1,34 @@
+import { expect, test, vi } from 'vitest';
+import { handleRequestStore } from './handleRequests';
+import { neededHandle, suggestHandle } from './neededHandle';
+
+test.each([
+  ['Studio Night Owl', '', 'studio.night.owl'],
+  ['Über Café', '', 'u.ber.cafe'],
+  ['', '42.j_doe@example.org', 'j.doe'],
+  ['Al', '', ''],
+])('"%s" or "%s" suggests "%s"', (fullName, email, suggested) => {
+  expect(suggestHandle(fullName, email)).toBe(suggested);
+});
+
+test.each([
+  [{ nickname: 'ada', category: '' }, [false, true]],
+  [{ nickname: '_Ada', category: 'Gamer' }, [true, false]],
+  [{ nickname: 'ada', category: 'Gamer' }, [true, true]],
+  [{}, [true, true]],
+])('of %j it asks for nickname and category: %j', (user, asked) => {
+  const { asksNickname, asksCategory } = neededHandle({ id: 'u1', ...user } as Parameters<typeof neededHandle>[0]);
+  expect([asksNickname, asksCategory]).toEqual(asked);
+});
+
+test('a newer request takes the place of the one before, and a callback may ask again', () => {
+  const onCancel = vi.fn();
+  const again = { actionLabel: 'Again', onReady: () => {} };
+  handleRequestStore.request({ actionLabel: 'Join now', onReady: () => {}, onCancel });
+  handleRequestStore.request({ actionLabel: 'Send invite', onReady: () => handleRequestStore.request(again) });
+  expect(onCancel).toHaveBeenCalledTimes(1);
+  handleRequestStore.ready();
+  expect(handleRequestStore.getState()).toBe(again);
+  handleRequestStore.cancel();
+  expect(handleRequestStore.getState()).toBeUndefined();
+});

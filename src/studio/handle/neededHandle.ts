@@ -1,0 +1,32 @@
+import { REGISTRATION_CATEGORIES, validateNicknameField } from '../../features/auth/registration/fieldRules';
+import type { StudioUser } from '../runtime';
+
+const LONGEST_SUGGESTION = 30;
+const SHORTEST = 3;
+
+/** A nickname out of what is known of somebody; empty when that is too little. */
+export const suggestHandle = (fullName: string, email: string): string => {
+  const suggested = (fullName || (email.split('@')[0] ?? ''))
+    .normalize('NFKD')
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '.')
+    .replace(/^[^a-z]+/, '')
+    .replace(/\.+$/, '')
+    .slice(0, LONGEST_SUGGESTION);
+  return suggested.length >= SHORTEST ? suggested : '';
+};
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
+
+/** What the account lacks. The service may refuse one that looks complete; then both are asked for. */
+export const neededHandle = (user: StudioUser | null) => {
+  const [nickname, category] = [textOf(user?.nickname), textOf(user?.category)];
+  const needsNickname = !nickname || validateNicknameField(nickname.toLowerCase()).invalid;
+  const needsCategory = !(REGISTRATION_CATEGORIES as readonly string[]).includes(category);
+  return {
+    nickname: nickname.toLowerCase() || suggestHandle(textOf(user?.fullName), textOf(user?.email)),
+    category,
+    asksNickname: needsNickname || !needsCategory,
+    asksCategory: needsCategory || !needsNickname,
+  };
+};
