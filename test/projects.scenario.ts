@@ -1,7 +1,7 @@
 import { cpSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect } from 'vitest';
+import { expect, onTestFinished } from 'vitest';
 import { addCamera, controlCameras, expectMoving, fakeCameras, pickCamera } from './harness/cameras';
 import { drag } from './harness/canvas';
 import { startDisplay } from './harness/display';
@@ -65,36 +65,36 @@ test('a project that is copied to another computer opens there, and outlives its
 
   const display = await startDisplay();
   const other = await prepareComputer(display);
-  try {
-    const there = await startSignedIn(other, fakeCameras());
-    const project = join(await projectsFolder(there.page), 'My Show');
-    cpSync(join(await projectsFolder(page), 'My Show'), project, { recursive: true });
-    const cameras = await controlCameras(there.page);
-    await openProjects(there.page);
-    await there.page.getByRole('button', { name: /^My Show/ }).click();
-    await there.page.getByRole('button', { name: /^Evening/ }).click();
-    await press(there.page, 'Load preset');
-    await waitForPictures(there.page, 2);
-    await there.page.getByRole('button', { name: 'Reconnect Camera 1' }).waitFor();
-    expect(await cameras.open()).toEqual([]);
-    await press(there.page, 'Reconnect Camera 1');
-    await sourceRow(there.page, 'Camera 1').getByText('reconnect required').waitFor();
-    await pickCamera(there.page);
-    await sourceRow(there.page, 'Camera 1').getByText('reconnect required').waitFor({ state: 'detached' });
-    await expectMoving(there.page.locator('[data-layer^="camera:"]'));
-    expect(await sourceNames(there.page)).toEqual(names);
-    await expect.poll(() => canvasOf(there.page)).toEqual(before);
+  onTestFinished(other.end);
+  const there = await startSignedIn(other, fakeCameras());
+  const project = join(await projectsFolder(there.page), 'My Show');
+  cpSync(join(await projectsFolder(page), 'My Show'), project, { recursive: true });
+  const cameras = await controlCameras(there.page);
+  await openProjects(there.page);
+  await there.page.getByRole('button', { name: /^My Show/ }).click();
+  await there.page.getByRole('button', { name: /^Evening/ }).click();
+  await press(there.page, 'Load preset');
+  await waitForPictures(there.page, 2);
+  await there.page.getByRole('button', { name: 'Reconnect Camera 1' }).waitFor();
+  expect(await cameras.open()).toEqual([]);
+  await press(there.page, 'Reconnect Camera 1');
+  await sourceRow(there.page, 'Camera 1').getByText('reconnect required').waitFor();
+  await pickCamera(there.page);
+  await sourceRow(there.page, 'Camera 1').getByText('reconnect required').waitFor({ state: 'detached' });
+  await expectMoving(there.page.locator('[data-layer^="camera:"]'));
+  expect(await sourceNames(there.page)).toEqual(names);
+  await expect.poll(() => canvasOf(there.page)).toEqual(before);
 
-    rmSync(project, { recursive: true });
-    await openProjects(there.page);
-    await there.page.getByText('No projects yet. Create one to save this workspace.').waitFor();
-    await press(there.page, 'Close projects');
-    there.studio.host.kill('SIGKILL');
-    await there.studio.ended;
-    const again = await other.start({ ...fakeCameras(), env: there.service.studioEnvironment }).page();
-    await signIn(again, there.account);
-    await waitForPictures(again, 2);
-  } finally {
-    other.end();
-  }
+  rmSync(project, { recursive: true });
+  await openProjects(there.page);
+  await there.page.getByText('No projects yet. Create one to save this workspace.').waitFor();
+  await press(there.page, 'Close projects');
+  there.studio.host.kill('SIGKILL');
+  await there.studio.ended;
+  const restarted = other.start({ ...fakeCameras(), env: there.service.studioEnvironment });
+  const again = await restarted.page();
+  await signIn(again, there.account);
+  await waitForPictures(again, 2);
+  restarted.host.kill('SIGTERM');
+  await restarted.ended;
 }, 300_000);
