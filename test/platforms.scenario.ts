@@ -1,7 +1,7 @@
 import { expect, onTestFinished } from 'vitest';
 import { installBrowser } from './harness/browser';
 import { startService } from './harness/service';
-import { test } from './harness/studio';
+import { eventually, test } from './harness/studio';
 
 test('somebody signs in with Google, declines and connects accounts, all in their own browser', async ({
   computer,
@@ -30,7 +30,7 @@ test('somebody signs in with Google, declines and connects accounts, all in thei
 
   browser.choose('decline');
   await page.getByRole('button', { name: 'Connect Kick' }).click();
-  await page.getByText('Continue in your browser').waitFor();
+  await eventually(() => computer.log().includes('category=access_denied'));
   await page.getByText('Continue in your browser').waitFor({ state: 'detached' });
   expect(await page.getByRole('dialog').getByRole('alert').count()).toBe(0);
   await page.getByRole('button', { name: 'Back to destinations' }).click();

@@ -27,6 +27,8 @@ import { describeDisplays } from './studioDisplays';
 import { centredIn, displayOf, keptInside, type PlacedWindow, placeWindow, primaryOf } from './windowPlacement';
 
 const PLACES_FILE = 'varnelo-studio-windows-v1.json';
+/** Browser and window manager hear of a new display as well, and squeeze what they find beyond the old ones. */
+const DISPLAY_SETTLES_AFTER_MS = 1000;
 const DEFAULT_KEY = 'default';
 /** A window appears with its content, or without it after this time: then it says what is wrong. */
 const DRAWN_WITHIN_MS = 3000;
@@ -139,6 +141,9 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
   };
 
   const put = async (entry: Entry, place: PlacedWindow) => {
+    // Where it stands on its way there is nobody's choice.
+    clearTimeout(entry.settling);
+    entry.settling = undefined;
     entry.place = place;
     // One that is minimised cannot be moved; it goes there when it comes back.
     if (!entry.isMinimized) await moveWindow(entry.window, place);
@@ -244,18 +249,23 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
     moved(entry);
   };
 
+  const bringHome = (entry: Entry) => {
+    const { home, request } = entry;
+    const display = home && present().find(({ id }) => id === home.displayId);
+    if (!home || !display) return;
+    Object.assign(entry, { home: undefined, warning: '' });
+    put(entry, { ...home, bounds: keptInside(display, home.bounds, request.minimumSize) });
+    tellStudio();
+  };
   const followDisplays = () => {
     const known = present();
     const primary = primaryOf(known);
     for (const entry of entries.values()) {
       const { place, home, request } = entry;
-      const returned = home && known.find(({ id }) => id === home.displayId);
-      if (home && returned) {
-        Object.assign(entry, { home: undefined, warning: '' });
-        put(entry, { ...home, bounds: keptInside(returned, home.bounds, request.minimumSize) });
+      if (home && known.some(({ id }) => id === home.displayId)) {
+        setTimeout(bringHome, DISPLAY_SETTLES_AFTER_MS, entry);
       } else if (!home && primary && place.displayId && !known.some(({ id }) => id === place.displayId)) {
         // The window manager may have moved it already, and over everything else if it filled its display.
-        clearTimeout(entry.settling);
         Object.assign(entry, { home: place, warning: WARNINGS.unplugged });
         const bounds = keptInside(primary, place.bounds, request.minimumSize);
         put(entry, { ...place, displayId: primary.id, bounds, mode: 'windowed' });
