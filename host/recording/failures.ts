@@ -1,4 +1,5 @@
 import type { Failure } from '../../bridge/declaration';
+import { fileFailure } from '../files/failures';
 import type { ProductionLog } from '../logging/productionLog';
 
 export type RecordingLog = Pick<ProductionLog, 'info' | 'warn' | 'error'>;
@@ -34,7 +35,6 @@ export const answering =
   ) =>
   (request: Request): Promise<Answer | Failure> =>
     handler(request).catch((error) => {
-      const message = messageOf(error, otherwise);
-      onFailure?.(message);
-      return { ok: false, message };
+      onFailure?.(messageOf(error, otherwise));
+      return { ok: false, message: fileFailure(error, otherwise) };
     });
