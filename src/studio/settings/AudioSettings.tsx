@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Select, Setting, Switch } from '../../ui';
 import { clampAudioBitrate } from '../broadcast';
 import { useStudio, useStudioActions } from '../runtime';
-import { type AudioProcessingSettings, readAudioProcessingSettings, saveAudioProcessingSettings } from '../sound';
+import { type AudioProcessingSettings, readAudioProcessingSettings } from '../sound';
 import { useCorrectedQuality } from './useCorrectedQuality';
 import { useMonitoring } from './useMonitoring';
 
@@ -41,14 +41,14 @@ const MonitoringSetting = () => {
 
 export const AudioSettings = () => {
   const [processing, setProcessing] = useState(() => readAudioProcessingSettings(window.localStorage));
-  const { updateQuality } = useStudioActions();
+  const { updateQuality, saveAudioProcessingSettings } = useStudioActions();
   const audioBitrate = useStudio((state) => clampAudioBitrate(state.quality.audioBitrate));
   useCorrectedQuality({ audioBitrate });
   const { musicMode, microphoneChannels, masterLimiter } = processing;
   const change = (fields: Partial<AudioProcessingSettings>) => {
     const next = { ...processing, ...fields };
     setProcessing(next);
-    saveAudioProcessingSettings(window, next);
+    saveAudioProcessingSettings(next);
   };
   const bitrates = AUDIO_BITRATES.includes(audioBitrate) ? AUDIO_BITRATES : [...AUDIO_BITRATES, audioBitrate];
 

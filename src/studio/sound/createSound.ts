@@ -157,10 +157,11 @@ export const createSound = (given: Given) => {
       stopMicrophone: microphone.stopMicrophone,
       assignScreenShareAudioLoopback: screenSound.assignScreenShareAudioLoopback,
       /** For the Mic channel. The one that runs stays until the new one is open. */
-      setSelectedMicrophoneId: (selectedMicrophoneId: string): void => {
+      /** True once it is open. The one that runs stays until then. */
+      setSelectedMicrophoneId: async (selectedMicrophoneId: string): Promise<boolean> => {
         saveSelectedMicrophoneId(selectedMicrophoneId);
         patch(store, { selectedMicrophoneId });
-        if (selectedMicrophoneId) void microphone.startMicrophone(selectedMicrophoneId);
+        return selectedMicrophoneId !== '' && microphone.startMicrophone(selectedMicrophoneId);
       },
       updateChannel,
       addAudioChannel: (name?: string, kind?: WaitingChannelKind): void =>

@@ -6,7 +6,6 @@ export { silenceTitle } from './guard/audioPresence';
 export {
   type AudioProcessingSettings,
   readAudioProcessingSettings,
-  saveAudioProcessingSettings,
 } from './inputs/audioProcessing';
 export { AudioMixerPanel, AudioMixerToolbar, FullMixer } from './mixer/AudioMixerPanel';
 export { SourceVolumeControl } from './mixer/SourceVolumeControl';

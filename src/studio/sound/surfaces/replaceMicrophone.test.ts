@@ -16,14 +16,14 @@ const deskWith = (opens: boolean, failure?: string) => {
     });
   const heard = () => !store.getState().channels.Mic?.muted;
   const heardMeanwhile: boolean[] = [];
-  const startMicrophone = async () => {
+  const setSelectedMicrophoneId = async () => {
     heardMeanwhile.push(heard());
     if (failure) updateChannel('Mic', { error: failure });
     return opens;
   };
   return {
     store,
-    actions: { updateChannel, startMicrophone, setSelectedMicrophoneId: () => {} },
+    actions: { updateChannel, setSelectedMicrophoneId },
     heard,
     heardMeanwhile,
   };

@@ -2,7 +2,7 @@ import type { Store, StudioState } from '../../runtime';
 import { MICROPHONE_CHANNEL as MIC } from '../channels';
 import type { Sound } from '../createSound';
 
-type Actions = Pick<Sound['actions'], 'setSelectedMicrophoneId' | 'startMicrophone' | 'updateChannel'>;
+type Actions = Pick<Sound['actions'], 'setSelectedMicrophoneId' | 'updateChannel'>;
 
 const REFUSED = 'This microphone could not be opened. It may be in use as another source. The channel stays muted.';
 
@@ -16,9 +16,8 @@ export const replaceMicrophone = async (
   deviceId: string,
 ): Promise<string> => {
   actions.updateChannel(MIC, { muted: true });
-  actions.setSelectedMicrophoneId(deviceId);
   const before = store.getState().channels[MIC]?.error;
-  if (await actions.startMicrophone(deviceId)) {
+  if (await actions.setSelectedMicrophoneId(deviceId)) {
     actions.updateChannel(MIC, { muted: false });
     return '';
   }
