@@ -1,4 +1,5 @@
 import type { AccountUpdate, AccountUpdateAnswer, EmailCode, PasswordChange } from './account';
+import { admission } from './admission';
 import type {
   AuthAnswer,
   BrowserStep,
@@ -44,9 +45,11 @@ import type {
   TelegramRefusal,
 } from './platforms';
 import type { OpenedProcessAudio } from './processAudio';
+import { invitations, production } from './production';
 import type * as projects from './projects';
 import type { ProjectResult } from './projects';
 import type * as recording from './recording';
+import { roomEvents } from './roomEvents';
 import type { SavedRtmpDestination, SavedRtmpList, SavedRtmpSaved } from './savedRtmp';
 import * as shapes from './shapes';
 import type * as stream from './stream';
@@ -273,14 +276,7 @@ export const mainWindowBridge = {
       ),
     },
   },
-  admission: {
-    domain: 'admission',
-    members: {
-      clear: openCall(),
-      notify: shapedCall(shapes.admissionNotice),
-      onAction: event<unknown>(),
-    },
-  },
+  admission,
   processAudio: {
     domain: 'process-audio',
     members: {
@@ -427,28 +423,8 @@ export const mainWindowBridge = {
       clicked: openCall(),
     },
   },
-  invitations: {
-    domain: 'invitations',
-    members: {
-      pending: openCall(),
-      hold: openCall(),
-      accept: openCall(),
-      decline: openCall(),
-    },
-  },
-  roomEvents: {
-    domain: 'room-events',
-    members: {
-      subscribe: openCall(),
-      unsubscribe: openCall(),
-      subscribeAccount: openCall(),
-      unsubscribeAccount: openCall(),
-      onChanged: event<unknown>(),
-      onVero: event<unknown>(),
-      onAccount: event<unknown>(),
-      onTicketReply: event<unknown>(),
-    },
-  },
+  invitations,
+  roomEvents,
   contactTickets: {
     domain: 'contact-tickets',
     members: {
@@ -530,44 +506,7 @@ export const mainWindowBridge = {
       regenerateObsRtmpRelayKey: openCall('media:regenerate-obs-rtmp-key'),
     },
   },
-  production: {
-    domain: 'production',
-    members: {
-      create: openCall(),
-      end: openCall(),
-      createInvite: openCall(),
-      resolveInvite: openCall(),
-      joinContribution: openCall(),
-      heartbeatContribution: openCall(),
-      disconnectContribution: openCall(),
-      configureWebinar: openCall(),
-      setParticipantWebinar: openCall(),
-      lowerWebinarHands: openCall(),
-      postVeroComments: openCall(),
-      listWebinarChat: openCall(),
-      sendWebinarChat: openCall(),
-      listWebinarQuestions: openCall(),
-      setWebinarQuestionStatus: openCall(),
-      listWebinarReactions: openCall(),
-      scheduleWebinar: openCall(),
-      listScheduledWebinars: openCall(),
-      updateWebinarSchedule: openCall(),
-      listInvites: openCall(),
-      revokeInvite: openCall(),
-      setContributionAdmission: openCall(),
-      setContributionTally: openCall(),
-      setContributionControls: openCall(),
-      revokeContribution: openCall(),
-      listBackstageMessages: openCall(),
-      sendBackstageMessage: openCall(),
-      listContributions: openCall('production:contributions'),
-      sendWebinarPictureSent: openCall('production:webinar-picture-sent'),
-      setWebinarTalking: openCall('production:webinar-talking'),
-      setHostMic: openCall('production:host-mic'),
-      reactToWebinarMessage: openCall('production:react-webinar-message'),
-      onJoinLink: event<string>(),
-    },
-  },
+  production,
   platforms: {
     domain: 'platforms',
     members: {

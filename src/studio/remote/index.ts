@@ -1,6 +1,5 @@
 export * from './attendees';
 export * from './guestChannels';
-export * from './productionInvite';
 export * from './relay';
 export * from './relayRecords';
 export * from './remoteLayers';
