@@ -1,8 +1,8 @@
-import type { Failure } from '../../bridge/declaration';
 import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type { PendingInvitation, ProductionRecord } from '../../bridge/production';
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
 import { type Fields, fieldsOf, isRecord, textOf } from '../api/reading';
+import { guestsDisabled, signedOut } from '../api/refusals';
 import type { ServerClients } from '../api/serverClients';
 import type { BridgeHandlers } from '../ipc/bridgeHandlers';
 import { type ProductionRequest, productionRequests } from './requests';
@@ -15,16 +15,6 @@ type Given = {
   isEnabled: boolean;
 };
 
-const DISABLED: Failure = {
-  ok: false,
-  disabled: true,
-  message: 'Remote production contribution is disabled in this build.',
-};
-const SIGNED_OUT: Failure = {
-  ok: false,
-  authInvalid: true,
-  message: 'User token is missing. Please log in again.',
-};
 const UNAUTHORIZED = 401;
 
 /** Answers what pages ask about productions. The host keeps nothing of them: the service's answers are the only truth. */
@@ -32,8 +22,8 @@ export const registerProductionHandlers = ({ bridge, clients, tokenFromPayload, 
   const run = async (request: ProductionRequest, payload: unknown) => {
     const token = tokenFromPayload(payload);
     const asked = fieldsOf(payload);
-    if (!isEnabled) return DISABLED;
-    if (!token) return SIGNED_OUT;
+    if (!isEnabled) return guestsDisabled;
+    if (!token) return signedOut;
     const refusal = request.refuse?.(asked);
     if (refusal) return { ok: false, message: refusal };
 
@@ -62,7 +52,7 @@ export const registerProductionHandlers = ({ bridge, clients, tokenFromPayload, 
 
   const askInvitations = async (payload: unknown, path: string, method: 'GET' | 'POST', failed: string) => {
     const token = tokenFromPayload(payload);
-    if (!token) return SIGNED_OUT;
+    if (!token) return signedOut;
     try {
       const body = method === 'POST' ? {} : undefined;
       const { status, data } = await clients.userAxiosResponse(path, { method, token, body });

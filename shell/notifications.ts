@@ -1,0 +1,98 @@
+import { connectToSessionBus, type SessionBus } from './sessionBus';
+
+const SERVICE = {
+  destination: 'org.freedesktop.Notifications',
+  path: '/org/freedesktop/Notifications',
+  interface: 'org.freedesktop.Notifications',
+};
+/** The press on the notification itself. */
+const CLICK = 'default';
+/** How long it stays is the desktop's own affair. */
+const USUAL_TIME = -1;
+
+export type Notification = {
+  title: string;
+  body: string;
+  buttons: readonly string[];
+  /** All of it, where the system takes a document and answers by links. Here buttons answer by themselves. */
+  document: () => string;
+  onButton: (index: number) => void;
+  onClick: () => void;
+};
+export type Notifications = {
+  /** In the place of the one that is shown. Fails where the desktop shows none. */
+  show: (notification: Notification) => Promise<void>;
+  clear: () => Promise<void>;
+  end: () => void;
+};
+
+/** A name may look like markup, and the body is read as such. The title never is. */
+export const escapeMarkup = (text: string): string =>
+  text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
+
+type Given = {
+  /** Under which the desktop shows them. */
+  name: string;
+  /** An absolute path. */
+  icon: string;
+};
+
+/** The desktop's notifications, one at a time. Their buttons answer here, wherever the program's window is. */
+export const createNotifications = ({ name, icon }: Given): Notifications => {
+  let bus: SessionBus | undefined;
+  let shown: { id: number; notification: Notification } | undefined;
+  /** Showing and clearing keep their order, or a notice that nobody needs any more would stay. */
+  let last: Promise<unknown> = Promise.resolve();
+
+  const press = ([id, key]: unknown[]) => {
+    if (!shown || id !== shown.id) return;
+    const { notification } = shown;
+    if (key === CLICK) notification.onClick();
+    else notification.onButton(Number(key));
+  };
+  const connected = (): SessionBus => {
+    if (bus?.isOpen()) return bus;
+    bus = connectToSessionBus();
+    bus.listen({ ...SERVICE, member: 'ActionInvoked' }, press);
+    return bus;
+  };
+  const close = async () => {
+    const closing = shown;
+    shown = undefined;
+    if (!closing || !bus?.isOpen()) return;
+    // It may have gone by itself.
+    await bus
+      .call({ ...SERVICE, member: 'CloseNotification', signature: 'u', body: [closing.id] })
+      .catch(() => undefined);
+  };
+  const inTurn = <Result>(work: () => Promise<Result>): Promise<Result> => {
+    const done = last.then(work);
+    last = done.catch(() => undefined);
+    return done;
+  };
+
+  return {
+    show: (notification) =>
+      inTurn(async () => {
+        await close();
+        const { title, body, buttons } = notification;
+        const service = connected();
+        const offers = await service.call({ ...SERVICE, member: 'GetCapabilities' });
+        const readsMarkup = Array.isArray(offers) && offers.includes('body-markup');
+        const actions = [CLICK, '', ...buttons.flatMap((label, index) => [String(index), label])];
+        const hints = [['suppress-sound', ['b', true]]];
+        const text = readsMarkup ? escapeMarkup(body) : body;
+        const id = await service.call({
+          ...{ ...SERVICE, member: 'Notify', signature: 'susssasa{sv}i' },
+          body: [name, 0, icon, title, text, actions, hints, USUAL_TIME],
+        });
+        shown = { id: Number(id), notification };
+      }),
+    clear: () => inTurn(close),
+    end: () => {
+      // Without waiting: the program is on its way out, and its last words are sent in order.
+      void close();
+      bus?.end();
+    },
+  };
+};
