@@ -12,6 +12,7 @@ import { createMediaApi } from './mediaApi/mediaApi';
 import { createConsents } from './oauth/consents';
 import { createConnectedAccounts } from './platforms/connectedAccounts';
 import { createProviders } from './platforms/providers';
+import { createProductions } from './productions/productions';
 import { createLiveSocket } from './realtime/liveSocket';
 import { createRooms } from './realtime/rooms';
 import { createSockets } from './realtime/sockets';
@@ -53,17 +54,6 @@ export const startService = async (settings: Settings, createMediaServer: Create
   const post = createPost();
   const rooms = createRooms(signIns);
   cleanups.push(rooms.dispose);
-  const services: UserServices = {
-    ...data,
-    signIns,
-    post,
-    rooms,
-    challenge: createPasswordChallenge(),
-    verification: createVerification({ accounts, post }),
-    providers: createProviders(),
-    consents: createConsents(),
-    appEnvironment: data.dataFile('app-environment', {}),
-  };
   const live = createLiveSocket(signIns);
   const broadcasts = createBroadcasts({
     createMediaServer,
@@ -72,13 +62,33 @@ export const startService = async (settings: Settings, createMediaServer: Create
       console.log(`${JSON.stringify(title)} is on air. Watch it: ${calledAt}/watch/${id}#${viewToken}`),
   });
   cleanups.push(broadcasts.dispose);
+  const productions = createProductions({
+    openFile: (initial) => data.dataFile('productions', initial),
+    accounts,
+    rooms,
+    media: broadcasts.media,
+  });
+  cleanups.push(productions.dispose);
   const control = controlPort === undefined ? undefined : createControl();
 
   try {
+    const mediaApi = createMediaApi({ signIns, connectedAccounts, broadcasts, productions });
+    const media = await serve({ port: mediaPort, ...mediaApi, intercept: control?.intercept('media') });
+    const services: UserServices = {
+      ...data,
+      signIns,
+      post,
+      rooms,
+      productions,
+      mediaAddress: media.address,
+      challenge: createPasswordChallenge(),
+      verification: createVerification({ accounts, post }),
+      providers: createProviders(),
+      consents: createConsents(),
+      appEnvironment: data.dataFile('app-environment', {}),
+    };
     const userApi = createUserApi(services);
     const user = await serve({ port: userPort, ...userApi, intercept: control?.intercept('user') });
-    const mediaApi = createMediaApi({ signIns, connectedAccounts, broadcasts });
-    const media = await serve({ port: mediaPort, ...mediaApi, intercept: control?.intercept('media') });
     const sockets = { rooms: openSockets(user), live: openSockets(media) };
     rooms.open(sockets.rooms);
     live.open(sockets.live, broadcasts);

@@ -7,6 +7,7 @@ import type { DataFile } from '../data/dataFile';
 import type { Consents } from '../oauth/consents';
 import type { ConnectedAccounts } from '../platforms/connectedAccounts';
 import type { Providers } from '../platforms/providers';
+import type { Productions } from '../productions/productions';
 import type { Rooms } from '../realtime/rooms';
 
 /** What the resources of the user API work with. Each takes what it uses. */
@@ -20,6 +21,9 @@ export type UserServices = {
   consents: Consents;
   connectedAccounts: ConnectedAccounts;
   rooms: Rooms;
+  productions: Productions;
+  /** Where guests and hosts send and receive. */
+  mediaAddress: string;
   appEnvironment: DataFile<Record<string, Record<string, string>>>;
   /** A file of the resource's own in the data folder. */
   dataFile: <Content>(name: string, initial: Content) => DataFile<Content>;
