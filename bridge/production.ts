@@ -39,8 +39,6 @@ export type ContributionRecord = More &
     createdAt?: string;
     sourceType?: 'camera' | 'screen' | 'obs';
     status?: 'connecting' | 'vero' | 'muted' | 'disconnected' | 'revoked';
-    lastSeenAt?: string;
-    metrics?: { bitrateKbps?: number; rttMs?: number; updatedAt?: string };
     admissionStatus?: AdmissionStatus;
     tallyState?: TallyState;
     remoteAudioMuted?: boolean;

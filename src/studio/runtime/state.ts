@@ -1,5 +1,7 @@
 import type { PickerSource } from '../../../bridge/desktop';
+import type { ProductionRecord } from '../../../bridge/production';
 import type { AspectLayouts, CaptureKind, Composition } from '../composition';
+import type { RemoteInvite } from '../remote';
 import type { ChannelMap, MonitoringSnapshot } from '../sound';
 import type {
   ChatItem,
@@ -147,8 +149,8 @@ type Dialogs = {
 };
 
 type Production = {
-  remoteProduction: Record<string, unknown> | null;
-  remoteInvite: Record<string, unknown> | null;
+  remoteProduction: ProductionRecord | null;
+  remoteInvite: RemoteInvite | null;
   contributionJoinOpen: boolean;
   contributorSession: ContributorSession;
   relays: Relay[];

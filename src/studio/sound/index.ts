@@ -11,5 +11,6 @@ export { AudioMixerPanel, AudioMixerToolbar, FullMixer } from './mixer/AudioMixe
 export { SourceVolumeControl } from './mixer/SourceVolumeControl';
 export { loadChannelsWithDefaults, restingChannelsOf } from './model/storedChannels';
 export type { MonitoringSnapshot } from './monitoring/outputMonitoring';
+export { playTones } from './playTones';
 export { ChannelEffects } from './surfaces/ChannelEffects';
 export { isMicrophoneLost, MicrophoneRecovery } from './surfaces/MicrophoneRecovery';

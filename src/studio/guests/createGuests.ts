@@ -1,0 +1,78 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { Store } from '../../store';
+import type { Notices, StudioState } from '../runtime';
+import { createBackstage } from './backstage';
+import { followProduction } from './followProduction';
+import { createGuestDecisions } from './guestDecisions';
+import { createGuestList } from './guestList';
+import { createInviteLinks } from './inviteLinks';
+import { createInvites } from './invites';
+import { createOwnProduction } from './ownProduction';
+import { createProductionCalls } from './productionCalls';
+import { createRoomEvents } from './roomEvents';
+import { createWaitingRoom } from './waitingRoom';
+
+type Given = {
+  store: Store<StudioState>;
+  bridge: VarNeloBridge;
+  storage: Storage;
+  token: () => string;
+  mediaAddress: string;
+  notices: Pick<Notices, 'showNoticeModal'>;
+  addLog: (line: string) => void;
+  onAuthInvalid: () => void;
+  /** Rings for the operator, on the output with this id. */
+  ring?: (outputId: string) => void;
+};
+
+/** The Studio's own production and everybody in it. None of this depends on an open panel. */
+export const createGuests = ({
+  store,
+  bridge,
+  storage,
+  token,
+  mediaAddress,
+  notices,
+  addLog,
+  onAuthInvalid,
+  ring,
+}: Given) => {
+  const ask = createProductionCalls({ host: bridge.production, token, onAuthInvalid });
+  const links = createInviteLinks(storage);
+  const list = createGuestList({ store, ask, links, mediaAddress, notices, addLog });
+  const production = createOwnProduction({ store, ask, removeRelays: list.remove, addLog });
+  const decisions = createGuestDecisions({ list, ask, links, addLog });
+  const backstage = createBackstage({ store, ask, addLog });
+  const events = createRoomEvents(bridge.roomEvents);
+  const following = followProduction({ store, token, events, readList: list.refresh, readMessages: backstage.load });
+  const { expectGuest } = following;
+  const invites = createInvites({ store, ask, production, list, links, expectGuest, notices, addLog });
+  const waitingRoom = createWaitingRoom({
+    store,
+    host: bridge.admission,
+    setGuestAdmission: decisions.setGuestAdmission,
+    ...(ring && { ring }),
+  });
+
+  return {
+    backstage: backstage.store,
+    waitingRoom: waitingRoom.store,
+    tokenRenewed: following.tokenRenewed,
+    actions: {
+      ...decisions,
+      ...invites,
+      refreshMediaRelays: list.refresh,
+      endRemoteProduction: production.endRemoteProduction,
+      sendBackstageMessage: backstage.sendBackstageMessage,
+      keepGuestWaiting: waitingRoom.keepWaiting,
+    },
+    dispose: () => {
+      waitingRoom.dispose();
+      following.dispose();
+      events.dispose();
+      backstage.dispose();
+      production.dispose();
+    },
+  };
+};
+export type Guests = ReturnType<typeof createGuests>;
