@@ -347,7 +347,7 @@ bridge.answer('app', 'studioFilesPath', () => ({ root: studioFiles.root(), subfo
 bridge.answer('app', 'setBroadcastPriority', ({ active }) => {
   // While a picture goes out, the sound of every process must not fall behind under load.
   setOwnPriority(active);
-  return { ok: true };
+  return { ok: true as const };
 });
 bridge.answer('app', 'readBundledAsset', async ({ url }) => {
   const file = resolveBundledAsset(rendererDistDir, ORIGIN, url);
@@ -424,7 +424,7 @@ registerNetworkDiagnosticsHandlers({
 });
 const userApi: UserApi = {
   tokenFromPayload: account.tokenFromPayload,
-  userAxiosResponse: clients.userAxiosResponse,
+  userAxiosResponse: clients.userAxios,
   normalizeAxiosError,
   isMissingOrInvalidVarNeloKey,
 };

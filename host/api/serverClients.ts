@@ -1,4 +1,4 @@
-import type { DesktopClientMetadata } from '../../bridge/mainWindow';
+import type { DesktopClientMetadata } from '../../bridge/app';
 import type { ServerUrls } from '../config/URL';
 import { ApiFailure, isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from './failures';
 import { type ApiAnswer, type ApiOptions, joinAddress, request } from './http';

@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { mainWindowBridge, StoredItem, StoredItemPlace } from '../../bridge/mainWindow';
+import type { mainWindowBridge } from '../../bridge/mainWindow';
+import type { StoredItem, StoredItemPlace } from '../../bridge/pageStorage';
 import { fileFailure } from '../files/failures';
 import { writeFileInBackground } from '../files/writing';
 import type { BridgeHandlers } from '../ipc/bridgeHandlers';

@@ -1,4 +1,5 @@
-import type { mainWindowBridge, PublicProfile } from '../../bridge/mainWindow';
+import type { mainWindowBridge } from '../../bridge/mainWindow';
+import type { PublicProfile } from '../../bridge/publicProfile';
 import type { BridgeHandlers } from '../ipc/bridgeHandlers';
 import { askUserApi, isRecord, recordOf, signInAgain, type UserApi } from './userApi';
 

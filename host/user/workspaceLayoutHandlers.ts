@@ -1,5 +1,6 @@
 import type { Failure, Result } from '../../bridge/declaration';
-import type { mainWindowBridge, StoredWorkspaceLayout } from '../../bridge/mainWindow';
+import type { mainWindowBridge } from '../../bridge/mainWindow';
+import type { StoredWorkspaceLayout } from '../../bridge/workspaceLayout';
 import type { BridgeHandlers } from '../ipc/bridgeHandlers';
 import { askUserApi, isRecord, signInAgain, type UserApi } from './userApi';
 
