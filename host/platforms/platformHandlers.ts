@@ -13,7 +13,7 @@ import { registerTelegramLoginHandlers } from './telegramHandlers';
 
 type Given = {
   bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
-  clients: Pick<ServerClients, 'fetchUserApi' | 'userAxios' | 'userAxiosResponse'>;
+  clients: Pick<ServerClients, 'userAxios'>;
   browser: BrowserConsent;
   /** The token of a request, else that of the host's own session. */
   tokenFromPayload: (payload: { token?: string }) => string;
@@ -25,7 +25,7 @@ type Given = {
 
 export const registerPlatformHandlers = ({ bridge, clients, tokenFromPayload, log, ...given }: Given): void => {
   const fetchConnectedPlatformAccounts = createConnectedPlatformAccountFetcher({
-    fetchUserApi: clients.fetchUserApi,
+    userAxios: clients.userAxios,
     normalizeAccounts,
     normalizePlatformKey,
     logAttempts: (entries) => log(`[platforms] account endpoint attempts: ${entries.join(' | ')}`),

@@ -49,7 +49,7 @@ export const registerTelegramLoginHandlers = ({ bridge, clients, tokenFromPayloa
     let answer: unknown;
     try {
       const path = `auth/telegram/login/${channel.replace('login-', '')}`;
-      answer = await clients.userAxios(path, { method: 'POST', token, body });
+      answer = (await clients.userAxios(path, { method: 'POST', token, body, isWaitedFor: true })).data;
     } catch (failure) {
       return refusalOf(channel, failure, fallback);
     }
@@ -95,7 +95,8 @@ export const registerTelegramLoginHandlers = ({ bridge, clients, tokenFromPayloa
     const attemptId = textOf(request.attemptId).trim();
     if (!attemptId) return { ok: true };
     try {
-      await clients.userAxios(`auth/telegram/login/${encodeURIComponent(attemptId)}`, { method: 'DELETE', token });
+      const path = `auth/telegram/login/${encodeURIComponent(attemptId)}`;
+      await clients.userAxios(path, { method: 'DELETE', token, isWaitedFor: true });
       log('[telegram] login-cancel -> cancelled');
       return { ok: true };
     } catch (failure) {

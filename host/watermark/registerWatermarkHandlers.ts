@@ -27,7 +27,7 @@ const CHOICE: FileChoice = {
 type Given = {
   bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
   chooseFile: (choice: FileChoice) => Promise<string | undefined>;
-  clients: Pick<ServerClients, 'fetchUserApi'>;
+  clients: Pick<ServerClients, 'userAxios'>;
   account: Pick<AccountSession, 'claimSession' | 'rememberAuthSession' | 'tokenFromPayload'>;
   diagnose: (line: string, details: Record<string, unknown>) => void;
 };
@@ -57,7 +57,14 @@ export const registerWatermarkHandlers = ({ bridge, chooseFile, clients, account
     const sent = account.tokenFromPayload(request);
     const claim = account.claimSession(sent);
     try {
-      const answer = fieldsOf(await clients.fetchUserApi(path, { method: 'POST', token: sent, body, timeoutMs }));
+      const { data } = await clients.userAxios(path, {
+        method: 'POST',
+        token: sent,
+        body,
+        isWaitedFor: true,
+        timeoutMs,
+      });
+      const answer = fieldsOf(data);
       const token = firstText(answer.accessToken, fieldsOf(answer.data).accessToken, answer.token) || sent;
       const user = accountOfToken(token);
       return account.rememberAuthSession(claim, { token, user }) ? { ok: true, token, user } : OVERTAKEN;
