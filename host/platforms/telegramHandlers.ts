@@ -1,9 +1,8 @@
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type { ConnectedPlatformAccount, TelegramAnswer, TelegramRefusal } from '../../bridge/platforms';
 import { ApiFailure, normalizeAxiosError, statusOf } from '../api/failures';
 import { fieldsOf, firstText, textOf } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { Shared } from '../shared';
 
 const STEP_STATUSES = ['code', 'password', 'done'];
 
@@ -16,8 +15,7 @@ const SIGN_IN_AGAIN: TelegramRefusal = {
   message: 'User token is missing. Please log in again.',
 };
 
-type Given = {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
+type Given = Pick<Shared, 'bridge'> & {
   clients: Pick<ServerClients, 'userAxios'>;
   tokenFromPayload: (payload: { token?: string }) => string;
   fetchAccounts: (

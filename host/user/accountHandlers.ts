@@ -1,6 +1,5 @@
 import { ACCOUNT_FIELDS, type AccountUpdateAnswer } from '../../bridge/account';
 import type { AuthAnswer, AuthFailure, SignedIn } from '../../bridge/auth';
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import { ApiFailure, isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from '../api/failures';
 import { fieldsOf, firstText, isRecord, textOf } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
@@ -8,7 +7,7 @@ import type { AccountSession, SessionClaim } from '../auth/accountSession';
 import { encryptPassword, fetchSalt } from '../auth/passwordCipher';
 import { OVERTAKEN } from '../auth/services';
 import { accountOfToken, normalizeUserForDesktop, tokensOf, userFromToken } from '../auth/userRecord';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { Shared } from '../shared';
 
 const LONGEST_FIELD = 200;
 const LONGEST_CATEGORY = 60;
@@ -28,8 +27,7 @@ const failed = (failure: unknown, fallback: string): Omit<AuthFailure, 'token' |
 
 type EmailChanged = AuthAnswer<{ status: number; token: string; email: string }>;
 
-type Given = {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
+type Given = Pick<Shared, 'bridge'> & {
   clients: Pick<ServerClients, 'userAxios'>;
   account: Pick<AccountSession, 'claimSession' | 'rememberAuthSession' | 'tokenFromPayload'>;
 };
