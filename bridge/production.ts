@@ -120,9 +120,6 @@ export type BackstageMessage = More & {
   createdAt?: string;
 };
 
-/** Somebody else's invitation to the signed-in account. */
-export type PendingInvitation = More & { id: string };
-
 type OfProduction = Signed & { productionId: string };
 type OfContribution = OfProduction & { contributionId: string };
 type OfInvite = OfProduction & { inviteId: string };
@@ -198,17 +195,5 @@ export const production = {
     setHostMic: openCall('production:host-mic'),
     reactToWebinarMessage: openCall('production:react-webinar-message'),
     onJoinLink: event<string>(),
-  },
-} as const satisfies Namespace;
-
-type InvitationAnswer = Result<{ status: number; data: unknown }>;
-
-export const invitations = {
-  domain: 'invitations',
-  members: {
-    pending: call<Signed, Result & { invitations: PendingInvitation[] }>(),
-    hold: call<Signed & { inviteId: string }, InvitationAnswer>(),
-    accept: call<Signed & { inviteId: string }, Result<{ inviteCode: string; production: ProductionRecord | null }>>(),
-    decline: call<Signed & { inviteId: string }, InvitationAnswer>(),
   },
 } as const satisfies Namespace;

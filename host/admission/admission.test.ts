@@ -21,9 +21,10 @@ const startNotifier = (isShowing = true) => {
         shown.push(notification);
       },
       clear: async () => void shown.push('cleared'),
+      end: () => {},
     },
     mainWindow: { push: (_channel, answer) => answers.push(answer), focus: () => {} },
-    log: () => {},
+    log: { info: () => {} },
   });
   const notify = (notice: object) =>
     bridge.call('admission:notify', { title: '', body: '', buttons: [], ...notice }, {} as Page);

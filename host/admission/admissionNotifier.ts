@@ -1,7 +1,8 @@
 import type { AdmissionAnswer, AdmissionNotice } from '../../bridge/admission';
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Notifications } from '../../shell/index';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { ProductionLog } from '../logging/productionLog';
+import type { Shared } from '../shared';
+import type { MainWindow } from '../windows/mainWindow';
 import { type AdmissionLinks, validIds } from './admissionLinks';
 import { toastDocument } from './toastDocument';
 
@@ -23,18 +24,18 @@ export const cleanNotice = ({ ids: given, title, body, buttons }: AdmissionNotic
   return { ids, title: title || 'People are waiting to join', body, buttons: shown };
 };
 
-type Given = {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer' | 'eventChannel'>;
-  notifications: Pick<Notifications, 'show' | 'clear'>;
+type Given = Pick<Shared, 'bridge'> & {
+  mainWindow: Pick<MainWindow, 'push' | 'focus'>;
+  log: Pick<ProductionLog, 'info'>;
+  notifications: Notifications;
   links: AdmissionLinks;
-  mainWindow: { push: (channel: string, payload: unknown) => void; focus: () => void };
-  log: (line: string) => void;
 };
 
 /** Tells the operator of people at the door while another program is in front, and takes the answer there. */
-export const registerAdmissionNotifier = ({ bridge, notifications, links, mainWindow, log }: Given) => {
+export const registerAdmissionNotifier = ({ bridge, mainWindow, log, notifications, links }: Given) => {
+  const note = (line: string) => log.info('admission', `[admission] ${line}`);
   const answer = ({ action, ids }: AdmissionAnswer) => {
-    log(`[admission] ${action} ${ids.length} from the notification`);
+    note(`${action} ${ids.length} from the notification`);
     mainWindow.push(bridge.eventChannel('admission', 'onAction'), { action, ids });
   };
   const clear = () => void notifications.clear().catch(() => {});
@@ -58,10 +59,10 @@ export const registerAdmissionNotifier = ({ bridge, notifications, links, mainWi
         onClick: mainWindow.focus,
       });
     } catch (error) {
-      log(`[admission] no notice can be shown: ${(error as Error).message}`);
+      note(`no notice can be shown: ${(error as Error).message}`);
       return { ok: false };
     }
-    log(`[admission] notice shown for ${ids.length} waiting`);
+    note(`notice shown for ${ids.length} waiting`);
     return { ok: true };
   });
   bridge.answer('admission', 'clear', () => {
@@ -70,6 +71,7 @@ export const registerAdmissionNotifier = ({ bridge, notifications, links, mainWi
   });
 
   return {
+    releases: { admission: notifications.end },
     /** Takes the links by which a notification answers. False for every other link. */
     route: (link: string): boolean => {
       if (link.startsWith(links.open)) return true;

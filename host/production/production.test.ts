@@ -25,8 +25,9 @@ const ask = async (channel: string, payload: object, call = '', reply: Reply = {
   if (call) server.answers[call] = () => reply;
   const before = server.asked(call).length;
   const bridge = createBridgeHandlers(mainWindowBridge);
-  const tokenFromPayload = (given: unknown) => (given as { token?: string }).token ?? '';
-  registerProductionHandlers({ bridge, clients: server.clients(), tokenFromPayload, isEnabled });
+  const account = { tokenFromPayload: (given: unknown) => (given as { token?: string }).token ?? '' };
+  const urls = { FEATURE_REMOTE_GUESTS: isEnabled };
+  registerProductionHandlers({ bridge, clients: server.clients(), account, urls });
   const answer = await bridge.call(channel, payload, {} as Page);
   return { answer, sent: server.asked(call).slice(before).at(-1)?.body };
 };

@@ -1,35 +1,29 @@
-import type { mainWindowBridge } from '../../bridge/mainWindow';
-import type { PendingInvitation, ProductionRecord } from '../../bridge/production';
+import type { PendingInvitation } from '../../bridge/invitations';
+import type { ProductionRecord } from '../../bridge/production';
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
 import { type Fields, fieldsOf, isRecord, textOf } from '../api/reading';
 import { guestsDisabled, signedOut } from '../api/refusals';
-import type { ServerClients } from '../api/serverClients';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { ServerUrls } from '../config/URL';
+import type { UserRecords } from '../user/userApi';
 import { type ProductionRequest, productionRequests } from './requests';
 
-type Given = {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
-  clients: Pick<ServerClients, 'userAxios' | 'userAxiosResponse'>;
-  tokenFromPayload: (payload: unknown) => string;
-  /** Whether this installation takes guests at all. */
-  isEnabled: boolean;
-};
+type Given = UserRecords & { urls: Pick<ServerUrls, 'FEATURE_REMOTE_GUESTS'> };
 
 const UNAUTHORIZED = 401;
 
 /** Answers what pages ask about productions. The host keeps nothing of them: the service's answers are the only truth. */
-export const registerProductionHandlers = ({ bridge, clients, tokenFromPayload, isEnabled }: Given): void => {
+export const registerProductionHandlers = ({ bridge, clients, account, urls }: Given): void => {
   const run = async (request: ProductionRequest, payload: unknown) => {
-    const token = tokenFromPayload(payload);
+    const token = account.tokenFromPayload(payload);
     const asked = fieldsOf(payload);
-    if (!isEnabled) return guestsDisabled;
+    if (!urls.FEATURE_REMOTE_GUESTS) return guestsDisabled;
     if (!token) return signedOut;
     const refusal = request.refuse?.(asked);
     if (refusal) return { ok: false, message: refusal };
 
     const { path, ...options } = request.send(asked);
     try {
-      const data = await clients.userAxios(path, { token, ...options });
+      const { data } = await clients.userAxios(path, { token, ...options });
       // Some lists come as they are.
       const answer = Array.isArray(data) ? { messages: data } : fieldsOf(data);
       const confirmed = request.confirm(answer, asked);
@@ -51,11 +45,11 @@ export const registerProductionHandlers = ({ bridge, clients, tokenFromPayload, 
     bridge.answer('production', name as keyof typeof productionRequests, (payload) => run(request, payload) as never);
 
   const askInvitations = async (payload: unknown, path: string, method: 'GET' | 'POST', failed: string) => {
-    const token = tokenFromPayload(payload);
+    const token = account.tokenFromPayload(payload);
     if (!token) return signedOut;
     try {
       const body = method === 'POST' ? {} : undefined;
-      const { status, data } = await clients.userAxiosResponse(path, { method, token, body });
+      const { status, data } = await clients.userAxios(path, { method, token, body });
       return { ok: true, status, data: data ?? null } as const;
     } catch (failure) {
       const authInvalid = ownStatusOf(failure) === UNAUTHORIZED || isMissingOrInvalidVarNeloKey(failure);

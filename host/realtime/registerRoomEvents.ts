@@ -1,31 +1,16 @@
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import { guestsDisabled } from '../api/refusals';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
-import { createUserEvents, type UserEvents } from './userEvents';
+import type { Shared } from '../shared';
+import type { AtQuit } from '../shutdown/shutdown';
+import { createUserEvents } from './userEvents';
 
-type Given = {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer' | 'eventChannel'>;
-  /** To the page of the main window. */
-  push: (channel: string, payload: unknown) => void;
-  userApiAddress: string;
-  tokenFromPayload: (payload: unknown) => string;
-  /** Whether this installation takes guests at all. */
-  isEnabled: boolean;
-};
+type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'account' | 'urls'>;
 
-export const registerRoomEvents = ({
-  bridge,
-  push,
-  userApiAddress,
-  tokenFromPayload,
-  isEnabled,
-}: Given): UserEvents => {
-  const pushAs = (name: 'onVero' | 'onChanged' | 'onAccount' | 'onTicketReply') => {
-    const channel = bridge.eventChannel('roomEvents', name);
-    return (payload: unknown) => push(channel, payload);
-  };
+/** Tells the page what has changed at the service. A new page asks anew for what it needs, and so does an account. */
+export const registerRoomEvents = ({ bridge, mainWindow, account, urls }: Given): AtQuit => {
+  const pushAs = (name: 'onVero' | 'onChanged' | 'onAccount' | 'onTicketReply') => (payload: unknown) =>
+    mainWindow.push(bridge.eventChannel('roomEvents', name), payload);
   const events = createUserEvents({
-    address: userApiAddress,
+    address: urls.serverUrlUser,
     tell: {
       live: pushAs('onVero'),
       changed: pushAs('onChanged'),
@@ -34,10 +19,14 @@ export const registerRoomEvents = ({
     },
   });
   bridge.answer('roomEvents', 'subscribe', (request) =>
-    isEnabled ? events.subscribe(tokenFromPayload(request), request) : guestsDisabled,
+    urls.FEATURE_REMOTE_GUESTS ? events.subscribe(account.tokenFromPayload(request), request) : guestsDisabled,
   );
   bridge.answer('roomEvents', 'unsubscribe', events.unsubscribe);
-  bridge.answer('roomEvents', 'subscribeAccount', (request) => events.subscribeAccount(tokenFromPayload(request)));
+  bridge.answer('roomEvents', 'subscribeAccount', (request) =>
+    events.subscribeAccount(account.tokenFromPayload(request)),
+  );
   bridge.answer('roomEvents', 'unsubscribeAccount', events.unsubscribeAccount);
-  return events;
+  mainWindow.onPageNavigated(events.closeAll);
+  account.onSignedOut(events.closeAll);
+  return { releases: { roomEvents: events.closeAll } };
 };

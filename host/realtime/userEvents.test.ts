@@ -2,14 +2,14 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { Server, type Socket } from 'socket.io';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createUserEvents, normalizeTarget, readTicketReply, type UserEvents } from './userEvents';
+import { createUserEvents, normalizeTarget, readTicketReply } from './userEvents';
 
 const room = { productionId: 'a'.repeat(24) };
 const other = { productionId: 'b'.repeat(24) };
 const refused = { contributionId: 'f'.repeat(24) };
 
 let io: Server;
-let events: UserEvents;
+let events: ReturnType<typeof createUserEvents>;
 let sockets: Socket[];
 let joined: string[];
 let told: string[];

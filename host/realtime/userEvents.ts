@@ -276,4 +276,3 @@ export const createUserEvents = ({ address, tell, connect = io }: Given) => {
     },
   };
 };
-export type UserEvents = ReturnType<typeof createUserEvents>;
