@@ -24,7 +24,7 @@ const startNotifier = (isShowing = true) => {
       end: () => {},
     },
     mainWindow: { push: (_channel, answer) => answers.push(answer), focus: () => {} },
-    log: { info: () => {} },
+    log: { info: () => true },
   });
   const notify = (notice: object) =>
     bridge.call('admission:notify', { title: '', body: '', buttons: [], ...notice }, {} as Page);

@@ -4,19 +4,21 @@ import type { GivenSession } from '../features/auth/session/operatorSession';
 import type { RegistrationGate } from '../features/auth/session/registrationGate';
 import { getSessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import type { StudioSession } from '../features/auth/session/studioSession';
-import { NoticeStack, PanelErrorBoundary } from '../ui';
+import { NoticeStack, onContributorInviteRequest, PanelErrorBoundary } from '../ui';
 import {
   askForInterrupted,
   GapNotice,
   type Interrupted,
   RecoveryBanner,
   SilentVeroBanner,
+  StreamWarning,
   VeroFailureModal,
 } from './broadcast';
 import { ScreenPickerHost } from './capture';
 import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
 import { BroadcastHub, TelegramConnectDialog } from './destinations';
 import { DeviceSetupHost } from './deviceSetup';
+import { BackstageNotice, CameraOffNotice, InviteContributorDialog, JoinRequest } from './guests';
 import { HandleModal } from './handle';
 import { Projects } from './projects';
 import { isAtWork, StudioRuntimeProvider, useStudio, useStudioActions, watch } from './runtime';
@@ -31,6 +33,7 @@ import {
   StudioShell,
   StudioUiProvider,
   useStudioUi,
+  useSurfaceOpener,
 } from './workspace';
 
 export type StudioProps = {
@@ -105,10 +108,29 @@ const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>
       <AfterwardsNotice asks={asksAfterwards} />
       <GapNotice />
       <RecoveryBanner />
+      <StreamWarning />
       <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} onUnmute={unmuteAllMicrophones} />
       <StudioNotice isInCorner />
+      <CameraOffNotice />
+      <BackstageNotice />
+      <JoinRequest />
     </NoticeStack>
   );
+};
+
+/** Opened from wherever somebody thinks of a guest. */
+const InviteDialog = () => {
+  const [isOpen, setOpen] = useState(false);
+  const openGuestRoom = useSurfaceOpener('extended-guest-room');
+  useEffect(() => onContributorInviteRequest(() => setOpen(true)), []);
+  const close = () => setOpen(false);
+  const leaveFor =
+    openGuestRoom &&
+    (() => {
+      close();
+      openGuestRoom();
+    });
+  return isOpen && <InviteContributorDialog onClose={close} onOpenGuestRoom={leaveFor} />;
 };
 
 /** A failure in the shell replaces the shell only: dialogs and what goes out live on. */
@@ -125,6 +147,7 @@ const Workspace = ({ onLogout, asksAfterwards }: StudioProps): ReactNode => (
     <SettingsDialog />
     <DeviceSetupHost />
     <Projects />
+    <InviteDialog />
     <HandleModal />
     <BroadcastAlerts asksAfterwards={asksAfterwards} />
     <VeroFailureModal />

@@ -1,5 +1,6 @@
 import type { VarNeloBridge } from '../../bridge/mainWindow';
 import { setStoredItemAside, storageTrouble } from '../config/accountStorage';
+import { serverUrlMedia } from '../config/serverEnvironment';
 import { reportStudioTabVero } from '../config/singleStudioTab';
 import { readStudioCapabilities } from '../config/studioCapabilities';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
@@ -10,6 +11,7 @@ import { createBroadcast, type Interrupted, withShowOnAir } from './broadcast';
 import { createBorderCrop, createCapture, createLayerCaptures } from './capture';
 import { createDestinations, withoutStreamKeys } from './destinations';
 import { createFeeds } from './feeds';
+import { createGuests } from './guests';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace } from './persistence';
 import { createProgram } from './program';
 import { createProjects } from './projects';
@@ -176,6 +178,11 @@ export const createStudioRuntime = ({
     addLog,
     clearLogs: logCopies.clearLogs,
   });
+  const guests = createGuests({
+    ...{ store, bridge, capabilities, storage, notices, addLog, onAuthInvalid },
+    token: () => session.token,
+    mediaAddress: serverUrlMedia,
+  });
   const output = { ...program, tapMaster: sound.tapMaster };
   const recording = createRecording({ store, bridge, capabilities, page: window, output, notices, addLog });
   const { dispose: stopRefreshing, ...account } = createAccountRefresh({
@@ -254,6 +261,7 @@ export const createStudioRuntime = ({
     sceneClock,
     teleprompter,
     broadcast,
+    guests,
     recording,
     projects: projects.store,
     studioWindows,
@@ -277,6 +285,7 @@ export const createStudioRuntime = ({
       ...watermark,
       ...destinations.actions,
       ...broadcast.actions,
+      ...guests.actions,
       ...recording.actions,
       ...studioWindows.actions,
     },
@@ -284,7 +293,9 @@ export const createStudioRuntime = ({
     adoptSession: (next: StudioSession) => {
       const isRenewed = next.token !== session.token;
       session = next;
-      if (isRenewed) workspaceLayout.tokenRenewed();
+      if (!isRenewed) return;
+      workspaceLayout.tokenRenewed();
+      guests.tokenRenewed();
     },
     /** In the reverse order of their making. */
     dispose: () => {
@@ -298,6 +309,7 @@ export const createStudioRuntime = ({
       projects.dispose();
       workspaceLayout.dispose();
       recording.dispose();
+      guests.dispose();
       broadcast.dispose();
       destinations.dispose();
       sourceDialogs.dispose();

@@ -1,4 +1,5 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { StudioCapabilities } from '../../config/studioCapabilities';
 import type { Store } from '../../store';
 import type { Notices, StudioState } from '../runtime';
 import { createBackstage } from './backstage';
@@ -15,6 +16,7 @@ import { createWaitingRoom } from './waitingRoom';
 type Given = {
   store: Store<StudioState>;
   bridge: VarNeloBridge;
+  capabilities: Pick<StudioCapabilities, 'remoteContributionInvites'>;
   storage: Storage;
   token: () => string;
   mediaAddress: string;
@@ -29,6 +31,7 @@ type Given = {
 export const createGuests = ({
   store,
   bridge,
+  capabilities,
   storage,
   token,
   mediaAddress,
@@ -37,16 +40,17 @@ export const createGuests = ({
   onAuthInvalid,
   ring,
 }: Given) => {
+  const isOffered = capabilities.remoteContributionInvites;
   const ask = createProductionCalls({ host: bridge.production, token, onAuthInvalid });
   const links = createInviteLinks(storage);
   const list = createGuestList({ store, ask, links, mediaAddress, notices, addLog });
-  const production = createOwnProduction({ store, ask, removeRelays: list.remove, addLog });
+  const production = createOwnProduction({ store, isOffered, ask, removeRelays: list.remove, addLog });
   const decisions = createGuestDecisions({ list, ask, links, addLog });
   const backstage = createBackstage({ store, ask, addLog });
   const events = createRoomEvents(bridge.roomEvents);
   const following = followProduction({ store, token, events, readList: list.refresh, readMessages: backstage.load });
   const { expectGuest } = following;
-  const invites = createInvites({ store, ask, production, list, links, expectGuest, notices, addLog });
+  const invites = createInvites({ store, isOffered, ask, production, list, links, expectGuest, notices, addLog });
   const waitingRoom = createWaitingRoom({
     store,
     host: bridge.admission,

@@ -1,4 +1,5 @@
 import type { InviteRole } from '../../../bridge/production';
+import { desktopOnlyReason } from '../../config/studioRuntime';
 import type { Store } from '../../store';
 import { copyTextToClipboard } from '../../ui';
 import { handleRequestStore } from '../handle';
@@ -24,6 +25,7 @@ export type InviteOptions = {
 
 type Given = {
   store: Store<StudioState>;
+  isOffered: boolean;
   ask: AskProduction;
   production: Pick<OwnProduction, 'ensureOpen'>;
   list: GuestList;
@@ -38,7 +40,17 @@ type Given = {
 const asksForNickname = (message: string): boolean => /choose a nickname/i.test(message);
 
 /** The invitations that the operator makes, hands out and takes back. */
-export const createInvites = ({ store, ask, production, list, links, expectGuest, notices, addLog }: Given) => {
+export const createInvites = ({
+  store,
+  isOffered,
+  ask,
+  production,
+  list,
+  links,
+  expectGuest,
+  notices,
+  addLog,
+}: Given) => {
   const slots = (): RelayRecord[] => store.getState().relays.filter(isInviteSlot);
 
   /** One link is out at a time: an older one that nobody has used would let strangers in later. */
@@ -102,6 +114,11 @@ export const createInvites = ({ store, ask, production, list, links, expectGuest
     if (isContributing(store.getState())) {
       const text = 'Leave contributor mode before creating contribution invitations.';
       notices.showNoticeModal({ title: 'Owner controls unavailable', text });
+      return;
+    }
+    if (!isOffered) {
+      const text = desktopOnlyReason('Contributor invites');
+      notices.showNoticeModal({ title: 'Desktop contributor invites required', text });
       return;
     }
     try {

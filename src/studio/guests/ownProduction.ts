@@ -8,6 +8,8 @@ const LONGEST_RETRY_MS = 60_000;
 
 type Given = {
   store: Store<StudioState>;
+  /** Whether this Studio can have guests at all. */
+  isOffered: boolean;
   ask: AskProduction;
   /** Takes relays out of the Studio that are gone at the service. */
   removeRelays: (relayIds: readonly string[]) => void;
@@ -18,12 +20,12 @@ type Given = {
  * Keeps the Studio's production open, so that guests can be invited at any time and whoever has an earlier link finds
  * the door. While the service is away it tries again, ever more seldom.
  */
-export const createOwnProduction = ({ store, ask, removeRelays, addLog }: Given) => {
+export const createOwnProduction = ({ store, isOffered, ask, removeRelays, addLog }: Given) => {
   let opening: Promise<void> | undefined;
   let ending: Promise<void> | undefined;
   let retry: ReturnType<typeof setTimeout> | undefined;
   let failures = 0;
-  let isOver = false;
+  let isOver = !isOffered;
   let lastProblem = '';
 
   const open = async () => {

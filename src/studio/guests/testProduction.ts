@@ -119,6 +119,7 @@ export const createTestProduction = () => {
   const guests = createGuests({
     store,
     bridge,
+    capabilities: { remoteContributionInvites: true },
     storage: storage as unknown as Storage,
     token: () => 'token',
     mediaAddress: 'https://media.test/',

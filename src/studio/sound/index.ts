@@ -3,6 +3,7 @@ export { createSound, type Sound } from './createSound';
 export { AddAudioSourceModal } from './dialog/AddAudioSourceModal';
 export type { InputPreview } from './dialog/inputPreviewMeter';
 export { silenceTitle } from './guard/audioPresence';
+export { BACKSTAGE_GROUP_ID, listGuestGroups } from './guests/guestGroups';
 export {
   type AudioProcessingSettings,
   readAudioProcessingSettings,
