@@ -94,6 +94,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
     live.open(sockets.live, broadcasts);
     const routes = control?.createRoutes({ services, broadcasts, live, sockets });
     const steering = routes && (await serve({ port: controlPort ?? 0, routes }));
+    if (control) cleanups.push(control.dispose);
     const addresses = { user: user.address, media: media.address, ...(steering && { control: steering.address }) };
     return { addresses, accounts, dispose };
   } catch (error) {

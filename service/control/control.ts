@@ -11,6 +11,7 @@ import type { LiveSocket } from '../realtime/liveSocket';
 import { readTarget, roomOf } from '../realtime/rooms';
 import type { UserServices } from '../userApi/services';
 import { createFaults, type Fault } from './faults';
+import { createGuestControl } from './guests';
 
 const LETTER_WITHIN_MS = 10_000;
 
@@ -34,6 +35,7 @@ type Given = {
 /** Steers the service for tests. It exists only in a service that was started for them. */
 export const createControl = () => {
   const faults = createFaults();
+  const guests = createGuestControl();
   let requests: SeenRequest[] = [];
 
   const intercept = (api: SeenRequest['api']) => (call: Call) => {
@@ -132,6 +134,8 @@ export const createControl = () => {
         }
       },
 
+      ...guests.createRoutes(services),
+
       'POST other-device': ({ body }) => broadcasts.setOtherDevice(body as Partial<OtherDevice>),
       'POST withhold-live': ({ body }) => broadcasts.withholdLive(body.isWithheld === true),
       'POST forwarding': ({ body }) => {
@@ -141,5 +145,5 @@ export const createControl = () => {
     };
   };
 
-  return { intercept, createRoutes };
+  return { intercept, createRoutes, dispose: guests.dispose };
 };
