@@ -31,6 +31,7 @@ type Given = {
 /** Guests and invitations of the Studio's production, as the service tells of them and the operator decides. */
 export const createGuestList = ({ store, ask, links, mediaAddress, notices, addLog }: Given) => {
   const toldInvitations = new Set<string>();
+  const toldPictures = new Set<string>();
   const removed = new Map<string, number>();
   /** What the operator had set for guests who have left. */
   const earlierChannels: ChannelMap = {};
@@ -56,6 +57,18 @@ export const createGuestList = ({ store, ask, links, mediaAddress, notices, addL
       relays: state.relays.map((relay) => (relay.id === relayId ? { ...relay, ...fields } : relay)),
     }));
 
+  /** Why a guest without a camera is a letter. */
+  const logPictures = (contributions: readonly ContributionRecord[]) => {
+    for (const { id, label, contributorPictureUrl } of contributions) {
+      if (toldPictures.has(id)) continue;
+      toldPictures.add(id);
+      const notSent = 'not sent by the server (none on the account, or joined from a Studio)';
+      const received = contributorPictureUrl?.startsWith('https:')
+        ? 'received'
+        : 'received but not https - initials shown';
+      addLog(`[remote] ${label || 'Guest'}: profile picture ${contributorPictureUrl ? received : notSent}.`);
+    }
+  };
   const tellOfInvitations = (invites: readonly ListedInvite[]) => {
     const news = invitationNotices(invites, toldInvitations);
     for (const { id, text } of news) {
@@ -92,6 +105,7 @@ export const createGuestList = ({ store, ask, links, mediaAddress, notices, addL
       logOnce(
         `[relay] refreshed media relays, ${contributions.length} production contribution(s), and ${open} active invite(s)`,
       );
+      logPictures(contributions);
       tellOfInvitations(invited.invites);
     } catch (failure) {
       const problem = wordsOf(failure, 'Unable to refresh production contributors.');

@@ -17,7 +17,9 @@ export const relayIdForChannel = (relays: readonly GuestRelay[], channelName: st
     .map(({ contributionId, id }) => (contributionId || id).trim())
     .find(Boolean);
 
+/** Sound follows the admission: whoever stands at the door has no place in the mixer. */
 export const isRelayAudioActive = (relay: GuestRelay): boolean => {
+  if (!isAdmitted(relay)) return false;
   if (isSilentAttendee(relay) && !visibleAttendeeIds.has(relay.id)) return false;
   if (isRtmpInput(relay)) return relay.activated === true;
   return isContributor(relay) && Boolean(relay.contributionId || (relay.slotId && !isInviteSlot(relay)));

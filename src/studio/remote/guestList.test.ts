@@ -81,7 +81,7 @@ test('a list without news changes nothing, down to the last object', () => {
 
 test('everybody has a channel of their own, whatever their name', () => {
   const names = ['Ana', 'Ana', 'System', 'OBS', 'Master'];
-  const contributions = names.map((label, index) => guest({ id: `c${index}`, label }));
+  const contributions = names.map((label, index) => guest({ id: `c${index}`, label, admissionStatus: 'approved' }));
   const channels: ChannelMap = { Master: { gain: 75, muted: false }, 'System Audio': { gain: 10, muted: true } };
   const state = withFreshList({ ...empty, channels }, fresh({ contributions }), given);
   expect(state.channels).toMatchObject(channels);
@@ -90,11 +90,12 @@ test('everybody has a channel of their own, whatever their name', () => {
 });
 
 test('a guest who was muted comes back muted', () => {
-  const state = withFreshList(empty, fresh(), given);
+  const admitted = guest({ admissionStatus: 'approved' });
+  const state = withFreshList(empty, fresh({ contributions: [admitted] }), given);
   const earlierChannels = { 'guest:c1': { gain: 20, muted: true } };
-  const away = withFreshList(state, fresh({ contributions: [guest({ status: 'disconnected' })] }), given);
+  const away = withFreshList(state, fresh({ contributions: [{ ...admitted, status: 'disconnected' }] }), given);
   expect([away.relays, away.channels]).toEqual([[placeholder], {}]);
-  const back = withFreshList(away, fresh(), { ...given, earlierChannels });
+  const back = withFreshList(away, fresh({ contributions: [admitted] }), { ...given, earlierChannels });
   expect(back.channels['guest:c1']).toMatchObject({ gain: 20, muted: true, label: 'Ana' });
 });
 

@@ -47,6 +47,10 @@ test.each<[string, Partial<GuestRelay>, typeof attendeeMicSlots | undefined, str
   expect(Object.entries(facts).flatMap(([name, holds]) => (holds ? name : []))).toEqual(expected);
 });
 
+test('nobody at the door is heard', () => {
+  expect(isRelayAudioActive(guest({ admissionStatus: 'pending' }))).toBe(false);
+});
+
 test('an invitation that nobody has taken is not heard', () => {
   const invited = guest({ contributionId: undefined, guestName: undefined, slotId: 'invite:1' });
   expect([isRelayAudioActive(invited), guestAudioChannelName(invited)]).toEqual([false, 'Phone Camera Audio']);
