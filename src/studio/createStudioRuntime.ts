@@ -16,6 +16,7 @@ import { createWorkspacePatch, createWorkspaceSaving, openWorkspace } from './pe
 import { createProgram } from './program';
 import { createProjects } from './projects';
 import { createRecording } from './recording';
+import { mediaOriginOf } from './remote';
 import {
   createAccountRefresh,
   createEventLog,
@@ -181,7 +182,7 @@ export const createStudioRuntime = ({
   const guests = createGuests({
     ...{ store, bridge, capabilities, storage, notices, addLog, onAuthInvalid },
     token: () => session.token,
-    mediaAddress: serverUrlMedia,
+    mediaOrigin: mediaOriginOf(serverUrlMedia),
   });
   const output = { ...program, tapMaster: sound.tapMaster };
   const recording = createRecording({ store, bridge, capabilities, page: window, output, notices, addLog });

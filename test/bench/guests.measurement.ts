@@ -1,6 +1,6 @@
 import type { CDPSession } from 'playwright-core';
 import { runtimeOf } from '../harness/program';
-import { type RunningService } from '../harness/service';
+import type { RunningService } from '../harness/service';
 import { startSignedIn } from '../harness/signedIn';
 import { eventually, test } from '../harness/studio';
 
@@ -12,21 +12,24 @@ const joinAll = async (service: RunningService, inviteCode: string) => {
   const base = { 'content-type': 'application/json', 'x-app-version': '3.0.0' };
   const answer = await fetch(`${service.user}/auth/get-varnelo-key`, { headers: base });
   const { key } = (await answer.json()) as { key: string };
-  for (let index = 0; index < GUESTS; index += 1) {
-    const { accessToken } = await service.createAccount();
-    const joined = await fetch(`${service.user}/productions/contributions/join`, {
-      method: 'POST',
-      headers: { ...base, 'x-varnelo-key': key, authorization: `Bearer ${accessToken}` },
-      body: JSON.stringify({ inviteCode, sourceType: 'camera', label: `Guest ${index + 1}` }),
-    });
-    if (!joined.ok) throw new Error(await joined.text());
-  }
+  const accounts = await Promise.all(Array.from({ length: GUESTS }, () => service.createAccount()));
+  // Who says nothing for ten seconds counts as gone.
+  await Promise.all(
+    accounts.map(async ({ accessToken }, index) => {
+      const joined = await fetch(`${service.user}/productions/contributions/join`, {
+        method: 'POST',
+        headers: { ...base, 'x-varnelo-key': key, authorization: `Bearer ${accessToken}` },
+        body: JSON.stringify({ inviteCode, sourceType: 'camera', label: `Guest ${index + 1}` }),
+      });
+      if (!joined.ok) throw new Error(await joined.text());
+    }),
+  );
 };
 
-/** How long the page's thread has worked so far. */
+/** The processor time of the page's thread so far, whatever else the computer does. */
 const workedMs = async (session: CDPSession): Promise<number> => {
   const { metrics } = await session.send('Performance.getMetrics');
-  return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000;
+  return (metrics.find(({ name }) => name === 'ThreadTime')?.value ?? 0) * 1000;
 };
 
 test(`guests: reading ${GUESTS} of them`, async ({ computer }) => {
@@ -40,7 +43,8 @@ test(`guests: reading ${GUESTS} of them`, async ({ computer }) => {
     return store.getState().remoteInvite?.code ?? '';
   }, GUESTS);
   await joinAll(service, code);
-  const count = () => runtime.evaluate(({ store }) => store.getState().relays.filter((one) => one.contributionId).length);
+  const count = () =>
+    runtime.evaluate(({ store }) => store.getState().relays.filter((one) => one.contributionId).length);
   await eventually(count, (guests) => guests === GUESTS);
 
   const measure = async (work: () => Promise<unknown>) => {

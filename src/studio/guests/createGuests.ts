@@ -19,7 +19,7 @@ type Given = {
   capabilities: Pick<StudioCapabilities, 'remoteContributionInvites'>;
   storage: Storage;
   token: () => string;
-  mediaAddress: string;
+  mediaOrigin: string;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
   onAuthInvalid: () => void;
@@ -34,7 +34,7 @@ export const createGuests = ({
   capabilities,
   storage,
   token,
-  mediaAddress,
+  mediaOrigin,
   notices,
   addLog,
   onAuthInvalid,
@@ -43,7 +43,7 @@ export const createGuests = ({
   const isOffered = capabilities.remoteContributionInvites;
   const ask = createProductionCalls({ host: bridge.production, token, onAuthInvalid });
   const links = createInviteLinks(storage);
-  const list = createGuestList({ store, ask, links, mediaAddress, notices, addLog });
+  const list = createGuestList({ store, ask, links, mediaOrigin, notices, addLog });
   const production = createOwnProduction({ store, isOffered, ask, removeRelays: list.remove, addLog });
   const decisions = createGuestDecisions({ list, ask, links, addLog });
   const backstage = createBackstage({ store, ask, addLog });

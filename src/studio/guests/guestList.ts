@@ -23,13 +23,13 @@ type Given = {
   ask: AskProduction;
   links: InviteLinksStore;
   /** Of the media server, where previews of guests are. */
-  mediaAddress: string;
+  mediaOrigin: string;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
 };
 
 /** Guests and invitations of the Studio's production, as the service tells of them and the operator decides. */
-export const createGuestList = ({ store, ask, links, mediaAddress, notices, addLog }: Given) => {
+export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLog }: Given) => {
   const toldInvitations = new Set<string>();
   const toldPictures = new Set<string>();
   const removed = new Map<string, number>();
@@ -98,7 +98,7 @@ export const createGuestList = ({ store, ask, links, mediaAddress, notices, addL
         withFreshList(
           state,
           { production, contributions, invites: invited.invites, askedAt },
-          { mediaAddress, linksOf: links.read, earlierChannels, removed },
+          { mediaOrigin, linksOf: links.read, earlierChannels, removed },
         ),
       );
       const open = invited.invites.filter(({ status }) => status === 'active').length;
@@ -134,7 +134,7 @@ export const createGuestList = ({ store, ask, links, mediaAddress, notices, addL
       change((state) => {
         const relays = state.relays.map((relay, index) => {
           if (relay.id !== relayId) return relay;
-          const confirmed = contributionToRelay(contribution, production, mediaAddress, index);
+          const confirmed = contributionToRelay(contribution, production, mediaOrigin, index);
           // Decisions that were confirmed before stay marked as such: a list may still be on its way.
           return { ...mergeServerRelay(relay, confirmed, 0), ...decided };
         });

@@ -122,7 +122,7 @@ export const createTestProduction = () => {
     capabilities: { remoteContributionInvites: true },
     storage: storage as unknown as Storage,
     token: () => 'token',
-    mediaAddress: 'https://media.test/',
+    mediaOrigin: 'https://media.test',
     notices: createNotices(store),
     addLog: (line) => world.log.push(line),
     onAuthInvalid: () => {},

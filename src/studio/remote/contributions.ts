@@ -19,7 +19,8 @@ const textOrNull = (value: unknown): string | null => textOf(value) || null;
 
 /** Strangers give these addresses, and the Studio shows or opens them. */
 const addressOf = (value: unknown, isAllowed: (address: URL) => boolean): string => {
-  const address = URL.parse(textOf(value));
+  const text = textOf(value);
+  const address = text ? URL.parse(text) : null;
   return address && isAllowed(address) ? address.href : '';
 };
 const isOfTheWeb = ({ protocol, username, password }: URL) => /^https?:$/.test(protocol) && !username && !password;
@@ -36,14 +37,12 @@ const readProfile = (given: ContributionRecord['contributorProfile']): GuestProf
   return Object.values(profile).some(Boolean) ? profile : null;
 };
 
+/** Where previews and return feeds are found, whatever path the server's address has. Empty without one. */
+export const mediaOriginOf = (serverAddress: string): string => URL.parse(serverAddress.trim())?.origin ?? '';
+
 /** The addresses under which the media server plays a guest, and takes what they see and hear. */
-const mediaAddressOf = (base: string, kind: 'whep' | 'whip', stream: string): string => {
-  const address = URL.parse(`/webrtc/${kind}/`, base.trim());
-  if (!address) return '';
-  address.searchParams.set('app', 'vero');
-  address.searchParams.set('stream', stream);
-  return address.href;
-};
+const mediaAddressOf = (origin: string, kind: 'whep' | 'whip', stream: string): string =>
+  origin && `${origin}/webrtc/${kind}/?app=vero&stream=${encodeURIComponent(stream)}`;
 
 /** The voice of a guest has a channel that no name can meet: two guests may be called Ana, and one of them "System". */
 const channelNameOf = (contributionId: string): string => `guest:${contributionId}`;
@@ -52,7 +51,7 @@ const channelNameOf = (contributionId: string): string => `guest:${contributionI
 export const contributionToRelay = (
   contribution: ContributionRecord,
   production: ProductionRecord,
-  mediaAddress: string,
+  mediaOrigin: string,
   index = 0,
 ): RelayRecord => {
   const { id, status = '', sourceType = 'camera', controls, permissions } = contribution;
@@ -63,7 +62,7 @@ export const contributionToRelay = (
     sources.map((source) => textOf(source[field])).find(Boolean) ?? '';
 
   const streamKey = first('streamKey') || `${productionId}_${id}_${sourceType}`;
-  const whepPreviewUrl = first('whepPreviewUrl') || mediaAddressOf(mediaAddress, 'whep', streamKey);
+  const whepPreviewUrl = first('whepPreviewUrl') || mediaAddressOf(mediaOrigin, 'whep', streamKey);
   const [previewUrl, playbackUrl] = [first('previewUrl'), first('playbackUrl')];
   const credentials = sources.map(({ authorization }) => authorization).find((given) => given?.token);
   const isActive = ACTIVE.includes(status);
@@ -75,7 +74,7 @@ export const contributionToRelay = (
   const tallyState = (admissionStatus === 'approved' && contribution.tallyState) || 'idle';
   const stage = tallyState === 'idle' ? 'hidden' : tallyState;
   const name = textOf(contribution.label) || `Remote Camera ${index + 1}`;
-  const returnAddress = mediaAddressOf(mediaAddress, 'whip', `${productionId}_${id}_return`);
+  const returnAddress = mediaAddressOf(mediaOrigin, 'whip', `${productionId}_${id}_return`);
   const kind = { obs: 'OBS WHIP contribution', screen: 'Remote screen contribution' }[sourceType as string];
 
   const relay: RelayRecord = {
@@ -147,7 +146,7 @@ const whyNoPreview = ({ status }: RelayRecord): string => {
 export const shareScreenRelay = (
   contribution: ContributionRecord,
   production: ProductionRecord,
-  mediaAddress: string,
+  mediaOrigin: string,
 ): RelayRecord | null => {
   const { sharing, sharePreview, id } = contribution;
   if (!sharing || !sharePreview?.whepPreviewUrl || !sharePreview.authorization?.token) return null;
@@ -163,7 +162,7 @@ export const shareScreenRelay = (
   };
   const name = `${textOf(contribution.label) || 'A participant'} - screen`;
   return {
-    ...contributionToRelay(of, production, mediaAddress),
+    ...contributionToRelay(of, production, mediaOrigin),
     id: `${contributionRelayId(id)}:share`,
     slotId: shareSlotId(id),
     contributionId: '',

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import type { ContributionRecord, ListedInvite } from '../../../bridge/production';
 import type { ChannelMap } from '../sound';
-import { contributionToRelay, shareScreenRelay } from './contributions';
+import { contributionToRelay, mediaOriginOf, shareScreenRelay } from './contributions';
 import { type FreshList, type GuestState, withFreshList } from './guestList';
 import { inviteToRelay } from './inviteSlots';
 import type { RelayRecord } from './relay';
 
 const production = { id: 'p' };
-const mediaAddress = 'https://media.test/live/';
-const given = { mediaAddress, linksOf: () => undefined };
+const mediaOrigin = mediaOriginOf('https://media.test/live/');
+const given = { mediaOrigin, linksOf: () => undefined };
 const placeholder: RelayRecord = {
   id: 'relay-multi',
   sourceType: 'multi-device',
@@ -55,7 +55,7 @@ test.each<[string, Partial<ContributionRecord>, Partial<RelayRecord>]>([
     { guestProfile: { bio: 'Hi', linkedinUrl: '', websiteUrl: '' } },
   ],
 ])('a guest %s', (_who, fields, expected) => {
-  expect(contributionToRelay(guest(fields), production, mediaAddress)).toMatchObject({
+  expect(contributionToRelay(guest(fields), production, mediaOrigin)).toMatchObject({
     ...{ id: 'production:c1', slotId: 'c1', inviteId: 'i1', guestName: 'Ana' },
     whepPreviewUrl: 'https://media.test/webrtc/whep/?app=vero&stream=p_c1_camera',
     ...expected,
@@ -64,9 +64,9 @@ test.each<[string, Partial<ContributionRecord>, Partial<RelayRecord>]>([
 
 test('a shared screen is there with its own credentials only', () => {
   const sharePreview = { whepPreviewUrl: 'https://media.test/share', authorization: { token: 's' } };
-  const shared = shareScreenRelay(guest({ sharing: true, sharePreview }), production, mediaAddress);
+  const shared = shareScreenRelay(guest({ sharing: true, sharePreview }), production, mediaOrigin);
   expect(shared).toMatchObject({ id: 'production:c1:share', name: 'Ana - screen', stage: 'program', enabled: true });
-  expect(shareScreenRelay(guest({ sharing: true }), production, mediaAddress)).toBeNull();
+  expect(shareScreenRelay(guest({ sharing: true }), production, mediaOrigin)).toBeNull();
 });
 
 test('a list without news changes nothing, down to the last object', () => {

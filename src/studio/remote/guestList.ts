@@ -28,7 +28,7 @@ export type GuestState = {
 };
 
 type Given = {
-  mediaAddress: string;
+  mediaOrigin: string;
   linksOf: (inviteId: string) => InviteLinks | undefined;
   /** The channels of guests who have left. */
   earlierChannels?: ChannelMap;
@@ -40,12 +40,12 @@ type Given = {
 export const withFreshList = <State extends GuestState>(
   state: State,
   { production, contributions, invites, askedAt }: FreshList,
-  { mediaAddress, linksOf, earlierChannels, removed }: Given,
+  { mediaOrigin, linksOf, earlierChannels, removed }: Given,
 ): State => {
   const isRemoved = (id: string) => (removed?.get(id) ?? 0) > askedAt;
   const held = new Map(state.relays.map((relay) => [relay.id, relay]));
-  const people = contributions.map((one, index) => contributionToRelay(one, production, mediaAddress, index));
-  const screens = contributions.flatMap((one) => shareScreenRelay(one, production, mediaAddress) ?? []);
+  const people = contributions.map((one, index) => contributionToRelay(one, production, mediaOrigin, index));
+  const screens = contributions.flatMap((one) => shareScreenRelay(one, production, mediaOrigin) ?? []);
   const guests = [...people, ...screens]
     .map((relay) => keepUnchanged(held.get(relay.id), mergeServerRelay(held.get(relay.id), relay, askedAt)))
     .filter((relay) => !isGuestGone(relay) && !isRemoved(relay.id));
