@@ -282,6 +282,7 @@ const shutdown = createShutdown({
   stopOutputs: () => Promise.allSettled([streaming.cleanup(), recording.cleanup()]),
   installDeferredUpdate: async () => false,
   closeStudioWindows: studioWindows.dispose,
+  hearPageOut: () => mainWindow.current()?.page.catchUp(),
   closeMainWindow: () => mainWindow.current()?.close(),
   destroyWindows: () => {
     for (const window of windows.all()) window.destroy();

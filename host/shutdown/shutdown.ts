@@ -40,6 +40,8 @@ type Given = {
   /** True when an update that the operator has put off starts to install; it then ends the application. */
   installDeferredUpdate: () => Promise<boolean>;
   closeStudioWindows: () => void;
+  /** The lines that explain an end are the last ones that the page sends. */
+  hearPageOut: () => Promise<void> | undefined;
   closeMainWindow: () => void;
   destroyWindows: () => void;
   tellPage: (line: string) => void;
@@ -124,6 +126,7 @@ export const createShutdown = (given: Given): Shutdown => {
         given.tellPage(`[app] close cleanup failed: ${(error as Error).message || 'unknown error'}`);
       }
       given.closeStudioWindows();
+      await given.hearPageOut();
       given.closeMainWindow();
     },
   };
