@@ -20,7 +20,10 @@ import type { ProductionLog } from './logging/productionLog';
 import type { BrowserConsent } from './oauth/browserConsent';
 import type { MainWindow } from './windows/mainWindow';
 
-/** What the domains of the host share. Each gets all of it, and names in its own `Given` what it takes. */
+/**
+ * What the domains of the host share. Each gets all of it, and names in its own `Given` what it takes. The types do not
+ * show the rest, which is there all the same: whoever spreads a `Given` writes its own fields after it.
+ */
 export type Shared = {
   bridge: BridgeHandlers<typeof mainWindowBridge>;
   mainWindow: MainWindow;

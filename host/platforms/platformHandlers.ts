@@ -13,8 +13,9 @@ type Given = Pick<Shared, 'bridge' | 'clients' | 'browser' | 'tellPage' | 'diagn
   account: Pick<AccountSession, 'tokenFromPayload'>;
 };
 
-export const registerPlatformHandlers = ({ bridge, clients, account, tellPage: log, ...given }: Given): void => {
-  const { tokenFromPayload } = account;
+export const registerPlatformHandlers = (given: Given): void => {
+  const { bridge, clients, browser, diagnose, tellPage: log } = given;
+  const { tokenFromPayload } = given.account;
   const fetchConnectedPlatformAccounts = createConnectedPlatformAccountFetcher({
     userAxios: clients.userAxios,
     normalizeAccounts,
@@ -22,7 +23,8 @@ export const registerPlatformHandlers = ({ bridge, clients, account, tellPage: l
     logAttempts: (entries) => log(`[platforms] account endpoint attempts: ${entries.join(' | ')}`),
   });
 
-  const services = { bridge, clients, tokenFromPayload, fetchAccounts: fetchConnectedPlatformAccounts, log, ...given };
+  const fetchAccounts = fetchConnectedPlatformAccounts;
+  const services = { bridge, clients, browser, diagnose, tokenFromPayload, fetchAccounts, log };
   bridge.answer('platforms', 'connect', createPlatformConnection(services));
   bridge.answer('platforms', 'logout', createPlatformLogout(services));
   registerTelegramLoginHandlers(services);
