@@ -4,6 +4,8 @@ import { createPasswordChallenge } from './accounts/passwords';
 import { createPost } from './accounts/post';
 import { createSignIns } from './accounts/signIns';
 import { createVerification } from './accounts/verification';
+import { createAudience } from './chat/audience';
+import { createChat } from './chat/chat';
 import { createControl } from './control/control';
 import { createDataFile } from './data/dataFile';
 import { type RunningServer, type ServerOptions, startServer } from './http/server';
@@ -62,6 +64,8 @@ export const startService = async (settings: Settings, createMediaServer: Create
       console.log(`${JSON.stringify(title)} is on air. Watch it: ${calledAt}/watch/${id}#${viewToken}`),
   });
   cleanups.push(broadcasts.dispose);
+  const audience = createAudience();
+  const chat = createChat({ tellStudio: live.tell, tellViewers: audience.tell });
   const productions = createProductions({
     openFile: (initial) => data.dataFile('productions', initial),
     accounts,
@@ -80,6 +84,8 @@ export const startService = async (settings: Settings, createMediaServer: Create
       post,
       rooms,
       productions,
+      broadcasts,
+      chat,
       mediaAddress: media.address,
       challenge: createPasswordChallenge(),
       verification: createVerification({ accounts, post }),
@@ -91,8 +97,9 @@ export const startService = async (settings: Settings, createMediaServer: Create
     const user = await serve({ port: userPort, ...userApi, intercept: control?.intercept('user') });
     const sockets = { rooms: openSockets(user), live: openSockets(media) };
     rooms.open(sockets.rooms);
-    live.open(sockets.live, broadcasts);
-    const routes = control?.createRoutes({ services, broadcasts, live, sockets });
+    live.open(sockets.live, broadcasts, chat);
+    audience.open(sockets.live, broadcasts, chat);
+    const routes = control?.createRoutes({ services, live, sockets });
     const steering = routes && (await serve({ port: controlPort ?? 0, routes }));
     if (control) cleanups.push(control.dispose);
     const addresses = { user: user.address, media: media.address, ...(steering && { control: steering.address }) };

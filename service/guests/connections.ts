@@ -33,14 +33,15 @@ const connect = async (address: Address, prepare: (peer: PeerConnection) => void
     resource = response.headers.get('location') ?? '';
     return response.text();
   });
+  /** Gone without a word, as with a broken network. */
+  const breakOff = () => peer.close();
   return {
+    breakOff,
     /** Says goodbye to the media server. */
     close: async () => {
-      peer.close();
+      breakOff();
       await call('DELETE', { ...address, url: resource }).catch(() => {});
     },
-    /** Gone without a word, as with a broken network. */
-    break: () => peer.close(),
   };
 };
 export type Connection = Awaited<ReturnType<typeof connect>>;
@@ -69,9 +70,9 @@ export const receiveFrom = async (address: Address, listeners: Listeners): Promi
         incoming.end();
         return connection.close();
       },
-      break: () => {
+      breakOff: () => {
         incoming.end();
-        connection.break();
+        connection.breakOff();
       },
     };
   } catch (error) {

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { buffer } from 'node:stream/consumers';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { asFields, asList, asText, type Fields } from '../http/fields';
 import { createMediaServer } from '../media';
 import type { Kind } from '../media/peers';
@@ -25,6 +25,7 @@ const join = async (name: string, given = {}) => {
   const joined = await service.steer('guests', { link: asFields(invited.body.invite).universalLink, name, ...given });
   const id = asText(joined.body.id);
   const own = `${service.addresses.control}/guests/${id}`;
+  onTestFinished(async () => void (await service.call(own, 'DELETE')));
   const seenByHost = async (): Promise<Fields> => {
     const { body } = await service.user('GET', `${production}/contributions`, undefined, host);
     return asList(body.contributions).find((one) => one.id === id) ?? {};
@@ -140,6 +141,14 @@ test('a guest who vanishes comes back to the same place, until the host removes 
   expect((await receive(guest, {})).received).toEqual({ picture: 0, sound: 0 });
   await guest.steer({ isPresent: true, isPortrait: true });
   await receive(guest, { picture: 30, sound: 80 });
+  await service.steer('media-outage', { isDown: true });
+  await vi.waitFor(
+    async () => expect((await guest.state()).said).toContainEqual(expect.stringContaining('tried again')),
+    10_000,
+  );
+  await service.steer('media-outage', { isDown: false });
+  await receive(guest, { picture: 30, sound: 80 });
+
   await guest.steer({ message: 'Back again' });
   const { body } = await service.user('GET', `${production}/backstage/messages`, undefined, host);
   expect(body.messages).toMatchObject([{ body: 'Back again', sender: { name: 'Cem' } }]);
@@ -147,4 +156,4 @@ test('a guest who vanishes comes back to the same place, until the host removes 
   await guest.remove();
   await vi.waitFor(async () => expect(await guest.state()).toMatchObject({ hasEnded: true }), 5000);
   expect((await guest.state()).said).toContain('The host has removed you.');
-}, 30_000);
+}, 50_000);

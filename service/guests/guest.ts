@@ -41,7 +41,9 @@ export const joinAsGuest = async (options: GuestOptions) => {
   const { hasCamera = true, hasMicrophone = true, isPortrait = false, isMirrored = false } = options;
   const { address, code } = readLink(options.link, options.userAddress);
   let switches: Switches = { hasCamera, hasMicrophone, isPortrait, isMirrored };
+  /** Something has to be opened again. */
   let isCutOff = false;
+  let hasToldTrouble = false;
   const api = createApi(address, accessToken, () => {
     isCutOff = true;
   });
@@ -106,6 +108,8 @@ export const joinAsGuest = async (options: GuestOptions) => {
     if (next.admissionStatus !== known.admissionStatus)
       say(next.admissionStatus === 'approved' ? 'The host has let you in.' : 'You are waiting for the host.');
     if (next.tallyState !== (known.tallyState ?? 'idle')) say(`Tally: ${next.tallyState}`);
+    if (next.hostMicMuted !== (known.hostMicMuted ?? false))
+      say(next.hostMicMuted ? 'The host is muted.' : 'The host can be heard again.');
     const [before, now] = [asFields(known.controls), asFields(next.controls)];
     for (const [field, what] of [
       ['audioMuted', 'microphone'],
@@ -116,17 +120,19 @@ export const joinAsGuest = async (options: GuestOptions) => {
   };
 
   const beat = async () => {
-    const { contribution } = await api('POST', `${own}/heartbeat`, {
+    const { contribution, production } = await api('POST', `${own}/heartbeat`, {
       status: switches.hasMicrophone ? 'vero' : 'muted',
       videoMuted: !switches.hasCamera,
       mirrored: switches.isMirrored,
     });
-    const next = asFields(contribution);
+    const { hostMicMuted } = asFields(production);
+    const next: Fields = { ...asFields(contribution), hostMicMuted };
     if (next.endedReason) return end('You were away for too long.');
+    isCutOff ||= !media.isPublished();
     if (isCutOff) await media.publish();
     const isNewInside = known.admissionStatus !== 'approved' || isCutOff;
     if (next.admissionStatus === 'approved' && isNewInside) await media.listen();
-    isCutOff = false;
+    [isCutOff, hasToldTrouble] = [false, false];
     sayDecisions(next);
     known = next;
   };
@@ -137,8 +143,8 @@ export const joinAsGuest = async (options: GuestOptions) => {
       if (!isPresent) return;
       await beat().catch((error) => {
         if (error instanceof RefusedCall && error.status === 403) return end(error.message);
-        if (!isCutOff) say(`The connection is broken and will be tried again: ${(error as Error).message}`);
-        isCutOff = true;
+        if (!hasToldTrouble) say(`The connection is broken and will be tried again: ${(error as Error).message}`);
+        [isCutOff, hasToldTrouble] = [true, true];
       });
       if (isPresent) nextHeartbeat = setTimeout(report, HEARTBEAT_EVERY_MS);
     });

@@ -8,6 +8,8 @@ import { type Source, startCamera, startMicrophone } from './sources';
 export type Switches = { hasCamera: boolean; hasMicrophone: boolean; isPortrait: boolean; isMirrored: boolean };
 export type Looks = { name: string; color: string; toneHz: number };
 
+/** The media server reports every second how the sound arrives, and says nothing when it ends a connection. */
+const LOST_AFTER_MS = 4000;
 /** A pause of this length is no accident of the network. */
 const FLOWS_FOR_MS = 1500;
 
@@ -52,13 +54,13 @@ export const createGuestMedia = ({ ingest, switches, onReceived, ...looks }: Giv
     });
   };
   const stopListening = () => {
-    for (const connection of returns) connection.break();
+    for (const connection of returns) connection.breakOff();
     returns = [];
   };
 
   return {
     publish: async (): Promise<void> => {
-      publication?.break();
+      publication?.breakOff();
       publication = await publishTo(at(ingest.whipUrl));
       if (!microphone) await startSound();
       await startPicture();
@@ -80,12 +82,13 @@ export const createGuestMedia = ({ ingest, switches, onReceived, ...looks }: Giv
         returns.push(connection);
       }
     },
+    isPublished: (): boolean => Date.now() - (lineOf('sound')?.heardAt() ?? 0) < LOST_AFTER_MS,
     receives: (kind: Kind): boolean => Date.now() - (receivedAt.get(kind) ?? 0) < FLOWS_FOR_MS,
     release: (): void => {
       camera?.end();
       microphone?.end();
       [camera, microphone] = [undefined, undefined];
-      publication?.break();
+      publication?.breakOff();
       stopListening();
     },
   };

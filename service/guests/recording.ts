@@ -48,8 +48,11 @@ export const createRecording = () => {
       const startsAtMs = kept[0]?.atMs ?? 0;
       const firstKey = kept.findIndex(({ kind, isKey }) => kind === 'picture' && isKey);
       const shown = kept.filter(({ kind }, index) => kind === 'sound' || (firstKey >= 0 && index >= firstKey));
+      const last: Record<Kind, number> = { picture: -1, sound: -1 };
       const blocks = shown.map(({ atMs, kind, isKey, bytes }) => {
-        const at = Math.round(atMs - startsAtMs);
+        // Two that came together still follow each other.
+        const at = Math.max(last[kind] + 1, Math.round(atMs - startsAtMs));
+        last[kind] = at;
         return kind === 'picture' ? pictureBlock(at, isKey, bytes) : soundBlock(at, bytes);
       });
       const start = streamStart(firstKey >= 0 && parameterSets ? { ...PICTURE, parameterSets } : undefined);

@@ -29,6 +29,8 @@ export type MediaServer = {
   close: (broadcastId: string) => Promise<void>;
   /** Holds picture or sound back from viewers and destinations, or lets them hear silence. */
   setForwarding: (broadcastId: string, forwards: Forwards) => void;
+  /** For tests: ends every connection at once, as a server does that fails. */
+  dropConnections: () => void;
   dispose: () => Promise<void>;
 };
 
@@ -85,6 +87,9 @@ export const createMediaServer = ({ onEvent }: { onEvent: (event: MediaEvent) =>
     closeResource,
     close,
     setForwarding: (broadcastId, forwards) => find(broadcastId).setForwarding(forwards),
+    dropConnections: () => {
+      for (const resourceId of resources.keys()) closeResource(resourceId);
+    },
     dispose: async () => {
       await Promise.all([...broadcasts.keys()].map(close));
       // Its threads would keep the process alive for another 8 seconds.

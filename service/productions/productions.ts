@@ -11,6 +11,7 @@ import { createPresence } from './presence';
 import type { Production } from './records';
 import { type Content, createStore } from './store';
 import { createStreams } from './streams';
+import { createVeroComments } from './veroComments';
 
 const LONGEST_TITLE = 100;
 const LOOK_EVERY_MS = 500;
@@ -30,6 +31,7 @@ export const createProductions = ({ openFile, accounts, rooms, media }: Given) =
   const invites = createInvites({ store, accounts, presence });
   const contributions = createContributions({ store, invites, presence, streams });
   const backstage = createBackstage(store);
+  const veroComments = createVeroComments();
 
   const findOpen = (accountId: string): Production | undefined =>
     store.all('productions').find((production) => production.accountId === accountId && !production.endedAt);
@@ -72,6 +74,7 @@ export const createProductions = ({ openFile, accounts, rooms, media }: Given) =
     invites,
     contributions,
     backstage,
+    veroComments,
     streams,
     tellNews,
     find: (id: string): Production => {
@@ -93,6 +96,7 @@ export const createProductions = ({ openFile, accounts, rooms, media }: Given) =
         accountId: account.id,
         title: '',
         streamId: '',
+        hostMicMuted: false,
         endedAt: null,
       };
       const title = asText(given.title).slice(0, LONGEST_TITLE) || open.title || 'VarNelo Studio Production';
@@ -106,6 +110,7 @@ export const createProductions = ({ openFile, accounts, rooms, media }: Given) =
       const inside = contributions.of(production.id).filter(({ endReason }) => !endReason);
       await Promise.all(inside.map((contribution) => contributions.end(contribution, 'production-ended')));
       await streams.cutPicture(production.id);
+      veroComments.forget(production.id);
       return { production: ended, terminated: inside.length };
     },
     tellMessage: ({ id: productionId }: Production): void => {
@@ -113,10 +118,13 @@ export const createProductions = ({ openFile, accounts, rooms, media }: Given) =
       for (const contribution of contributions.of(productionId).filter(backstage.mayRead))
         rooms.tellRoom({ contributionId: contribution.id }, 'backstage');
     },
-    shown: ({ id, title, streamId, endedAt }: Production) => ({
+    setHostMic: (production: Production, isMuted: boolean): Production =>
+      store.put('productions', { ...production, hostMicMuted: isMuted }),
+    shown: ({ id, title, streamId, hostMicMuted, endedAt }: Production) => ({
       id,
       title,
       status: endedAt ? 'ended' : streamId ? 'vero' : 'draft',
+      hostMicMuted,
       endedAt,
     }),
     dispose: () => clearInterval(clock),

@@ -6,6 +6,8 @@ export type Production = {
   title: string;
   /** The broadcast that it belongs to; empty until there is one. */
   streamId: string;
+  /** Guests see that the host cannot be heard. */
+  hostMicMuted: boolean;
   endedAt: string | null;
 };
 

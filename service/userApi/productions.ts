@@ -76,6 +76,13 @@ export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: 
     }),
     'POST productions/:productionId/contributions/:contributionId/revoke': decide(contributions.revoke),
 
+    'POST productions/:productionId/vero-comments': (call) => ({
+      stored: productions.veroComments.add(own(call).production.id, call.body.comments),
+    }),
+    'POST productions/:productionId/host-mic': (call) => {
+      productions.tellNews(productions.setHostMic(own(call).production, call.body.micMuted === true));
+    },
+
     'GET productions/:productionId/backstage/messages': (call) => {
       const { production } = own(call);
       return { ...shownProduction(production), ...backstage.list(production.id, call.query) };

@@ -3,7 +3,9 @@ import type { PasswordChallenge } from '../accounts/passwords';
 import type { Post } from '../accounts/post';
 import type { SignIns } from '../accounts/signIns';
 import type { Verification } from '../accounts/verification';
+import type { Chat } from '../chat/chat';
 import type { DataFile } from '../data/dataFile';
+import type { Broadcasts } from '../mediaApi/broadcasts';
 import type { Consents } from '../oauth/consents';
 import type { ConnectedAccounts } from '../platforms/connectedAccounts';
 import type { Providers } from '../platforms/providers';
@@ -22,6 +24,8 @@ export type UserServices = {
   connectedAccounts: ConnectedAccounts;
   rooms: Rooms;
   productions: Productions;
+  broadcasts: Broadcasts;
+  chat: Chat;
   /** Where guests and hosts send and receive. */
   mediaAddress: string;
   appEnvironment: DataFile<Record<string, Record<string, string>>>;

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { checkVersion } from '../http/contract';
 import { Refusal } from '../http/refusal';
 import type { Call, Routes } from '../http/routes';
+import { commentRoutes } from './comments';
 import { connectedAccountRoutes } from './connectedAccounts';
 import { contributionRoutes } from './contributions';
 import { oauthRoutes } from './oauth';
@@ -34,6 +35,7 @@ export const createUserApi = (services: UserServices) => {
     ...watermarkRoutes(services),
     ...productionRoutes(services),
     ...contributionRoutes(services),
+    ...commentRoutes(services),
   };
   const checkCall = (call: Call): void => {
     // An image element sends no headers.

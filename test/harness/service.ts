@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { GivenAudience } from '../../service/control/audience';
 import type { SeenRequest } from '../../service/control/control';
 import type { Fault } from '../../service/control/faults';
 import type { GivenGuest, GuestState } from '../../service/control/guests';
@@ -130,6 +131,13 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
         recording: async () => Buffer.from(await (await fetch(`${control}/${own}/recording`)).arrayBuffer()),
       };
     },
+
+    /** While the media server is down, connections end and none opens. The rest of the service goes on. */
+    setMediaDown: (isDown: boolean) => send('media-outage', { isDown }),
+    /** Plays until another audience is asked for; an empty one is silent. */
+    playAudience: (streamId: string, audience: GivenAudience) => send('audience', { ...audience, streamId }),
+    /** How many comments that audience has written. The text of each begins with its number. */
+    audienceComments: async () => (await steer<{ written: number }>('GET', 'audience')).written,
 
     /** When the account is live from another sign-in. */
     otherDevice: (given: Partial<OtherDevice>) => send('other-device', given),
