@@ -1,6 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { watchFields } from '../../store';
 import type { Notices, Store, StudioState } from '../runtime';
+import { createArea } from '../runtime';
 import type { CanvasActions } from '../scenes';
 import { createCameras } from './cameras/createCameras';
 import { createDevices } from './devices/createDevices';
@@ -75,3 +76,5 @@ export const createCapture = (given: Given) => {
     },
   };
 };
+export type Capture = ReturnType<typeof createCapture>;
+export const useCapture = createArea<Capture>('capture');

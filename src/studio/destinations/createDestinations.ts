@@ -2,6 +2,7 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { StudioCapabilities } from '../../config/studioCapabilities';
 import { patch, type Store, watch } from '../../store';
 import type { Notices, StudioState, StudioUser } from '../runtime';
+import { createArea } from '../runtime';
 import { loadSavedDestinations, saveDestinations } from './accounts/savedDestinations';
 import { createBroadcastHub } from './broadcastHub';
 import { createOwnerGuard } from './ownerGuard';
@@ -87,3 +88,4 @@ export const createDestinations = (given: Given) => {
   };
 };
 export type Destinations = ReturnType<typeof createDestinations>;
+export const useDestinations = createArea<Destinations>('destinations');

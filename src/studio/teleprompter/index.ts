@@ -1,4 +1,5 @@
-export { createTeleprompter } from './createTeleprompter';
+export type { Teleprompter } from './createTeleprompter';
+export { createTeleprompter, useTeleprompter } from './createTeleprompter';
 export { PresenterScreen } from './PresenterScreen';
 export { TeleprompterPanel } from './panel/TeleprompterPanel';
 export { ScriptButton } from './ScriptButton';

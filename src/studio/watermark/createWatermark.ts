@@ -1,7 +1,9 @@
 import type { AuthAnswer, SignedIn } from '../../../bridge/auth';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { Store } from '../../store';
-import type { Notices, StudioState, WatermarkDraft } from '../runtime';
+import type { Notices, StudioState } from '../runtime';
+import { createArea } from '../runtime';
+import type { WatermarkDraft } from './state';
 import { isProductWatermarkUrl, usesDefaultWatermark, withDefaultWatermark } from './watermark';
 
 type Given = {
@@ -91,3 +93,4 @@ export const createWatermark = ({ store, host, canEdit, token, updateSessionUser
     saveWatermarkSettings,
   };
 };
+export const useWatermark = createArea<{ actions: ReturnType<typeof createWatermark> }>('watermark');

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { AppModal, AskDialog, BrandLogoMark, Button, copyTextToClipboard, friendlyConnectionError } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
+import { useStudio } from '../../runtime';
+import { useBroadcast } from '../createBroadcast';
 import './alerts.css';
 
 const RESTART_MEANS =
@@ -23,7 +24,7 @@ const CopyReport = ({ report }: { report: string }) => {
 /** The broadcast is over, and the Studio will not bring it back by itself. */
 export const VeroFailureModal = () => {
   const failure = useStudio((state) => state.veroFailure);
-  const { restartBroadcast, dismissVeroFailure } = useStudioActions();
+  const { restartBroadcast, dismissVeroFailure } = useBroadcast().actions;
   if (!failure) return null;
   const { message, terminal, report } = failure;
   if (!terminal)

@@ -1,3 +1,4 @@
+import { useTeleprompter } from '../createTeleprompter';
 import './reading.css';
 import {
   type CSSProperties,
@@ -10,7 +11,7 @@ import {
 } from 'react';
 import { classes } from '../../../ui';
 import { loadShippedFonts } from '../../drawing';
-import { useStore, useStudioRuntime } from '../../runtime';
+import { useStore } from '../../runtime';
 import { activeScriptOf } from '../createTeleprompter';
 import { resolveDirection, splitLines } from '../lines';
 import type { Place } from '../place';
@@ -30,7 +31,7 @@ type Props = {
 
 /** The active script, with the words that are read at the cue. */
 export const ReadingView = ({ label, isPresenter = false }: Props) => {
-  const { teleprompter } = useStudioRuntime();
+  const teleprompter = useTeleprompter();
   const text = useStore(teleprompter.state, (state) => activeScriptOf(state)?.text ?? '');
   const { direction, fontSize, lineHeight, mirror, theme } = useStore(teleprompter.state, ({ settings }) => settings);
   const lines = useMemo(() => splitLines(text, direction), [text, direction]);
