@@ -60,8 +60,8 @@ type Given = {
 const PLATFORMS_WITHIN_MS = 2000;
 
 /**
- * One Studio window's production: its state and the services that work on it, made and ended here in one order. React
- * draws what it holds and calls its operations.
+ * One Studio window's production: its state and the services that work on it, made here in one order and ended in the
+ * reverse one. React draws what it holds and calls its operations.
  */
 export const createStudioRuntime = ({
   bridge,
@@ -116,17 +116,6 @@ export const createStudioRuntime = ({
   const captures = createLayerCaptures(feeds);
   const isEditingText = (): boolean => sourceDialogs.dialog.getState()?.kind === 'text';
   const canvas = open(useCanvas, createCanvas({ store, previews, addLog, captures, isEditingText }));
-  const sceneClock = {
-    store,
-    onAir: program.onAir,
-    previews,
-    page: window,
-    storage,
-    setActiveScene: canvas.actions.setActiveScene,
-    takeProgram: program.actions.takeProgram,
-  };
-  open(useSceneClock, createSceneClock(sceneClock));
-  open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
   const capture = open(
     useCapture,
     createCapture({
@@ -155,12 +144,30 @@ export const createStudioRuntime = ({
       addLog,
     }),
   );
+  open(
+    useSceneClock,
+    createSceneClock({
+      store,
+      onAir: program.onAir,
+      previews,
+      page: window,
+      storage,
+      setActiveScene: canvas.actions.setActiveScene,
+      takeProgram: program.actions.takeProgram,
+    }),
+  );
+  open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
   const { transforms } = canvas;
   atEnd(createBorderCrop({ store, feeds, transforms, layers: canvas.actions }));
   atEnd(transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming())));
   const saving = createWorkspaceSaving({
     parts: stateParts,
-    ...{ store, page: window, storage, storageTrouble, addLog, notices },
+    store,
+    page: window,
+    storage,
+    storageTrouble,
+    addLog,
+    notices,
   });
   atEnd(saving.dispose);
   const { saveNow } = saving;
@@ -250,6 +257,16 @@ export const createStudioRuntime = ({
       page: window,
     }),
   );
+  const windows = open(
+    useStudioWindows,
+    createStudioWindows({
+      store,
+      host: bridge.windows,
+      shapeOf: (surface) => windowOf(surface)?.window,
+      notices,
+    }),
+  );
+  open(usePanelWindows, createPanelWindows({ windows, layout, host: bridge.windows }));
   const { applyWorkspacePatch } = createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog });
   open(
     useProjects,
@@ -261,16 +278,6 @@ export const createStudioRuntime = ({
       addLog,
     }),
   );
-  const windows = open(
-    useStudioWindows,
-    createStudioWindows({
-      store,
-      host: bridge.windows,
-      shapeOf: (surface) => windowOf(surface)?.window,
-      notices,
-    }),
-  );
-  open(usePanelWindows, createPanelWindows({ windows, layout, host: bridge.windows }));
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
   atEnd(watch(store, (state) => state.isVero || state.isStartingVero, reportStudioTabVero));

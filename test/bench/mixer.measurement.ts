@@ -1,7 +1,6 @@
 import { loadavg } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { StudioInPage } from '../harness/program';
-import { runtimeOf } from '../harness/program';
+import { runtimeOf, type StudioInPage } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
 import { test } from '../harness/studio';
 import { processorSeconds } from './figures';

@@ -7,8 +7,7 @@ import {
   type StudioSession,
 } from '../../features/auth/session/studioSession';
 import type { Store } from '../../store';
-import type { StudioState } from '../runtime';
-import { createArea } from '../runtime';
+import { createArea, type StudioState } from '../runtime';
 import { watermarkDraftOf } from '../watermark';
 import { type RefreshResult, refreshAllSessionData, type StepResult } from './refreshSessionData';
 

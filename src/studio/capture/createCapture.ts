@@ -1,7 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { watchFields } from '../../store';
-import type { Notices, Store, StudioState } from '../runtime';
-import { createArea } from '../runtime';
+import { createArea, type Notices, type Store, type StudioState } from '../runtime';
 import type { CanvasActions } from '../scenes';
 import { createCameras } from './cameras/createCameras';
 import { createDevices } from './devices/createDevices';

@@ -1,8 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { StudioCapabilities } from '../../config/studioCapabilities';
 import { patch, type Store, watch } from '../../store';
-import type { Notices, StudioState, StudioUser } from '../runtime';
-import { createArea } from '../runtime';
+import { createArea, type Notices, type StudioState, type StudioUser } from '../runtime';
 import { loadSavedDestinations, saveDestinations } from './accounts/savedDestinations';
 import { createBroadcastHub } from './broadcastHub';
 import { createOwnerGuard } from './ownerGuard';

@@ -1,11 +1,17 @@
-import { useCapture } from '../capture';
-import { useSound } from '../sound';
 import './deviceSetup.css';
 import { RefreshCw, Video, VideoOff, Volume2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { Button, Checkbox, Chip, Dialog, EmptyState, Meter, PickList, Select } from '../../ui';
-import { type DeviceEntry, isVirtualCameraLabel, LivePicture, type PreviewOutcome, useCameraPreview } from '../capture';
+import {
+  type DeviceEntry,
+  isVirtualCameraLabel,
+  LivePicture,
+  type PreviewOutcome,
+  useCameraPreview,
+  useCapture,
+} from '../capture';
 import { type StudioState, useStudio } from '../runtime';
+import { useSound } from '../sound';
 import { askForDevices } from './askForDevices';
 import { cleanDeviceLabel } from './deviceLabel';
 import { playOutputTestTone } from './testTone';

@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTicks } from '../../ui';
-import type { InputPreview } from '../sound';
-import { useSound } from '../sound';
+import { type InputPreview, useSound } from '../sound';
 
 const TELLS_EVERY_MS = 200;
 const HEARD = 0.15;

@@ -1,6 +1,5 @@
 import { type Store, watch } from '../../store';
-import type { StudioState } from '../runtime';
-import { createArea } from '../runtime';
+import { createArea, type StudioState } from '../runtime';
 
 const SUMMARY_EVERY_MS = 1000;
 const TICK_MS = 2000;

@@ -1,9 +1,9 @@
-import { useFeeds } from './createFeeds';
 import './feeds.css';
 import { useEffect, useRef, useState } from 'react';
 import { useStore } from '../../store';
 import { classes } from '../../ui';
 import { type Crop, type Fit, normalizeCrop, type Size } from '../composition';
+import { useFeeds } from './createFeeds';
 import type { Intake } from './intake';
 
 /** The real size of a source's frames, once the first has arrived. */

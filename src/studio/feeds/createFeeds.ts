@@ -1,7 +1,6 @@
 import { createStore, type Store, watch } from '../../store';
 import { clamp, type Size } from '../composition';
-import type { StudioState } from '../runtime';
-import { createArea } from '../runtime';
+import { createArea, type StudioState } from '../runtime';
 import { type Intake, startIntake } from './intake';
 import type { FrameReport } from './messages';
 

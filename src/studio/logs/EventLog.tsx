@@ -1,7 +1,7 @@
-import { useEventLog } from './createLogs';
 import './logs.css';
 import { useEffect, useState } from 'react';
 import { useStore } from '../../store';
+import { useEventLog } from './createLogs';
 import { EventLogPage } from './EventLogPage';
 import { createSavedLogs } from './savedLogs';
 

@@ -1,6 +1,5 @@
 import { cloneComposition, isRecord } from '../composition';
-import type { StudioState } from '../runtime';
-import { entriesLike, recordOf, textsOf } from '../runtime';
+import { entriesLike, recordOf, type StudioState, textsOf } from '../runtime';
 import { restoreAspectLayouts, restoreScenes, serializeCanvas } from '../scenes';
 import { restoreChannels } from '../sound';
 import { storeLayout } from './layoutStorage';

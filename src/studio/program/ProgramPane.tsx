@@ -1,8 +1,8 @@
-import { useProgram } from './createProgram';
 import './program.css';
 import { useEffect, useRef, useState } from 'react';
 import { clamp } from '../composition';
 import { useStudio } from '../runtime';
+import { useProgram } from './createProgram';
 
 const sizeOf = ({ clientWidth, clientHeight }: HTMLElement) => {
   const ratio = clamp(devicePixelRatio || 1, 1, 3);

@@ -1,9 +1,9 @@
-import { useCanvas } from '../scenes';
-import { useProgram } from './createProgram';
 import './program.css';
 import { useEffect } from 'react';
 import { Button, NumberField, Segments, Slider, Switch } from '../../ui';
 import { isBroadcasting, isContributing, type StudioState, useStudio } from '../runtime';
+import { useCanvas } from '../scenes';
+import { useProgram } from './createProgram';
 
 const TRANSITIONS = [
   { value: 'cut', label: 'Cut' },

@@ -1,8 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { Store } from '../../store';
 import type { Feeds } from '../feeds';
-import type { StudioState } from '../runtime';
-import { createArea } from '../runtime';
+import { createArea, type StudioState } from '../runtime';
 import type { CanvasPreviews } from '../scenes';
 import { startAutomaticTakes } from './automaticTakes';
 import { previewContent, programContent } from './busContent';

@@ -1,7 +1,6 @@
 import { isSafeAssetPath, type PlannedAsset, type WantedAsset } from '../../../bridge/projects';
 import { localMediaUrl, localPathOf } from '../../config/localMedia';
-import type { DeviceEntry } from '../capture';
-import { matchCamerasToDevices } from '../capture';
+import { type DeviceEntry, matchCamerasToDevices } from '../capture';
 import {
   type CameraSource,
   finiteOr,

@@ -1,8 +1,8 @@
-import { useRecording } from './createRecording';
 import './recording.css';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button, Clock, ElapsedClock, Lamp } from '../../ui';
 import { useStudio } from '../runtime';
+import { useRecording } from './createRecording';
 import { isRecordingArmed } from './localRecording';
 
 const LABELS = {

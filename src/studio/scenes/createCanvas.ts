@@ -1,7 +1,6 @@
 import type { Store } from '../../store';
 import { applyQualityPatch } from '../composition';
-import type { StudioState } from '../runtime';
-import { createArea } from '../runtime';
+import { createArea, type StudioState } from '../runtime';
 import { createBuiltInSources } from './builtInSources';
 import { createCameraSources } from './cameraSources';
 import type { CanvasPreviews } from './canvasPreviews';

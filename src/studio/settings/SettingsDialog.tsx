@@ -1,8 +1,7 @@
-import { useSettingsDialog } from '../runtime';
 import './settings.css';
 import { type ReactNode, useId } from 'react';
 import { DialogFrame, DialogHead, SettingsNav } from '../../ui';
-import { useStudio } from '../runtime';
+import { useSettingsDialog, useStudio } from '../runtime';
 import { type SettingsRow, settingsSections } from './settingsTable';
 
 const navigation = settingsSections.map(({ id, label, icon }) => ({ id: id as string, name: label, icon }));

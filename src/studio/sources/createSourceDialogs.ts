@@ -1,8 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { onStudioRequest } from '../../config/windowEvents';
 import { createStore, type Store } from '../../store';
-import type { Notices, StudioState } from '../runtime';
-import { createArea } from '../runtime';
+import { createArea, type Notices, type StudioState } from '../runtime';
 import { createSilentShareHint } from './hint/silentShareHint';
 import { createImageLibrary, type ImageOperations } from './images/imageLibrary';
 import type { OpenSourceDialog, SourceDialogKind } from './openDialog';

@@ -1,6 +1,5 @@
 import { createStore, patch } from '../../store';
-import type { Notices } from '../runtime';
-import { createArea } from '../runtime';
+import { createArea, type Notices } from '../runtime';
 import { type Motion, type PathPoint, type Place, placeAfterEdit, placeAt } from './place';
 import { MOST_SCRIPTS, type Script, withScript } from './scripts';
 import { normalizeSettings, type TeleprompterSettings } from './settings';

@@ -1,8 +1,7 @@
 import type { AuthAnswer, SignedIn } from '../../../bridge/auth';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { Store } from '../../store';
-import type { Notices, StudioState } from '../runtime';
-import { createArea } from '../runtime';
+import { createArea, type Notices, type StudioState } from '../runtime';
 import type { WatermarkDraft } from './state';
 import { isProductWatermarkUrl, usesDefaultWatermark, withDefaultWatermark } from './watermark';
 

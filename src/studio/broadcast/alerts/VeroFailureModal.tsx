@@ -1,8 +1,8 @@
+import './alerts.css';
 import { useState } from 'react';
 import { AppModal, AskDialog, BrandLogoMark, Button, copyTextToClipboard, friendlyConnectionError } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { useBroadcast } from '../createBroadcast';
-import './alerts.css';
 
 const RESTART_MEANS =
   'Restart Broadcast starts a new stream to the same destinations. The previous broadcast has ended and cannot be resumed.';

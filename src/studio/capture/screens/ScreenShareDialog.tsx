@@ -1,10 +1,10 @@
-import { useCapture } from '../createCapture';
 import './screens.css';
 import { AppWindow, Monitor, MonitorOff } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 import type { PickerSource } from '../../../../bridge/desktop';
 import { Button, Checkbox, EmptyState, Icon, Segments, SourceDialogShell } from '../../../ui';
 import { useStudio } from '../../runtime';
+import { useCapture } from '../createCapture';
 
 const USUAL_LAYOUT = 'focusContent';
 const LAYOUTS = [

@@ -1,3 +1,4 @@
+import '../destinations.css';
 import { ArrowLeft } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
@@ -5,7 +6,6 @@ import { Dialog, IconButton } from '../../../ui';
 import { isBroadcasting, useStudio, useStudioStore } from '../../runtime';
 import { useDestinations } from '../createDestinations';
 import { isApiPlatform, platformLabel } from '../platforms/catalogue';
-import '../destinations.css';
 import { BroadcastHubHome } from './BroadcastHubHome';
 import { DestinationSetupPage } from './DestinationSetupPage';
 import { isHubPlatformConnected } from './platformTiles';

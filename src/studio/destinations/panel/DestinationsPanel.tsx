@@ -1,3 +1,4 @@
+import '../destinations.css';
 import { Radio, Settings2 } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { Badge, Button, EmptyState, IconButton, TextArea } from '../../../ui';
@@ -6,7 +7,6 @@ import { useDestinations } from '../createDestinations';
 import { hasVeroDestinationChanges, waitingVeroChanges } from '../records/liveChanges';
 import { enabledBroadcastTargets } from '../records/selection';
 import { LONGEST_TITLE } from '../records/texts';
-import '../destinations.css';
 import { DestinationRow } from './DestinationRow';
 import { hasLinkedInDestination } from './linkedInLeadIn';
 import { RemoveDestination } from './RemoveDestination';

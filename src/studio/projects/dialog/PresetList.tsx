@@ -3,8 +3,7 @@ import { useState } from 'react';
 import type { PresetEntry } from '../../../../bridge/projects';
 import { useStore } from '../../../store';
 import { AppModal, Button, EmptyState, MenuButton, Row, RowKeys } from '../../../ui';
-import type { OpenProject } from '../createProjects';
-import { useProjects } from '../createProjects';
+import { type OpenProject, useProjects } from '../createProjects';
 import { projectEditedLabel } from './labels';
 import type { NameQuestion } from './NameDialog';
 

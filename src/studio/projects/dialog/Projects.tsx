@@ -1,10 +1,10 @@
-import { useProjects } from '../createProjects';
 import './projects.css';
 import { ChevronLeft, TriangleAlert } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { useStore } from '../../../store';
 import { Dialog, Icon, IconButton } from '../../../ui';
 import { useStudio } from '../../runtime';
+import { useProjects } from '../createProjects';
 import { missingSources } from '../missingSources';
 import { MissingSources } from './MissingSources';
 import { NameDialog, type NameQuestion } from './NameDialog';

@@ -1,8 +1,8 @@
-import { useRecording } from '../createRecording';
 import '../recording.css';
 import { useEffect, useState } from 'react';
 import type { ClipList } from '../../../../bridge/recording';
 import { useStudio } from '../../runtime';
+import { useRecording } from '../createRecording';
 import { readReplaySeconds, writeReplaySeconds } from '../fragments';
 import { ClipsPage } from './ClipsPage';
 import type { DiskSpace } from './figures';

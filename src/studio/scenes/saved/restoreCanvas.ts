@@ -12,8 +12,7 @@ import {
   type SourceFlags,
   type UnknownRecord,
 } from '../../composition';
-import type { StudioState } from '../../runtime';
-import { entriesLike, isBox, membersLike, recordOf, restoreBox } from '../../runtime';
+import { entriesLike, isBox, membersLike, recordOf, restoreBox, type StudioState } from '../../runtime';
 import {
   restoreImages,
   restoreMediaSources,

@@ -1,13 +1,12 @@
-import { useCapture } from '../../capture';
-import { useSound } from '../createSound';
 import './dialog.css';
 import { Mic, MonitorSpeaker, RefreshCw } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { Button, Icon, Meter, PickList, SourceDialogShell, useTicks } from '../../../ui';
-import type { DeviceEntry } from '../../capture';
+import { type DeviceEntry, useCapture } from '../../capture';
 import { useStudio } from '../../runtime';
 import { COMPUTER_SOUND_CHANNEL, isAudioInputAlreadyAdded } from '../channels';
+import { useSound } from '../createSound';
 import type { InputPreview } from './inputPreviewMeter';
 
 const LOOKS_EVERY_MS = 200;

@@ -1,6 +1,5 @@
 import { isRecord, type UnknownRecord } from '../../composition';
-import type { StudioState } from '../../runtime';
-import { membersLike, recordOf, textsOf } from '../../runtime';
+import { membersLike, recordOf, type StudioState, textsOf } from '../../runtime';
 import { defaultChannels, MICROPHONE_CHANNEL, type StudioAudioChannel } from '../channels';
 import { loadChannelsWithDefaults, restingChannelsOf } from './storedChannels';
 

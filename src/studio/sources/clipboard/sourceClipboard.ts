@@ -1,7 +1,6 @@
 import type { Store } from '../../../store';
 import type { ImageLayer, TextSource } from '../../composition';
-import type { StudioState } from '../../runtime';
-import { createArea } from '../../runtime';
+import { createArea, type StudioState } from '../../runtime';
 import { duplicationRuleOf, parseSelectionKey, SOURCE_DUPLICATION_RULES } from '../../scenes';
 import { addImageCopy, addTextCopy, COPY_OFFSET, type CopyOperations, movedBy } from './layerCopies';
 

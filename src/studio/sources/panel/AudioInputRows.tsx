@@ -1,7 +1,6 @@
 import { AudioLines, Volume2, VolumeX, X } from 'lucide-react';
 import { IconButton, Row, RowKeys } from '../../../ui';
-import type { ChannelMap } from '../../sound';
-import { useSound } from '../../sound';
+import { type ChannelMap, useSound } from '../../sound';
 import type { Removable } from './removal';
 
 export type AudioInputRowModel = {

@@ -1,13 +1,11 @@
-import { useNotices } from '../../runtime';
-import { useCanvas } from '../../scenes';
-import { useSourceDialogs } from '../createSourceDialogs';
 import '../sources.css';
 import { Layers, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { AppModal, Button, EmptyState, useMenu } from '../../../ui';
 import { useCapture } from '../../capture';
-import { useStudio } from '../../runtime';
-import { isLayerAtEdge, moveLayerToEdge, reorderForStorage } from '../../scenes';
+import { useNotices, useStudio } from '../../runtime';
+import { isLayerAtEdge, moveLayerToEdge, reorderForStorage, useCanvas } from '../../scenes';
+import { useSourceDialogs } from '../createSourceDialogs';
 import { AudioInputRows, listAudioInputRows } from './AudioInputRows';
 import { type Removable, removalQuestion, removeSources } from './removal';
 import { useRowSelection } from './rowSelection';

@@ -1,12 +1,10 @@
-import { useNotices } from '../../runtime';
-import { useTeleprompter } from '../createTeleprompter';
 import './panel.css';
 import { ChevronDown, FileUp, MonitorUp, Pencil, Plus, X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { AppModal, Icon, IconButton, useEscapeToClose, useFocusReturn, useMenu } from '../../../ui';
-import { useStore } from '../../runtime';
-import { activeScriptOf, isFull } from '../createTeleprompter';
+import { useNotices, useStore } from '../../runtime';
+import { activeScriptOf, isFull, useTeleprompter } from '../createTeleprompter';
 import { openScriptFile } from '../openScriptFile';
 import { ReadingView } from '../reading/ReadingView';
 import { LONGEST_TEXT, MOST_SCRIPTS, newScriptId, normalizeScriptName } from '../scripts';

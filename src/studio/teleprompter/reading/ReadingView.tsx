@@ -1,4 +1,3 @@
-import { useTeleprompter } from '../createTeleprompter';
 import './reading.css';
 import {
   type CSSProperties,
@@ -12,7 +11,7 @@ import {
 import { classes } from '../../../ui';
 import { loadShippedFonts } from '../../drawing';
 import { useStore } from '../../runtime';
-import { activeScriptOf } from '../createTeleprompter';
+import { activeScriptOf, useTeleprompter } from '../createTeleprompter';
 import { resolveDirection, splitLines } from '../lines';
 import type { Place } from '../place';
 import { themeOf } from '../settings';

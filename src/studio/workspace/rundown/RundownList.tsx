@@ -1,5 +1,3 @@
-import { useCanvas } from '../../scenes';
-import { useSceneClock } from './sceneClock';
 import './rundown.css';
 import { ArrowRight, Clapperboard, Plus, Trash2 } from 'lucide-react';
 import { type DragEvent, type KeyboardEvent, useState } from 'react';
@@ -7,9 +5,10 @@ import { flushSync } from 'react-dom';
 import { Button, EmptyState, formatClock, Icon, IconButton, Switch } from '../../../ui';
 import { useStudioUi } from '../../desk';
 import { useStore, useStudio } from '../../runtime';
+import { useCanvas } from '../../scenes';
 import { NowCard } from './NowCard';
 import { SceneRow } from './SceneRow';
-import { nextSceneOf } from './sceneClock';
+import { nextSceneOf, useSceneClock } from './sceneClock';
 import { counted, withSceneMoved } from './sceneList';
 
 const STEPS: Record<string, number> = { ArrowUp: -1, ArrowDown: 1 };

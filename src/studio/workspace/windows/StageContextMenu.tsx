@@ -1,3 +1,4 @@
+import './windows.css';
 import type { ReactNode } from 'react';
 import type { StudioDisplay } from '../../../../bridge/studioWindows';
 import { type MenuEntry, useMenu } from '../../../ui';
@@ -5,9 +6,8 @@ import { useDeselectWhile } from '../../desk';
 import { useStore, useStudio } from '../../runtime';
 import { useSourceChoices } from '../../sources';
 import { projectorButtonLabel } from '../layout/surfaces';
-import { useStudioWindows } from './studioWindows';
-import './windows.css';
 import { canOpenWindows } from './panelWindows';
+import { useStudioWindows } from './studioWindows';
 
 export const projectorDisplayLabel = ({ label, bounds }: Pick<StudioDisplay, 'label' | 'bounds'>, index: number) => {
   const { x, y, width, height } = bounds;

@@ -1,4 +1,3 @@
-import { usePanelWindows } from './panelWindows';
 import './windows.css';
 import { type ReactNode, useEffect, useState } from 'react';
 import { Wordmark } from '../../../look/Wordmark';
@@ -9,6 +8,7 @@ import { type WindowPlace, type WindowRow, windowOf } from '../frame/surfaceTabl
 import { externalHotkeyFromEvent } from '../hotkeys/resolveHotkey';
 import { HOTKEY_RUN } from '../hotkeys/studioHotkeys';
 import { PanelSurface } from './PanelSurface';
+import { usePanelWindows } from './panelWindows';
 import type { SharedStudio } from './sharedStudio';
 import { WindowKeys } from './WindowKeys';
 import { useThisWindow, WindowIdProvider } from './windowContext';

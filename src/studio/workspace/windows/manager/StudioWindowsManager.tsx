@@ -1,10 +1,10 @@
-import { useStudioWindows } from '../studioWindows';
 import '../windows.css';
 import { useEffect, useState } from 'react';
 import type { StudioDisplay } from '../../../../../bridge/studioWindows';
 import { Button, Checkbox, Dialog, Segments, Select, Tile } from '../../../../ui';
 import { useStore } from '../../../runtime';
 import { windowOf, windowRows } from '../../frame/surfaceTable';
+import { useStudioWindows } from '../studioWindows';
 import { OpenWindows } from './OpenWindows';
 import { loadWindowManagerSelection, saveWindowManagerSelection, type WindowSelection } from './selection';
 
