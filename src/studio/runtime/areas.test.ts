@@ -9,9 +9,9 @@ test('what was made last ends first, and no area takes the name of another', () 
   const useLights = createArea<{ isOn: boolean }>('lights');
   open(useLights, { isOn: true, dispose: () => ended.push('lights') });
   atEnd(() => ended.push('watcher'));
-  open(createArea('fog'), { dispose: () => ended.push('fog') });
+  open(createArea<object>('fog'), { dispose: () => ended.push('fog') });
 
-  expect(() => open(createArea('lights'), { isOn: false })).toThrow('lights');
+  expect(() => open(createArea<object>('lights'), {})).toThrow('lights');
   expect(useLights.of(studio).isOn).toBe(true);
   dispose();
   expect(ended).toEqual(['fog', 'watcher', 'lights']);
