@@ -3,7 +3,7 @@ export { RecoveryBanner } from './alerts/RecoveryBanner';
 export { SilentVeroBanner } from './alerts/SilentVeroBanner';
 export { StreamWarning } from './alerts/StreamWarning';
 export { VeroFailureModal } from './alerts/VeroFailureModal';
-export { createBroadcast } from './createBroadcast';
+export { createBroadcast, useBroadcast } from './createBroadcast';
 export { GoVeroButton } from './GoVeroButton';
 export type { StreamHistory } from './monitors/healthHistory';
 export {
@@ -14,6 +14,7 @@ export {
   STREAM_RESOLUTIONS,
   videoBitrates,
 } from './qualityPresets';
+export { broadcastPart } from './state';
 export { BroadcastRecovery } from './surfaces/BroadcastRecovery';
 export { DestinationsMonitor } from './surfaces/DestinationsMonitor';
 export { ReadyCheck } from './surfaces/ReadyCheck';

@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { StudioCapabilities } from '../../config/studioCapabilities';
 import type { Store } from '../../store';
-import type { Notices, StudioState } from '../runtime';
+import { createArea, type Notices, type StudioState } from '../runtime';
 import { createBackstage } from './backstage';
 import { followProduction } from './followProduction';
 import { createGuestDecisions } from './guestDecisions';
@@ -23,6 +23,7 @@ type Given = {
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
   onAuthInvalid: () => void;
+  askForNickname: Parameters<typeof createInvites>[0]['askForNickname'];
   /** Rings for the operator, on the output with this id. */
   ring?: (outputId: string) => void;
 };
@@ -38,6 +39,7 @@ export const createGuests = ({
   notices,
   addLog,
   onAuthInvalid,
+  askForNickname,
   ring,
 }: Given) => {
   const isOffered = capabilities.remoteContributionInvites;
@@ -50,7 +52,18 @@ export const createGuests = ({
   const events = createRoomEvents(bridge.roomEvents);
   const following = followProduction({ store, token, events, readList: list.refresh, readMessages: backstage.load });
   const { expectGuest } = following;
-  const invites = createInvites({ store, isOffered, ask, production, list, links, expectGuest, notices, addLog });
+  const invites = createInvites({
+    store,
+    isOffered,
+    ask,
+    production,
+    list,
+    links,
+    askForNickname,
+    expectGuest,
+    notices,
+    addLog,
+  });
   const waitingRoom = createWaitingRoom({
     store,
     host: bridge.admission,
@@ -80,3 +93,4 @@ export const createGuests = ({
   };
 };
 export type Guests = ReturnType<typeof createGuests>;
+export const useGuests = createArea<Guests>('guests');

@@ -1,7 +1,8 @@
 import { type Store, watchFields } from '../../store';
-import { hasEnded, isContributor, isProductionOpen, type RelayRecord } from '../remote';
+import { hasEnded, isContributor, type RelayRecord } from '../remote';
 import { isContributing, type StudioState } from '../runtime';
 import type { RoomEvents } from './roomEvents';
+import { isProductionOpen } from './state';
 
 /** How long after an invitation the Studio looks out for its guest. */
 const EXPECTED_FOR_MS = 180_000;

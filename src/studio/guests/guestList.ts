@@ -1,22 +1,14 @@
 import type { ContributionRecord, ListedInvite, ProductionRecord } from '../../../bridge/production';
 import type { Store } from '../../store';
-import {
-  contributionToRelay,
-  type GuestRelay,
-  isAutoGuestChannel,
-  isInviteSlot,
-  isProductionOpen,
-  mergeServerRelay,
-  type RelayRecord,
-  reconcileGuestAudioChannels,
-  withFreshList,
-} from '../remote';
+import { contributionToRelay, type GuestRelay, isInviteSlot, mergeServerRelay, type RelayRecord } from '../remote';
 import type { Notices, StudioState } from '../runtime';
-import type { ChannelMap } from '../sound';
+import { type ChannelMap, isAutoGuestChannel, reconcileGuestAudioChannels } from '../sound';
+import { withFreshList } from './freshList';
 import { invitationNotices } from './invitationNotices';
 import type { InviteLinksStore } from './inviteLinks';
 import { oneMore } from './oneMore';
 import { type AskProduction, wordsOf } from './productionCalls';
+import { isProductionOpen } from './state';
 
 type Given = {
   store: Store<StudioState>;

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { handleRequestStore } from '../handle';
 import { invitationNotices } from './invitationNotices';
 import { createTestProduction, invited } from './testProduction';
 
@@ -138,8 +137,8 @@ test('who has no nickname yet is asked for one, and the invitation follows', asy
   world.failing.set('createInvite', 'Choose a nickname before you invite guests.');
   await expect(guests.actions.createRemoteCameraSlot()).rejects.toThrow('nickname');
   world.failing.clear();
-  expect(handleRequestStore.getState()?.actionLabel).toBe('Send invite');
-  handleRequestStore.ready();
+  expect(world.nicknameAsked?.actionLabel).toBe('Send invite');
+  world.nicknameAsked?.onReady();
   await pass(0);
   expect(world.invites).toHaveLength(1);
 });

@@ -2,7 +2,6 @@ import type { InviteRole } from '../../../bridge/production';
 import { desktopOnlyReason } from '../../config/studioRuntime';
 import type { Store } from '../../store';
 import { copyTextToClipboard } from '../../ui';
-import { handleRequestStore } from '../handle';
 import { inviteToRelay, isContributor, isInviteSlot, isUnclaimedLink, type RelayRecord } from '../remote';
 import { isContributing, type Notices, type StudioState } from '../runtime';
 import type { GuestList } from './guestList';
@@ -30,6 +29,8 @@ type Given = {
   production: Pick<OwnProduction, 'ensureOpen'>;
   list: GuestList;
   links: InviteLinksStore;
+  /** Asks the operator for a nickname, and goes on when there is one. */
+  askForNickname: (request: { actionLabel: string; onReady: () => void }) => void;
   /** Somebody may arrive at any moment now. */
   expectGuest: () => void;
   notices: Pick<Notices, 'showNoticeModal'>;
@@ -47,6 +48,7 @@ export const createInvites = ({
   production,
   list,
   links,
+  askForNickname,
   expectGuest,
   notices,
   addLog,
@@ -127,7 +129,7 @@ export const createInvites = ({
       const message = wordsOf(failure, 'Unable to create the production contribution invite.');
       addLog(`[remote] failed to create production invite: ${message}`);
       if (asksForNickname(message))
-        handleRequestStore.request({
+        askForNickname({
           actionLabel: 'Send invite',
           onReady: () => void createRemoteCameraSlot(options).catch(() => {}),
         });

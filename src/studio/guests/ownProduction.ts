@@ -1,7 +1,7 @@
 import { patch, type Store, watchFields } from '../../store';
-import { isProductionOpen } from '../remote';
 import { isContributing, type StudioState } from '../runtime';
 import { type AskProduction, wordsOf } from './productionCalls';
+import { isProductionOpen } from './state';
 
 const FIRST_RETRY_MS = 2000;
 const LONGEST_RETRY_MS = 60_000;

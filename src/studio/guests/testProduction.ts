@@ -3,7 +3,8 @@ import type { AdmissionNotice } from '../../../bridge/admission';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { ContributionRecord, ListedInvite } from '../../../bridge/production';
 import { createStore } from '../../store';
-import { createDefaultStudioState, createNotices, type StudioState } from '../runtime';
+import { createNotices, type StudioState } from '../runtime';
+import { createDefaultStudioState } from '../studioState';
 import { createGuests } from './createGuests';
 
 type Production = NonNullable<VarNeloBridge['production']>;
@@ -29,6 +30,7 @@ export const createTestProduction = () => {
     notice: null as AdmissionNotice | null,
     rings: 0,
     log: [] as string[],
+    nicknameAsked: null as { actionLabel: string; onReady: () => void } | null,
     answer: (_answer: { action: 'approve' | 'decline'; ids: string[] }) => {},
     changed: (_kind: string) => {},
     liveness: (_vero: boolean) => {},
@@ -126,6 +128,9 @@ export const createTestProduction = () => {
     notices: createNotices(store),
     addLog: (line) => world.log.push(line),
     onAuthInvalid: () => {},
+    askForNickname: (request) => {
+      world.nicknameAsked = request;
+    },
     ring: () => {
       world.rings += 1;
     },

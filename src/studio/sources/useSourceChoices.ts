@@ -1,24 +1,26 @@
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { requestContributorInvite } from '../../ui';
-import { useStudioActions } from '../runtime';
+import { useCapture } from '../capture';
+import { useSourceDialogs } from './createSourceDialogs';
 import { listSourceChoices, type SourceChoice } from './sourceChoices';
 
 /** What can be added, for the dialog and for the menu of the canvas. */
 export const useSourceChoices = (): SourceChoice[] => {
-  const actions = useStudioActions();
+  const { openSourceDialog, closeSourceDialog, addAndEditText } = useSourceDialogs().actions;
+  const { openScreenSourcePicker } = useCapture().actions;
   const capabilities = readStudioCapabilities();
   return listSourceChoices({
-    camera: () => actions.openSourceDialog('camera'),
+    camera: () => openSourceDialog('camera'),
     screen: () => {
-      actions.closeSourceDialog();
-      void actions.openScreenSourcePicker('screenShare');
+      closeSourceDialog();
+      void openScreenSourcePicker('screenShare');
     },
-    'audio-source': () => actions.openSourceDialog('audio-source'),
-    image: capabilities.imageImport ? () => actions.openSourceDialog('image') : undefined,
-    text: actions.addAndEditText,
+    'audio-source': () => openSourceDialog('audio-source'),
+    image: capabilities.imageImport ? () => openSourceDialog('image') : undefined,
+    text: addAndEditText,
     guest: capabilities.remoteContributionInvites
       ? () => {
-          actions.closeSourceDialog();
+          closeSourceDialog();
           requestContributorInvite();
         }
       : undefined,

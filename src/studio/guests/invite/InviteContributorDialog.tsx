@@ -2,8 +2,9 @@ import { Copy } from 'lucide-react';
 import { type FormEvent, useState, useSyncExternalStore } from 'react';
 import { AppModal, Button, Dialog, Select, Setting, Switch, TextField } from '../../../ui';
 import { isInviteSlot } from '../../remote';
-import { useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
-import { BACKSTAGE_GROUP_ID } from '../../sound';
+import { useStudio, useStudioStore } from '../../runtime';
+import { BACKSTAGE_GROUP_ID, useSound } from '../../sound';
+import { useGuests } from '../createGuests';
 import { wordsOf } from '../productionCalls';
 import { LandingGroup } from './LandingGroup';
 
@@ -30,7 +31,7 @@ const keepNoticeDismissed = (isDismissed: boolean) => {
 
 /** The link that is out, and whether it has been copied. */
 const ProductionLink = () => {
-  const { copyRelayInvite } = useStudioActions();
+  const { copyRelayInvite } = useGuests().actions;
   const slot = useStudio(({ relays, remoteInvite }) =>
     relays.find((relay) => isInviteSlot(relay) && relay.inviteId === remoteInvite?.id),
   );
@@ -169,7 +170,7 @@ const RightsOfGuests = ({ rights, onChange }: { rights: Rights; onChange: (right
 
 /** The group of the link that is out; for the next link, the one that was chosen last. */
 const useLandingGroup = () => {
-  const { guestGroups } = useStudioRuntime().sound;
+  const { guestGroups } = useSound();
   const { linkDefaults } = useSyncExternalStore(guestGroups.subscribe, guestGroups.getState);
   const inviteId = useStudio(({ remoteInvite }) => remoteInvite?.id ?? '');
   const [chosen, setChosen] = useState(BACKSTAGE_GROUP_ID);
@@ -191,8 +192,8 @@ type InviteContributorDialogProps = {
 
 /** Makes the links by which guests join, says what they may do, and where they land. */
 export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteContributorDialogProps) => {
-  const { store } = useStudioRuntime();
-  const { createRemoteCameraSlot } = useStudioActions();
+  const store = useStudioStore();
+  const { createRemoteCameraSlot } = useGuests().actions;
   const hasLink = useStudio(({ remoteInvite }) => remoteInvite !== null);
   const [rights, setRights] = useState<Rights>({
     ...{ isManager: false, allowsChat: true, autoApproves: false, needsAccount: false },

@@ -1,7 +1,6 @@
 import { type KeyboardEvent, useState, useSyncExternalStore } from 'react';
 import { Button, Select, TextField } from '../../../ui';
-import { useStudioRuntime } from '../../runtime';
-import { listGuestGroups } from '../../sound';
+import { listGuestGroups, useSound } from '../../sound';
 
 const NEW_GROUP = 'new';
 
@@ -38,7 +37,7 @@ type LandingGroupProps = { group: string; onChange: (group: string) => void };
 
 /** Who hears the guests of a link, and whom they hear, from their first moment on. */
 export const LandingGroup = ({ group, onChange }: LandingGroupProps) => {
-  const { guestGroups } = useStudioRuntime().sound;
+  const { guestGroups } = useSound();
   const state = useSyncExternalStore(guestGroups.subscribe, guestGroups.getState);
   const [isNaming, setNaming] = useState(false);
   const options = [

@@ -3,13 +3,13 @@ import { type FormEvent, useState } from 'react';
 import type { BackstageMessage } from '../../../../bridge/production';
 import { useStore } from '../../../store';
 import { Button, PassingNotice, TextField } from '../../../ui';
-import { useStudioActions, useStudioRuntime } from '../../runtime';
+import { useGuests } from '../createGuests';
 import { wordsOf } from '../productionCalls';
 
 const LONGEST_REPLY = 500;
 
 const Message = ({ message, onDismiss }: { message: BackstageMessage; onDismiss: () => void }) => {
-  const { sendBackstageMessage } = useStudioActions();
+  const { sendBackstageMessage } = useGuests().actions;
   const [reply, setReply] = useState('');
   const [isSending, setSending] = useState(false);
   const [error, setError] = useState('');
@@ -64,7 +64,7 @@ const Message = ({ message, onDismiss }: { message: BackstageMessage; onDismiss:
 
 /** What a guest has written last, wherever the operator is working. */
 export const BackstageNotice = () => {
-  const message = useStore(useStudioRuntime().guests.backstage, ({ messages }) =>
+  const message = useStore(useGuests().backstage, ({ messages }) =>
     messages.findLast(({ sender }) => sender.role !== 'owner'),
   );
   const [closedId, setClosedId] = useState('');

@@ -2,7 +2,7 @@ import { X } from 'lucide-react';
 import { type MouseEvent, useId, useState } from 'react';
 import { useStore } from '../../../store';
 import { Button, IconButton } from '../../../ui';
-import { useStudioActions, useStudioRuntime } from '../../runtime';
+import { useGuests } from '../createGuests';
 import type { WaitingGuest } from '../waitingGuests';
 
 /** A key that was meant for something else must not let a stranger in. */
@@ -22,7 +22,7 @@ const Face = ({ name, pictureUrl }: Pick<WaitingGuest, 'name' | 'pictureUrl'>) =
 };
 
 const Request = ({ guest }: { guest: WaitingGuest }) => {
-  const { setGuestAdmission, keepGuestWaiting } = useStudioActions();
+  const { setGuestAdmission, keepGuestWaiting } = useGuests().actions;
   const [shownAt] = useState(Date.now);
   const id = useId();
   const { name, asksAgain, isSaving, error } = guest;
@@ -70,7 +70,7 @@ const Request = ({ guest }: { guest: WaitingGuest }) => {
 
 /** Asks about whoever stands at the door, one after the other. */
 export const JoinRequest = () => {
-  const guest = useStore(useStudioRuntime().guests.waitingRoom, (room) => room.guest);
+  const guest = useStore(useGuests().waitingRoom, (room) => room.guest);
   // A request of its own for each: the second press of a double click was not meant for the next guest.
   return guest && <Request key={guest.id} guest={guest} />;
 };

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import type { ContributionRecord, ListedInvite } from '../../../bridge/production';
+import { contributionToRelay, inviteToRelay, mediaOriginOf, type RelayRecord, shareScreenRelay } from '../remote';
 import type { ChannelMap } from '../sound';
-import { contributionToRelay, mediaOriginOf, shareScreenRelay } from './contributions';
-import { type FreshList, type GuestState, withFreshList } from './guestList';
-import { inviteToRelay } from './inviteSlots';
-import type { RelayRecord } from './relay';
+import { type FreshList, withFreshList } from './freshList';
+
+type GuestState = Parameters<typeof withFreshList>[0];
 
 const production = { id: 'p' };
 const mediaOrigin = mediaOriginOf('https://media.test/live/');

@@ -1,7 +1,15 @@
-import type { ChannelMap, StudioAudioChannel } from '../sound';
-import { isSilentAttendee, visibleAttendeeIds } from './attendees';
-import { keepUnchanged } from './keepUnchanged';
-import { type GuestRelay, hasEnded, isAdmitted, isContributor, isInviteSlot, isRtmpInput } from './relay';
+import {
+  type GuestRelay,
+  hasEnded,
+  isAdmitted,
+  isContributor,
+  isInviteSlot,
+  isRtmpInput,
+  isSilentAttendee,
+  keepUnchanged,
+  visibleAttendeeIds,
+} from '../../remote';
+import type { ChannelMap, StudioAudioChannel } from '../channels';
 
 /** All RTMP inputs share it. */
 const RTMP_CHANNEL = 'OBS Audio';
@@ -76,18 +84,4 @@ export const reconcileGuestAudioChannels = (
     });
   }
   return keepUnchanged(before, channels);
-};
-
-export const removeRelays = <Relay extends GuestRelay>(
-  relays: readonly Relay[],
-  channels: ChannelMap,
-  ids: readonly string[],
-): { relays: Relay[]; channels: ChannelMap } => {
-  const kept = relays.filter(({ id }) => !ids.includes(id));
-  const stillHeard = kept.filter(isRelayAudioActive).map(guestAudioChannelName);
-  const leaving = relays
-    .filter(({ id }) => ids.includes(id))
-    .map(guestAudioChannelName)
-    .filter((name) => !stillHeard.includes(name) && !(channels[name] && isOwnedChannel(channels[name])));
-  return { relays: kept, channels: reconcileGuestAudioChannels(kept, withoutChannels(channels, leaving)) };
 };

@@ -1,15 +1,23 @@
-import type { ContributionRecord, CreatedInvite, ListedInvite, ProductionRecord } from '../../../bridge/production';
-import type { ChannelMap } from '../sound';
-import { contributionToRelay, shareScreenRelay } from './contributions';
-import { reconcileGuestAudioChannels } from './guestChannels';
-import { type InviteLinks, inviteToRelay, slotRelayId } from './inviteSlots';
-import { keepUnchanged } from './keepUnchanged';
-import { mergeServerRelay } from './mergeRelay';
-import { isContributor, isGuestGone, isInviteSlot, isSharedScreen, type RelayRecord } from './relay';
-import { mergeInviteLinks } from './relayRecords';
+import type { ContributionRecord, ListedInvite, ProductionRecord } from '../../../bridge/production';
+import {
+  contributionToRelay,
+  type InviteLinks,
+  inviteToRelay,
+  isContributor,
+  isGuestGone,
+  isInviteSlot,
+  isSharedScreen,
+  keepUnchanged,
+  mergeInviteLinks,
+  mergeServerRelay,
+  type RelayRecord,
+  shareScreenRelay,
+  slotRelayId,
+} from '../remote';
+import type { StudioState } from '../runtime';
+import { type ChannelMap, reconcileGuestAudioChannels } from '../sound';
 
-/** The link that the operator shares, with all that the service said of it when it was made. */
-export type RemoteInvite = (ListedInvite | CreatedInvite) & InviteLinks;
+import type { RemoteInvite } from './state';
 
 /** What the production service has said about one production. */
 export type FreshList = {
@@ -20,12 +28,7 @@ export type FreshList = {
   askedAt: number;
 };
 
-export type GuestState = {
-  relays: RelayRecord[];
-  channels: ChannelMap;
-  remoteProduction: ProductionRecord | null;
-  remoteInvite: RemoteInvite | null;
-};
+type GuestState = Pick<StudioState, 'relays' | 'channels' | 'remoteProduction' | 'remoteInvite'>;
 
 type Given = {
   mediaOrigin: string;
@@ -90,6 +93,3 @@ export const withFreshList = <State extends GuestState>(
   const isNews = (Object.keys(next) as (keyof GuestState)[]).some((field) => next[field] !== state[field]);
   return isNews ? { ...state, ...next } : state;
 };
-
-export const isProductionOpen = ({ remoteProduction }: Pick<GuestState, 'remoteProduction'>): boolean =>
-  Boolean(remoteProduction?.id) && remoteProduction?.status !== 'ended';

@@ -1,9 +1,24 @@
 import { afterEach, expect, test } from 'vitest';
-import type { StudioAudioChannel } from '../sound';
-import { attendeeMicSlots, isHeardOnlyAttendee, isSilentAttendee, visibleAttendeeIds } from './attendees';
-import { activeGuestKeys, guestAudioChannelName, isRelayAudioActive, removeRelays } from './guestChannels';
-import { type GuestRelay, isRemotePreviewReady, obsRelayStatus } from './relay';
-import { isRemoteCameraOff, isRemoteLayerEnabled, isRemotePicturePaused, remoteTileMode } from './remoteLayers';
+import {
+  attendeeMicSlots,
+  type GuestRelay,
+  isHeardOnlyAttendee,
+  isRemoteCameraOff,
+  isRemoteLayerEnabled,
+  isRemotePicturePaused,
+  isRemotePreviewReady,
+  isSilentAttendee,
+  obsRelayStatus,
+  remoteTileMode,
+  visibleAttendeeIds,
+} from '../../remote';
+import type { StudioAudioChannel } from '../channels';
+import {
+  activeGuestKeys,
+  guestAudioChannelName,
+  isRelayAudioActive,
+  reconcileGuestAudioChannels,
+} from './relayChannels';
 
 afterEach(() => {
   attendeeMicSlots.clear();
@@ -63,8 +78,11 @@ test.each([
   ['stays with its fader for the other relay', automatic, ['one'], { gain: 40, muted: true, sourceId: 'two' }],
   ['stays when the operator owns it', { ...automatic, removable: true }, ['one', 'two'], { removable: true }],
 ])('a channel %s', (_what, channel, ids, expected) => {
-  const left = removeRelays([encoder('one'), encoder('two')], { 'OBS Audio': channel }, ids);
-  expect(left.channels).toEqual(expected ? { 'OBS Audio': expect.objectContaining(expected) } : {});
+  const left = reconcileGuestAudioChannels(
+    [encoder('one'), encoder('two')].filter(({ id }) => !ids.includes(id)),
+    { 'OBS Audio': channel },
+  );
+  expect(left).toEqual(expected ? { 'OBS Audio': expect.objectContaining(expected) } : {});
 });
 
 test.each<[boolean, Partial<GuestRelay>, boolean]>([
