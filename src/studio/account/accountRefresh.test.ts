@@ -1,0 +1,70 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { createSessionTokenManager, type RefreshResult } from '../../features/auth/session/sessionTokenManager';
+import { normalizeVarNeloUser } from '../../features/auth/session/studioSession';
+import { ines, tokenOf } from '../../features/auth/session/tokenFixture';
+import { createStore } from '../../store';
+import { createDefaultStudioState } from '../studioState';
+import { createAccountRefresh } from './accountRefresh';
+
+const endingIn = (seconds: number) => tokenOf(ines, { exp: Math.round(Date.now() / 1000) + seconds });
+const [GOOD, EXPIRED, RENEWED] = [endingIn(3600), endingIn(-3600), endingIn(7200)];
+const unreachable = { ok: false, transient: true };
+const rejected = { ok: false, authInvalid: true };
+const renewed = { ok: true, token: RENEWED, user: { ...ines, fullName: 'Ines Moreau' } };
+
+const studioWith = (token: string, session: object, profile: RefreshResult) => {
+  const store = createStore(createDefaultStudioState(null));
+  const seen = { sessionCalls: 0, isSignedOut: false, platformsAskedWith: '' };
+  const refreshSession = async () => {
+    seen.sessionCalls += 1;
+    return session;
+  };
+  const { refreshAll, dispose } = createAccountRefresh({
+    store,
+    bridge: { auth: { refreshSession } } as VarNeloBridge,
+    tokens: createSessionTokenManager({ refresh: async () => profile }),
+    session: () => ({ token, user: normalizeVarNeloUser(ines) }),
+    addLog: () => {},
+    onAuthInvalid: () => {
+      seen.isSignedOut = true;
+    },
+    onSessionUpdate: () => {},
+    refreshPlatforms: async (given) => {
+      seen.platformsAskedWith = given;
+      throw new Error('No answer.');
+    },
+  });
+  onTestFinished(dispose);
+  return { store, seen, refreshAll };
+};
+
+test.each([
+  { name: 'a service that is away', token: GOOD, session: unreachable, isSignedOut: false, platformsAskedWith: GOOD },
+  { name: 'the same, too long', token: EXPIRED, session: unreachable, isSignedOut: false, platformsAskedWith: '' },
+  { name: 'a refused credential', token: GOOD, session: rejected, isSignedOut: true, platformsAskedWith: '' },
+  { name: 'a renewal', token: EXPIRED, session: renewed, isSignedOut: false, platformsAskedWith: RENEWED },
+])('only a refusal signs the operator out: $name', async ({ token, session, isSignedOut, platformsAskedWith }) => {
+  const { seen, refreshAll } = studioWith(token, session, unreachable);
+  await refreshAll();
+  expect(seen).toMatchObject({ isSignedOut, platformsAskedWith });
+});
+
+test('a token that runs out while somebody works is renewed in time, and only then', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { seen, refreshAll } = studioWith(endingIn(400), renewed, unreachable);
+  await refreshAll({ authAlreadyHandled: true });
+  await vi.advanceTimersByTimeAsync(200_000);
+  expect(seen.sessionCalls).toBe(0);
+  await vi.advanceTimersByTimeAsync(1_000_000);
+  expect(seen.sessionCalls).toBe(1);
+});
+
+test('the start takes the profile without a new sign-in, once, and a step that fails costs only itself', async () => {
+  const { store, seen, refreshAll } = studioWith(GOOD, rejected, renewed);
+  const [result] = await Promise.all([refreshAll({ authAlreadyHandled: true }), refreshAll()]);
+  expect(result).toEqual({ sessionOk: true, profileOk: true, platformsOk: false });
+  expect(seen).toEqual({ sessionCalls: 0, isSignedOut: false, platformsAskedWith: RENEWED });
+  expect(store.getState().user?.fullName).toBe('Ines Moreau');
+});

@@ -1,0 +1,121 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { SessionTokenManager } from '../../features/auth/session/sessionTokenManager';
+import {
+  type AccountUser,
+  decodeJwtUser,
+  normalizeVarNeloUser,
+  type StudioSession,
+} from '../../features/auth/session/studioSession';
+import type { Store } from '../../store';
+import { createArea, type StudioState } from '../runtime';
+import { watermarkDraftOf } from '../watermark';
+import { type RefreshResult, refreshAllSessionData, type StepResult } from './refreshSessionData';
+
+type Given = {
+  store: Store<StudioState>;
+  bridge: VarNeloBridge;
+  tokens: SessionTokenManager;
+  session: () => StudioSession;
+  addLog: (line: string) => void;
+  onAuthInvalid: () => void;
+  onSessionUpdate: (session: StudioSession) => void;
+  /** What else hangs on the sign-in, as the accounts of the platforms. */
+  refreshPlatforms: (token: string) => Promise<boolean>;
+};
+
+type Renewed = { token: string; user?: unknown };
+
+const LOOK_EVERY_MS = 30_000;
+
+/** Keeps the sign-in, the profile and what hangs on them fresh while the Studio runs for hours. */
+export const createAccountRefresh = (given: Given) => {
+  const { store, bridge, tokens, addLog } = given;
+  let running: Promise<RefreshResult> | undefined;
+
+  const tokenInHand = (offered = '') => {
+    const token = offered || tokens.getToken() || given.session().token;
+    if (tokens.getToken() !== token) tokens.setSession(token, given.session().user);
+    return token;
+  };
+
+  const adopt = ({ token, user }: Renewed) => {
+    const known = user ? normalizeVarNeloUser(user) : (decodeJwtUser(token) ?? given.session().user);
+    store.update((state) => ({ ...state, user: known, watermarkDraft: watermarkDraftOf(known, state.watermarkDraft) }));
+    given.onSessionUpdate({ token, user: known });
+  };
+
+  /** What the service has answered to a change of the account. */
+  const updateSessionUser = ({ token, user }: Renewed) => {
+    tokens.setSession(token, user as AccountUser | undefined);
+    adopt({ token, user });
+  };
+
+  const refreshSession = async (): Promise<StepResult> => {
+    const token = tokenInHand();
+    if (!bridge.auth?.refreshSession) return { ok: Boolean(token), token };
+    const answer = await bridge.auth.refreshSession().catch(() => undefined);
+    // Whoever signed out or in meanwhile keeps what they have.
+    if (tokens.getToken() !== token) return { ok: true, token: tokens.getToken() };
+    if (answer?.ok && answer.token) {
+      tokens.setSession(answer.token, answer.user);
+      adopt({ token: answer.token, user: answer.user });
+      addLog('[refresh] authentication session renewed');
+      return { ok: true, token: answer.token };
+    }
+    if (answer && !answer.ok && answer.authInvalid) {
+      addLog('[refresh] refresh token was rejected; signing out');
+      given.onAuthInvalid();
+      return { ok: false, token: '' };
+    }
+    const isUsable = ['valid', 'near-expiry'].includes(tokens.classify());
+    addLog(
+      `[refresh] authentication refresh was temporarily unavailable; ${
+        isUsable ? 'continuing with the current access token' : 'no usable access token remains'
+      }`,
+    );
+    return { ok: false, token: isUsable ? token : '' };
+  };
+
+  const refreshProfile = async (offered: string): Promise<StepResult> => {
+    const token = tokenInHand(offered);
+    const answer = await tokens.forceRefresh();
+    if (answer.status === 'renewed') {
+      adopt(answer);
+      addLog('[user] profile and subscription refreshed');
+      return { ok: true, token: answer.token };
+    }
+    if (answer.status === 'logout') {
+      addLog('[user] session is no longer valid - signing out.');
+      given.onAuthInvalid();
+      return { ok: false, token: '' };
+    }
+    if (answer.status === 'kept-transient')
+      addLog(`[user] could not reach the server; session kept, will retry. ${answer.reason}`.trim());
+    return { ok: answer.status === 'valid', token: tokens.getToken() || token };
+  };
+
+  const refreshAll = ({ authAlreadyHandled = false } = {}): Promise<RefreshResult> => {
+    const steps = { refreshSession, refreshProfile, refreshPlatforms: given.refreshPlatforms };
+    const authenticatedSession = authAlreadyHandled ? { ok: true, token: tokenInHand() } : undefined;
+    running ??= refreshAllSessionData(steps, { authenticatedSession }).finally(() => {
+      running = undefined;
+    });
+    return running;
+  };
+
+  /** A broadcast may outlast its token, and would then be refused its end, its recovery and every change. */
+  const timer = setInterval(() => {
+    if (['near-expiry', 'expired'].includes(tokens.classify())) refreshSession();
+  }, LOOK_EVERY_MS);
+
+  return {
+    refreshAll,
+    updateSessionUser,
+    refreshUserProfile: async (): Promise<StepResult> => {
+      const { profileOk } = await refreshAll();
+      return { ok: profileOk, token: tokens.getToken() || given.session().token };
+    },
+    dispose: () => clearInterval(timer),
+  };
+};
+export const useAccount = createArea<{ actions: Omit<ReturnType<typeof createAccountRefresh>, 'dispose'> }>('account');

@@ -1,0 +1,105 @@
+import {
+  type AspectLayouts,
+  type Composition,
+  defaultOverlayBoxes,
+  finiteOr,
+  isRecord,
+  migrateSceneCameras,
+  normalizeCameraBox,
+  type Orientation,
+  type OrientationLayout,
+  orientationOf,
+  type SourceFlags,
+  type UnknownRecord,
+} from '../../composition';
+import { entriesLike, isBox, membersLike, recordOf, restoreBox, type StudioState } from '../../runtime';
+import {
+  restoreImages,
+  restoreMediaSources,
+  restoreRemoteSources,
+  restoreScreenShares,
+  restoreStrokes,
+  restoreTextSources,
+  restoreWebSources,
+  serializeCanvas,
+} from './savedSources';
+
+const NO_FLAGS: SourceFlags = { enabled: false, visible: false, locked: false };
+
+export const restoreFlags = (saved: unknown, usual: StudioState['sources'] = {}): StudioState['sources'] =>
+  Object.fromEntries(
+    Object.entries({ ...usual, ...recordOf(saved) }).map(([key, flags]) => [
+      key,
+      { ...(usual[key] ?? NO_FLAGS), ...membersLike(NO_FLAGS, flags) },
+    ]),
+  );
+
+/** Whatever is missing or broken in a saved canvas is as on a new one. The cameras have been restored before. */
+export const restoreCanvas = (saved: UnknownRecord, orientation: Orientation) => {
+  const overlayBoxes = recordOf(saved.overlayBoxes);
+  return {
+    orientation,
+    cameraBox: normalizeCameraBox(saved.cameraBox),
+    imageBox: restoreBox(saved.imageBox, { x: 128, y: 93, w: 277, h: 156, rotation: 0 }),
+    imageLayers: restoreImages(saved.imageLayers),
+    overlayBoxes: Object.fromEntries(
+      Object.entries(defaultOverlayBoxes(orientation)).map(([key, box]) => [key, restoreBox(overlayBoxes[key], box)]),
+    ) as Composition['overlayBoxes'],
+    sourceAssetNames: entriesLike('', saved.sourceAssetNames),
+    drawingStrokes: restoreStrokes(saved.drawingStrokes),
+    screenShares: restoreScreenShares(saved.screenShares),
+    webSources: restoreWebSources(saved.webSources),
+    mediaSources: restoreMediaSources(saved.mediaSources),
+    textSources: restoreTextSources(saved.textSources),
+  };
+};
+
+/** A canvas whose page has ended: its captures have ended as well, and wait to be found again. */
+export const reopenedCanvas = (canvas: Composition): Composition => {
+  const written = serializeCanvas(canvas);
+  return { ...written, ...restoreCanvas({ ...written }, canvas.orientation) };
+};
+
+const restoreLayout = (saved: UnknownRecord): OrientationLayout => {
+  const { camera, image, textFontSizes, ...maps } = saved;
+  const places = Object.entries(maps).map(([kind, boxes]) => [
+    kind,
+    Object.fromEntries(Object.entries(recordOf(boxes)).filter(([, box]) => isBox(box))),
+  ]);
+  return {
+    ...Object.fromEntries(places),
+    ...(isBox(camera) && { camera }),
+    ...(isBox(image) && { image }),
+    ...(isRecord(textFontSizes) && { textFontSizes: entriesLike(0, textFontSizes) }),
+  };
+};
+
+export const restoreAspectLayouts = (saved: unknown): AspectLayouts => {
+  const { landscape, portrait } = recordOf(saved);
+  return { landscape: restoreLayout(recordOf(landscape)), portrait: restoreLayout(recordOf(portrait)) };
+};
+
+type SceneOptions = Parameters<typeof migrateSceneCameras>[1];
+
+export const restoreScenes = (saved: unknown, options: SceneOptions): StudioState['scenes'] =>
+  migrateSceneCameras(saved, options).flatMap((scene, index) => {
+    const { id, name, createdAt, updatedAt, durationSec, aspectLayouts, ...others } = scene as UnknownRecord;
+    if (typeof id !== 'string' || !id) return [];
+    const { composition } = scene;
+    return {
+      ...others,
+      id,
+      name: typeof name === 'string' && name ? name : `Scene ${index + 1}`,
+      createdAt: finiteOr(createdAt, 0),
+      updatedAt: finiteOr(updatedAt, 0),
+      ...(finiteOr(durationSec, 0) > 0 && { durationSec: finiteOr(durationSec, 0) }),
+      ...(isRecord(aspectLayouts) && { aspectLayouts: restoreAspectLayouts(aspectLayouts) }),
+      composition: {
+        ...(composition as unknown as Composition),
+        ...restoreCanvas(composition, orientationOf(composition.orientation)),
+        continuousBackgroundSourceId: null,
+        sources: restoreFlags(composition.sources),
+        remoteSources: restoreRemoteSources(composition.remoteSources),
+      },
+    };
+  });

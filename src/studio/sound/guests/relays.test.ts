@@ -1,0 +1,110 @@
+import { afterEach, expect, test } from 'vitest';
+import {
+  attendeeMicSlots,
+  type GuestRelay,
+  isHeardOnlyAttendee,
+  isRemoteCameraOff,
+  isRemoteLayerEnabled,
+  isRemotePicturePaused,
+  isRemotePreviewReady,
+  isSilentAttendee,
+  obsRelayStatus,
+  remoteTileMode,
+  visibleAttendeeIds,
+} from '../../remote';
+import type { StudioAudioChannel } from '../channels';
+import { activeGuestKeys, guestAudioChannelName, isRelayAudioActive, removeRelays } from './relayChannels';
+
+afterEach(() => {
+  attendeeMicSlots.clear();
+  visibleAttendeeIds.clear();
+  remoteTileMode.nameOnly = false;
+});
+
+const guest = (fields: Partial<GuestRelay> = {}): GuestRelay => ({
+  id: 'ada',
+  sourceType: 'mobile-device',
+  contributionId: 'c1',
+  guestName: 'Ada',
+  ...fields,
+});
+const encoder = (id: string): GuestRelay => ({
+  id,
+  sourceType: 'external-rtmp',
+  activated: true,
+  audioChannelName: 'X',
+});
+const onStage = { stage: 'program', contributorSelfMuted: false, remoteAudioMuted: false };
+
+test.each<[string, Partial<GuestRelay>, typeof attendeeMicSlots | undefined, string[]]>([
+  ['who only listens', {}, undefined, ['silent']],
+  ['with an open microphone', { webinarMicOpen: true }, undefined, ['heard only', 'channel', 'layer', 'bus']],
+  ['who has just spoken', {}, attendeeMicSlots, ['heard only', 'channel', 'layer', 'bus']],
+  ['whose picture is received', {}, visibleAttendeeIds, ['silent', 'heard only', 'channel', 'layer']],
+  ['on the stage, known to be open', onStage, undefined, ['channel', 'layer', 'bus']],
+  ['whom the server still holds', { ...onStage, remoteAudioMuted: true }, undefined, ['silent', 'layer']],
+  ['in a browser', { ...onStage, webClient: true }, undefined, ['silent', 'layer']],
+])('an attendee %s', (_who, fields, memberOf, expected) => {
+  const relay = guest({ webinarRole: 'attendee', stage: 'hidden', ...fields });
+  memberOf?.add(relay.id);
+  const facts = {
+    silent: isSilentAttendee(relay),
+    'heard only': isHeardOnlyAttendee(relay),
+    channel: isRelayAudioActive(relay),
+    layer: isRemoteLayerEnabled(relay),
+    bus: activeGuestKeys([relay]).length > 0,
+  };
+  expect(Object.entries(facts).flatMap(([name, holds]) => (holds ? name : []))).toEqual(expected);
+});
+
+test('an invitation that nobody has taken is not heard', () => {
+  const invited = guest({ contributionId: undefined, guestName: undefined, slotId: 'invite:1' });
+  expect([isRelayAudioActive(invited), guestAudioChannelName(invited)]).toEqual([false, 'Phone Camera Audio']);
+});
+
+const automatic: StudioAudioChannel = { gain: 40, muted: true, type: 'guest', ownership: 'external', removable: false };
+
+test.each([
+  ['goes with its only relay', automatic, ['one', 'two'], undefined],
+  ['stays with its fader for the other relay', automatic, ['one'], { gain: 40, muted: true, sourceId: 'two' }],
+  ['stays when the operator owns it', { ...automatic, removable: true }, ['one', 'two'], { removable: true }],
+])('a channel %s', (_what, channel, ids, expected) => {
+  const left = removeRelays([encoder('one'), encoder('two')], { 'OBS Audio': channel }, ids);
+  expect(left.channels).toEqual(expected ? { 'OBS Audio': expect.objectContaining(expected) } : {});
+});
+
+test.each<[boolean, Partial<GuestRelay>, boolean]>([
+  [false, { remoteVideoMuted: true }, true],
+  [false, { videoFlowing: false }, false],
+  [true, { videoFlowing: false }, true],
+  [true, { videoFlowing: true, contributorVideoMuted: true }, true],
+  [true, { videoFlowing: true, contributorVideoMuted: true, pausesPictureWhenOff: true }, false],
+])('name tiles %s, %j: the camera is off is %s', (nameOnly, fields, expected) => {
+  remoteTileMode.nameOnly = nameOnly;
+  expect(isRemoteCameraOff(guest(fields))).toBe(expected);
+});
+
+test.each<[Partial<GuestRelay>, boolean, boolean | undefined]>([
+  [{ videoFlowing: false }, true, true],
+  [{ videoFlowing: false }, false, undefined],
+  [{ videoFlowing: true, videoFlowingAt: 1001 }, true, undefined],
+  [{ videoFlowing: true, videoFlowingAt: 1000, pausesPictureWhenOff: true }, true, false],
+])('%j and muted %s at 5000 teaches that the picture pauses: %s', (fields, isMuted, expected) => {
+  expect(isRemotePicturePaused(guest(fields), isMuted, 5000)).toBe(expected);
+});
+
+test('a preview needs an address, and its token', () => {
+  const whepPreviewUrl = 'https://media.test/whep';
+  const relays = [{}, { whepPreviewUrl }, { whepPreviewUrl, authorization: { token: 't' } }].map(guest);
+  expect(relays.map(isRemotePreviewReady)).toEqual([false, false, true]);
+});
+
+test.each([
+  ['Connection failed', false, 'error'],
+  ['Disconnected', false, 'offline'],
+  ['Connected', false, 'receiving'],
+  ['Disconnected', true, 'receiving'],
+  ['', false, 'waiting'],
+])('an input that says "%s", ready %s, is %s', (text, isReady, expected) => {
+  expect(obsRelayStatus(text, isReady)).toBe(expected);
+});

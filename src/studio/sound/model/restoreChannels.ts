@@ -1,0 +1,34 @@
+import { isRecord, type UnknownRecord } from '../../composition';
+import { membersLike, recordOf, type StudioState, textsOf } from '../../runtime';
+import { defaultChannels, MICROPHONE_CHANNEL, type StudioAudioChannel } from '../channels';
+import { loadChannelsWithDefaults, restingChannelsOf } from './storedChannels';
+
+const CHANNEL = {
+  ...{ gain: 0, muted: true, monitoring: true, mono: true, soloed: true, listen: true, type: '', sourceId: '' },
+  ...{ label: '', connected: true, removable: true, ownership: '', createdAt: 0, taper: 0, dawHint: {}, error: '' },
+};
+
+type Channels = StudioState['channels'];
+
+const readChannels = (saved: unknown): Channels => {
+  const known = Object.entries(recordOf(saved)).filter(([, channel]) => isRecord(channel)) as [string, UnknownRecord][];
+  const channels: Channels = {};
+  for (const [name, channel] of known) {
+    // Which law a fader was set by is for the saved record alone to say.
+    const { taper: _taper, ...usual } = defaultChannels[name] ?? { gain: 75, muted: false };
+    const { sends, ...members } = channel;
+    const restored = { ...usual, muted: false, ...membersLike(CHANNEL, members) } as StudioAudioChannel;
+    channels[name] = { ...restored, ...(Array.isArray(sends) && { sends: textsOf(sends) }) };
+  }
+  return channels;
+};
+
+/** Nobody is heard before they ask for it. */
+export const restoreChannels = (saved: unknown): Channels => {
+  const channels = loadChannelsWithDefaults(readChannels(saved));
+  return { ...channels, [MICROPHONE_CHANNEL]: { gain: 78, ...channels[MICROPHONE_CHANNEL], muted: true } };
+};
+
+/** The sound of the shares and of the computer starts with its source, which may have been on when all was saved. */
+export const restoreRestingChannels = ({ restingChannels, channels }: UnknownRecord): Channels =>
+  restingChannelsOf({ ...readChannels(restingChannels), ...readChannels(channels) });
