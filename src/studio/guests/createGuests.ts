@@ -6,11 +6,13 @@ import { createBackstage } from './backstage';
 import { followProduction } from './followProduction';
 import { createGuestDecisions } from './guestDecisions';
 import { createGuestList } from './guestList';
+import { reportHostMicrophone } from './hostMicrophone';
 import { createInviteLinks } from './inviteLinks';
 import { createInvites } from './invites';
 import { createOwnProduction } from './ownProduction';
 import { createProductionCalls } from './productionCalls';
 import { createRoomEvents } from './roomEvents';
+import { isProductionOpen } from './state';
 import { createWaitingRoom } from './waitingRoom';
 
 type Given = {
@@ -71,7 +73,11 @@ export const createGuests = ({
     ...(ring && { ring }),
   });
 
+  const stopReporting = reportHostMicrophone({ store, host: bridge.production, token });
+
   return {
+    /** Empty while none is open. */
+    productionId: () => (isProductionOpen(store.getState()) && store.getState().remoteProduction?.id) || '',
     backstage: backstage.store,
     waitingRoom: waitingRoom.store,
     tokenRenewed: following.tokenRenewed,
@@ -84,6 +90,7 @@ export const createGuests = ({
       keepGuestWaiting: waitingRoom.keepWaiting,
     },
     dispose: () => {
+      stopReporting();
       waitingRoom.dispose();
       following.dispose();
       events.dispose();
