@@ -13,6 +13,8 @@ const VarNeloChatBadge = () => (
   </span>
 );
 
+const initialOf = (name: string): string => (/[\p{L}\p{N}]/u.exec(name)?.[0] ?? 'U').toUpperCase();
+
 /** The picture comes from an address that a stranger has chosen. */
 const Face = ({ message, name }: { message: ChatItem; name: string }) => {
   const [hasFailed, setFailed] = useState(false);
@@ -30,7 +32,7 @@ const Face = ({ message, name }: { message: ChatItem; name: string }) => {
         onError={() => setFailed(true)}
       />
     );
-  return type === 'reaction' ? <Icon of={Heart} /> : <span aria-hidden>{[...name][0]?.toUpperCase()}</span>;
+  return type === 'reaction' ? <Icon of={Heart} /> : <span aria-hidden>{initialOf(name)}</span>;
 };
 
 type ChatMessageRowProps = { message: ChatItem; children?: ReactNode };
@@ -56,7 +58,7 @@ export const ChatMessageRow = memo(({ message, children }: ChatMessageRowProps) 
         <b title={name}>
           <bdi>{name}</bdi>
         </b>{' '}
-        {paidStars > 0 && <span className="said__stars">⭐ {paidStars} </span>}
+        {paidStars > 0 && <span className="said__stars">⭐ {paidStars}</span>}
         <bdi>{value ? <EmoteText value={value} /> : `⭐ ${paidStars} Stars`}</bdi>
         {children}
       </div>

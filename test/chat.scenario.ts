@@ -1,0 +1,102 @@
+import { chromium, type Locator, type Page } from 'playwright-core';
+import { expect, onTestFinished } from 'vitest';
+import { addRtmpServer, airClock, goVero } from './harness/broadcast';
+import { runtimeOf } from './harness/program';
+import type { RunningService } from './harness/service';
+import { startSignedIn } from './harness/signedIn';
+import { type Computer, eventually, test } from './harness/studio';
+
+const goOnAir = async (computer: Computer) => {
+  const started = await startSignedIn(computer);
+  onTestFinished(started.service.end);
+  await (await addRtmpServer(started.page, computer, 'Hall')).listen();
+  await goVero(started.page);
+  return started;
+};
+
+/** Opens the page on which people in any browser watch and write. */
+const openAudience = async (service: RunningService) => {
+  const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
+  onTestFinished(() => browser.close());
+  return async (): Promise<Page> => {
+    const viewer = await browser.newPage();
+    await viewer.goto(
+      await eventually(() =>
+        service
+          .output()
+          .match(/Watch it: (\S+)/g)
+          ?.at(-1)
+          ?.slice(10),
+      ),
+    );
+    return viewer;
+  };
+};
+
+const say = async (form: Page | Locator, label: string, text: string) => {
+  await form.getByRole('textbox', { name: label }).fill(text);
+  await form.getByRole('textbox', { name: label }).press('Enter');
+};
+/** As the panel of the audience shows them. */
+const viewers = async (page: Page) =>
+  (await runtimeOf(page)).evaluate(({ store }) => {
+    const { viewerSamples, peakViewers } = store.getState().sessionAnalytics;
+    return `${viewerSamples.at(-1)?.count} of ${peakViewers}`;
+  });
+
+const STRANGE = ['🔥', '👨‍👩‍👧‍👦', 'مرحبا من القاهرة', 'a'.repeat(500), '<img src=x onerror=alert(1)>'];
+
+test('the host and everybody who watches talk with each other, through whatever happens on air', {
+  timeout: 150_000,
+}, async ({ computer }) => {
+  const { page, service } = await goOnAir(computer);
+  const openWatchPage = await openAudience(service);
+  const [one, other] = [await openWatchPage(), await openWatchPage()];
+  const chat = page.getByRole('log', { name: 'Vero chat messages' });
+  const heard = () => chat.locator('li .said__words').allInnerTexts();
+
+  await eventually(
+    () => viewers(page),
+    (count) => count === '2 of 2',
+  );
+  await one.getByRole('textbox', { name: 'Your name' }).fill('Mara');
+  for (const text of STRANGE) await say(one, 'Comment', text);
+  await one.getByRole('button', { name: 'Send a heart' }).click();
+  await eventually(heard, ({ length }) => length === 6);
+  expect((await heard()).map((line) => line.replace(/^Mara\s+/, ''))).toEqual(['❤️', ...STRANGE.toReversed()]);
+  expect(await page.locator('img[src="x"]').count()).toBe(0);
+
+  await other.close();
+  await eventually(
+    () => viewers(page),
+    (count) => count === '1 of 2',
+  );
+
+  await say(page, 'Chat message', 'Welcome');
+  await one.getByText('Welcome').waitFor();
+  await service.refuse({ path: 'comments/' }, { status: 503, message: 'Comments are closed.' });
+  await say(page, 'Chat message', 'Once more');
+  await page.getByText('Comments are closed.').waitFor();
+  expect(await page.getByRole('textbox', { name: 'Chat message' }).inputValue()).toBe('Once more');
+  await page.keyboard.press('Enter');
+  await one.getByText('Once more').waitFor();
+
+  const before = await heard();
+  expect(before).toHaveLength(8);
+  await service.dropSockets('live');
+  await page.getByText('Connecting chat').waitFor();
+  await page.getByText('Vero chat connected').waitFor();
+  await say(one, 'Comment', 'Still here');
+  await eventually(heard, ({ length }) => length > before.length);
+  expect(await heard()).toEqual(['Mara Still here', ...before]);
+
+  const streamId = await (await runtimeOf(page)).evaluate(({ store }) => store.getState().veroStreamId);
+  await service.emitToStream(streamId, 'stream-failed', { message: 'The encoder has stopped.' });
+  await eventually(
+    async () => (await runtimeOf(page)).evaluate(({ store }) => store.getState().veroStreamId),
+    (id) => id && id !== streamId,
+    30_000,
+  );
+  await airClock(page).waitFor();
+  expect((await heard()).slice(1)).toEqual(before);
+});
