@@ -1,7 +1,8 @@
 import { chromium, type Locator, type Page } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
 import { addRtmpServer, airClock, goVero } from './harness/broadcast';
-import { runtimeOf } from './harness/program';
+import { runtimeOf, take } from './harness/program';
+import { chooseInSceneMenu } from './harness/recording';
 import type { RunningService } from './harness/service';
 import { startSignedIn } from './harness/signedIn';
 import { type Computer, eventually, test } from './harness/studio';
@@ -99,4 +100,61 @@ test('the host and everybody who watches talk with each other, through whatever 
   );
   await airClock(page).waitFor();
   expect((await heard()).slice(1)).toEqual(before);
+});
+
+/** How much is written in the chat box on air, in bright pixels. */
+const writtenOnAir = async (page: Page): Promise<number> =>
+  (await runtimeOf(page)).evaluate(async ({ program }) => {
+    const view = program.createProgramRenderer({ width: 960, height: 540, fps: 30 });
+    const reader = new MediaStreamTrackProcessor({ track: view.track }).readable.getReader();
+    // The first ones may be from before.
+    for (let skipped = 0; skipped < 20; skipped += 1) (await reader.read()).value?.close();
+    const { value: frame } = await reader.read();
+    const context = new OffscreenCanvas(307, 90).getContext('2d');
+    if (frame) context?.drawImage(frame, -632, -62);
+    frame?.close();
+    view.stop();
+    const pixels = context?.getImageData(0, 0, 307, 90).data ?? [];
+    return pixels.filter((value, index) => index % 4 === 1 && value > 120).length;
+  });
+
+test('what is hidden leaves the picture, and a line for the guests never reaches the audience', async ({
+  computer,
+}) => {
+  const { page, service } = await goOnAir(computer);
+  const viewer = await (await openAudience(service))();
+  const runtime = await runtimeOf(page);
+  await runtime.evaluate(({ actions }) => actions.toggleSource('chatBox'));
+  await take(page, 'Cut');
+  expect(await writtenOnAir(page)).toBe(0);
+  await viewer.getByRole('textbox', { name: 'Your name' }).fill('Rude');
+  await say(viewer, 'Comment', 'Buy my coins');
+  await eventually(() => writtenOnAir(page));
+  await chooseInSceneMenu(page, 'Community chat');
+  await page.getByRole('button', { name: 'Block Rude locally' }).click();
+  await eventually(
+    () => writtenOnAir(page),
+    (pixels) => pixels === 0,
+  );
+  await say(viewer, 'Comment', 'Buy more');
+  await page.keyboard.press('Escape');
+
+  const link = await runtime.evaluate(async ({ store, actions }) => {
+    await actions.createRemoteCameraSlot({ autoApprove: true, allowBackstageChat: true });
+    return store.getState().remoteInvite?.universalLink ?? '';
+  });
+  const ana = await service.joinGuest(link, { name: 'Ana' });
+  await page.getByRole('tab', { name: 'Guest room' }).click();
+  await say(page, 'Backstage message', 'You are next');
+  await eventually(ana.state, ({ said }) => said.some((line) => line.includes('You are next')));
+  await page.getByRole('textbox', { name: 'Backstage message' }).fill('Bring the');
+  await ana.leave();
+  await page.getByRole('tab', { name: 'Guest room', disabled: true }).waitFor();
+  await page.keyboard.type(' microphone');
+  await page.keyboard.press('Enter');
+  await page.getByRole('log').getByText('Bring the microphone').waitFor();
+  await page.getByRole('log').click();
+  expect(await page.getByRole('textbox', { name: 'Chat message' }).inputValue()).toBe('');
+  expect(await viewer.getByRole('log').innerText()).not.toMatch(/next|microphone/);
+  expect(await page.getByRole('log').innerText()).not.toContain('Buy');
 });

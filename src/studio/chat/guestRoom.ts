@@ -1,4 +1,5 @@
 import type { Readable } from '../../store';
+import { hasEnded } from '../remote';
 import type { StudioState } from '../runtime';
 
 /** A message that only the production's own people read. */
@@ -16,9 +17,9 @@ export type GuestRoom = {
 /** Whether somebody is there who could read it. */
 export const hasContributors = ({ relays }: Pick<StudioState, 'relays'>): boolean =>
   relays.some(
-    ({ sourceType, contributionId, admissionStatus, status }) =>
-      sourceType === 'mobile-device' &&
-      Boolean(contributionId) &&
-      admissionStatus !== 'declined' &&
-      !['ended', 'error'].includes(status ?? ''),
+    (relay) =>
+      relay.sourceType === 'mobile-device' &&
+      Boolean(relay.contributionId) &&
+      relay.admissionStatus !== 'declined' &&
+      !hasEnded(relay),
   );
