@@ -10,6 +10,7 @@ const AREAS = [
     'persistence',
     'webrtc',
     'destinations',
+    'chat',
     'broadcast',
     'recording',
     'guests',

@@ -1,4 +1,5 @@
 export { drawPictureWithBackdrop } from './backdrop';
+export { type ChatLine, chatLines } from './chatLines';
 export { type DrawingContext, keepingState, openCanvas } from './context';
 export { loadShippedFonts, SHIPPED_FONT_FAMILIES } from './fonts';
 export {
@@ -10,8 +11,6 @@ export {
   videoAspectWithCrop,
 } from './guestTile';
 export {
-  type ChatItem,
-  chatItemsForOverlay,
   drawAlertBox,
   drawChatBox,
   drawLogoOverlay,
