@@ -4,8 +4,8 @@ import { expect, test } from 'vitest';
 const AREAS = [
   ...['composition', 'drawing', 'runtime', 'desk', 'logs', 'scenes', 'watermark', 'account', 'feeds', 'capture'],
   ...[
-    'program',
     'remote',
+    'program',
     'sound',
     'persistence',
     'webrtc',

@@ -209,7 +209,7 @@ export const createStudioRuntime = ({
   const guests = open(
     useGuests,
     createGuests({
-      ...{ store, bridge, capabilities, storage, notices, addLog, onAuthInvalid },
+      ...{ store, bridge, capabilities, storage, notices, addLog, onAuthInvalid, feeds, program, sound },
       token: () => session.token,
       mediaOrigin: mediaOriginOf(serverUrlMedia),
       setLandingGroup: sound.guestGroups.setLinkDefault,

@@ -22,6 +22,8 @@ export { drawNothingSharedPlaceholder } from './placeholder';
 export {
   buildProgramLayers,
   buildProgramScene,
+  type GuestLook,
+  type GuestLooks,
   OVERLAY_KEYS,
   type OverlayLayer,
   type PictureLayer,

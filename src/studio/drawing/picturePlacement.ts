@@ -80,9 +80,9 @@ export const placePicture = (
   layer: PictureLayer,
   stage: Stage,
   source: Size,
-  isMirrored = false,
 ): PicturePlacement | undefined => {
   const { rotation } = layer;
+  const isMirrored = layer.type === 'remote' && layer.isMirrored;
   const { width, height } = solidSize(source);
   const box = boxOnStage(layer.box, stage);
   if (!intersectBoxes(boundsOf(box, rotation), stage.frame)) return undefined;

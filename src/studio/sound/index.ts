@@ -14,6 +14,7 @@ export { SourceVolumeControl } from './mixer/SourceVolumeControl';
 export { VeroMuteButton } from './mixer/VeroMuteButton';
 export { restoreChannels } from './model/restoreChannels';
 export { restingChannelsOf } from './model/storedChannels';
+export { guestBusId } from './model/routing';
 export type { MonitoringSnapshot } from './monitoring/outputMonitoring';
 export { playTones } from './playTones';
 export { soundPart } from './state';

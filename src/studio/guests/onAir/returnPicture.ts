@@ -1,0 +1,117 @@
+import type { IngestAuthorization } from '../../../../bridge/stream';
+import { describeSentPicture, outboundEntries } from '../../broadcast';
+import { clamp, type Composition } from '../../composition';
+import type { Program } from '../../program';
+import { isSharedScreen, type RelayRecord } from '../../remote';
+import type { StudioState } from '../../runtime';
+import { applySenderEncodingLimits, entriesOf, publishWhip, type StatsEntry } from '../../webrtc';
+import { isShown } from './guestLayers';
+import type { Attempt } from './keepConnected';
+
+export type Bus = 'program' | 'preview';
+export type PictureTarget = { url: string; authorization: IngestAuthorization; iceServers: RTCIceServer[] };
+
+const KBPS = 1500;
+const HALF_KBPS = 600;
+const READ_EVERY_MS = 1000;
+const READS_PER_LINE = 10;
+
+/** Half the show's rate in 720p, however large the show is: guests look at it beside their own camera. */
+export const returnPictureShape = ({ quality }: Pick<StudioState, 'quality'>, scale = 1) => {
+  const [long, short] = [1280 * scale, 720 * scale];
+  const isPortrait = quality.orientation === 'portrait';
+  return {
+    width: isPortrait ? short : long,
+    height: isPortrait ? long : short,
+    fps: clamp(Math.round((Math.round(quality.fps) || 30) / 2), 15, 30),
+  };
+};
+
+/** Text must stay readable, faces may get softer. */
+const keepsResolution = ({ screenShares, remoteSources }: Composition, relays: readonly RelayRecord[]): boolean =>
+  screenShares.some(({ visible }) => visible) ||
+  remoteSources.some(
+    (layer) => isShown(layer) && relays.some((relay) => relay.id === layer.relayId && isSharedScreen(relay)),
+  );
+
+type Given = {
+  program: Pick<Program, 'onAir' | 'createReturnRenderer'>;
+  state: () => StudioState;
+  addLog: (line: string) => void;
+};
+
+/** A view of the show, as a track for one connection, which it ends with. */
+export const openHalfPicture = ({ program, state }: Given, bus: Bus, signal: AbortSignal) => {
+  const renderer = program.createReturnRenderer({ bus, ...returnPictureShape(state(), 0.5) });
+  signal.addEventListener('abort', renderer.stop);
+  return { renderer, kbps: HALF_KBPS };
+};
+
+/** Publishes the show's picture once, for all guests together. */
+export const publishReturnPicture = async (
+  { program, state, addLog }: Given,
+  { url, authorization, iceServers }: PictureTarget,
+  bus: Bus,
+  { signal, lost }: Attempt,
+): Promise<void> => {
+  const renderer = program.createReturnRenderer({ bus, ...returnPictureShape(state()) });
+  signal.addEventListener('abort', renderer.stop);
+  const preference = (): RTCDegradationPreference =>
+    keepsResolution(program.onAir.getState().composition, state().relays) ? 'maintain-resolution' : 'balanced';
+  let applied = preference();
+  const publication = await publishWhip(
+    { whipUrl: url, authorization, iceServers, video: { maxBitrateKbps: KBPS } },
+    {
+      ...{ stream: new MediaStream([renderer.track]), signal, preferHardwareH264: true },
+      degradationPreference: applied,
+      onConnectionStateChange: loseWith(lost, signal),
+    },
+  );
+  signal.addEventListener('abort', () => void publication.stop());
+  if (signal.aborted) return void publication.stop();
+
+  const sender = publication.peer.getSenders().find(({ track }) => track?.kind === 'video');
+  renderer.onTrackReplaced((track) => {
+    sender?.replaceTrack(track).catch((failure) => lost(String(failure)));
+  });
+  const stopFollowing = program.onAir.subscribe(() => {
+    const degradationPreference = preference();
+    if (!sender || degradationPreference === applied) return;
+    applied = degradationPreference;
+    const kept =
+      applied === 'balanced' ? 'balance of size and frames (cameras only)' : 'resolution (a screen is on the stage)';
+    applySenderEncodingLimits(sender, { maxBitrateKbps: KBPS, degradationPreference }).then(
+      () => addLog(`[return] picture under pressure keeps its ${kept}`),
+      () => {},
+    );
+  });
+  signal.addEventListener('abort', stopFollowing);
+
+  let reads = 0;
+  let logged: StatsEntry | undefined;
+  const read = async () => {
+    const [sent] = outboundEntries(entriesOf(await publication.getStats()), 'video');
+    if (!sent || signal.aborted) return;
+    renderer.recordSent(sent, KBPS);
+    reads += 1;
+    if (reads % READS_PER_LINE !== 1) return;
+    const line = logged && describeSentPicture(logged, sent);
+    if (line) addLog(`[return] picture sent: ${line}`);
+    logged = sent;
+  };
+  const timer = setInterval(() => read().catch(() => {}), READ_EVERY_MS);
+  signal.addEventListener('abort', () => clearInterval(timer));
+};
+
+const RECOVERS_WITHIN_MS = 4000;
+
+/** A network may come back by itself. A browser would go on hoping for half a minute. */
+export const loseWith = (lost: (reason: string) => void, signal: AbortSignal) => {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  signal.addEventListener('abort', () => clearTimeout(timer));
+  return (state: RTCPeerConnectionState) => {
+    clearTimeout(timer);
+    if (state === 'failed') lost('connection-failed');
+    if (state === 'disconnected') timer = setTimeout(lost, RECOVERS_WITHIN_MS, 'connection-lost');
+  };
+};
