@@ -29,6 +29,8 @@ type Given = {
 /** One connection that is made again whenever it is lost. However long its server takes, it holds up no other one. */
 export const keepConnected = async ({ ended, connect, onLost, onFailure }: Given): Promise<void> => {
   let failures = 0;
+  // A connection that begins changes the list, by which its caller would start it again before having noted it.
+  await Promise.resolve();
   while (!ended.aborted) {
     const over = new AbortController();
     const signal = AbortSignal.any([ended, over.signal]);
