@@ -20,7 +20,9 @@ test('a guest is seen and heard, goes to Vero and gets the show back', async ({ 
       relays: store.getState().relays.filter((one) => one.contributionId),
       layers: store.getState().remoteSources,
     }));
-    const log = await runtime.evaluate((all) => (all as unknown as { logs: { lines: { getState: () => unknown[] } } }).logs.lines.getState());
+    const log = await runtime.evaluate((all) =>
+      (all as unknown as { logs: { lines: { getState: () => unknown[] } } }).logs.lines.getState(),
+    );
     writeFileSync(`test-results/${name}.log`, log.map((line) => JSON.stringify(line)).join('\n'));
     writeFileSync(`test-results/${name}.json`, JSON.stringify(state, null, 1));
   };

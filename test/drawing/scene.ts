@@ -148,7 +148,15 @@ export const placeTwoColors = (rotation: number, isMirrored: boolean, isScaled: 
 /** What is drawn after a turned picture whose bitmap is gone. */
 export const drawAfterFailure = () => {
   const context = open('#000000');
-  const layer: PictureLayer = { id: 'a', type: 'screen', fill: false, sourceId: 'a', z: 0, rotation: 45, box: STAGE_BOX };
+  const layer: PictureLayer = {
+    id: 'a',
+    type: 'screen',
+    fill: false,
+    sourceId: 'a',
+    z: 0,
+    rotation: 45,
+    box: STAGE_BOX,
+  };
   const placement = placePicture(layer, stage, OUTPUT);
   const gone = open('#ffffff').canvas.transferToImageBitmap();
   gone.close();

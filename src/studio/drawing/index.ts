@@ -16,7 +16,7 @@ export {
   drawLogoOverlay,
   OVERLAY_PAINTERS,
 } from './overlayPainters';
-export { frameInBoxAxes, type PicturePlacement, pixelsAround, placePicture } from './picturePlacement';
+export { frameInBoxAxes, mirroredCrop, type PicturePlacement, pixelsAround, placePicture } from './picturePlacement';
 export { drawPicture } from './pictures';
 export { drawNothingSharedPlaceholder } from './placeholder';
 export {

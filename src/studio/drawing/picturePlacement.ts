@@ -67,7 +67,8 @@ const cropTo = (crop: Crop, picture: Box, part: Box): Crop => ({
   h: (crop.h * part.h) / picture.h,
 });
 
-const flipped = (crop: Crop): Crop => ({ ...crop, x: 1 - crop.x - crop.w });
+/** Which part of a picture shows where the operator sees it flipped, left to right. */
+export const mirroredCrop = (crop: Crop): Crop => ({ ...crop, x: 1 - crop.x - crop.w });
 
 const isOpaque = (layer: PictureLayer): boolean =>
   layer.type !== 'image' && layer.type !== 'web' && !('transparent' in layer && layer.transparent);
@@ -76,11 +77,7 @@ const isOpaque = (layer: PictureLayer): boolean =>
  * Nothing for a layer that lies wholly off the stage. `source` is the size that the source announces; its frames may
  * have another one.
  */
-export const placePicture = (
-  layer: PictureLayer,
-  stage: Stage,
-  source: Size,
-): PicturePlacement | undefined => {
+export const placePicture = (layer: PictureLayer, stage: Stage, source: Size): PicturePlacement | undefined => {
   const { rotation } = layer;
   const isMirrored = layer.type === 'remote' && layer.isMirrored;
   const { width, height } = solidSize(source);
@@ -108,7 +105,7 @@ export const placePicture = (
     box,
     rotation,
     isMirrored,
-    crop: isMirrored ? flipped(crop) : crop,
+    crop: isMirrored ? mirroredCrop(crop) : crop,
     picture,
     hasBlackBars: isOpaque(layer) && (inBox.w < box.w || inBox.h < box.h),
   };

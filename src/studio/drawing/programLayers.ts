@@ -60,8 +60,7 @@ export type StrokesLayer = Layer & { type: 'strokes'; strokes: DrawingStroke[] }
 
 /** One thing to draw, resolved and plain: it can be posted to a worker as it is. */
 export type ProgramLayer =
-  | (PictureLayer | TextLayer | OverlayLayer | StrokesLayer)
-  | (GuestTileLayer | GuestLabelLayer);
+  (PictureLayer | TextLayer | OverlayLayer | StrokesLayer) | (GuestTileLayer | GuestLabelLayer);
 
 /** A composition ready to be drawn, in the frame for which its boxes were made. */
 export type ProgramScene = { orientation: Orientation; layers: ProgramLayer[] };

@@ -41,7 +41,10 @@ const drawOverlay = (context: DrawingContext, layer: OverlayLayer, stage: Stage,
 
 type PlacedLayer = { box: Box; rotation: number };
 
-export const guestTileOf = ({ name, nameOnly }: Pick<GuestTileLayer, 'name' | 'nameOnly'>, image: StillContent['image']) => ({
+export const guestTileOf = (
+  { name, nameOnly }: Pick<GuestTileLayer, 'name' | 'nameOnly'>,
+  image: StillContent['image'],
+) => ({
   ...{ name, nameOnly },
   ...(image && { picture: { image: image.picture, width: image.width, height: image.height } }),
 });

@@ -69,7 +69,8 @@ export const createFeeds = ({ store, addLog }: Given) => {
   const setTrack = (sourceId: string, track: MediaStreamTrack | null, { isContinued = false } = {}) => {
     const { [sourceId]: before, ...others } = sources.getState();
     if ((before?.track ?? null) === track) return;
-    const feeds = track?.readyState === 'live' ? { ...others, [sourceId]: { ...openFeed(sourceId, track), isContinued } } : others;
+    const feeds =
+      track?.readyState === 'live' ? { ...others, [sourceId]: { ...openFeed(sourceId, track), isContinued } } : others;
     sources.update(() => feeds);
     if (!before || feedOfTrack(before.track)) return;
     before.intake.end();

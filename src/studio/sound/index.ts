@@ -3,6 +3,7 @@ export { createSound, type Sound, useSound } from './createSound';
 export { AddAudioSourceModal } from './dialog/AddAudioSourceModal';
 export type { InputPreview } from './dialog/inputPreviewMeter';
 export { silenceTitle } from './guard/audioPresence';
+export { GuestMutedBadge } from './guests/GuestMuted';
 export { BACKSTAGE_GROUP_ID, listGuestGroups } from './guests/guestGroups';
 export { isAutoGuestChannel, reconcileGuestAudioChannels } from './guests/relayChannels';
 export {
@@ -13,8 +14,8 @@ export { AudioMixerPanel, AudioMixerToolbar, FullMixer } from './mixer/AudioMixe
 export { SourceVolumeControl } from './mixer/SourceVolumeControl';
 export { VeroMuteButton } from './mixer/VeroMuteButton';
 export { restoreChannels } from './model/restoreChannels';
-export { restingChannelsOf } from './model/storedChannels';
 export { guestBusId } from './model/routing';
+export { restingChannelsOf } from './model/storedChannels';
 export type { MonitoringSnapshot } from './monitoring/outputMonitoring';
 export { playTones } from './playTones';
 export { soundPart } from './state';

@@ -1,4 +1,4 @@
-import { type Composition, ratioOf, type RemoteSource, refitBoxToPictureAspect } from '../../composition';
+import { type Composition, type RemoteSource, ratioOf, refitBoxToPictureAspect } from '../../composition';
 import {
   isContributor,
   isGuestGone,

@@ -1,6 +1,6 @@
 import type { IngestAuthorization } from '../../../../bridge/stream';
 import { describeSentPicture, outboundEntries } from '../../broadcast';
-import { clamp, type Composition } from '../../composition';
+import { type Composition, clamp } from '../../composition';
 import type { Program } from '../../program';
 import { isSharedScreen, type RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';

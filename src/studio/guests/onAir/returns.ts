@@ -1,13 +1,6 @@
 import { type Store, watchFields } from '../../../store';
 import type { Program } from '../../program';
-import {
-  isAdmitted,
-  isContributor,
-  isGuestGone,
-  isInviteSlot,
-  isSilentAttendee,
-  type RelayRecord,
-} from '../../remote';
+import { isAdmitted, isContributor, isGuestGone, isInviteSlot, isSilentAttendee, type RelayRecord } from '../../remote';
 import { isContributing, type StudioState } from '../../runtime';
 import type { Sound } from '../../sound';
 import { publishWhip } from '../../webrtc';

@@ -1,7 +1,14 @@
 import type { TallyState } from '../../../../bridge/production';
 import { type Store, watchFields } from '../../../store';
 import type { Program } from '../../program';
-import { type GuestRelay, isAdmitted, isContributor, isGuestGone, type RelayRecord, relayStageLabel } from '../../remote';
+import {
+  type GuestRelay,
+  isAdmitted,
+  isContributor,
+  isGuestGone,
+  type RelayRecord,
+  relayStageLabel,
+} from '../../remote';
 import type { Notices, StudioState } from '../../runtime';
 import { guestBusId, type Sound } from '../../sound';
 import type { GuestDecisions } from '../guestDecisions';
@@ -84,8 +91,7 @@ export const createStages = (given: Given) => {
     } catch (failure) {
       const problem = wordsOf(failure, `Unable to set contributor tally to ${tallyForStage(stage)}.`);
       list.patchRelay(id, { tallyStatus: 'error', tallyPendingStage: undefined, tallyError: problem });
-      if (problem !== before)
-        addLog(`[remote] contribution tally update failed for ${nameOf(relay)}: ${problem}`);
+      if (problem !== before) addLog(`[remote] contribution tally update failed for ${nameOf(relay)}: ${problem}`);
       if (isAsked && !isQuiet(stage, list.find(id), problem))
         notices.showNoticeModal({
           title: 'Contributor Stage Update Failed',

@@ -3,6 +3,7 @@ import { Layers, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { AppModal, Button, EmptyState, useMenu } from '../../../ui';
 import { useCapture } from '../../capture';
+import { useGuests } from '../../guests';
 import { useNotices, useStudio } from '../../runtime';
 import { isLayerAtEdge, moveLayerToEdge, reorderForStorage, useCanvas } from '../../scenes';
 import { useSourceDialogs } from '../createSourceDialogs';
@@ -23,13 +24,17 @@ type SourcesPanelProps = {
 const useSourceRows = () =>
   listSourceRows(
     {
+      remoteSources: useStudio((state) => state.remoteSources),
       cameraSources: useStudio((state) => state.cameraSources),
       screenShares: useStudio((state) => state.screenShares),
       textSources: useStudio((state) => state.textSources),
       imageLayers: useStudio((state) => state.imageLayers),
       layerOrder: useStudio((state) => state.layerOrder),
     },
-    { canvas: useCanvas().actions, capture: useCapture().actions, dialogs: useSourceDialogs().actions },
+    {
+      ...{ canvas: useCanvas().actions, capture: useCapture().actions },
+      ...{ dialogs: useSourceDialogs().actions, guests: useGuests().actions },
+    },
   );
 
 /** Everything in the scene, the front-most layer first, and below it the sound that belongs to no picture. */

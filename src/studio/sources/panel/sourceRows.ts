@@ -1,4 +1,4 @@
-import { Image, Monitor, Type, Video } from 'lucide-react';
+import { Image, Monitor, Type, UserRound, Video } from 'lucide-react';
 import type { IconDrawing } from '../../../ui';
 import { type Capture, isScreenSourceConnected } from '../../capture';
 import {
@@ -6,10 +6,12 @@ import {
   type CanvasSource,
   type ImageLayer,
   orderedLayerIds,
+  type RemoteSource,
   type ScreenSource,
   type TextSource,
   textSourceLabel,
 } from '../../composition';
+import type { Guests } from '../../guests';
 import type { StudioState } from '../../runtime';
 import { type CanvasActions, isSourceLocked, type SelectionKey, type SourceKind } from '../../scenes';
 import { addImageCopy, addTextCopy, COPY_OFFSET, movedBy } from '../clipboard/layerCopies';
@@ -20,6 +22,7 @@ export type RowActions = {
   canvas: CanvasActions;
   capture: Capture['actions'];
   dialogs: SourceDialogs['actions'];
+  guests: Guests['actions'];
 };
 
 export type SourceRowModel = {
@@ -37,6 +40,8 @@ export type SourceRowModel = {
   /** These two may take their time, and may fail. */
   duplicate: () => unknown;
   remove: () => unknown;
+  /** What else ends with it. */
+  alsoEnds?: string;
   /** Only while it has lost its capture. */
   reconnect?: () => void;
   edit?: () => void;
@@ -136,9 +141,30 @@ const imageRow = (image: ImageLayer, { canvas }: RowActions): SourceRowModel => 
   };
 };
 
+const LAST_VIEW = 'With this last layer they leave the production, and cannot return by that link.';
+
+const guestRow = (
+  guest: RemoteSource,
+  all: readonly RemoteSource[],
+  { canvas, guests }: RowActions,
+): SourceRowModel => {
+  const { id, relayId = '' } = guest;
+  const hasOthers = all.some((other) => other.relayId === relayId && other.id !== id);
+  return {
+    ...rowOf('remote', guest),
+    icon: UserRound,
+    detail: 'Remote contribution',
+    toggle: () => void guests.toggleRemoteSource(id),
+    rename: (name) => canvas.updateRemoteSourceBox(id, { name }),
+    duplicate: () => guests.duplicateRemoteSource(id),
+    remove: () => (hasOthers ? guests.removeRemoteSource(id) : guests.revokeRemoteCameraSlot(relayId)),
+    ...(!hasOthers && { alsoEnds: LAST_VIEW }),
+  };
+};
+
 export type ListedLayers = Pick<
   StudioState,
-  'cameraSources' | 'screenShares' | 'textSources' | 'imageLayers' | 'layerOrder'
+  'remoteSources' | 'cameraSources' | 'screenShares' | 'textSources' | 'imageLayers' | 'layerOrder'
 >;
 
 /** From front to back. */
@@ -147,6 +173,7 @@ export const listSourceRows = (layers: ListedLayers, actions: RowActions): Sourc
     ...layers.cameraSources.map((camera) => cameraRow(camera, actions)),
     ...layers.screenShares.map((share) => screenRow(share, actions)),
     ...layers.textSources.map((text) => textRow(text, actions)),
+    ...layers.remoteSources.map((guest) => guestRow(guest, layers.remoteSources, actions)),
     ...layers.imageLayers.map((image) => imageRow(image, actions)),
   ];
   const order = orderedLayerIds(layers);
