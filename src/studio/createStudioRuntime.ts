@@ -145,6 +145,9 @@ export const createStudioRuntime = ({
       captured: feeds.sources,
       devices: capture.devices,
       recovery: capture.recovery,
+      holdGuest: (relayId, isHeld) =>
+        // What has failed stands on the guest's card.
+        void guests.actions.setRemoteContributionAudioMuted(relayId, isHeld).catch(() => {}),
       notices,
       addLog,
     }),
