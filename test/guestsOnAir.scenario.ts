@@ -1,41 +1,39 @@
 import { writeFileSync } from 'node:fs';
-import { expect } from 'vitest';
 import { runtimeOf, take } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
-test('a guest is seen and heard, goes to Vero and gets the show back', async ({ computer }) => {
+test('trial', async ({ computer }) => {
   const { page, service } = await startSignedIn(computer);
   const runtime = await runtimeOf(page);
   const link = await runtime.evaluate(async ({ store, actions }) => {
     await actions.createRemoteCameraSlot({ maxUses: 5 });
     return store.getState().remoteInvite?.universalLink ?? '';
   });
-  const ada = await service.joinGuest(link, { name: 'Ada Byron' });
-  await page.getByRole('button', { name: 'Approve' }).first().click();
-  await eventually(ada.state, ({ tallyState }) => tallyState === 'preview');
-  const dump = async (name: string) => {
+  const shot = async (name: string) => {
+    await new Promise((later) => setTimeout(later, 1500));
     await page.screenshot({ path: `test-results/${name}.png` });
-    const state = await runtime.evaluate(({ store }) => ({
-      relays: store.getState().relays.filter((one) => one.contributionId),
-      layers: store.getState().remoteSources,
-    }));
-    const log = await runtime.evaluate((all) =>
-      (all as unknown as { logs: { lines: { getState: () => unknown[] } } }).logs.lines.getState(),
-    );
-    writeFileSync(`test-results/${name}.log`, log.map((line) => JSON.stringify(line)).join('\n'));
-    writeFileSync(`test-results/${name}.json`, JSON.stringify(state, null, 1));
+    const log = await runtime.evaluate((all) => (all as unknown as { logs: { lines: { getState: () => { text: string }[] } } }).logs.lines.getState().map(({ text }) => text));
+    writeFileSync('test-results/trial.log', log.join('\n'));
   };
-  await new Promise((later) => setTimeout(later, 6000));
-  await dump('preview');
-  await take(page);
-  await eventually(ada.state, ({ tallyState }) => tallyState === 'program').catch(() => {});
-  await new Promise((later) => setTimeout(later, 3000));
-  await dump('vero');
-  console.log(await ada.state());
-  await ada.change({ hasCamera: false });
-  await new Promise((later) => setTimeout(later, 4000));
-  await dump('off');
-  console.log(await ada.state());
-  expect(true).toBe(true);
+  try {
+    const ada = await service.joinGuest(link, { name: 'Ada Byron' });
+    await page.getByRole('button', { name: 'Approve' }).first().click();
+    const ben = await service.joinGuest(link, { name: 'Ben', isPortrait: true, isMirrored: true });
+    await page.getByRole('dialog', { name: 'Ben wants to join' }).getByRole('button', { name: 'Approve' }).click();
+    await eventually(ben.state, ({ tallyState }) => tallyState === 'preview');
+    await new Promise((later) => setTimeout(later, 4000));
+    await take(page);
+    await shot('desk');
+    await page.getByRole('button', { name: 'Guest room' }).first().click();
+    await shot('room');
+    await page.keyboard.press('Escape');
+    await page.getByRole('button', { name: 'Routing for Ada Byron' }).click();
+    await shot('flow');
+    await page.getByRole('radio', { name: 'Table' }).click();
+    await shot('table');
+    console.log(await ada.state(), await ben.state());
+  } finally {
+    await shot('end');
+  }
 });
