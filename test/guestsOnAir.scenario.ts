@@ -13,7 +13,11 @@ test('trial', async ({ computer }) => {
   const shot = async (name: string) => {
     await new Promise((later) => setTimeout(later, 1500));
     await page.screenshot({ path: `test-results/${name}.png` });
-    const log = await runtime.evaluate((all) => (all as unknown as { logs: { lines: { getState: () => { text: string }[] } } }).logs.lines.getState().map(({ text }) => text));
+    const log = await runtime.evaluate((all) =>
+      (all as unknown as { logs: { lines: { getState: () => { text: string }[] } } }).logs.lines
+        .getState()
+        .map(({ text }) => text),
+    );
     writeFileSync('test-results/trial.log', log.join('\n'));
   };
   try {

@@ -20,6 +20,9 @@ import { LayerNotice } from './LayerNotice';
 import { useReportedSize } from './picture';
 import { Surface } from './Surface';
 
+/** Letters have a smallest size: they are drawn as large as on Vero, and shown as large as the pane is. */
+const TILE_SCALE = 2;
+
 type Size = { w: number; h: number };
 type TileProps = Pick<GuestLook, 'name' | 'nameOnly' | 'pictureUrl'> & Size;
 
@@ -38,9 +41,10 @@ const GuestTile = ({ name, nameOnly, pictureUrl, w, h }: TileProps) => {
   const draw = useCallback(
     (context: DrawingContext, scale: number) => {
       const picture = loaded && { image: loaded, width: loaded.naturalWidth, height: loaded.naturalHeight };
+      context.scale(scale / TILE_SCALE, scale / TILE_SCALE);
       drawRemoteNameTile(
         context,
-        { x: 0, y: 0, w: w * scale, h: h * scale },
+        { x: 0, y: 0, w: w * TILE_SCALE, h: h * TILE_SCALE },
         { name, nameOnly, ...(picture && { picture }) },
       );
     },
@@ -51,8 +55,10 @@ const GuestTile = ({ name, nameOnly, pictureUrl, w, h }: TileProps) => {
 
 const NameLabel = ({ name, aspect, w, h }: Size & { name: string; aspect: number | undefined }) => {
   const draw = useCallback(
-    (context: DrawingContext, scale: number) =>
-      drawNameLabel(context, { x: 0, y: 0, w: w * scale, h: h * scale }, name, aspect),
+    (context: DrawingContext, scale: number) => {
+      context.scale(scale / TILE_SCALE, scale / TILE_SCALE);
+      drawNameLabel(context, { x: 0, y: 0, w: w * TILE_SCALE, h: h * TILE_SCALE }, name, aspect);
+    },
     [name, aspect, w, h],
   );
   return <Surface width={w} height={h} label={name} draw={draw} />;

@@ -1,4 +1,5 @@
 import type { IngestAuthorization } from '../../../../bridge/stream';
+import { type Store, watch } from '../../../store';
 import { describeSentPicture, outboundEntries } from '../../broadcast';
 import { type Composition, clamp } from '../../composition';
 import type { Program } from '../../program';
@@ -8,7 +9,7 @@ import { applySenderEncodingLimits, entriesOf, publishWhip, type StatsEntry } fr
 import { isShown } from './guestLayers';
 import type { Attempt } from './keepConnected';
 
-export type Bus = 'program' | 'preview';
+type Bus = 'program' | 'preview';
 export type PictureTarget = { url: string; authorization: IngestAuthorization; iceServers: RTCIceServer[] };
 
 const KBPS = 1500;
@@ -35,29 +36,37 @@ const keepsResolution = ({ screenShares, remoteSources }: Composition, relays: r
   );
 
 type Given = {
+  store: Store<StudioState>;
   program: Pick<Program, 'onAir' | 'createReturnRenderer'>;
-  state: () => StudioState;
   addLog: (line: string) => void;
 };
 
+/** Before the first TAKE nothing is on Vero. */
+export const returnBusOf = ({ studioScreenMode, programTakeEpoch }: StudioState): Bus =>
+  studioScreenMode === 'single' || programTakeEpoch > 0 ? 'program' : 'preview';
+
 /** A view of the show, as a track for one connection, which it ends with. */
-export const openHalfPicture = ({ program, state }: Given, bus: Bus, signal: AbortSignal) => {
-  const renderer = program.createReturnRenderer({ bus, ...returnPictureShape(state(), 0.5) });
+export const openHalfPicture = ({ program, store }: Given, signal: AbortSignal) => {
+  const state = store.getState();
+  const renderer = program.createReturnRenderer({ bus: returnBusOf(state), ...returnPictureShape(state, 0.5) });
   signal.addEventListener('abort', renderer.stop);
   return { renderer, kbps: HALF_KBPS };
 };
 
 /** Publishes the show's picture once, for all guests together. */
 export const publishReturnPicture = async (
-  { program, state, addLog }: Given,
+  { store, program, addLog }: Given,
   { url, authorization, iceServers }: PictureTarget,
-  bus: Bus,
   { signal, lost }: Attempt,
 ): Promise<void> => {
-  const renderer = program.createReturnRenderer({ bus, ...returnPictureShape(state()) });
-  signal.addEventListener('abort', renderer.stop);
+  const open = () => {
+    const state = store.getState();
+    return program.createReturnRenderer({ bus: returnBusOf(state), ...returnPictureShape(state) });
+  };
+  let renderer = open();
+  signal.addEventListener('abort', () => renderer.stop());
   const preference = (): RTCDegradationPreference =>
-    keepsResolution(program.onAir.getState().composition, state().relays) ? 'maintain-resolution' : 'balanced';
+    keepsResolution(program.onAir.getState().composition, store.getState().relays) ? 'maintain-resolution' : 'balanced';
   let applied = preference();
   const publication = await publishWhip(
     { whipUrl: url, authorization, iceServers, video: { maxBitrateKbps: KBPS } },
@@ -71,9 +80,17 @@ export const publishReturnPicture = async (
   if (signal.aborted) return void publication.stop();
 
   const sender = publication.peer.getSenders().find(({ track }) => track?.kind === 'video');
-  renderer.onTrackReplaced((track) => {
-    sender?.replaceTrack(track).catch((failure) => lost(String(failure)));
+  const send = (track: MediaStreamTrack) => sender?.replaceTrack(track).catch((failure) => lost(String(failure)));
+  renderer.onTrackReplaced(send);
+  const stopSwapping = watch(store, returnBusOf, async () => {
+    const before = renderer;
+    renderer = open();
+    renderer.onTrackReplaced(send);
+    await send(renderer.track);
+    before.stop();
+    addLog("[return] the guests' picture now follows the new programme");
   });
+  signal.addEventListener('abort', stopSwapping);
   const stopFollowing = program.onAir.subscribe(() => {
     const degradationPreference = preference();
     if (!sender || degradationPreference === applied) return;

@@ -5,7 +5,7 @@ import { isContributing, type StudioState } from '../../runtime';
 import type { Sound } from '../../sound';
 import { publishWhip } from '../../webrtc';
 import { type Attempt, keepConnected } from './keepConnected';
-import { type Bus, loseWith, openHalfPicture, type PictureTarget, publishReturnPicture } from './returnPicture';
+import { loseWith, openHalfPicture, type PictureTarget, publishReturnPicture, returnBusOf } from './returnPicture';
 
 const SOUND_KBPS = 128;
 /** The next guest may come in a moment. */
@@ -45,23 +45,19 @@ export const pictureTargetOf = (guests: readonly RelayRecord[]): PictureTarget |
 
 /** What goes out: to each guest the sound of everybody else, and one picture of the show to all. */
 export const createReturns = ({ store, program, sound, addLog }: Given) => {
-  const means = { program, state: store.getState, addLog };
+  const means = { store, program, addLog };
   const feeds = new Map<string, { look: string; end: () => void }>();
   let picture: { look: string; end: () => void } | undefined;
   let restingPicture: ReturnType<typeof setTimeout> | undefined;
   /** The shared picture has failed again and again: each guest gets one with their sound. */
   let isPictureLost = false;
 
-  /** Before the first TAKE nothing is on Vero. */
-  const busOf = ({ studioScreenMode, programTakeEpoch }: StudioState): Bus =>
-    studioScreenMode === 'single' || programTakeEpoch > 0 ? 'program' : 'preview';
-
-  const sendTo = async (relay: RelayRecord, bus: Bus | undefined, { signal, lost }: Attempt) => {
+  const sendTo = async (relay: RelayRecord, hasPicture: boolean, { signal, lost }: Attempt) => {
     const { contributionId = '' } = relay;
     const tap = sound.tapGuestBus(contributionId);
     if (!tap) throw new Error(`nothing to send - no bus "guest:${contributionId}" in the mixer.`);
     signal.addEventListener('abort', tap.dispose);
-    const half = bus && openHalfPicture(means, bus, signal);
+    const half = hasPicture && openHalfPicture(means, signal);
     const { url: whipUrl, ...access } = targetAt(textOf(feedOf(relay).whipUrl), relay);
     const publication = await publishWhip(
       {
@@ -76,16 +72,16 @@ export const createReturns = ({ store, program, sound, addLog }: Given) => {
     );
     signal.addEventListener('abort', () => void publication.stop());
     if (signal.aborted) return void publication.stop();
-    half?.renderer.onTrackReplaced(() => lost('the picture was replaced'));
+    if (half) half.renderer.onTrackReplaced(() => lost('the picture was replaced'));
     addLog(`[return] publishing to ${relay.guestName || contributionId}`);
   };
 
-  const startFeed = (relay: RelayRecord, bus: Bus | undefined) => {
+  const startFeed = (relay: RelayRecord, hasPicture: boolean) => {
     const ending = new AbortController();
     const name = relay.guestName || relay.contributionId;
     keepConnected({
       ended: ending.signal,
-      connect: (attempt) => sendTo(relay, bus, attempt),
+      connect: (attempt) => sendTo(relay, hasPicture, attempt),
       onFailure: (problem, pauseMs) =>
         addLog(`[return] ${name}: ${problem} - retrying in ${Math.round(pauseMs / 1000)}s`),
     });
@@ -97,12 +93,12 @@ export const createReturns = ({ store, program, sound, addLog }: Given) => {
     isPictureLost = isLost;
     follow();
   };
-  const startPicture = (target: PictureTarget, bus: Bus) => {
+  const startPicture = (target: PictureTarget) => {
     const ending = new AbortController();
     keepConnected({
       ended: ending.signal,
       connect: async (attempt) => {
-        await publishReturnPicture(means, target, bus, attempt);
+        await publishReturnPicture(means, target, attempt);
         if (attempt.signal.aborted) return;
         addLog('[return] publishing the programme picture once for every guest');
         losePicture(false);
@@ -121,30 +117,31 @@ export const createReturns = ({ store, program, sound, addLog }: Given) => {
     isPictureLost = false;
   };
 
-  const followPicture = (target: PictureTarget | undefined, bus: Bus, orientation: string) => {
+  const followPicture = (target: PictureTarget | undefined, orientation: string) => {
     if (!target) {
       if (picture) restingPicture ??= setTimeout(endPicture, PICTURE_KEPT_MS);
       return;
     }
     clearTimeout(restingPicture);
     restingPicture = undefined;
-    const look = [target.url, target.authorization.token, bus, orientation].join(' ');
+    const look = [target.url, target.authorization.token, orientation].join(' ');
     if (picture?.look === look) return;
     picture?.end();
-    picture = { look, end: startPicture(target, bus) };
+    picture = { look, end: startPicture(target) };
   };
 
   const follow = () => {
     const state = store.getState();
     const guests = isContributing(state) ? [] : state.relays.filter(getsReturn);
-    const bus = busOf(state);
     const target = pictureTargetOf(guests);
-    followPicture(target, bus, state.quality.orientation);
+    followPicture(target, state.quality.orientation);
 
-    const ownPicture = target && !isPictureLost ? undefined : bus;
+    const hasPicture = !target || isPictureLost;
+    // What it shows is chosen when it opens.
+    const bus = hasPicture ? returnBusOf(state) : '';
     const wanted = new Map(
       guests.map((relay) => {
-        const look = [feedOf(relay).whipUrl, relay.authorization?.token, ownPicture].join(' ');
+        const look = [feedOf(relay).whipUrl, relay.authorization?.token, bus].join(' ');
         return [relay.contributionId ?? '', { relay, look }];
       }),
     );
@@ -154,7 +151,7 @@ export const createReturns = ({ store, program, sound, addLog }: Given) => {
       end();
     }
     for (const [id, { relay, look }] of wanted)
-      if (!feeds.has(id)) feeds.set(id, { look, end: startFeed(relay, ownPicture) });
+      if (!feeds.has(id)) feeds.set(id, { look, end: startFeed(relay, hasPicture) });
   };
 
   const stop = watchFields(

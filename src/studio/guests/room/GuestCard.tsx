@@ -9,7 +9,11 @@ import { useGuests } from '../createGuests';
 import { relayStatusLabel } from './relayStatusLabel';
 import type { Run } from './useAction';
 
-const TALLIES: Record<string, Tally | undefined> = { program: 'air', preview: 'next' };
+const tallyOf = ({ admissionStatus, stage }: RelayRecord, isLive: boolean): Tally | undefined => {
+  if (admissionStatus === 'pending') return 'alert';
+  if (stage === 'program') return isLive ? 'air' : undefined;
+  return stage === 'preview' ? 'next' : undefined;
+};
 /** A network that stumbles makes no card flicker. */
 const PAUSE_MS = 3000;
 
@@ -96,7 +100,8 @@ const GuestTools = ({ relay, pendingKey, run, isMoving }: CardProps & { isMoving
 /** One guest: how they look, how they are doing, and what the operator can do about it. */
 export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
   const { actions } = useGuests();
-  const { id, admissionStatus, stage } = relay;
+  const isLive = useStudio((state) => state.isVero);
+  const { id, admissionStatus } = relay;
   const name = relay.guestName || relay.viewerLabel || relay.name || 'Unnamed guest';
   const isPending = admissionStatus === 'pending';
   const look = guestLookOf(relay);
@@ -108,7 +113,7 @@ export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
   const shape = (relay.videoHeight ?? 0) > (relay.videoWidth ?? 0) ? 'portrait' : 'landscape';
 
   return (
-    <article className="guest-card" aria-label={name} data-tally={isPending ? 'alert' : TALLIES[stage]}>
+    <article className="guest-card" aria-label={name} data-tally={tallyOf(relay, isLive)}>
       <div className="guest-card__picture" data-shape={shape} role="img" aria-label={`Vero preview for ${name}`}>
         {isMoving ? (
           <SourcePicture sourceId={remoteLayerId(id)} isMirrored={look.isMirrored} />

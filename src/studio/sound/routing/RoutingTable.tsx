@@ -109,7 +109,7 @@ export const RoutingTable = ({ model, controller, guests, groups, state, source 
   ) => {
     const excepted = strips.filter(cells.hasExceptions);
     return (
-      <tr className={classes(isFocused && 'is-focus')}>
+      <tr className={classes(isFocused && 'routing__focus')}>
         <th scope="row">{head}</th>
         {listeners.map((listener) => (
           <RoutingCell key={keyOf(listener)} cell={cellOf(listener)} color={colorOf(listener, groups)} />
@@ -165,7 +165,7 @@ export const RoutingTable = ({ model, controller, guests, groups, state, source 
           <tr>
             <th className="legend">Heard ↓ Hears →</th>
             {listeners.map((listener) => (
-              <th key={keyOf(listener)} scope="col" className={classes(isFocus(listener) && 'is-focus')}>
+              <th key={keyOf(listener)} scope="col" className={classes(isFocus(listener) && 'routing__focus')}>
                 {headOf(listener)}
               </th>
             ))}
