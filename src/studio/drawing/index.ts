@@ -3,6 +3,7 @@ export { type ChatLine, chatLines } from './chatLines';
 export { type DrawingContext, keepingState, openCanvas } from './context';
 export { loadShippedFonts, SHIPPED_FONT_FAMILIES } from './fonts';
 export {
+  drawInTile,
   drawNameLabel,
   drawRemoteNameTile,
   drawTileBorder,

@@ -4,12 +4,14 @@ import {
   type Crop,
   type DrawingStroke,
   type DrawnOverlayKey,
+  fitToPicture,
   type Layered,
   mediaOwnerIdOf,
   type Orientation,
   orderedLayerIds,
   orientationOf,
   type RemoteSource,
+  type Size,
   type SourceBox,
   sameCrop,
   type TextStyle,
@@ -33,6 +35,8 @@ export type GuestLook = {
   hasLabel: boolean;
   isMirrored: boolean;
   pictureUrl: string;
+  /** Of the picture that arrives. */
+  size: Size | undefined;
 };
 /** By the ids of their relays. */
 export type GuestLooks = Readonly<Record<string, GuestLook>>;
@@ -101,7 +105,8 @@ const overlayLayers = ({ sources, overlayBoxes }: Layered): ProgramLayer[] =>
 const strokesLayer = ({ drawingStrokes: strokes = [] }: Layered): ProgramLayer[] =>
   strokes.length > 0 ? [{ id: 'strokes', type: 'strokes', z: UNNUMBERED, strokes }] : [];
 
-const guestLayer = (source: RemoteSource, look: GuestLook | undefined): ProgramLayer => {
+const guestLayer = (taken: RemoteSource, look: GuestLook | undefined, orientation: Orientation): ProgramLayer => {
+  const source = fitToPicture(taken, look?.size, orientation);
   const place = placeOf(source);
   if (look?.isCameraOff)
     return { ...place, type: 'guest-tile', name: look.name, nameOnly: look.nameOnly, url: look.pictureUrl };
@@ -136,7 +141,7 @@ export const buildProgramLayers = (composition: Layered, guests: GuestLooks = {}
     })),
     ...(composition.remoteSources ?? [])
       .filter(isVisible)
-      .map((source) => guestLayer(source, guests[source.relayId ?? ''])),
+      .map((source) => guestLayer(source, guests[source.relayId ?? ''], orientationOf(composition.orientation))),
     ...imageLayers(composition),
     ...(composition.mediaSources ?? [])
       .filter((source) => isShown(source) && source.kind !== 'audio' && !source.stageHidden)

@@ -8,7 +8,7 @@ import {
 } from '../composition';
 import type { ChatLine } from './chatLines';
 import { type DrawingContext, drawOnOwnLayer, keepingState, openCanvas, turnAbout } from './context';
-import { drawNameLabel, drawRemoteNameTile } from './guestTile';
+import { drawInTile, drawNameLabel, drawRemoteNameTile } from './guestTile';
 import { OVERLAY_PAINTERS } from './overlayPainters';
 import { boundsAbout, pixelsAround, placePicture } from './picturePlacement';
 import { drawPicture } from './pictures';
@@ -94,7 +94,7 @@ const drawTurned = (context: DrawingContext, { box, rotation }: PlacedLayer, sta
   keepingState(context, () => {
     const place = boxOnStage(box, stage);
     if (rotation % 360 !== 0) turnAbout(context, centreOf(place), rotation);
-    draw(place);
+    drawInTile(context, place, box, draw);
   });
 
 const boxOfLayer = (layer: StillLayer, stage: Stage): Box => {

@@ -1,3 +1,4 @@
+import type { Size } from '../composition';
 import type { GuestLook, GuestLooks } from '../drawing';
 import { type GuestRelay, isInviteSlot, isRtmpInput, isSharedScreen } from './relay';
 import { isRemoteCameraOff, remoteTileMode } from './remoteLayers';
@@ -5,6 +6,10 @@ import { isRemoteCameraOff, remoteTileMode } from './remoteLayers';
 /** Some join with a microphone only, and say nothing of a camera. */
 const hasOnlySound = ({ subscribeStatus, videoFlowing, videoWidth }: GuestRelay): boolean =>
   subscribeStatus === 'connected' && videoFlowing === false && !videoWidth;
+
+/** Of what arrives. Nothing before the first picture. */
+export const pictureSizeOf = ({ videoWidth: width, videoHeight: height }: GuestRelay): Size | undefined =>
+  width && height ? { width, height } : undefined;
 
 export const guestLookOf = (relay: GuestRelay): GuestLook => {
   const { nameOnly, showNames } = remoteTileMode;
@@ -15,6 +20,7 @@ export const guestLookOf = (relay: GuestRelay): GuestLook => {
     hasLabel: !isRtmpInput(relay) && !isSharedScreen(relay) && (!nameOnly || showNames),
     isMirrored: relay.contributorMirrored === true,
     pictureUrl: relay.guestPictureUrl ?? '',
+    size: pictureSizeOf(relay),
   };
 };
 

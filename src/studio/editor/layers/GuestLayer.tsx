@@ -4,6 +4,7 @@ import { friendlyConnectionError } from '../../../ui';
 import { mediaOwnerIdOf, normalizeCrop } from '../../composition';
 import {
   type DrawingContext,
+  drawInTile,
   drawNameLabel,
   drawRemoteNameTile,
   type GuestLook,
@@ -19,9 +20,6 @@ import { LayerBox, useDraggedSource } from './LayerBox';
 import { LayerNotice } from './LayerNotice';
 import { useReportedSize } from './picture';
 import { Surface } from './Surface';
-
-/** Letters have a smallest size: they are drawn as large as on Vero, and shown as large as the pane is. */
-const TILE_SCALE = 2;
 
 type Size = { w: number; h: number };
 type TileProps = Pick<GuestLook, 'name' | 'nameOnly' | 'pictureUrl'> & Size;
@@ -41,11 +39,8 @@ const GuestTile = ({ name, nameOnly, pictureUrl, w, h }: TileProps) => {
   const draw = useCallback(
     (context: DrawingContext, scale: number) => {
       const picture = loaded && { image: loaded, width: loaded.naturalWidth, height: loaded.naturalHeight };
-      context.scale(scale / TILE_SCALE, scale / TILE_SCALE);
-      drawRemoteNameTile(
-        context,
-        { x: 0, y: 0, w: w * TILE_SCALE, h: h * TILE_SCALE },
-        { name, nameOnly, ...(picture && { picture }) },
+      drawInTile(context, { x: 0, y: 0, w: w * scale, h: h * scale }, { w, h }, (box) =>
+        drawRemoteNameTile(context, box, { name, nameOnly, ...(picture && { picture }) }),
       );
     },
     [name, nameOnly, loaded, w, h],
@@ -56,8 +51,9 @@ const GuestTile = ({ name, nameOnly, pictureUrl, w, h }: TileProps) => {
 const NameLabel = ({ name, aspect, w, h }: Size & { name: string; aspect: number | undefined }) => {
   const draw = useCallback(
     (context: DrawingContext, scale: number) => {
-      context.scale(scale / TILE_SCALE, scale / TILE_SCALE);
-      drawNameLabel(context, { x: 0, y: 0, w: w * TILE_SCALE, h: h * TILE_SCALE }, name, aspect);
+      drawInTile(context, { x: 0, y: 0, w: w * scale, h: h * scale }, { w, h }, (box) =>
+        drawNameLabel(context, box, name, aspect),
+      );
     },
     [name, aspect, w, h],
   );

@@ -1,9 +1,10 @@
-import { type Composition, type RemoteSource, ratioOf, refitBoxToPictureAspect } from '../../composition';
+import { type Composition, fitToPicture, type RemoteSource, ratioOf } from '../../composition';
 import {
   isContributor,
   isGuestGone,
   isInviteSlot,
   isSharedScreen,
+  pictureSizeOf,
   placeRemoteTile,
   type RelayRecord,
   remoteLayerId,
@@ -20,18 +21,6 @@ const isOf = (relayId: string) => (layer: RemoteSource) => layer.relayId === rel
 export const showsGuest = ({ remoteSources }: Pick<Composition, 'remoteSources'>, relayId: string): boolean =>
   remoteSources.some((layer) => layer.relayId === relayId && isShown(layer));
 
-/** A phone that is turned turns its box, too. */
-const fitted = (layer: RemoteSource, relay: RelayRecord | undefined, { orientation }: Composition): RemoteSource => {
-  const { videoWidth, videoHeight } = relay ?? {};
-  const ratio = ratioOf(videoWidth, videoHeight);
-  if (!videoWidth || !videoHeight || !ratio) return layer;
-  if (layer.videoWidth === videoWidth && layer.videoHeight === videoHeight) return layer;
-  const before = ratioOf(layer.videoWidth, layer.videoHeight);
-  const isSameShape = before !== undefined && Math.abs(before - ratio) < 0.01;
-  const box = isSameShape ? {} : refitBoxToPictureAspect(layer, videoWidth, videoHeight, orientation);
-  return { ...layer, ...box, videoWidth, videoHeight, videoAspectRatio: ratio >= 1 ? '16:9' : '9:16' };
-};
-
 /** The screen that a guest shares comes up where they themselves are seen. */
 const isSeenAtOnce = (relay: RelayRecord, canvas: Composition): boolean =>
   isSharedScreen(relay) && showsGuest(canvas, relay.id.replace(/:share$/, ''));
@@ -41,13 +30,10 @@ const isSeenAtOnce = (relay: RelayRecord, canvas: Composition): boolean =>
  * scene was opened.
  */
 export const withGuestsListed = (state: StudioState): StudioState => {
-  const layers = state.remoteSources.map((layer) =>
-    fitted(
-      layer,
-      state.relays.find(({ id }) => id === layer.relayId),
-      state,
-    ),
-  );
+  const layers = state.remoteSources.map((layer) => {
+    const relay = state.relays.find(({ id }) => id === layer.relayId);
+    return fitToPicture(layer, relay && pictureSizeOf(relay), state.orientation);
+  });
   let hasNews = layers.some((layer, index) => layer !== state.remoteSources[index]);
   for (const relay of state.relays.filter(isListed)) {
     if (layers.some(isOf(relay.id))) continue;

@@ -22,7 +22,8 @@ export const createGuestChannels = ({ channels, inputs, addLog }: Pick<Desk, 'ch
     /** A guest who comes back with another track keeps their fader and their mute. */
     injectGuestTrack: (guestId: string, stream: MediaStream, label?: string): void => {
       const [name, [track]] = [guestChannelId(guestId), stream.getAudioTracks()];
-      addGuestChannel(guestId, label);
+      // Whoever has gone needs no channel for their silence.
+      if (track) addGuestChannel(guestId, label);
       channels.update(name, { connected: track !== undefined });
       inputs.set(name, track ? receivedInput(track) : null);
       if (track) addLog(`[audio] guest audio channel ${name} attached to the mix`);
