@@ -43,7 +43,7 @@ test('a guest goes to Vero like a camera, is muted where the service agrees, and
 
   await page.getByRole('button', { name: 'Guest room' }).first().click();
   const card = page.getByRole('article', { name: 'Ada' });
-  await service.refuse({ path: 'productions', times: 1 }, { status: 500, message: 'Not now.' });
+  await service.refuse({ method: 'PATCH', path: 'productions' }, { status: 500, message: 'Not now.' });
   await card.getByRole('button', { name: 'Mute audio for Ada' }).click();
   await card.getByRole('alert').getByText('Not now.').waitFor();
   expect((await ada.state()).controls).toMatchObject({ audioMuted: false });

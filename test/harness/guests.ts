@@ -15,7 +15,10 @@ export const decodeSound = (recording: Buffer): Float32Array => {
   return new Float32Array(new Uint8Array(stdout).buffer);
 };
 
-/** They join one after the other, and are let in as soon as the Studio knows of them. */
+/** Six encoders on a busy computer take their time. */
+const WITHIN_MS = 40_000;
+
+/** They are let in as soon as the Studio knows of them, and there when it sees and hears them. */
 export const letIn = async (
   runtime: JSHandle<StudioInPage>,
   service: RunningService,
@@ -23,19 +26,18 @@ export const letIn = async (
   names: readonly string[],
 ) => {
   const guests = await Promise.all(names.map((name) => service.joinGuest(link, { name })));
-  for (const { id } of guests) {
-    const relayId = `production:${id}`;
-    await eventually(() =>
-      runtime.evaluate(({ store }, wanted) => store.getState().relays.some((relay) => relay.id === wanted), relayId),
-    );
+  for (const { id: contributionId } of guests) {
+    const relayId = `production:${contributionId}`;
+    const isKnown = () =>
+      runtime.evaluate(({ store }, wanted) => store.getState().relays.some((relay) => relay.id === wanted), relayId);
+    await eventually(isKnown, Boolean, WITHIN_MS);
     await runtime.evaluate(({ actions }, wanted) => actions.setGuestAdmission(wanted, 'approved'), relayId);
-    await eventually(() =>
-      runtime.evaluate(
-        ({ store }, wanted) =>
-          store.getState().relays.some((relay) => relay.id === wanted && relay.subscribeStatus === 'connected'),
-        relayId,
-      ),
-    );
+    const isReceived = () =>
+      runtime.evaluate(({ store }, wanted) => {
+        const relay = store.getState().relays.find(({ id }) => id === wanted);
+        return relay?.subscribeStatus === 'connected';
+      }, relayId);
+    await eventually(isReceived, Boolean, WITHIN_MS);
   }
   return guests;
 };

@@ -1,4 +1,4 @@
-export { drawPictureWithBackdrop } from './backdrop';
+export { backdropSize, drawOutOfFocus, drawPictureWithBackdrop } from './backdrop';
 export { type ChatLine, chatLines } from './chatLines';
 export { type DrawingContext, keepingState, openCanvas } from './context';
 export { loadShippedFonts, SHIPPED_FONT_FAMILIES } from './fonts';

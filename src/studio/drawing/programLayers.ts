@@ -34,6 +34,8 @@ export type GuestLook = {
   nameOnly: boolean;
   hasLabel: boolean;
   isMirrored: boolean;
+  /** A screen that a guest shares stands over a blurred copy of itself. */
+  hasBackdrop: boolean;
   pictureUrl: string;
   /** Of the picture that arrives. */
   size: Size | undefined;
@@ -45,7 +47,13 @@ export type GuestLooks = Readonly<Record<string, GuestLook>>;
 export type VideoLayer =
   | (Moving & { type: 'screen'; fill: boolean })
   | (Moving & { type: 'camera' | 'media'; transparent: boolean })
-  | (Moving & { type: 'remote'; isMirrored: boolean; label?: GuestLabel })
+  | (Moving & {
+      type: 'remote';
+      isMirrored: boolean /** Said of both pictures of a guest's shared screen. */;
+      isBackdrop?: boolean;
+      hasBackdrop?: boolean;
+      label?: GuestLabel;
+    })
   | (Moving & { type: 'web'; url: string; transparent: true });
 export type PictureLayer = VideoLayer | (Placed & { type: 'image'; url: string });
 export type TextLayer = Omit<Placed, 'crop'> & {
@@ -116,6 +124,7 @@ const guestLayer = (taken: RemoteSource, look: GuestLook | undefined, orientatio
     type: 'remote',
     sourceId: mediaOwnerIdOf(source),
     isMirrored: look?.isMirrored ?? false,
+    ...(look?.hasBackdrop && { hasBackdrop: true }),
     ...(look?.hasLabel && look.name && { label: { name: look.name, aspect } }),
   };
 };

@@ -1,7 +1,9 @@
 import { cropInPixels, fitCroppedSource, type Size } from '../composition';
 import {
+  backdropSize,
   type CanvasRing,
   createCanvasRing,
+  drawOutOfFocus,
   ensureSize,
   opaqueContext,
   type PicturePlacement,
@@ -74,11 +76,12 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
     }
   };
 
-  const scale = (picture: HeldPicture, scaling: string, { picture: { w, h }, crop }: PicturePlacement) => {
+  const scale = (picture: HeldPicture, scaling: string, { picture: place, crop, isBackdrop }: PicturePlacement) => {
     const ring = rings.get(scaling) ?? createCanvasRing(DELIVERIES_IN_USE);
     rings.set(scaling, ring);
-    const context = ring.next({ width: w, height: h });
-    picture.drawInto(context, crop);
+    const context = ring.next(isBackdrop ? backdropSize(place) : { width: place.w, height: place.h });
+    if (isBackdrop) drawOutOfFocus(context, () => picture.drawInto(context, crop));
+    else picture.drawInto(context, crop);
     return createImageBitmap(context.canvas);
   };
 
@@ -107,7 +110,12 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
         const placement = source && placePicture(layer, stage, source);
         placed[key] = null;
         if (!placement) continue;
-        const scaling = JSON.stringify([placement.picture.w, placement.picture.h, placement.crop]);
+        const scaling = JSON.stringify([
+          placement.picture.w,
+          placement.picture.h,
+          placement.crop,
+          placement.isBackdrop,
+        ]);
         if (!scaled.has(scaling)) scaled.set(scaling, scale(picture, scaling, placement));
         placed[key] = { placement, bitmap: [...scaled.keys()].indexOf(scaling) };
       }

@@ -18,6 +18,7 @@ export const guestLookOf = (relay: GuestRelay): GuestLook => {
     isCameraOff: isRemoteCameraOff(relay) || hasOnlySound(relay),
     nameOnly,
     hasLabel: !isRtmpInput(relay) && !isSharedScreen(relay) && (!nameOnly || showNames),
+    hasBackdrop: isSharedScreen(relay),
     isMirrored: relay.contributorMirrored === true,
     pictureUrl: relay.guestPictureUrl ?? '',
     size: pictureSizeOf(relay),

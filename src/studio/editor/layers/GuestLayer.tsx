@@ -73,7 +73,7 @@ const Picture = ({ layer, relay }: { layer: ShownLayer<'remote'>; relay: GuestRe
     return (
       <>
         <SourcePicture sourceId={sourceId} fit="cover" className="layer__backdrop" />
-        <SourcePicture sourceId={sourceId} className="layer__over-backdrop" />
+        <SourcePicture sourceId={sourceId} crop={source.crop} />
       </>
     );
   const look = relay && guestLookOf(relay);

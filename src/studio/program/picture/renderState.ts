@@ -53,7 +53,11 @@ export const createSceneDescriber = ({ size, chat, guests, tokenOf }: Content) =
 
   const describeLayer = (given: ProgramLayer, stage: Stage): SceneLayer[] => {
     if (isMoving(given)) {
-      const { label, ...moving } = { label: undefined, ...given };
+      const { label, hasBackdrop, ...moving } = { label: undefined, hasBackdrop: false, ...given };
+      if (hasBackdrop && moving.type === 'remote')
+        return [true, false]
+          .map((isBackdrop) => ({ ...moving, isBackdrop }))
+          .flatMap((layer) => describeLayer(layer, stage));
       const picture: SceneLayer = { key: keyOf(stage, lookOf(moving)), moving };
       if (!label) return [picture];
       const { id, z, box, rotation } = moving;

@@ -27,7 +27,7 @@ export const standInFor = ({ layer, stage }: Want, { size, placed, bitmaps }: De
     .flatMap((one) => {
       const bitmap = one && bitmaps[one.bitmap];
       const common = one && intersectBoxes(one.placement.crop, wanted);
-      if (!bitmap || !common) return [];
+      if (!bitmap || !common || one.placement.isBackdrop !== placement.isBackdrop) return [];
       const share = Math.round((100 * areaOf(common)) / areaOf(wanted));
       return { bitmap, share, part: partOf(bitmap, one.placement.crop, wanted) };
     })
