@@ -88,6 +88,7 @@ export const createGuests = (given: Given) => {
       ...stages.actions,
       ...invites,
       refreshMediaRelays: list.refresh,
+      renameRelaySource: list.rename,
       endRemoteProduction: production.endRemoteProduction,
       sendBackstageMessage: backstage.sendBackstageMessage,
       keepGuestWaiting: waitingRoom.keepWaiting,
