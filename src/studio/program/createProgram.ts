@@ -45,6 +45,7 @@ export const createProgram = ({ store, bridge, feeds, previews, page, masterLeve
 
   return {
     onAir: takes.onAir,
+    takeOffAir: takes.takeOffAir,
     createProgramRenderer: ({ bus = 'program', ...shape }: ViewShape & { bus?: keyof typeof buses }): ProgramRenderer =>
       buses[bus].openTrack(shape),
     createBroadcastRenderer: (shape: ViewShape): BroadcastRenderer =>
