@@ -32,6 +32,7 @@ import type * as desktop from './desktop';
 import type { DeviceUsers, NamedDevice } from './devices';
 import type * as images from './images';
 import type * as logs from './logs';
+import { mediaFiles } from './mediaFiles';
 import type { NetworkHealthAnswer, RtmpProbeResult } from './network';
 import type {
   PlatformAccountsAnswer,
@@ -516,16 +517,16 @@ export const mainWindowBridge = {
   media: {
     domain: 'media',
     members: {
-      chooseFile: openCall(),
-      listLibrary: openCall(),
-      fileExists: openCall(),
+      chooseFile: mediaFiles.chooseFile,
+      listLibrary: mediaFiles.listLibrary,
+      fileExists: mediaFiles.fileExists,
       relays: openCall(),
       createRemoteCameraSlot: openCall(),
       createObsRtmpRelay: openCall(),
       activateObsRtmpRelay: openCall(),
       revokeRemoteCameraSlot: openCall(),
-      rememberFile: openCall('media:remember'),
-      forgetFile: openCall('media:forget'),
+      rememberFile: mediaFiles.rememberFile,
+      forgetFile: mediaFiles.forgetFile,
       getThirdPartyRtmpStatus: openCall('media:third-party-rtmp-status'),
       regenerateObsRtmpRelayKey: openCall('media:regenerate-obs-rtmp-key'),
     },

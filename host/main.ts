@@ -56,6 +56,8 @@ import { createProductionLog, resolveLogDir } from './logging/productionLog';
 import { redactLogLine } from './logging/redaction';
 import { registerStudioLogHandlers } from './logs/logHandlers';
 import { createSessionLog } from './logs/sessionLog';
+import { createMediaLibrary } from './media/mediaLibrary';
+import { registerMediaHandlers } from './media/registerMediaHandlers';
 import { registerNetworkDiagnosticsHandlers } from './network/networkHandlers';
 import { probeRtmpEndpoint } from './network/rtmpProbe';
 import { createBrowserConsent } from './oauth/browserConsent';
@@ -436,6 +438,11 @@ const imageLibrary = createImageLibrary({
   libraryFile: studioFiles.imageLibraryFile,
 });
 registerStudioAssetHandlers({ bridge, library: imageLibrary, chooseFile, log: prodLog });
+registerMediaHandlers({
+  bridge,
+  library: createMediaLibrary({ libraryFile: studioFiles.mediaLibraryFile }),
+  chooseFile,
+});
 registerWatermarkHandlers({ bridge, chooseFile, clients, account, diagnose: console.info });
 const projectStore = createProjectStore({
   projectsDir: studioFiles.projectsDir,

@@ -1,0 +1,29 @@
+import { call, type Result } from './declaration';
+
+export type MediaKind = 'video' | 'audio';
+
+/** How a file was set up when it was last used. Its meaning is the page's own. */
+export type MediaSetup = { settings?: object; crop?: object; box?: object };
+
+/** A file that stays where it is: the library only remembers it. */
+export type MediaLibraryItem = MediaSetup & {
+  filePath: string;
+  fileName: string;
+  kind: MediaKind;
+  /** Its last known size while it is missing. */
+  sizeBytes: number;
+  usedAtMs: number;
+  exists: boolean;
+};
+
+export type ChosenMediaFile = { filePath: string; fileName: string; sizeBytes: number };
+
+/** `forgetFile` never touches the file itself. */
+export const mediaFiles = {
+  /** Without a kind it offers both. */
+  chooseFile: call<{ kind?: MediaKind }, Result<ChosenMediaFile>>(),
+  listLibrary: call<undefined, Result<{ items: MediaLibraryItem[] }>>(),
+  fileExists: call<{ filePath: string }, { ok: true; exists: boolean }>(),
+  rememberFile: call<{ filePath: string; kind?: MediaKind } & MediaSetup, { ok: boolean }>('media:remember'),
+  forgetFile: call<{ filePath: string }, { ok: boolean }>('media:forget'),
+};
