@@ -10,6 +10,7 @@ import { createBroadcast, type Interrupted, withShowOnAir } from './broadcast';
 import { createBorderCrop, createCapture, createLayerCaptures } from './capture';
 import { createDestinations, withoutStreamKeys } from './destinations';
 import { createFeeds } from './feeds';
+import { createMedia } from './media';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace } from './persistence';
 import { createProgram } from './program';
 import { createProjects } from './projects';
@@ -125,6 +126,7 @@ export const createStudioRuntime = ({
     notices,
     addLog,
   });
+  const media = createMedia({ store, host: bridge.media, program, feeds, desk: sound.desk, notices, addLog });
   const sceneClock = createSceneClock({
     store,
     onAir: program.onAir,
@@ -250,6 +252,7 @@ export const createStudioRuntime = ({
     previews,
     transforms,
     sound,
+    media,
     sourceDialogs,
     sceneClock,
     teleprompter,
@@ -264,6 +267,7 @@ export const createStudioRuntime = ({
       ...canvas.actions,
       ...capture.actions,
       ...sound.actions,
+      ...media.actions,
       ...program.actions,
       ...sceneClock.actions,
       ...sourceDialogs.actions,
@@ -305,6 +309,7 @@ export const createStudioRuntime = ({
       saving.dispose();
       leaveEscape();
       stopCroppingBorders();
+      media.dispose();
       sound.dispose();
       capture.dispose();
       teleprompter.dispose();

@@ -10,7 +10,7 @@ export {
 } from './canvasPreviews';
 export type { Captures, OpenedCamera } from './captures';
 export { type CanvasActions, createCanvas } from './createCanvas';
-export { LAYER_LISTS } from './layerLists';
+export { changeLayer, findLayer, LAYER_LISTS, patchRecord, withLayerInFront, withoutLayer } from './layerLists';
 export * from './layerOrder';
 export { withActiveSceneSaved } from './scenes';
 export * from './sourceRules';

@@ -1,7 +1,11 @@
+export type { ChannelBook } from './channelBook';
 export * from './channels';
 export { createSound, type Sound } from './createSound';
 export { AddAudioSourceModal } from './dialog/AddAudioSourceModal';
 export type { InputPreview } from './dialog/inputPreviewMeter';
+export { glide } from './graph/nodes';
+export { heardCompositions } from './graph/routes';
+export type { Audience, SoundInput, SoundInputs } from './graph/soundInputs';
 export { silenceTitle } from './guard/audioPresence';
 export {
   type AudioProcessingSettings,
