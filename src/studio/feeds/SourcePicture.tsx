@@ -3,18 +3,18 @@ import { useEffect, useRef, useState } from 'react';
 import { useStore } from '../../store';
 import { classes } from '../../ui';
 import { type Crop, type Fit, normalizeCrop, type Size } from '../composition';
-import { useStudioRuntime } from '../runtime';
+import { useFeeds } from './createFeeds';
 import type { Intake } from './intake';
 
 /** The real size of a source's frames, once the first has arrived. */
 export const useSourceSize = (sourceId: string): Size | undefined =>
-  useStore(useStudioRuntime().feeds.sources, (sources) => sources[sourceId]?.size);
+  useStore(useFeeds().sources, (sources) => sources[sourceId]?.size);
 
 type SourcePictureProps = { sourceId: string; crop?: Crop; fit?: Fit; isMirrored?: boolean; className?: string };
 
 /** The cropped part of a source, fitted into the parent. Its intake draws it, so no frame passes the page thread. */
 export const SourcePicture = ({ sourceId, crop, fit = 'contain', isMirrored, className }: SourcePictureProps) => {
-  const intake = useStore(useStudioRuntime().feeds.sources, (sources) => sources[sourceId]?.intake);
+  const intake = useStore(useFeeds().sources, (sources) => sources[sourceId]?.intake);
   const host = useRef<HTMLDivElement>(null);
   const [surface, setSurface] = useState<ReturnType<Intake['addSurface']>>();
 

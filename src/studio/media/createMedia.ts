@@ -5,7 +5,7 @@ import { type Store, watchFields } from '../../store';
 import { type MediaPlaybackSettings, type MediaSource, normalizeMediaPlaybackSettings } from '../composition';
 import type { Feeds } from '../feeds';
 import type { Program } from '../program';
-import type { Notices, StudioState } from '../runtime';
+import { createArea, type Notices, type StudioState } from '../runtime';
 import { changeLayer, findLayer, patchRecord, withoutLayer } from '../scenes';
 import type { Sound } from '../sound';
 import { changeClipEverywhere, MEDIA_NAME_MAX_CHARS, type NewClip, newMediaId, withNewClip } from './clips/clipRecords';
@@ -101,6 +101,7 @@ export const createMedia = ({ store, host, program, feeds, desk, notices, addLog
   return {
     transports: clips.transports,
     positionOf: clips.positionOf,
+    withPositions: clips.withPositions,
     dispose: () => {
       stopRemembering();
       watcher.dispose();
@@ -160,3 +161,4 @@ export const createMedia = ({ store, host, program, feeds, desk, notices, addLog
   };
 };
 export type Media = ReturnType<typeof createMedia>;
+export const useMedia = createArea<Media>('media');

@@ -1,1 +1,1 @@
-export { createMedia, type Media } from './createMedia';
+export { createMedia, type Media, useMedia } from './createMedia';

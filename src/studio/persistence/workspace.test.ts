@@ -9,7 +9,8 @@ import {
   type ScreenSource,
   turnComposition,
 } from '../composition';
-import { createDefaultStudioState, type StudioState } from '../runtime';
+import type { StudioState } from '../runtime';
+import { createDefaultStudioState, stateParts } from '../studioState';
 import { encodeLayoutWithinBudget, storeLayout } from './layoutStorage';
 import { openWorkspace } from './openWorkspace';
 import { saveWorkspaceState, workspaceStorageKey } from './savedWorkspace';
@@ -43,7 +44,7 @@ const storageWith = (entries: Record<string, string> = {}, room = Infinity): Sto
   } as unknown as Storage;
 };
 const open = (storage: Storage, setItemAside: (key: string) => void = () => {}) =>
-  openWorkspace({ storage, user, offersDeviceSetup: false, setItemAside });
+  openWorkspace({ parts: stateParts, storage, user, offersDeviceSetup: false, setItemAside });
 
 const production = (fields: Partial<StudioState> = {}): StudioState => {
   const { state } = open(storageWith());
@@ -51,7 +52,7 @@ const production = (fields: Partial<StudioState> = {}): StudioState => {
 };
 const afterRestart = (state: StudioState): StudioState => {
   const storage = storageWith();
-  expect(saveWorkspaceState(storage, state)?.ok).toBe(true);
+  expect(saveWorkspaceState(storage, stateParts, state)?.ok).toBe(true);
   return open(storage).state;
 };
 
@@ -86,7 +87,6 @@ test('the production comes back with its scenes, its layers and their order', ()
     kind: 'video',
     filePath: '/clip.mp4',
     ...box,
-    playing: true,
     positionSec: 7,
   };
   const before = production({
@@ -111,7 +111,7 @@ test('the production comes back with its scenes, its layers and their order', ()
     expect(canvas?.cameraSources[0]).toMatchObject({ ...camera, enabled: false, unresolved: true });
     expect(canvas?.screenShares[0]).toMatchObject({ ...box, fillFrame: true, hasAudio: false, unresolved: true });
     expect(canvas?.screenShares[0]).toMatchObject({ desktopSourceId: undefined, desktopSourceIdHint: 'screen:1' });
-    expect(canvas?.mediaSources[0]).toMatchObject({ filePath: '/clip.mp4', playing: false, positionSec: 7 });
+    expect(canvas?.mediaSources[0]).toMatchObject({ filePath: '/clip.mp4', positionSec: 7 });
     expect(canvas?.imageLayers[0]?.url).toBe('vn-media://local/%2Flogo.png');
     expect(canvas?.drawingStrokes[0]?.points[0]).toEqual({ x: 0.1235, y: 0.5 });
   }
@@ -204,6 +204,7 @@ const savingOf = (state: StudioState, storage = storageWith()) => {
   const storageTrouble = createStore<string | undefined>(undefined);
   const notices: string[] = [];
   const saving = createWorkspaceSaving({
+    parts: stateParts,
     ...{ store, storage, storageTrouble, page: new EventTarget() as Window, addLog: () => {} },
     notices: { showNoticeModal: ({ title }) => notices.push(title) },
   });

@@ -232,6 +232,11 @@ export const createRunningClips = ({ store, program, feeds, desk, addLog, isTher
   return {
     transports,
     positionOf,
+    /** As the production is written down. */
+    withPositions: (state: StudioState): StudioState => ({
+      ...state,
+      mediaSources: state.mediaSources.map((source) => ({ ...source, positionSec: positionOf(source) })),
+    }),
     send,
     sources: (): MediaSource[] => [...uses.values()].map(({ source }) => source),
     files: (): string[] => [...uses.values()].flatMap(({ source }) => source.filePath ?? []),

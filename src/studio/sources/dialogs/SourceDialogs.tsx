@@ -1,7 +1,7 @@
 import { useStore } from '../../../store';
 import { CameraPickerDialog } from '../../capture';
-import { useStudioActions, useStudioRuntime } from '../../runtime';
 import { AddAudioSourceModal } from '../../sound';
+import { useSourceDialogs } from '../createSourceDialogs';
 import { ImageLibrary } from '../images/ImageLibrary';
 import { TextEditor } from '../text/TextEditor';
 import { useSourceChoices } from '../useSourceChoices';
@@ -13,8 +13,8 @@ const AddSourceMenu = ({ onClose }: { onClose: () => void }) => (
 
 /** Draws the source dialog that is open. */
 export const SourceDialogs = () => {
-  const open = useStore(useStudioRuntime().sourceDialogs.dialog, (dialog) => dialog);
-  const { closeSourceDialog } = useStudioActions();
+  const open = useStore(useSourceDialogs().dialog, (dialog) => dialog);
+  const { closeSourceDialog } = useSourceDialogs().actions;
   switch (open?.kind) {
     case 'add':
       return <AddSourceMenu onClose={closeSourceDialog} />;

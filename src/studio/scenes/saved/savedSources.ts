@@ -22,8 +22,8 @@ import {
   type TextSource,
   type UnknownRecord,
   type WebSource,
-} from '../composition';
-import { isBox, membersLike, recordOf, restoreBox } from './savedValues';
+} from '../../composition';
+import { isBox, membersLike, recordOf, restoreBox } from '../../runtime';
 
 /** How the sources of a canvas are written down between two starts, and what they are when they come back. */
 
@@ -107,9 +107,7 @@ export const restoreWebSources = (saved: unknown): WebSource[] =>
     }));
 
 const serializeMediaSources = (sources: readonly MediaSource[]): MediaSource[] =>
-  sources
-    .filter(({ filePath }) => isText(filePath))
-    .map((source) => ({ ...source, playing: false, missing: false, error: undefined }));
+  sources.filter(({ filePath }) => isText(filePath)).map((source) => ({ ...source, missing: false, error: undefined }));
 
 export const restoreMediaSources = (saved: unknown): MediaSource[] =>
   listed<MediaSource>(saved)
@@ -123,7 +121,6 @@ export const restoreMediaSources = (saved: unknown): MediaSource[] =>
         metadata,
         settings: normalizeMediaPlaybackSettings(source.settings),
         filters: restoreFilters(source.filters),
-        playing: false,
         positionSec: clampMediaPosition(source.positionSec, metadata.durationSec),
         enabled: true,
         missing: false,
