@@ -14,9 +14,10 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
+const libraryFile = () => join(folder, 'Library', 'media-library.json');
 const libraryOf = () => {
   let nowMs = 1000;
-  return createMediaLibrary({ libraryFile: () => join(folder, 'Library', 'media-library.json'), now: () => nowMs++ });
+  return createMediaLibrary({ libraryFile, now: () => nowMs++ });
 };
 const fileWith = (name: string, bytes: number): string => {
   writeFileSync(join(folder, name), Buffer.alloc(bytes));
@@ -75,7 +76,7 @@ test('the page can choose, look for and remember files; what names none is refus
     if (asked.length === 2) return undefined;
     throw new Error('No dialog program was found.');
   };
-  registerMediaHandlers({ bridge, library: libraryOf(), chooseFile });
+  registerMediaHandlers({ bridge, studioFiles: { mediaLibraryFile: libraryFile }, chooseFile });
   const call = (channel: string, request?: object) => bridge.call(`media:${channel}`, request, {} as Page);
 
   const filePath = join(folder, 'a.mp3');

@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
-import type { MediaKind, MediaLibraryItem, MediaSetup } from '../../bridge/mediaFiles';
+import type { MediaKind, MediaLibraryItem, MediaSetup } from '../../bridge/media';
 import { writeFileAtomically } from '../files/writing';
 
 const MAX_LIBRARY_ENTRIES = 60;
@@ -94,4 +94,3 @@ export const createMediaLibrary = ({ libraryFile, now = Date.now }: Given) => {
     forget: (filePath: string): void => write(read().filter(isOther(filePath))),
   };
 };
-export type MediaLibrary = ReturnType<typeof createMediaLibrary>;

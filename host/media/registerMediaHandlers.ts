@@ -1,18 +1,14 @@
 import { basename } from 'node:path';
 import type { Result } from '../../bridge/declaration';
-import type { mainWindowBridge } from '../../bridge/mainWindow';
-import type { ChosenMediaFile, MediaKind } from '../../bridge/mediaFiles';
+import type { ChosenMediaFile, MediaKind } from '../../bridge/media';
 import type { FileChoice } from '../../shell/index';
 import { fileFailure } from '../files/failures';
 import { MEDIA_FILE_EXTENSIONS } from '../files/localMedia';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
-import { fileSize, type MediaLibrary } from './mediaLibrary';
+import type { StudioFiles } from '../files/studioFiles';
+import type { Shared } from '../shared';
+import { createMediaLibrary, fileSize } from './mediaLibrary';
 
-type Given = {
-  bridge: BridgeHandlers<typeof mainWindowBridge>;
-  library: MediaLibrary;
-  chooseFile: (choice: FileChoice) => Promise<string | undefined>;
-};
+type Given = Pick<Shared, 'bridge' | 'chooseFile'> & { studioFiles: Pick<StudioFiles, 'mediaLibraryFile'> };
 
 const VIDEO = { name: 'Video', extensions: MEDIA_FILE_EXTENSIONS.video };
 const AUDIO = { name: 'Audio', extensions: MEDIA_FILE_EXTENSIONS.audio };
@@ -29,7 +25,8 @@ const pathIn = (request: { filePath?: unknown } | undefined): string =>
   typeof request?.filePath === 'string' ? request.filePath : '';
 
 /** Files are named by their path and stay where they are. */
-export const registerMediaHandlers = ({ bridge, library, chooseFile }: Given): void => {
+export const registerMediaHandlers = ({ bridge, studioFiles, chooseFile }: Given): void => {
+  const library = createMediaLibrary({ libraryFile: studioFiles.mediaLibraryFile });
   const choose = async (kind: MediaKind | undefined): Promise<Result<ChosenMediaFile>> => {
     const filePath = await chooseFile(choiceOf(kind));
     if (!filePath) return { ok: false, canceled: true, message: '' };

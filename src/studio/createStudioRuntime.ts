@@ -239,7 +239,6 @@ export const createStudioRuntime = ({
       if (store.getState().startupPhase === 'ready') return refreshed;
       return Promise.race([refreshed, new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false))]);
     },
-    refreshObs: async () => true,
   });
   open(useAccount, { actions: account, dispose: account.dispose });
   const watermark = createWatermark({

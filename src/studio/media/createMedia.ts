@@ -1,6 +1,6 @@
 import type { Result } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { MediaKind, MediaLibraryItem } from '../../../bridge/mediaFiles';
+import type { MediaKind, MediaLibraryItem } from '../../../bridge/media';
 import { type Store, watchFields } from '../../store';
 import { type MediaPlaybackSettings, type MediaSource, normalizeMediaPlaybackSettings } from '../composition';
 import type { Feeds } from '../feeds';

@@ -1,4 +1,4 @@
-import type { MediaKind } from '../../../../bridge/mediaFiles';
+import type { MediaKind } from '../../../../bridge/media';
 import {
   type Composition,
   defaultMediaPlaybackSettings,

@@ -1,4 +1,4 @@
-import type { MediaKind } from '../../../../bridge/mediaFiles';
+import type { MediaKind } from '../../../../bridge/media';
 
 const KIND_BY_EXTENSION = new Map<string, MediaKind>([
   ...['mp4', 'm4v', 'ts', 'mov', 'mxf', 'flv', 'mkv', 'avi', 'gif', 'webm'].map((one) => [one, 'video'] as const),
