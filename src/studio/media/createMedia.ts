@@ -6,7 +6,7 @@ import { type MediaPlaybackSettings, type MediaSource, normalizeMediaPlaybackSet
 import type { Feeds } from '../feeds';
 import type { Program } from '../program';
 import { createArea, type Notices, type StudioState } from '../runtime';
-import { changeLayer, findLayer, patchRecord, withoutLayer } from '../scenes';
+import { changeLayer, findLayer, patchRecord } from '../scenes';
 import type { Sound } from '../sound';
 import { changeClipEverywhere, MEDIA_NAME_MAX_CHARS, type NewClip, newMediaId, withNewClip } from './clips/clipRecords';
 import { withNextMode } from './clips/clipUses';
@@ -149,7 +149,6 @@ export const createMedia = ({ store, host, program, feeds, desk, notices, addLog
             settings: normalizeMediaPlaybackSettings({ ...source.settings, ...patch }),
           })),
         ),
-      removeMediaSource: (id: string) => store.update((state) => withoutLayer(state, 'mediaSources', id)),
       toggleMediaSource: (id: string) => store.update((state) => changeLayer(state, 'mediaSources', id, withNextMode)),
       listMediaLibrary: async (): Promise<{ ok: boolean; items: MediaLibraryItem[] }> => {
         const listed = await host?.listLibrary?.().catch(() => undefined);

@@ -10,7 +10,7 @@ export {
 } from './canvasPreviews';
 export type { Captures, OpenedCamera } from './captures';
 export { type Canvas, type CanvasActions, createCanvas, useCanvas } from './createCanvas';
-export { changeLayer, findLayer, LAYER_LISTS, patchRecord, withLayerInFront, withoutLayer } from './layerLists';
+export { changeLayer, findLayer, LAYER_LISTS, patchRecord, withLayerInFront } from './layerLists';
 export * from './layerOrder';
 export { reopenedCanvas, restoreAspectLayouts, restoreScenes } from './saved/restoreCanvas';
 export { serializeCanvas } from './saved/savedSources';

@@ -5,8 +5,9 @@ import { listSourceChoices, type SourceChoice } from './sourceChoices';
 
 /** What can be added, for the dialog and for the menu of the canvas. */
 export const useSourceChoices = (): SourceChoice[] => {
-  const { openSourceDialog, closeSourceDialog, addAndEditText } = useSourceDialogs().actions;
+  const { openSourceDialog, closeSourceDialog, openMediaLibrary, addAndEditText } = useSourceDialogs().actions;
   const { openScreenSourcePicker } = useCapture().actions;
+  const { imageImport, mediaFileSources } = readStudioCapabilities();
   return listSourceChoices({
     camera: () => openSourceDialog('camera'),
     screen: () => {
@@ -14,7 +15,9 @@ export const useSourceChoices = (): SourceChoice[] => {
       void openScreenSourcePicker('screenShare');
     },
     'audio-source': () => openSourceDialog('audio-source'),
-    image: readStudioCapabilities().imageImport ? () => openSourceDialog('image') : undefined,
+    video: mediaFileSources ? () => openMediaLibrary('video') : undefined,
+    audio: mediaFileSources ? () => openMediaLibrary('audio') : undefined,
+    image: imageImport ? () => openSourceDialog('image') : undefined,
     text: addAndEditText,
   });
 };

@@ -55,10 +55,13 @@ const sleep = (ms: number) =>
     sleepers.add(end);
   });
 
-/** Without a position: until it is shown. */
-const untilDue = async (run: Run, atSec = Number.NEGATIVE_INFINITY) => {
+const untilShown = async (run: Run) => {
+  while (run !== shown && !run.isOver) await sleep(Number.POSITIVE_INFINITY);
+};
+const untilDue = async (run: Run, atSec: number) => {
+  await untilShown(run);
   for (;;) {
-    const waitMs = run === shown ? clock.msUntil(atSec, now()) : Number.POSITIVE_INFINITY;
+    const waitMs = clock.msUntil(atSec, now());
     if (run.isOver || waitMs < 1) return;
     await sleep(waitMs);
   }
@@ -73,7 +76,7 @@ const play = async (run: Run) => {
   let shownAtMs: number | undefined;
   for (let frame = await run.reel.next(); frame; frame = await run.reel.next()) {
     if (shownAtMs !== undefined) await untilDue(run, frame.timestamp / 1e6);
-    else if (run.screen === screen) await untilDue(run);
+    else if (run.screen === screen) await untilShown(run);
     if (run.isOver) return frame.close();
     if (shownAtMs !== undefined && isLeftOut(frame, now() - shownAtMs)) {
       frame.close();

@@ -7,8 +7,8 @@ import { openMediaFile } from './openMediaFile';
 /** Looks into a file once, away from the page's thread, and ends. */
 export type ReaderJob =
   | { kind: 'inspect'; address: string; as: MediaKind }
-  /** Pictures at fractions of the file's length, or at one moment, fitted into a size. */
-  | { kind: 'stills'; address: string; atSec: readonly number[]; size: Size };
+  /** Pictures at these seconds, or one that tells the file from others, fitted into a size. */
+  | { kind: 'stills'; address: string; at: readonly number[] | 'early'; size: Size };
 export type ReaderNews =
   | { kind: 'inspected'; inspection: Inspection }
   | { kind: 'still'; index: number; picture: ImageBitmap }
@@ -16,9 +16,14 @@ export type ReaderNews =
 
 const tell = (news: ReaderNews, transfer: Transferable[] = []) => postMessage(news, { transfer });
 
-const readStills = async ({ address, atSec, size }: Extract<ReaderJob, { kind: 'stills' }>) => {
-  const track = await openMediaFile(address).getPrimaryVideoTrack();
+/** The first second of a file is often black. */
+const earlyIn = (durationSec: number): number => Math.min(1, (durationSec || 1) / 3);
+
+const readStills = async ({ address, at, size }: Extract<ReaderJob, { kind: 'stills' }>) => {
+  const input = openMediaFile(address);
+  const track = await input.getPrimaryVideoTrack();
   if (!track) return;
+  const atSec = at === 'early' ? [earlyIn((await input.getDurationFromMetadata()) ?? 0)] : at;
   const sink = new CanvasSink(track, { ...size, fit: 'contain' });
   let index = 0;
   for await (const still of sink.canvasesAtTimestamps(atSec)) {

@@ -3,6 +3,7 @@ import { CameraPickerDialog } from '../../capture';
 import { AddAudioSourceModal } from '../../sound';
 import { useSourceDialogs } from '../createSourceDialogs';
 import { ImageLibrary } from '../images/ImageLibrary';
+import { MediaEditor, MediaLibrary, NewMediaDialog } from '../media/MediaDialogs';
 import { TextEditor } from '../text/TextEditor';
 import { useSourceChoices } from '../useSourceChoices';
 import { AddSourceDialog } from './AddSourceDialog';
@@ -24,6 +25,12 @@ export const SourceDialogs = () => {
       return <AddAudioSourceModal onClose={closeSourceDialog} />;
     case 'image':
       return <ImageLibrary />;
+    case 'media-library':
+      return <MediaLibrary kind={open.mediaKind} />;
+    case 'new-media':
+      return <NewMediaDialog file={open.file} />;
+    case 'media':
+      return <MediaEditor key={open.id} {...open} />;
     case 'text':
       return <TextEditor key={open.id} {...open} />;
     default:

@@ -10,6 +10,7 @@ import {
   SendToBack,
   SquarePen,
   Trash2,
+  Volume2,
 } from 'lucide-react';
 import { type ComponentProps, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
@@ -34,11 +35,12 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
   const [isRenaming, setRenaming] = useState(false);
   const element = useRef<HTMLLIElement>(null);
   const { id, name, isLocked, isVisible, reconnect, edit } = row;
-  const eye = isVisible ? 'Hide' : 'Show';
+  const eye = row.eyeLabel ?? (isVisible ? 'Hide' : 'Show');
+  const eyeIcon = row.isHeardOnly ? Volume2 : isVisible ? Eye : EyeOff;
 
   const duplicate = async () => {
     try {
-      await row.duplicate();
+      await row.duplicate?.();
     } catch (failure) {
       showNoticeModal(failureNotice('Unable to duplicate source', failure, 'The source could not be duplicated.'));
     }
@@ -59,13 +61,15 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
 
   const entries: (MenuEntry | false | undefined)[] = [
     reconnect && { label: 'Reconnect', icon: RefreshCw, onSelect: reconnect },
+    ...(row.entries ?? []),
     { label: 'Bring to front', icon: BringToFront, isDisabled: isAtFront, onSelect: () => onMoveToEdge('front') },
     { label: 'Send to back', icon: SendToBack, isDisabled: isAtBack, onSelect: () => onMoveToEdge('back') },
     'line',
     edit && { label: 'Edit', icon: SquarePen, onSelect: edit },
     { label: 'Rename', icon: Pencil, onSelect: () => setRenaming(true) },
-    { label: 'Duplicate', icon: Copy, onSelect: duplicate },
-    row.hasHideEntry && { label: eye, icon: isVisible ? EyeOff : Eye, onSelect: row.toggle },
+    { label: 'Duplicate', icon: Copy, isDisabled: !row.duplicate, onSelect: duplicate },
+    row.noDuplicate ? { group: row.noDuplicate } : undefined,
+    row.hasHideEntry && { label: eye, icon: eyeIcon, onSelect: row.toggle },
     'line',
     { label: 'Delete', icon: Trash2, isDanger: true, onSelect: onDelete },
   ];
@@ -91,7 +95,7 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
           isOn={isLocked}
           onClick={() => setSourceLocked(id, !isLocked)}
         />
-        <IconButton icon={isVisible ? Eye : EyeOff} label={`${eye} ${name}`} onClick={row.toggle} />
+        <IconButton icon={eyeIcon} label={row.eyeLabel ?? `${eye} ${name}`} onClick={row.toggle} />
         <MenuButton label={`More actions for ${name}`} entries={entries.flatMap((entry) => entry || [])} />
       </RowKeys>
     </Row>
