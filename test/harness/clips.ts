@@ -51,3 +51,43 @@ export const watchClip = async (page: Page) => {
       })),
   };
 };
+
+const raw = (file: string, ...given: string[]): Buffer =>
+  execFileSync('ffmpeg', ['-v', 'fatal', '-i', file, ...given, '-'], { maxBuffer: 2 ** 30 });
+
+/** The seconds at which a signal rises, sampled so often. */
+const risesIn = (isUp: (sample: number) => boolean, samples: Iterable<number>, rate: number): number[] => {
+  const rises: number[] = [];
+  let lastUp = Number.NEGATIVE_INFINITY;
+  let index = 0;
+  for (const sample of samples) {
+    if (isUp(sample)) {
+      if (index - lastUp > rate * 0.3) rises.push(index / rate);
+      lastUp = index;
+    }
+    index += 1;
+  }
+  return rises;
+};
+
+const PICTURE_RATE = 200;
+const SOUND_RATE = 8000;
+
+/** When a film of such a clip flashes and beeps, in seconds. */
+export const flashesAndBeeps = (file: string): { flashes: number[]; beeps: number[] } => {
+  const below = `crop=iw:ih/8:0:ih*3/4,scale=1:1:flags=area,fps=${PICTURE_RATE}:start_time=0,format=gray`;
+  const light = raw(file, '-an', '-vf', below, '-f', 'rawvideo');
+  const sound = raw(file, '-vn', '-af', 'aresample=first_pts=0', '-ac', '1', '-ar', String(SOUND_RATE), '-f', 'f32le');
+  const samples = new Float32Array(sound.buffer, sound.byteOffset, sound.byteLength >> 2);
+  return {
+    flashes: risesIn((value) => value > 170, light, PICTURE_RATE),
+    beeps: risesIn((value) => Math.abs(value) > 0.1, samples, SOUND_RATE),
+  };
+};
+
+/** How far each beep is behind its flash, in milliseconds. */
+export const beepDelays = ({ flashes, beeps }: ReturnType<typeof flashesAndBeeps>): number[] =>
+  flashes.flatMap((flash) => {
+    const beep = beeps.toSorted((a, b) => Math.abs(a - flash) - Math.abs(b - flash))[0];
+    return beep === undefined || Math.abs(beep - flash) > 0.5 ? [] : [Math.round((beep - flash) * 1000)];
+  });

@@ -6,13 +6,13 @@ import { type MediaPlaybackSettings, type MediaSource, normalizeMediaPlaybackSet
 import type { Feeds } from '../feeds';
 import type { Program } from '../program';
 import { createArea, type Notices, type StudioState } from '../runtime';
-import { changeLayer, findLayer, patchRecord } from '../scenes';
+import { changeLayer, findLayer } from '../scenes';
 import type { Sound } from '../sound';
 import { changeClipEverywhere, MEDIA_NAME_MAX_CHARS, type NewClip, newMediaId, withNewClip } from './clips/clipRecords';
 import { withNextMode } from './clips/clipUses';
 import { watchFiles } from './clips/fileWatch';
 import { createRunningClips } from './clips/runningClips';
-import { validateMediaFile } from './files/checkFile';
+import { inspectMediaFile, metadataOf, validateMediaFile } from './files/checkFile';
 import { type MediaRefusal, mediaFileName, mediaKindForFile, missingMessage } from './files/mediaFiles';
 import type { MediaCommand } from './transport/playback';
 
@@ -37,26 +37,25 @@ const SETUP_FIELDS = ['filePath', 'settings', 'crop', 'x', 'y', 'w', 'h'] as con
 export const createMedia = ({ store, host, program, feeds, desk, notices, addLog }: Given) => {
   const exists = async (filePath: string): Promise<boolean> =>
     (await host?.fileExists?.({ filePath }).catch(() => undefined))?.exists ?? true;
-  const clips = createRunningClips({
-    ...{ store, program, feeds, desk, addLog },
-    isThere: async (filePath) => {
-      await watcher.look();
-      return exists(filePath);
-    },
-  });
+  const clips = createRunningClips({ store, program, feeds, desk, addLog, isThere: exists });
 
+  /** One that came with a project may say nothing about its file. */
+  const learnMetadata = async ({ id, kind }: MediaSource, filePath: string) => {
+    const metadata = metadataOf(filePath, await inspectMediaFile(filePath, kind));
+    if (metadata) clips.change(id, { metadata });
+  };
   const watcher = watchFiles({
-    files: clips.files,
+    files: () => clips.sources().flatMap(({ filePath }) => filePath ?? []),
     exists,
     onFound: (filePath, isThere) => {
-      const error = isThere ? undefined : missingMessage(filePath);
-      for (const { id, name, missing = false, ...source } of clips.sources()) {
-        if (source.filePath !== filePath || missing !== isThere) continue;
+      for (const source of clips.sources().filter((one) => one.filePath === filePath)) {
+        const { id, missing = false } = source;
+        if (isThere && !source.metadata?.durationSec) void learnMetadata(source, filePath);
+        if (missing !== isThere) continue;
+        const error = isThere ? undefined : missingMessage(filePath);
         if (isThere) clips.reopen(id);
-        else clips.stop(id, `[media] ${name}: ${error}`);
-        store.update((state) =>
-          changeClipEverywhere(state, id, (one) => patchRecord(one, { missing: !isThere, error })),
-        );
+        else clips.stop(id, `: ${error}`);
+        clips.change(id, { missing: !isThere, error });
       }
     },
   });

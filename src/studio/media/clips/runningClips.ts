@@ -11,8 +11,6 @@ import type { StudioState } from '../../runtime';
 import { patchRecord } from '../../scenes';
 import type { Sound } from '../../sound';
 import { mediaErrorMessage } from '../files/mediaFiles';
-import { type ClipPlayer, createClipPlayer } from '../player/clipPlayer';
-import { addressOf } from '../reader/readFile';
 import {
   autoPlayCommands,
   inactiveCommands,
@@ -24,6 +22,7 @@ import {
   type Transport,
 } from '../transport/playback';
 import { createClipChannels } from './clipChannels';
+import { createClipPlayers } from './clipPlayers';
 import { changeClipEverywhere, isInProduction } from './clipRecords';
 import { type ClipUse, listClipUses } from './clipUses';
 import { cueOf } from './cues';
@@ -34,14 +33,9 @@ type Given = {
   feeds: Pick<Feeds, 'setTrack'>;
   desk: Sound['desk'];
   addLog: (line: string) => void;
-  /** A file that cannot be read may have gone. */
   isThere: (filePath: string) => Promise<boolean>;
+  createPlayer?: Parameters<typeof createClipPlayers>[0]['createPlayer'];
 };
-
-type Running = { player: ClipPlayer; filePath: string; openedAtMs: number };
-
-/** A disk that has hung for a moment is worth another try, a file that is damaged is not. */
-const TRIES_AGAIN_AFTER_MS = 5000;
 
 const metadataOf = ({ metadata }: MediaSource): MediaMetadata => normalizeMediaMetadata(metadata);
 const hasSound = (source: MediaSource): boolean => source.kind === 'audio' || metadataOf(source).hasAudio;
@@ -54,11 +48,10 @@ const playableOf = (source: MediaSource): Playable => ({
  * The clips that play or could. They follow the state and what is on air, so nobody tells them that a scene has changed.
  * Where a clip stands is kept here and not in the state: in Vero Mode every change of a layer is a TAKE.
  */
-export const createRunningClips = ({ store, program, feeds, desk, addLog, isThere }: Given) => {
+export const createRunningClips = ({ store, program, feeds, desk, addLog, isThere, createPlayer }: Given) => {
   const { onAir } = program;
   const transports = createStore<Readonly<Record<string, Transport>>>({});
   const channels = createClipChannels({ desk, addLog });
-  const running = new Map<string, Running>();
   const lastKnown = new Map<string, MediaSource>();
   /** Plays on when Vero leaves it, for as long as a scene has it. */
   const kept = new Set<string>();
@@ -66,8 +59,11 @@ export const createRunningClips = ({ store, program, feeds, desk, addLog, isTher
   /** None before the first look: what is on air when the Studio opens does not arrive then. */
   let heldBefore: ReadonlySet<string> | undefined;
 
+  const listUses = () => listClipUses({ edited: store.getState(), onAir: onAir.getState(), keptIds: kept, lastKnown });
+  const sourceOf = (id: string): MediaSource | undefined => uses.get(id)?.source;
+
   const positionOf = ({ id, positionSec = 0 }: MediaSource): number =>
-    running.get(id)?.player.positionSec() ?? transports.getState()[id]?.positionSec ?? positionSec;
+    players.get(id)?.positionSec() ?? transports.getState()[id]?.positionSec ?? positionSec;
   const transportOf = (source: MediaSource): Transport => ({
     playing: transports.getState()[source.id]?.playing ?? false,
     positionSec: positionOf(source),
@@ -78,102 +74,84 @@ export const createRunningClips = ({ store, program, feeds, desk, addLog, isTher
       return noted === all[id] ? all : { ...all, [id]: noted };
     });
 
-  const listUses = () => listClipUses({ edited: store.getState(), onAir: onAir.getState(), keptIds: kept, lastKnown });
+  const change = (id: string, fields: Partial<MediaSource>) =>
+    store.update((state) => changeClipEverywhere(state, id, (source) => patchRecord(source, fields)));
 
-  const hide = (id: string) => {
-    program.takeOffAir(id);
-    store.update((state) => changeClipEverywhere(state, id, (source) => patchRecord(source, { visible: false })));
+  const stop = (id: string, line?: string) => {
+    const source = sourceOf(id);
+    if (!source) return;
+    if (line) addLog(`[media] ${source.name}${line}`);
+    note(id, { playing: false, positionSec: positionOf(source) });
+    players.get(id)?.stand();
   };
 
+  /** Until it is due, the first frame stands. */
   const carryOut = (source: MediaSource, command: MediaCommand, isDue?: Promise<void>) => {
     const { id } = source;
     const before = transportOf(source);
-    const { state, seekTo, hide: hides } = reduceMediaPlayback(before, command, playableOf(source));
-    const player = running.get(id)?.player;
+    const { state, seekTo, hide } = reduceMediaPlayback(before, command, playableOf(source));
+    const player = players.get(id);
     note(id, state);
     if (!state.playing) player?.stand(state.positionSec);
     else if (seekTo !== undefined || !before.playing) player?.start(seekTo, isDue);
-    if (hides) hide(id);
+    if (!hide) return;
+    program.takeOffAir(id);
+    change(id, { visible: false });
+  };
+  const send = (id: string, command: MediaCommand) => {
+    const source = sourceOf(id);
+    if (!source) return;
+    carryOut(source, command);
+    prepare();
   };
 
-  const stopWith = (source: MediaSource, message?: string) => {
-    if (message) addLog(message);
-    note(source.id, { playing: false, positionSec: positionOf(source) });
-    running.get(source.id)?.player.stand();
-  };
-  const fail = async (source: MediaSource, code: number) => {
-    const { id, name, filePath = '' } = source;
-    // Whoever looks for the file says that it is gone.
-    if (!(await isThere(filePath)) || running.get(id)?.filePath !== filePath) return;
-    if (performance.now() - (running.get(id)?.openedAtMs ?? 0) > TRIES_AGAIN_AFTER_MS)
-      return openPlayer(source, filePath);
-    const error = mediaErrorMessage(code, filePath);
-    stopWith(source, `[media] ${name}: ${error}`);
-    store.update((state) => changeClipEverywhere(state, id, (one) => patchRecord(one, { error })));
-  };
+  const players = createClipPlayers({
+    feeds,
+    createPlayer,
+    audienceOf: (id) => listUses().find(({ source }) => source.id === id)?.audience ?? 'nobody',
+    onEnded: (id) => send(id, { type: 'ended' }),
+    onError: async (id, code) => {
+      const filePath = sourceOf(id)?.filePath ?? '';
+      // Whoever looks for the files says when one is gone.
+      if (!(await isThere(filePath)) || sourceOf(id)?.filePath !== filePath) return;
+      if (players.retry(id)) return prepare();
+      const error = mediaErrorMessage(code, filePath);
+      stop(id, `: ${error}`);
+      change(id, { error });
+    },
+    onNotStarted: (id, message) => stop(id, ` could not start: ${message}`),
+  });
 
-  const openPlayer = (source: MediaSource, filePath: string) => {
-    const { id, kind } = source;
-    const before = running.get(id)?.player;
-    const { playing, positionSec } = transportOf(source);
-    const player = createClipPlayer({
-      id,
-      address: addressOf(filePath),
-      hasPicture: kind === 'video',
-      hasSound: hasSound(source),
-      isReplacing: before !== undefined,
-      audience: () => listUses().find((use) => use.source.id === id)?.audience ?? 'nobody',
-      onTrack: (track) => {
-        feeds.setTrack(id, track);
-        before?.close();
-      },
-      onCuedTrack: (track) => feeds.setTrack(`${id}:cue`, track),
-      onFailed: () => void fail(source, 3),
-      onEnded: () => send(id, { type: 'ended' }),
-      onError: (code) => void fail(source, code),
-      onNotStarted: (message) => stopWith(source, `[media] ${source.name} could not start: ${message}`),
-    });
-    running.set(id, { player, filePath, openedAtMs: performance.now() });
-    if (kind === 'audio') before?.close();
-    if (playing) player.start(positionSec);
-    else player.stand(positionSec);
-  };
-
-  const closePlayer = (id: string) => {
-    const player = running.get(id)?.player;
-    if (!player) return;
-    note(id, { playing: false, positionSec: player.positionSec() });
-    running.delete(id);
-    player.close();
-    feeds.setTrack(id, null);
-  };
-
+  /** Every clip that is used has its player. */
   const look = () => {
     uses = new Map(listUses().map((use) => [use.source.id, use]));
     for (const [id, { source }] of uses) {
-      const { filePath = '', missing } = source;
-      if (filePath && !missing && running.get(id)?.filePath !== filePath) openPlayer(source, filePath);
+      const { filePath, missing, kind } = source;
+      const wanted = { id, hasPicture: kind === 'video', hasSound: hasSound(source) };
+      if (filePath && !missing) players.ensure({ ...wanted, filePath }, () => transportOf(source));
     }
   };
 
-  /** Everything that follows from how the clips are used now. */
+  /** Everything else that follows from how the clips are used now. */
   const prepare = () => {
     look();
     for (const [id, use] of uses) {
-      const { source } = use;
-      const player = running.get(id)?.player;
+      const { source, isSeen } = use;
+      const player = players.get(id);
       const media = playableOf(source);
-      player?.setPace({
-        rate: rateOf(source),
-        endSec: mediaPlaybackRange(media.settings, media.durationSec).endSec || Number.POSITIVE_INFINITY,
-      });
-      player?.setSeen(use.isSeen);
+      const { endSec } = mediaPlaybackRange(media.settings, media.durationSec);
+      player?.setPace({ rate: rateOf(source), endSec: endSec || Number.POSITIVE_INFINITY });
+      player?.setSeen(isSeen);
       player?.setCue(source.missing ? undefined : cueOf(media, transportOf(source), use));
     }
-    for (const id of [...running.keys()]) if (!uses.has(id)) closePlayer(id);
+    for (const id of players.ids()) {
+      if (uses.has(id)) continue;
+      note(id, { playing: false, positionSec: players.get(id)?.positionSec() ?? 0 });
+      players.close(id);
+    }
     channels.keep(
       [...uses.values()].flatMap(({ source: { id, name }, isActiveHere, isHeld }) => {
-        const input = running.get(id)?.player.input;
+        const input = players.get(id)?.input;
         const isWanted = isActiveHere || isHeld || kept.has(id) || transports.getState()[id]?.playing;
         return input && isWanted ? { id, name, input } : [];
       }),
@@ -187,43 +165,43 @@ export const createRunningClips = ({ store, program, feeds, desk, addLog, isTher
     for (const command of commands) carryOut(source, command, isDue);
   };
 
-  const follow = () => {
-    const state = store.getState();
-    for (const source of state.mediaSources) lastKnown.set(source.id, source);
-    const before = uses;
-    const next = listUses();
-    const held = new Set(next.flatMap(({ source, isHeld }) => (isHeld ? source.id : [])));
-    const left = [...(heldBefore ?? [])].flatMap((id) => (held.has(id) ? [] : (before.get(id)?.source ?? [])));
-    const arrived = heldBefore ? next.filter(({ source, isOnAir }) => isOnAir && !heldBefore?.has(source.id)) : [];
-    heldBefore = held;
-
-    // Before its player would be closed.
-    for (const source of left) obey(source, 'off air', inactiveCommands(playableOf(source).settings));
-    for (const id of new Set([...held, ...kept, ...left.map((source) => source.id)])) {
+  const keepPlaying = (ids: readonly string[]) => {
+    for (const id of new Set([...ids, ...kept])) {
       const source = lastKnown.get(id);
       const goesOn = source && playableOf(source).settings.onInactive === 'keep' && transportOf(source).playing;
-      if (goesOn && isInProduction(state, id)) kept.add(id);
+      if (goesOn && isInProduction(store.getState(), id)) kept.add(id);
       else kept.delete(id);
     }
-    look();
-    // What stands ready for them is used now, and something else prepared afterwards.
-    for (const { source, isEdited } of arrived) {
-      const goesOn = isEdited && before.get(source.id)?.isEdited && transportOf(source).playing;
-      obey(source, 'on air', goesOn ? [] : autoPlayCommands(playableOf(source).settings), program.untilShown());
-    }
-    prepare();
+  };
+  const forgetGone = () => {
     for (const id of lastKnown.keys()) {
-      if (uses.has(id) || isInProduction(state, id)) continue;
+      if (uses.has(id) || isInProduction(store.getState(), id)) continue;
       lastKnown.delete(id);
       channels.forget(id);
     }
   };
 
-  const send = (id: string, command: MediaCommand) => {
-    const source = uses.get(id)?.source;
-    if (!source) return;
-    carryOut(source, command);
+  const follow = () => {
+    for (const source of store.getState().mediaSources) lastKnown.set(source.id, source);
+    const before = uses;
+    const next = listUses();
+    const held = new Set(next.flatMap(({ source, isHeld }) => (isHeld ? source.id : [])));
+    const known = heldBefore ?? held;
+    const left = [...known].flatMap((id) => (held.has(id) ? [] : (lastKnown.get(id) ?? before.get(id)?.source ?? [])));
+    const arrived = next.filter(({ source, isOnAir }) => isOnAir && !known.has(source.id));
+    heldBefore = held;
+
+    for (const source of left) obey(source, 'off air', inactiveCommands(playableOf(source).settings));
+    keepPlaying([...held, ...left.map(({ id }) => id)]);
+    look();
+    // What stands ready for them is used now, and something else prepared afterwards.
+    for (const { source, isEdited } of arrived) {
+      const goesOn = isEdited && before.get(source.id)?.isEdited && transportOf(source).playing;
+      const commands = goesOn ? [] : autoPlayCommands(playableOf(source).settings);
+      obey(source, 'on air', commands, program.untilShown());
+    }
     prepare();
+    forgetGone();
   };
 
   const stops = [watchFields(store, ['mediaSources', 'scenes', 'activeScene'], follow), onAir.subscribe(follow)];
@@ -233,27 +211,23 @@ export const createRunningClips = ({ store, program, feeds, desk, addLog, isTher
     transports,
     positionOf,
     /** As the production is written down. */
-    withPositions: (state: StudioState): StudioState => ({
-      ...state,
-      mediaSources: state.mediaSources.map((source) => ({ ...source, positionSec: positionOf(source) })),
-    }),
+    withPositions: (state: StudioState): StudioState =>
+      [...lastKnown.keys()].reduce(
+        (written, id) =>
+          changeClipEverywhere(written, id, (source) => patchRecord(source, { positionSec: positionOf(source) })),
+        state,
+      ),
     send,
+    stop,
+    change,
+    /** Those that play or could. */
     sources: (): MediaSource[] => [...uses.values()].map(({ source }) => source),
-    files: (): string[] => [...uses.values()].flatMap(({ source }) => source.filePath ?? []),
-    /** Its file has come back: what could not be read is opened anew with the next change. */
-    reopen: (id: string) => {
-      const one = running.get(id);
-      if (one) running.set(id, { ...one, filePath: '' });
-    },
-    stop: (id: string, message?: string) => {
-      const source = uses.get(id)?.source;
-      if (source) stopWith(source, message);
-    },
+    /** Its file has come back. */
+    reopen: players.reopen,
     dispose: () => {
-      for (const stop of stops) stop();
+      for (const end of stops) end();
       channels.keep([]);
-      for (const id of [...running.keys()]) closePlayer(id);
+      for (const id of players.ids()) players.close(id);
     },
   };
 };
-export type RunningClips = ReturnType<typeof createRunningClips>;
