@@ -24,9 +24,9 @@ const parts = [
 ];
 
 type FieldsOf<Part> = Part extends { initial: (user: null) => infer Fields } ? keyof Fields : never;
-type Missing = Exclude<keyof StudioState, FieldsOf<(typeof parts)[number]>>;
+type Whole<Missing> = [Missing] extends [never] ? StateParts : { missing: Missing };
 
 /** An area that adds to the state and is not listed above is an error here, which names its fields. */
-export const stateParts: [Missing] extends [never] ? StateParts : Missing = parts;
+export const stateParts: Whole<Exclude<keyof StudioState, FieldsOf<(typeof parts)[number]>>> = parts;
 
 export const createDefaultStudioState = (user: StudioUser | null): StudioState => initialState(stateParts, user);
