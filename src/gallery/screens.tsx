@@ -8,6 +8,7 @@ import * as deviceSetup from './deviceSetupSamples';
 import * as dialogs from './dialogSamples';
 import * as editor from './editorSamples';
 import * as live from './liveSamples';
+import * as media from './mediaSamples';
 import * as operator from './operatorSamples';
 import * as panels from './panelSamples';
 import * as projects from './projectSamples';
@@ -44,6 +45,9 @@ export const screens: Record<string, ComponentType> = {
   'dialog-add-source': sources.AddSource,
   'dialog-text': sources.EditText,
   'dialog-image-library': sources.ImageLibrary,
+  'dialog-audio-library': media.AudioLibrary,
+  'dialog-clip': media.EditClip,
+  'panel-clip-transport': media.ClipTransport,
   'dialog-share-screen': screenShares.ShareScreen,
   'dialog-nothing-to-share': screenShares.NothingToShare,
   'dialog-end-vero': dialogs.EndVero,

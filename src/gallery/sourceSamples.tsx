@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
 import { createStore } from '../store';
-import { defaultTextStyle, type TextSource } from '../studio/composition';
+import { defaultTextStyle, type MediaSource, type TextSource } from '../studio/composition';
 import { type OnAir, useProgram } from '../studio/program';
 import { StudioRuntimeProvider, type StudioState } from '../studio/runtime';
 import { useCanvas } from '../studio/scenes';
@@ -28,10 +28,16 @@ const guestName: TextSource = {
 const logo = { ...box, id: 'logo', name: 'Harbour Nights', url: pictureIn('teal'), locked: true };
 const lost = { ...box, id: 'poster', name: 'Poster', url: '', visible: false };
 
+const clip: MediaSource = {
+  ...{ ...box, id: 'film', name: 'Harbour film', kind: 'video', filePath: '/harbour.mp4', visible: true },
+  ...{ missing: true, error: 'harbour.mp4 is no longer at its saved location.' },
+};
+
 const production: Partial<StudioState> = {
   isVero: true,
   textSources: [guestName],
   imageLayers: [lost, logo],
+  mediaSources: [clip],
   cameraSources: [{ ...box, id: 'table', name: 'Table', deviceId: 'table', enabled: false }],
   screenShares: [{ ...box, id: 'list', name: 'Set list', desktopSourceId: 'screen:0', hasAudio: true, visible: false }],
   channels: {
@@ -78,6 +84,8 @@ export const AddSource = () => (
       'audio-source': nothing,
       image: nothing,
       text: nothing,
+      video: nothing,
+      audio: nothing,
     })}
     onClose={nothing}
   />

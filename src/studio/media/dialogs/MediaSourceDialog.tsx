@@ -141,12 +141,14 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
         </>
       }
     >
-      <MediaPreview
-        {...{ media, filePath, kind, durationSec, playheadSec, startSec }}
-        onLoaded={(file) => setPreviewed({ ...file, filePath })}
-        onTime={setPlayhead}
-        onError={() => setError(NOT_OPENED)}
-      />
+      {!source?.missing && (
+        <MediaPreview
+          {...{ media, filePath, kind, durationSec, playheadSec, startSec }}
+          onLoaded={(file) => setPreviewed({ ...file, filePath })}
+          onTime={setPlayhead}
+          onError={() => setError(NOT_OPENED)}
+        />
+      )}
       <div className="media-dialog__file" data-tally={source?.missing ? 'alert' : undefined}>
         <div className="grow">
           <p className="media-dialog__name" data-tip={filePath}>
