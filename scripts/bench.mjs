@@ -5,6 +5,8 @@
  * for an hour, and `npm run bench -- air` watches the memory for an hour on air (`SOAK_MINUTES` shortens both).
  * `npm run bench -- windows` tells what windows beside the main one cost the program, and what they leave behind,
  * `npm run bench -- teleprompter` how evenly a text moves before the speaker, and whether it keeps its speed.
+ * `npm run bench -- clips` measures the program with two clips in it, how a clip starts, whether its picture and its sound
+ * stay together in a loop, and what a hundred starts leave in memory (`CLIP_MINUTES` shortens the loop).
  */
 
 import { spawnSync } from 'node:child_process';
