@@ -12,9 +12,13 @@ export const useSourceSize = (sourceId: string): Size | undefined =>
 
 type SourcePictureProps = { sourceId: string; crop?: Crop; fit?: Fit; isMirrored?: boolean; className?: string };
 
+/** Another intake draws into another canvas. Until it has, the last picture of the one before lies below. */
+const DRAWN_WITHIN_MS = 1000;
+
 /** The cropped part of a source, fitted into the parent. Its intake draws it, so no frame passes the page thread. */
 export const SourcePicture = ({ sourceId, crop, fit = 'contain', isMirrored, className }: SourcePictureProps) => {
-  const intake = useStore(useFeeds().sources, (sources) => sources[sourceId]?.intake);
+  const { sources } = useFeeds();
+  const intake = useStore(sources, (feeds) => feeds[sourceId]?.intake);
   const host = useRef<HTMLDivElement>(null);
   const [surface, setSurface] = useState<ReturnType<Intake['addSurface']>>();
 
@@ -27,10 +31,14 @@ export const SourcePicture = ({ sourceId, crop, fit = 'contain', isMirrored, cla
     setSurface(added);
     return () => {
       setSurface(undefined);
-      added.close();
-      canvas.remove();
+      const end = () => {
+        added.close();
+        canvas.remove();
+      };
+      if (sources.getState()[sourceId]) setTimeout(end, DRAWN_WITHIN_MS);
+      else end();
     };
-  }, [intake]);
+  }, [sources, sourceId, intake]);
 
   const { x, y, w, h } = normalizeCrop(crop);
   useEffect(() => {
