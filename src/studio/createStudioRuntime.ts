@@ -147,8 +147,14 @@ export const createStudioRuntime = ({
   );
   const media = open(
     useMedia,
-    createMedia({ store, host: bridge.media, program, feeds, desk: sound.desk, notices, addLog }),
+    createMedia({
+      ...{ store, program, feeds, notices, addLog },
+      host: bridge.media,
+      desk: sound.desk,
+      isTakingOver: interrupted !== undefined,
+    }),
   );
+  const stateToSave = () => media.withPositions(store.getState());
   open(
     useSceneClock,
     createSceneClock({
@@ -168,7 +174,7 @@ export const createStudioRuntime = ({
   const saving = createWorkspaceSaving({
     parts: stateParts,
     store,
-    stateToSave: () => media.withPositions(store.getState()),
+    stateToSave,
     page: window,
     storage,
     storageTrouble,
@@ -278,6 +284,7 @@ export const createStudioRuntime = ({
     createProjects({
       host: bridge.projects,
       store,
+      stateToSave,
       restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
       applyWorkspace: applyWorkspacePatch,
       addLog,

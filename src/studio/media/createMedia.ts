@@ -24,6 +24,8 @@ type Given = {
   desk: Sound['desk'];
   notices: Notices;
   addLog: (line: string) => void;
+  /** The page before this one has died on air. */
+  isTakingOver?: boolean;
 };
 
 type Done = { ok: true } | { ok: false; canceled?: true; message?: string };
@@ -34,10 +36,10 @@ const setupOf = ({ settings, crop, x, y, w, h }: MediaSource) => ({ settings, cr
 const SETUP_FIELDS = ['filePath', 'settings', 'crop', 'x', 'y', 'w', 'h'] as const;
 
 /** Video and audio files in the production: which there are, and how each of them plays. */
-export const createMedia = ({ store, host, program, feeds, desk, notices, addLog }: Given) => {
+export const createMedia = ({ store, host, program, feeds, desk, notices, addLog, isTakingOver }: Given) => {
   const exists = async (filePath: string): Promise<boolean> =>
     (await host?.fileExists?.({ filePath }).catch(() => undefined))?.exists ?? true;
-  const clips = createRunningClips({ store, program, feeds, desk, addLog, isThere: exists });
+  const clips = createRunningClips({ store, program, feeds, desk, addLog, isThere: exists, isTakingOver });
 
   /** One that came with a project may say nothing about its file. */
   const learnMetadata = async ({ id, kind }: MediaSource, filePath: string) => {

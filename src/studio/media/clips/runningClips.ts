@@ -34,6 +34,8 @@ type Given = {
   desk: Sound['desk'];
   addLog: (line: string) => void;
   isThere: (filePath: string) => Promise<boolean>;
+  /** What is on air has lost its player with the page before this one, and begins anew. */
+  isTakingOver?: boolean | undefined;
   createPlayer?: Parameters<typeof createClipPlayers>[0]['createPlayer'];
 };
 
@@ -48,7 +50,16 @@ const playableOf = (source: MediaSource): Playable => ({
  * The clips that play or could. They follow the state and what is on air, so nobody tells them that a scene has changed.
  * Where a clip stands is kept here and not in the state: in Vero Mode every change of a layer is a TAKE.
  */
-export const createRunningClips = ({ store, program, feeds, desk, addLog, isThere, createPlayer }: Given) => {
+export const createRunningClips = ({
+  store,
+  program,
+  feeds,
+  desk,
+  addLog,
+  isThere,
+  isTakingOver,
+  createPlayer,
+}: Given) => {
   const { onAir } = program;
   const transports = createStore<Readonly<Record<string, Transport>>>({});
   const channels = createClipChannels({ desk, addLog });
@@ -57,7 +68,7 @@ export const createRunningClips = ({ store, program, feeds, desk, addLog, isTher
   const kept = new Set<string>();
   let uses = new Map<string, ClipUse>();
   /** None before the first look: what is on air when the Studio opens does not arrive then. */
-  let heldBefore: ReadonlySet<string> | undefined;
+  let heldBefore: ReadonlySet<string> | undefined = isTakingOver ? new Set() : undefined;
 
   const listUses = () => listClipUses({ edited: store.getState(), onAir: onAir.getState(), keptIds: kept, lastKnown });
   const sourceOf = (id: string): MediaSource | undefined => uses.get(id)?.source;

@@ -74,7 +74,7 @@ export const MediaTransportBar = ({ source, allClips, onAllClipsChange }: MediaT
       <IconButton
         icon={Square}
         label="Stop"
-        data-tip={allClips ? `Stop all ${targets.length} ${clipsWord}` : 'Stop'}
+        data-tip={allClips ? `Stop all ${targets.length} clips` : 'Stop'}
         onClick={() => send('stop')}
       />
       <span
