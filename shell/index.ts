@@ -29,6 +29,7 @@ export { systemFolders } from './folders';
 export { openInDefaultBrowser, registerLinkScheme } from './links';
 export { askQuestion, type Message, type Question, showError } from './messageDialog';
 export type { PageTransport } from './messages';
+export { createNotifications, type Notifications } from './notifications';
 export { ABORTED, BROWSER_ENDED, type Page } from './page';
 export type { PageAnswer, PageHandler, PageRequest, PageServer, RawHandler } from './pageServer';
 export { blockPowerSaving, descendsFrom, setOwnPriority } from './processes';

@@ -3,7 +3,18 @@ import { expect, test } from 'vitest';
 /** From the bottom to the top: an area imports those before it, and only through their `index.ts`. */
 const AREAS = [
   ...['composition', 'drawing', 'runtime', 'desk', 'logs', 'scenes', 'watermark', 'account', 'feeds', 'capture'],
-  ...['program', 'remote', 'sound', 'persistence', 'webrtc', 'destinations', 'broadcast', 'recording', 'sources'],
+  ...[
+    'program',
+    'remote',
+    'sound',
+    'persistence',
+    'webrtc',
+    'destinations',
+    'broadcast',
+    'recording',
+    'guests',
+    'sources',
+  ],
   ...['teleprompter', 'editor', 'projects', 'workspace', 'settings', 'deviceSetup', 'handle'],
 ];
 
