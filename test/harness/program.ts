@@ -3,13 +3,14 @@ import type { JSHandle, Page, Worker } from 'playwright-core';
 import type { Store } from '../../src/store';
 import type { Capture } from '../../src/studio/capture';
 import type { Feeds } from '../../src/studio/feeds';
+import type { Guests } from '../../src/studio/guests';
 import type { Media } from '../../src/studio/media';
 import type { Program } from '../../src/studio/program';
 import type { StudioRuntime, StudioState } from '../../src/studio/runtime';
 import type { CanvasActions } from '../../src/studio/scenes';
 import type { Sound } from '../../src/studio/sound';
-import type { Teleprompter } from '../../src/studio/teleprompter';
-import type { StudioWindows } from '../../src/studio/workspace';
+import type { Teleprompter } from '../../src/studio/teleprompter/createTeleprompter';
+import type { StudioWindows } from '../../src/studio/workspace/windows/studioWindows';
 import { type Computer, eventually } from './studio';
 
 type Fiber = { return?: Fiber; memoizedProps?: { runtime?: StudioRuntime } };
@@ -30,7 +31,8 @@ export type StudioInPage = {
     Media['actions'] &
     Sound['actions'] &
     Program['actions'] &
-    StudioWindows['actions'];
+    StudioWindows['actions'] &
+    Guests['actions'];
 };
 
 /** For what has no control yet. The page publishes it nowhere; React knows it. */

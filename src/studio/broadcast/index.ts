@@ -1,6 +1,7 @@
 export { GapNotice } from './alerts/GapNotice';
 export { RecoveryBanner } from './alerts/RecoveryBanner';
 export { SilentVeroBanner } from './alerts/SilentVeroBanner';
+export { StreamWarning } from './alerts/StreamWarning';
 export { VeroFailureModal } from './alerts/VeroFailureModal';
 export { createBroadcast, useBroadcast } from './createBroadcast';
 export { GoVeroButton } from './GoVeroButton';
@@ -8,8 +9,6 @@ export type { StreamHistory } from './monitors/healthHistory';
 export {
   clampAudioBitrate,
   clampVideoBitrate,
-  normalizeStreamQuality,
-  presetSize,
   STREAM_RESOLUTIONS,
   videoBitrates,
 } from './qualityPresets';

@@ -1,4 +1,4 @@
-export { isActive, type MediaVisibilityMode, mediaVisibilityMode } from './clips/clipUses';
+export { mediaVisibilityMode } from './clips/clipUses';
 export { ClipTransport } from './controls/ClipTransport';
 export { useIsPlaying } from './controls/MediaTransportBar';
 export { createMedia, type Media, useMedia } from './createMedia';

@@ -1,12 +1,13 @@
-export type { ChannelBook } from './channelBook';
 export * from './channels';
 export { createSound, type Sound, useSound } from './createSound';
 export { AddAudioSourceModal } from './dialog/AddAudioSourceModal';
 export type { InputPreview } from './dialog/inputPreviewMeter';
 export { glide } from './graph/nodes';
 export { heardCompositions } from './graph/routes';
-export type { Audience, SoundInput, SoundInputs } from './graph/soundInputs';
+export type { Audience, SoundInput } from './graph/soundInputs';
 export { silenceTitle } from './guard/audioPresence';
+export { BACKSTAGE_GROUP_ID, listGuestGroups } from './guests/guestGroups';
+export { isAutoGuestChannel, reconcileGuestAudioChannels } from './guests/relayChannels';
 export {
   type AudioProcessingSettings,
   readAudioProcessingSettings,
@@ -17,6 +18,7 @@ export { VeroMuteButton } from './mixer/VeroMuteButton';
 export { restoreChannels } from './model/restoreChannels';
 export { restingChannelsOf } from './model/storedChannels';
 export type { MonitoringSnapshot } from './monitoring/outputMonitoring';
+export { playTones } from './playTones';
 export { soundPart } from './state';
 export { ChannelEffects } from './surfaces/ChannelEffects';
 export { isMicrophoneLost, MicrophoneRecovery } from './surfaces/MicrophoneRecovery';

@@ -1,4 +1,5 @@
 import { readStudioCapabilities } from '../../config/studioCapabilities';
+import { requestContributorInvite } from '../../ui';
 import { useCapture } from '../capture';
 import { useSourceDialogs } from './createSourceDialogs';
 import { listSourceChoices, type SourceChoice } from './sourceChoices';
@@ -7,7 +8,7 @@ import { listSourceChoices, type SourceChoice } from './sourceChoices';
 export const useSourceChoices = (): SourceChoice[] => {
   const { openSourceDialog, closeSourceDialog, openMediaLibrary, addAndEditText } = useSourceDialogs().actions;
   const { openScreenSourcePicker } = useCapture().actions;
-  const { imageImport, mediaFileSources } = readStudioCapabilities();
+  const capabilities = readStudioCapabilities();
   return listSourceChoices({
     camera: () => openSourceDialog('camera'),
     screen: () => {
@@ -15,9 +16,15 @@ export const useSourceChoices = (): SourceChoice[] => {
       void openScreenSourcePicker('screenShare');
     },
     'audio-source': () => openSourceDialog('audio-source'),
-    video: mediaFileSources ? () => openMediaLibrary('video') : undefined,
-    audio: mediaFileSources ? () => openMediaLibrary('audio') : undefined,
-    image: imageImport ? () => openSourceDialog('image') : undefined,
+    video: capabilities.mediaFileSources ? () => openMediaLibrary('video') : undefined,
+    audio: capabilities.mediaFileSources ? () => openMediaLibrary('audio') : undefined,
+    image: capabilities.imageImport ? () => openSourceDialog('image') : undefined,
     text: addAndEditText,
+    guest: capabilities.remoteContributionInvites
+      ? () => {
+          closeSourceDialog();
+          requestContributorInvite();
+        }
+      : undefined,
   });
 };

@@ -3,7 +3,7 @@ export { AfterwardsNotice } from './frame/AfterwardsNotice';
 export { ExitStudioDialog } from './frame/ExitStudioDialog';
 export { StudioSettlingGate } from './frame/SettlingGate';
 export { StudioShell } from './frame/StudioShell';
-export { titleOfWindow, windowOf } from './frame/surfaceTable';
+export { titleOfWindow, useSurfaceOpener, windowOf } from './frame/surfaceTable';
 export { useWorkspaceLayout } from './frame/useWorkspaceLayout';
 export {
   type HotkeyAction,
@@ -29,4 +29,4 @@ export { createWorkspaceLayout } from './layout/workspaceLayout';
 export { createSceneClock, useSceneClock } from './rundown/sceneClock';
 export { createPanelWindows, usePanelWindows } from './windows/panelWindows';
 export { StudioWindow } from './windows/StudioWindow';
-export { createStudioWindows, type StudioWindows, useStudioWindows } from './windows/studioWindows';
+export { createStudioWindows, useStudioWindows } from './windows/studioWindows';

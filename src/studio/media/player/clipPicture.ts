@@ -79,4 +79,3 @@ export const openClipPicture = ({ address, isReplacing, onTrack, onCuedTrack, on
     },
   };
 };
-export type ClipPicture = ReturnType<typeof openClipPicture>;

@@ -5,7 +5,6 @@ import {
   type MediaCommand,
   mediaCommandTargets,
   mediaPlaybackRange,
-  reachedMediaTrimEnd,
   reduceMediaPlayback,
 } from './playback';
 
@@ -97,9 +96,7 @@ test.each(cases)('$name', ({ media = clip(trimmed), from, command, gives }) => {
   expect(reduceMediaPlayback(from, command, media)).toEqual(gives);
 });
 
-test('the out point is reached a frame early, never without a known end', () => {
-  expect([19.96, 19.97].map((position) => reachedMediaTrimEnd(position, clip(trimmed)))).toEqual([false, true]);
-  expect(reachedMediaTrimEnd(500, clip({}, 0))).toBe(false);
+test('an in point behind the end of another file leaves a piece to play', () => {
   expect(mediaPlaybackRange(clip({ startSec: 70 }).settings, 60)).toEqual({ startSec: 59.9, endSec: 60 });
 });
 

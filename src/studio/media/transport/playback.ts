@@ -19,7 +19,6 @@ export type Playable = { durationSec: number; settings: MediaPlaybackSettings };
 export type PlaybackResult = { state: Transport; seekTo?: number; hide?: true };
 
 const AT_END_WITHIN_SEC = 0.05;
-const END_REACHED_WITHIN_SEC = 0.03;
 
 /** The part that plays. Its end is 0 only while the length of the file is not known. */
 export const mediaPlaybackRange = (
@@ -28,11 +27,6 @@ export const mediaPlaybackRange = (
 ) => {
   const trim = normalizeMediaTrim(startSec, endSec, durationSec);
   return { startSec: trim.startSec, endSec: trim.endSec || Math.max(0, durationSec) };
-};
-
-export const reachedMediaTrimEnd = (positionSec: number, { durationSec, settings }: Playable): boolean => {
-  const { endSec } = mediaPlaybackRange(settings, durationSec);
-  return endSec > 0 && positionSec >= endSec - END_REACHED_WITHIN_SEC;
 };
 
 export const isLooping = ({ loop, onEnd }: MediaPlaybackSettings): boolean => loop || onEnd === 'loop';
