@@ -96,4 +96,3 @@ export const createBackstage = ({ store, ask, addLog }: Given) => {
     dispose: stop,
   };
 };
-export type Backstage = ReturnType<typeof createBackstage>;
