@@ -92,7 +92,7 @@ export const createStudioRuntime = ({
   const notices = createNotices(store);
   const settings = createSettingsDialog(store);
   const veroDiagnostics = createVeroDiagnostics({ store, addLog });
-  const feeds = createFeeds({ store, addLog });
+  const feeds = createFeeds({ store, notices, addLog });
   const previews = createCanvasPreviews(window);
   const masterLevel = (): number => sound.masterLevel();
   const program = createProgram({

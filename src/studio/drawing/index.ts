@@ -23,6 +23,7 @@ export { drawNothingSharedPlaceholder } from './placeholder';
 export {
   buildProgramLayers,
   buildProgramScene,
+  filtersOf,
   OVERLAY_KEYS,
   type OverlayLayer,
   type PictureLayer,

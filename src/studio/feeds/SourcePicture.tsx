@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useStore } from '../../store';
 import { classes } from '../../ui';
 import { type Crop, type Fit, normalizeCrop, type Size } from '../composition';
+import { filtersNeedTransparency, runnableFilters, type SourceFilter } from '../filters';
 import { useStudioRuntime } from '../runtime';
 import type { Intake } from './intake';
 
@@ -10,13 +11,28 @@ import type { Intake } from './intake';
 export const useSourceSize = (sourceId: string): Size | undefined =>
   useStore(useStudioRuntime().feeds.sources, (sources) => sources[sourceId]?.size);
 
-type SourcePictureProps = { sourceId: string; crop?: Crop; fit?: Fit; isMirrored?: boolean; className?: string };
+type SourcePictureProps = {
+  sourceId: string;
+  crop?: Crop;
+  fit?: Fit;
+  filters?: readonly SourceFilter[] | undefined;
+  isMirrored?: boolean;
+  className?: string;
+};
 
 /** The cropped part of a source, fitted into the parent. Its intake draws it, so no frame passes the page thread. */
-export const SourcePicture = ({ sourceId, crop, fit = 'contain', isMirrored, className }: SourcePictureProps) => {
+export const SourcePicture = ({
+  sourceId,
+  crop,
+  fit = 'contain',
+  filters,
+  isMirrored,
+  className,
+}: SourcePictureProps) => {
   const { sources } = useStudioRuntime().feeds;
   const intake = useStore(sources, (feeds) => feeds[sourceId]?.intake);
-  const hasAlpha = useStore(sources, (feeds) => feeds[sourceId]?.hasAlpha ?? false);
+  const isTransparent = useStore(sources, (feeds) => feeds[sourceId]?.hasAlpha ?? false);
+  const hasAlpha = isTransparent || filtersNeedTransparency(filters);
   const host = useRef<HTMLDivElement>(null);
   const [surface, setSurface] = useState<ReturnType<Intake['addSurface']>>();
 
@@ -35,16 +51,22 @@ export const SourcePicture = ({ sourceId, crop, fit = 'contain', isMirrored, cla
   }, [intake, hasAlpha]);
 
   const { x, y, w, h } = normalizeCrop(crop);
+  const chain = JSON.stringify(runnableFilters(filters));
   useEffect(() => {
     if (!surface || !host.current) return;
     const observer = new ResizeObserver(([entry]) => {
       const { width = 0, height = 0 } = entry?.contentRect ?? {};
       const ratio = Math.min(devicePixelRatio, 2);
-      surface.reshape({ room: { width: width * ratio, height: height * ratio }, crop: { x, y, w, h }, fit });
+      surface.reshape({
+        room: { width: width * ratio, height: height * ratio },
+        crop: { x, y, w, h },
+        fit,
+        filters: JSON.parse(chain),
+      });
     });
     observer.observe(host.current);
     return () => observer.disconnect();
-  }, [surface, x, y, w, h, fit]);
+  }, [surface, x, y, w, h, fit, chain]);
 
   return (
     <div

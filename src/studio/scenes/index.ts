@@ -10,6 +10,7 @@ export {
 } from './canvasPreviews';
 export type { Captures, OpenedCamera } from './captures';
 export { type CanvasActions, createCanvas } from './createCanvas';
+export type { FilteredSource } from './filteredSources';
 export { LAYER_LISTS } from './layerLists';
 export * from './layerOrder';
 export { withActiveSceneSaved } from './scenes';

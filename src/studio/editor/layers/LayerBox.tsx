@@ -1,5 +1,6 @@
 import type { PointerEvent, ReactNode } from 'react';
 import { tileCoversFrame } from '../../drawing';
+import { filtersNeedTransparency } from '../../filters';
 import { useStudioActions } from '../../runtime';
 import { canEditSource, useLayerPreview } from '../../scenes';
 import { useStudioUi } from '../../workspace';
@@ -60,6 +61,7 @@ export const LayerBox = ({ layer, onDoubleClick, children }: LayerBoxProps) => {
       data-layer={key}
       data-locked={!canEditSource(source) || undefined}
       data-dragged={source !== layer.source || undefined}
+      data-transparent={('filters' in source && filtersNeedTransparency(source.filters)) || undefined}
       style={{ ...placeOnPane(source, source.rotation ?? 0, pane), zIndex: level }}
       onPointerDown={press}
       onDoubleClick={onDoubleClick}

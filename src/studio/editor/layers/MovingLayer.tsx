@@ -63,7 +63,12 @@ export const MovingLayer = ({ layer }: { layer: Moving }) => {
 
   return (
     <LayerBox layer={layer}>
-      <SourcePicture sourceId={sourceId} crop={source.crop} fit={share?.fillFrame ? 'cover' : 'contain'} />
+      <SourcePicture
+        sourceId={sourceId}
+        crop={source.crop}
+        fit={share?.fillFrame ? 'cover' : 'contain'}
+        filters={'filters' in source ? source.filters : undefined}
+      />
       {share && <ScreenScale box={source} native={frameSize} />}
       {share && frameSize && <MirrorGuard share={{ ...share, ...source }} size={frameSize} />}
       {(!frameSize || source.error) && <NoPicture layer={layer} />}

@@ -58,9 +58,9 @@ const readinessOf = ({ layers }: RenderScene): Readiness => {
   // A source without a track has nothing that could be waited for.
   const late = layers.flatMap(({ key, moving }) => {
     const input = moving && inputs.get(moving.sourceId)?.input;
-    return input && !input.isReady(key) ? input : [];
+    return input && !input.isReady(key) ? { input, key } : [];
   });
-  if (late.some((input) => input.isAwaited())) return 'empty';
+  if (late.some(({ input, key }) => input.isAwaited(key))) return 'empty';
   return late.length > 0 ? 'late' : 'ready';
 };
 

@@ -1,0 +1,102 @@
+import { type FilterFile, readFilterFile } from './files/filterFile';
+import type { PersonFinder } from './person/personFinder';
+import { type PersonMask, passOf } from './pixels/passes';
+import { openPixelMemory, type Pass, type PixelMemory } from './pixels/pixelMemory';
+import { createRounds } from './rounds';
+import { activeSourceFilters, filterAsset, type SourceFilter } from './sourceFilters';
+
+type Given = {
+  person: PersonFinder;
+  readFile?: typeof readFilterFile;
+  /** A picture that had to wait can be shown now. */
+  onReady: () => void;
+  /** A filter is left out from now on. */
+  onFailure: (message: string) => void;
+};
+
+type NeededFile = { file?: FilterFile; isFailed?: true };
+
+/** Runs the chains of one source, in a worker. All chains share its picture. */
+export const createFilterRunner = ({ person, readFile = readFilterFile, onReady, onFailure }: Given) => {
+  const files = createRounds<NeededFile>();
+  const passes = createRounds<Pass | undefined>();
+  const failed = new Set<string>();
+  let memory: PixelMemory | undefined;
+  let loaded: ImageData | undefined;
+  let mask: PersonMask | undefined;
+
+  const fail = (key: string, { name }: SourceFilter, error: unknown) => {
+    if (failed.has(key)) return;
+    failed.add(key);
+    onFailure(`"${name}" is skipped: ${(error as Error).message}`);
+  };
+
+  const fileOf = (filter: SourceFilter): NeededFile => {
+    const needed = filterAsset(filter);
+    if (!needed) return {};
+    return files.use(needed.address, () => {
+      const entry: NeededFile = {};
+      readFile(needed.address, needed.kind)
+        .then(
+          (file) => {
+            entry.file = file;
+          },
+          (error: unknown) => {
+            entry.isFailed = true;
+            fail(needed.address, filter, error);
+          },
+        )
+        .then(onReady);
+      return entry;
+    });
+  };
+
+  const memoryFor = ({ width, height }: ImageData): PixelMemory => {
+    if (memory?.width !== width || memory.height !== height) {
+      memory = openPixelMemory(width, height);
+      loaded = undefined;
+    }
+    return memory;
+  };
+
+  return {
+    /** What the last pictures did not need is let go. */
+    nextPicture: () => {
+      files.next();
+      passes.next();
+      loaded = undefined;
+    },
+    /**
+     * Gives the filtered picture, which is valid until the next call. Nothing while a file is being read or the person
+     * has not been found: without its filter the picture may show what nobody is meant to see.
+     */
+    run: async (picture: ImageData, chain: readonly SourceFilter[]): Promise<ImageData | undefined> => {
+      const filters = activeSourceFilters(chain).map((filter) => ({ filter, needed: fileOf(filter) }));
+      if (filters.some(({ filter, needed }) => filterAsset(filter) && !needed.file && !needed.isFailed))
+        return undefined;
+      const hasBlur = filters.some(({ filter }) => filter.kind === 'backgroundBlur');
+      const found = hasBlur ? await person.find(picture) : 'unavailable';
+      if (!found) return undefined;
+      mask = found === 'unavailable' ? undefined : found;
+
+      const { width, height } = picture;
+      const prepared = filters.flatMap(({ filter, needed: { file, isFailed } }) => {
+        const key = JSON.stringify([filter.kind, filter.settings, width, height]);
+        if (isFailed || failed.has(key) || (filter.kind === 'backgroundBlur' && !mask)) return [];
+        try {
+          const given = { size: { width, height }, file, person: () => mask as PersonMask };
+          const pass = passes.use(key, () => passOf(filter, given));
+          return pass ? { pass, onFailed: (error: unknown) => fail(key, filter, error) } : [];
+        } catch (error) {
+          fail(key, filter, error);
+          return [];
+        }
+      });
+      const pixels = memoryFor(picture);
+      if (loaded !== picture) pixels.load(picture.data);
+      loaded = picture;
+      return pixels.run(prepared);
+    },
+  };
+};
+export type FilterRunner = ReturnType<typeof createFilterRunner>;
