@@ -43,6 +43,7 @@ export const screens: Record<string, ComponentType> = {
   'dialog-device-setup': deviceSetup.DeviceSetup,
   'dialog-add-source': sources.AddSource,
   'dialog-text': sources.EditText,
+  'dialog-filters': sources.EditFilters,
   'dialog-image-library': sources.ImageLibrary,
   'dialog-share-screen': screenShares.ShareScreen,
   'dialog-nothing-to-share': screenShares.NothingToShare,

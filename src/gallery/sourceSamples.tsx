@@ -2,8 +2,10 @@ import { useMemo, useState } from 'react';
 import { createStore } from '../store';
 import { defaultTextStyle, type TextSource } from '../studio/composition';
 import type { StudioRuntime } from '../studio/createStudioRuntime';
+import { addSourceFilter, type SourceFilter } from '../studio/filters';
 import { createDefaultStudioState, StudioRuntimeProvider, type StudioState } from '../studio/runtime';
 import { AddSourceDialog } from '../studio/sources/dialogs/AddSourceDialog';
+import { FiltersPanel } from '../studio/sources/filters/FiltersPanel';
 import { ImageLibraryDialog } from '../studio/sources/images/ImageLibraryDialog';
 import { listImageItems } from '../studio/sources/images/libraryItems';
 import { SourcesPanel } from '../studio/sources/panel/SourcesPanel';
@@ -24,13 +26,14 @@ const guestName: TextSource = {
   style: defaultTextStyle(),
 };
 const logo = { ...box, id: 'logo', name: 'Harbour Nights', url: pictureIn('teal'), locked: true };
+const filters = ['chromaKey', 'colorCorrection', 'lut'].reduce<SourceFilter[]>(addSourceFilter, []);
 const lost = { ...box, id: 'poster', name: 'Poster', url: '', visible: false };
 
 const production: Partial<StudioState> = {
   isVero: true,
   textSources: [guestName],
   imageLayers: [lost, logo],
-  cameraSources: [{ ...box, id: 'table', name: 'Table', deviceId: 'table', enabled: false }],
+  cameraSources: [{ ...box, id: 'table', name: 'Table', deviceId: 'table', enabled: false, filters }],
   screenShares: [{ ...box, id: 'list', name: 'Set list', desktopSourceId: 'screen:0', hasAudio: true, visible: false }],
   channels: {
     stage: { type: 'manual-external', label: 'Stage mix', gain: 75, muted: false, error: 'This input has stopped.' },
@@ -102,3 +105,18 @@ export const ImageLibrary = () => (
     onClose={nothing}
   />
 );
+
+export const EditFilters = () => {
+  const [chain, setChain] = useState(filters);
+  return (
+    <FiltersPanel
+      title="Table"
+      isLocked
+      filters={chain}
+      onChange={setChain}
+      onSlide={nothing}
+      onPickFile={async () => ''}
+      onClose={nothing}
+    />
+  );
+};

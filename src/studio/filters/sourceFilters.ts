@@ -134,14 +134,25 @@ export const moveSourceFilterBy = (list: Chain, id: string, delta: number): Sour
   return list.toSpliced(from, 1).toSpliced(to, 0, moved);
 };
 
+const fileParamOf = (kind: string) => filterCatalogEntry(kind)?.params.find((param) => param.type === 'asset');
+
 /** The file that a filter cannot do without. */
-export const filterAsset = ({
-  kind,
-  settings,
-}: SourceFilter): { kind: 'lut' | 'image'; address: string } | undefined => {
-  const param = filterCatalogEntry(kind)?.params.find(({ type }) => type === 'asset');
-  return param?.type === 'asset' ? { kind: param.accept, address: String(settings[param.key] ?? '') } : undefined;
+export const filterAsset = ({ kind, settings }: SourceFilter) => {
+  const param = fileParamOf(kind);
+  return param && { kind: param.accept, address: String(settings[param.key] ?? '') };
 };
+
+/** The chain with other addresses for its files. */
+export const withFilterFiles = (
+  list: Chain,
+  addressFor: (address: string, filter: SourceFilter) => string,
+): SourceFilter[] =>
+  list.map((filter) => {
+    const param = fileParamOf(filter.kind);
+    const address = param && String(filter.settings[param.key] ?? '');
+    if (!address) return filter;
+    return { ...filter, settings: { ...filter.settings, [param.key]: addressFor(address, filter) } };
+  });
 
 /** Only these are ever run. */
 export const activeSourceFilters = (list: Chain = []): SourceFilter[] =>

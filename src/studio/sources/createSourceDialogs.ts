@@ -2,6 +2,7 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { onStudioRequest } from '../../config/windowEvents';
 import { createStore, type Store } from '../../store';
 import type { Notices, StudioState } from '../runtime';
+import { createFilterEditing } from './filters/filterEditing';
 import { createSilentShareHint } from './hint/silentShareHint';
 import { createImageLibrary, type ImageOperations } from './images/imageLibrary';
 import type { OpenSourceDialog, SourceDialogKind } from './openDialog';
@@ -22,12 +23,15 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
   const openSourceDialog = (kind: SourceDialogKind) => dialog.update(() => ({ kind }));
   const text = createTextEditing({ store, dialog, texts: canvas });
   const images = createImageLibrary({ store, dialog, assets: bridge.assets, layers: canvas, notices });
+  const filters = createFilterEditing({ store, dialog, assets: bridge.assets, notices });
   const silentShare = createSilentShareHint({ store, levelOf, storage });
   const stops = [
     silentShare.dispose,
+    filters.dispose,
     images.dispose,
     text.dispose,
     onStudioRequest('varnelo:edit-text-source', ({ id }) => text.actions.editTextSource(id)),
+    onStudioRequest('varnelo:open-source-filters', filters.actions.openSourceFilters),
     onStudioRequest('varnelo:open-camera-picker', () => openSourceDialog('camera')),
   ];
 
@@ -42,6 +46,7 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
       closeSourceDialog: () => dialog.update(() => null),
       ...text.actions,
       ...images.actions,
+      ...filters.actions,
     },
     dispose: () => {
       for (const stop of stops) stop();

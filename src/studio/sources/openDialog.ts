@@ -1,4 +1,5 @@
 import type { TextSource } from '../composition';
+import type { FilteredSource } from '../scenes';
 
 export type TextEditing = {
   kind: 'text';
@@ -17,4 +18,5 @@ export type SourceDialogKind = 'add' | 'camera' | 'audio-source' | 'image';
 export type ImageChoice = { kind: 'image'; layerId: string };
 
 /** One at a time: a dialog that opens takes the place of the one that led to it. */
-export type OpenSourceDialog = { kind: SourceDialogKind } | ImageChoice | TextEditing | null;
+export type OpenSourceDialog =
+  { kind: SourceDialogKind } | ImageChoice | { kind: 'filters'; target: FilteredSource } | TextEditing | null;

@@ -1,7 +1,6 @@
 import { blobOfDataAddress } from '../../../config/dataAddress';
 import { loadableAddress } from '../../../config/localMedia';
-import { filterCatalogEntry } from '../catalogue';
-import { activeSourceFilters, type SourceFilter } from '../sourceFilters';
+import { activeSourceFilters, type SourceFilter, withFilterFiles } from '../sourceFilters';
 
 /** Files that settings hold themselves, with a short address for each: a chain travels with every change of a scene. */
 const embedded = new Map<string, string>();
@@ -16,9 +15,4 @@ export const filterFileAddress = (address: string): string => {
 
 /** A chain as workers run it. */
 export const runnableFilters = (list?: readonly SourceFilter[]): SourceFilter[] =>
-  activeSourceFilters(list).map((filter) => {
-    const file = filterCatalogEntry(filter.kind)?.params.find(({ type }) => type === 'asset');
-    if (!file) return filter;
-    const address = filterFileAddress(String(filter.settings[file.key]));
-    return { ...filter, settings: { ...filter.settings, [file.key]: address } };
-  });
+  withFilterFiles(activeSourceFilters(list), filterFileAddress);

@@ -2,6 +2,7 @@ import { useStore } from '../../../store';
 import { CameraPickerDialog } from '../../capture';
 import { useStudioActions, useStudioRuntime } from '../../runtime';
 import { AddAudioSourceModal } from '../../sound';
+import { SourceFilters } from '../filters/SourceFilters';
 import { ImageLibrary } from '../images/ImageLibrary';
 import { TextEditor } from '../text/TextEditor';
 import { useSourceChoices } from '../useSourceChoices';
@@ -24,6 +25,8 @@ export const SourceDialogs = () => {
       return <AddAudioSourceModal onClose={closeSourceDialog} />;
     case 'image':
       return <ImageLibrary />;
+    case 'filters':
+      return <SourceFilters key={open.target.id} target={open.target} />;
     case 'text':
       return <TextEditor key={open.id} {...open} />;
     default:

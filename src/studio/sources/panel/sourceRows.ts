@@ -33,6 +33,8 @@ export type SourceRowModel = {
   /** Only while it has lost its capture. */
   reconnect?: () => void;
   edit?: () => void;
+  /** Only what can have filters. */
+  filters?: { count: number; open: () => void };
   /** Its menu shows and hides it too. */
   hasHideEntry?: boolean;
 };
@@ -72,6 +74,10 @@ const cameraRow = (camera: CameraSource, actions: StudioActions): SourceRowModel
     ...rowOf('camera', camera),
     icon: Video,
     rename: (name: string) => actions.renameCamera(id, name),
+    filters: {
+      count: camera.filters?.length ?? 0,
+      open: () => actions.openSourceFilters({ kind: 'camera', id }),
+    },
     duplicate: () => actions.addCamera(deviceId),
     remove: () => actions.removeCamera(id),
   };

@@ -1,0 +1,121 @@
+import { ChevronDown, ChevronUp, Eye, EyeOff, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { Button, classes, IconButton, RowKeys, TextField } from '../../../ui';
+import {
+  defaultFilterSettings,
+  filterCatalogEntry,
+  filterSummaryText,
+  isFilterParamVisible,
+  LONGEST_FILTER_NAME,
+  moveSourceFilterBy,
+  removeSourceFilter,
+  renameSourceFilter,
+  resetFilterSettings,
+  type SourceFilter,
+  toggleSourceFilter,
+  updateFilterSettings,
+} from '../../filters';
+import { FilterParamControl, type PickFilterFile } from './FilterParamControl';
+
+export type ChainEditing = {
+  filters: readonly SourceFilter[];
+  onChange: (filters: SourceFilter[]) => void;
+  /** The chain as a slider has it on its way. */
+  onSlide: (filters: SourceFilter[]) => void;
+  onPickFile: PickFilterFile;
+};
+
+type FilterRowProps = ChainEditing & {
+  filter: SourceFilter;
+  isExpanded: boolean;
+  onExpand: () => void;
+};
+
+/** The chain keeps a trimmed name, and never an empty one. While it is typed it may be both. */
+const NameField = ({ name, onRename }: { name: string; onRename: (name: string) => void }) => {
+  const [typed, setTyped] = useState<string>();
+  return (
+    <TextField
+      label="Name"
+      maxLength={LONGEST_FILTER_NAME}
+      value={typed ?? name}
+      onChange={(text) => {
+        setTyped(text);
+        onRename(text);
+      }}
+      onBlur={() => setTyped(undefined)}
+    />
+  );
+};
+
+const FilterBody = ({ filter, filters, onChange, onSlide, onPickFile }: ChainEditing & { filter: SourceFilter }) => {
+  const { id, kind, name, settings } = filter;
+  const entry = filterCatalogEntry(kind);
+  const usual = defaultFilterSettings(kind);
+  const isUsual = Object.entries(usual).every(([key, value]) => settings[key] === value);
+  return (
+    <div className="filter__body">
+      <NameField name={name} onRename={(text) => onChange(renameSourceFilter(filters, id, text))} />
+      {entry?.params
+        .filter((param) => isFilterParamVisible(entry, param, settings))
+        .map((param) => (
+          <FilterParamControl
+            key={param.key}
+            param={param}
+            value={settings[param.key]}
+            onChange={(value) => onChange(updateFilterSettings(filters, id, { [param.key]: value }))}
+            onSlide={(value) => onSlide(updateFilterSettings(filters, id, { [param.key]: value }))}
+            onPickFile={onPickFile}
+          />
+        ))}
+      <Button kind="quiet" disabled={isUsual} onClick={() => onChange(resetFilterSettings(filters, id))}>
+        Reset to defaults
+      </Button>
+    </div>
+  );
+};
+
+/** One filter of a chain. Its settings show while it is expanded. */
+export const FilterRow = ({ filter, isExpanded, onExpand, ...chain }: FilterRowProps) => {
+  const { id, name, enabled } = filter;
+  const { filters, onChange } = chain;
+  return (
+    <li className="filter">
+      <div className={classes('row', !enabled && 'row--off')}>
+        <IconButton
+          icon={enabled ? Eye : EyeOff}
+          label={`${enabled ? 'Disable' : 'Enable'} ${name}`}
+          isOn={enabled}
+          data-tip={enabled ? 'On' : 'Off - kept in the chain, and skipped'}
+          onClick={() => onChange(toggleSourceFilter(filters, id))}
+        />
+        <button type="button" className="row__text" aria-expanded={isExpanded} onClick={onExpand}>
+          <span className="row__name">{name}</span>
+          <span className="row__more">{filterSummaryText(filter)}</span>
+        </button>
+        <RowKeys>
+          <IconButton
+            icon={ChevronUp}
+            label={`Move ${name} earlier`}
+            data-tip="Earlier in the chain"
+            disabled={filters[0]?.id === id}
+            onClick={() => onChange(moveSourceFilterBy(filters, id, -1))}
+          />
+          <IconButton
+            icon={ChevronDown}
+            label={`Move ${name} later`}
+            data-tip="Later in the chain"
+            disabled={filters.at(-1)?.id === id}
+            onClick={() => onChange(moveSourceFilterBy(filters, id, 1))}
+          />
+          <IconButton
+            icon={Trash2}
+            label={`Delete ${name}`}
+            onClick={() => onChange(removeSourceFilter(filters, id))}
+          />
+        </RowKeys>
+      </div>
+      {isExpanded && <FilterBody filter={filter} {...chain} />}
+    </li>
+  );
+};
