@@ -135,7 +135,7 @@ test('a table that cannot be used says why, and a good one is there after a rest
   await panelOf(next).getByRole('status').getByText('the file is no longer there').waitFor();
   const lines = () =>
     runtimeOf(next).then((runtime) =>
-      runtime.evaluate(({ logLines }) => logLines.getState().filter(({ text }) => text.includes('[filters]')).length),
+      runtime.evaluate(({ logs }) => logs.lines.getState().filter(({ text }) => text.includes('[filters]')).length),
     );
   expect(await lines()).toBe(1);
 }, 180_000);

@@ -4,12 +4,12 @@ import { useStore } from '../../store';
 import { classes } from '../../ui';
 import { type Crop, type Fit, normalizeCrop, type Size } from '../composition';
 import { filtersNeedTransparency, runnableFilters, type SourceFilter } from '../filters';
-import { useStudioRuntime } from '../runtime';
+import { useFeeds } from './createFeeds';
 import type { Intake } from './intake';
 
 /** The real size of a source's frames, once the first has arrived. */
 export const useSourceSize = (sourceId: string): Size | undefined =>
-  useStore(useStudioRuntime().feeds.sources, (sources) => sources[sourceId]?.size);
+  useStore(useFeeds().sources, (sources) => sources[sourceId]?.size);
 
 type SourcePictureProps = {
   sourceId: string;
@@ -29,7 +29,7 @@ export const SourcePicture = ({
   isMirrored,
   className,
 }: SourcePictureProps) => {
-  const { sources } = useStudioRuntime().feeds;
+  const { sources } = useFeeds();
   const intake = useStore(sources, (feeds) => feeds[sourceId]?.intake);
   const isTransparent = useStore(sources, (feeds) => feeds[sourceId]?.hasAlpha ?? false);
   const hasAlpha = isTransparent || filtersNeedTransparency(filters);

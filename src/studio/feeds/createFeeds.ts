@@ -1,7 +1,7 @@
 import { createStore, type Store, watch } from '../../store';
 import { clamp, type Size } from '../composition';
 import { createPersonModel } from '../filters';
-import type { Notices, StudioState } from '../runtime';
+import { createArea, type Notices, type StudioState } from '../runtime';
 import { type Intake, startIntake } from './intake';
 import type { FrameReport } from './messages';
 
@@ -122,3 +122,4 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
   };
 };
 export type Feeds = ReturnType<typeof createFeeds>;
+export const useFeeds = createArea<Feeds>('feeds');

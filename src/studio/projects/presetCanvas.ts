@@ -1,6 +1,6 @@
 import { isSafeAssetPath, type PlannedAsset, type WantedAsset } from '../../../bridge/projects';
 import { localMediaUrl, localPathOf } from '../../config/localMedia';
-import { matchCamerasToDevices } from '../capture';
+import { type DeviceEntry, matchCamerasToDevices } from '../capture';
 import {
   type CameraSource,
   finiteOr,
@@ -21,8 +21,8 @@ import {
   type WebSource,
 } from '../composition';
 import { filterAsset, normalizeFilterList, withFilterFiles } from '../filters';
-import { restoredWorkspace, type WorkspacePatch } from '../persistence';
-import type { DeviceEntry, StudioState } from '../runtime';
+import type { WorkspacePatch } from '../persistence';
+import type { StudioState } from '../runtime';
 import { isMicLikeChannel, restingChannelsOf, type StudioAudioChannel } from '../sound';
 
 /**
@@ -35,6 +35,7 @@ type Reading = {
   cameras: readonly DeviceEntry[];
   /** Where each file of the project lies on this computer. */
   files: Readonly<Record<string, string>>;
+  restoredWorkspace: (saved: UnknownRecord) => StudioState;
 };
 /** A kind of source in both directions. What `read` gives is judged by the rules of a start. */
 type Kind<Source> = {
@@ -265,7 +266,7 @@ export const presetToWorkspacePatch = (workspace: UnknownRecord, reading: Readin
       .filter(isRecord)
       .map((source) => kind.read(source, reading)),
   );
-  const restored = restoredWorkspace({ ...workspace, ...lists, scenes: [], activeScene: '' });
+  const restored = reading.restoredWorkspace({ ...workspace, ...lists, scenes: [], activeScene: '' });
   const { cameraSources, screenShares, imageLayers, textSources, webSources, mediaSources } = restored;
   const sources = [...cameraSources, ...screenShares, ...imageLayers, ...textSources, ...webSources, ...mediaSources];
   const known = new Set([

@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { onStudioRequest } from '../../config/windowEvents';
 import { createStore, type Store } from '../../store';
-import type { Notices, StudioState } from '../runtime';
+import { createArea, type Notices, type StudioState } from '../runtime';
 import { createFilterEditing } from './filters/filterEditing';
 import { createSilentShareHint } from './hint/silentShareHint';
 import { createImageLibrary, type ImageOperations } from './images/imageLibrary';
@@ -53,3 +53,5 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
     },
   };
 };
+export type SourceDialogs = ReturnType<typeof createSourceDialogs>;
+export const useSourceDialogs = createArea<SourceDialogs>('sourceDialogs');

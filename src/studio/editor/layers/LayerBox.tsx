@@ -1,9 +1,8 @@
 import type { PointerEvent, ReactNode } from 'react';
+import { useStudioUi } from '../../desk';
 import { tileCoversFrame } from '../../drawing';
 import { filtersNeedTransparency } from '../../filters';
-import { useStudioActions } from '../../runtime';
-import { canEditSource, useLayerPreview } from '../../scenes';
-import { useStudioUi } from '../../workspace';
+import { canEditSource, useCanvas, useLayerPreview } from '../../scenes';
 import { placeOnPane, usePane } from '../pane';
 import { selectionTargetOf } from '../selectionTarget';
 import type { ShownLayer } from '../shownLayers';
@@ -26,7 +25,7 @@ export const LayerBox = ({ layer, onDoubleClick, children }: LayerBoxProps) => {
   const { kind, key, level } = layer;
   const source = useDraggedSource(layer);
   const pane = usePane();
-  const actions = useStudioActions();
+  const actions = useCanvas().actions;
   const { setSelectedElement } = useStudioUi();
   const startDrag = useBoxDrag(key);
 

@@ -2,7 +2,7 @@ import { Film, Globe, MonitorOff, UserRound, VideoOff } from 'lucide-react';
 import { friendlyConnectionError } from '../../../ui';
 import { mediaOwnerIdOf, type Size } from '../../composition';
 import { SourcePicture, useSourceSize } from '../../feeds';
-import { useStudioActions } from '../../runtime';
+import { useCanvas } from '../../scenes';
 import { selectionTargetOf } from '../selectionTarget';
 import type { ShownLayer } from '../shownLayers';
 import { LayerBox, useDraggedSource } from './LayerBox';
@@ -43,7 +43,7 @@ const NoPicture = ({ layer: { kind, source } }: { layer: Moving }) => {
 /** A layer whose picture comes frame by frame from a feed. */
 export const MovingLayer = ({ layer }: { layer: Moving }) => {
   const source = useDraggedSource(layer);
-  const actions = useStudioActions();
+  const actions = useCanvas().actions;
   const sourceId = mediaOwnerIdOf(source);
   const frameSize = useSourceSize(sourceId);
   const size = announcedSize(layer) ?? frameSize;

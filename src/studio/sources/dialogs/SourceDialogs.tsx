@@ -1,7 +1,7 @@
 import { useStore } from '../../../store';
 import { CameraPickerDialog } from '../../capture';
-import { useStudioActions, useStudioRuntime } from '../../runtime';
 import { AddAudioSourceModal } from '../../sound';
+import { useSourceDialogs } from '../createSourceDialogs';
 import { SourceFilters } from '../filters/SourceFilters';
 import { ImageLibrary } from '../images/ImageLibrary';
 import { TextEditor } from '../text/TextEditor';
@@ -14,8 +14,8 @@ const AddSourceMenu = ({ onClose }: { onClose: () => void }) => (
 
 /** Draws the source dialog that is open. */
 export const SourceDialogs = () => {
-  const open = useStore(useStudioRuntime().sourceDialogs.dialog, (dialog) => dialog);
-  const { closeSourceDialog } = useStudioActions();
+  const open = useStore(useSourceDialogs().dialog, (dialog) => dialog);
+  const { closeSourceDialog } = useSourceDialogs().actions;
   switch (open?.kind) {
     case 'add':
       return <AddSourceMenu onClose={closeSourceDialog} />;

@@ -1,5 +1,6 @@
-import { useStudio, useStudioActions } from '../../runtime';
-import { type FilteredSource, useLayerPreview } from '../../scenes';
+import { useStudio } from '../../runtime';
+import { type FilteredSource, useCanvas, useLayerPreview } from '../../scenes';
+import { useSourceDialogs } from '../createSourceDialogs';
 import { FiltersPanel } from './FiltersPanel';
 
 const NO_FILTERS: never[] = [];
@@ -7,7 +8,8 @@ const NO_FILTERS: never[] = [];
 /** The filters panel at work on a source of the production. */
 export const SourceFilters = ({ target }: { target: FilteredSource }) => {
   const { kind, id } = target;
-  const { setSourceFilters, previewSourceFilters, chooseFilterFile, closeSourceDialog } = useStudioActions();
+  const canvas = useCanvas().actions;
+  const dialogs = useSourceDialogs().actions;
   const source = useStudio(({ cameraSources, mediaSources }) =>
     (kind === 'camera' ? cameraSources : mediaSources).find((layer) => layer.id === id),
   );
@@ -18,10 +20,10 @@ export const SourceFilters = ({ target }: { target: FilteredSource }) => {
       title={source.name}
       isLocked={source.locked === true}
       filters={preview?.filters ?? source.filters ?? NO_FILTERS}
-      onChange={(filters) => setSourceFilters(target, filters)}
-      onSlide={(filters) => previewSourceFilters(target, filters)}
-      onPickFile={chooseFilterFile}
-      onClose={closeSourceDialog}
+      onChange={(filters) => canvas.setSourceFilters(target, filters)}
+      onSlide={(filters) => canvas.previewSourceFilters(target, filters)}
+      onPickFile={dialogs.chooseFilterFile}
+      onClose={dialogs.closeSourceDialog}
     />
   );
 };

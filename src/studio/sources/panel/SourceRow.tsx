@@ -15,8 +15,8 @@ import {
 import { type ComponentProps, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { classes, Icon, IconButton, MenuButton, type MenuEntry, Row, RowGrip, RowKeys } from '../../../ui';
-import { useStudioActions } from '../../runtime';
-import { lockActionLabel } from '../../scenes';
+import { useNotices } from '../../runtime';
+import { lockActionLabel, useCanvas } from '../../scenes';
 import { RenameField } from './RenameField';
 import { failureNotice } from './removal';
 import type { SourceRowModel } from './sourceRows';
@@ -30,7 +30,8 @@ type SourceRowProps = Omit<ComponentProps<typeof Row>, 'name'> & {
 };
 
 export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, className, ...rest }: SourceRowProps) => {
-  const { setSourceLocked, showNoticeModal } = useStudioActions();
+  const { setSourceLocked } = useCanvas().actions;
+  const { showNoticeModal } = useNotices().actions;
   const [isRenaming, setRenaming] = useState(false);
   const element = useRef<HTMLLIElement>(null);
   const { id, name, isLocked, isVisible, reconnect, edit, filters } = row;

@@ -1,15 +1,14 @@
 import { expect, test } from 'vitest';
-import type { StudioActions } from '../../createStudioRuntime';
 import { canvasWith } from '../testCanvas';
 import { removeSources } from './removal';
 import { toggledInSelection } from './rowSelection';
 import { tallyOfRow } from './rowTally';
-import { listSourceRows } from './sourceRows';
+import { listSourceRows, type RowActions } from './sourceRows';
 
 const box = { x: 10.4, y: 20, w: 300, h: 200, rotation: 15 };
 const streamIn = (readyState: string) => ({ getVideoTracks: () => [{ readyState }] }) as unknown as MediaStream;
 const rowsOf = ({ store, actions }: ReturnType<typeof canvasWith>) =>
-  listSourceRows(store.getState(), actions as unknown as StudioActions);
+  listSourceRows(store.getState(), { canvas: actions } as unknown as RowActions);
 
 test.each([
   { enabled: true, stream: streamIn('live'), detail: 'Camera' },

@@ -1,6 +1,6 @@
 import { Image, Monitor, Type, Video } from 'lucide-react';
 import type { IconDrawing } from '../../../ui';
-import { isScreenSourceConnected } from '../../capture';
+import { type Capture, isScreenSourceConnected } from '../../capture';
 import {
   type CameraSource,
   type CanvasSource,
@@ -10,10 +10,17 @@ import {
   type TextSource,
   textSourceLabel,
 } from '../../composition';
-import type { StudioActions } from '../../createStudioRuntime';
 import type { StudioState } from '../../runtime';
-import { isSourceLocked, type SelectionKey, type SourceKind } from '../../scenes';
+import { type CanvasActions, isSourceLocked, type SelectionKey, type SourceKind } from '../../scenes';
 import { addImageCopy, addTextCopy, COPY_OFFSET, movedBy } from '../clipboard/layerCopies';
+import type { SourceDialogs } from '../createSourceDialogs';
+
+/** What a row asks for. */
+export type RowActions = {
+  canvas: CanvasActions;
+  capture: Capture['actions'];
+  dialogs: SourceDialogs['actions'];
+};
 
 export type SourceRowModel = {
   id: string;
@@ -58,66 +65,69 @@ const disconnected = (kind: string, problem: string | undefined, reconnect: () =
 const isLive = (stream: MediaStream | null): boolean =>
   stream?.getVideoTracks().some(({ readyState }) => readyState === 'live') ?? false;
 
-export const reconnectCamera = ({ id, deviceId }: CameraSource, actions: StudioActions): void => {
-  if (deviceId) actions.setSelectedCameraId(deviceId);
-  actions.beginRelink({ kind: 'camera', slotId: id });
-  actions.openSourceDialog('camera');
+type Reconnecting = Pick<RowActions, 'capture' | 'dialogs'>;
+export const reconnectCamera = ({ id, deviceId }: CameraSource, { capture, dialogs }: Reconnecting): void => {
+  if (deviceId) capture.setSelectedCameraId(deviceId);
+  capture.beginRelink({ kind: 'camera', slotId: id });
+  dialogs.openSourceDialog('camera');
 };
-export const reconnectScreen = ({ id, captureKind }: ScreenSource, actions: StudioActions): void => {
-  actions.beginRelink({ kind: 'screen', slotId: id });
-  void actions.openScreenSourcePicker(captureKind);
+export const reconnectScreen = ({ id, captureKind }: ScreenSource, { capture }: Reconnecting): void => {
+  capture.beginRelink({ kind: 'screen', slotId: id });
+  void capture.openScreenSourcePicker(captureKind);
 };
 
-const cameraRow = (camera: CameraSource, actions: StudioActions): SourceRowModel => {
+const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel => {
+  const { canvas, capture, dialogs } = actions;
   const { id, deviceId } = camera;
   const row = {
     ...rowOf('camera', camera),
     icon: Video,
-    rename: (name: string) => actions.renameCamera(id, name),
+    rename: (name: string) => canvas.renameCamera(id, name),
     filters: {
       count: camera.filters?.length ?? 0,
-      open: () => actions.openSourceFilters({ kind: 'camera', id }),
+      open: () => dialogs.openSourceFilters({ kind: 'camera', id }),
     },
-    duplicate: () => actions.addCamera(deviceId),
-    remove: () => actions.removeCamera(id),
+    duplicate: () => capture.addCamera(deviceId),
+    remove: () => canvas.removeCamera(id),
   };
-  if (camera.enabled && isLive(actions.getCameraStream(id)))
-    return { ...row, detail: 'Camera', toggle: () => actions.toggleCamera(id) };
+  if (camera.enabled && isLive(canvas.getCameraStream(id)))
+    return { ...row, detail: 'Camera', toggle: () => canvas.toggleCamera(id) };
   return { ...row, ...disconnected('Camera', camera.error, () => reconnectCamera(camera, actions)) };
 };
 
-const screenRow = (share: ScreenSource, actions: StudioActions): SourceRowModel => {
+const screenRow = (share: ScreenSource, actions: RowActions): SourceRowModel => {
+  const { canvas } = actions;
   const { id } = share;
   const row = {
     ...rowOf('screen', share),
     icon: Monitor,
-    rename: (name: string) => actions.renameScreenShareSource(id, name),
-    duplicate: () => actions.duplicateScreenShareSource(id),
-    remove: () => actions.removeScreenShareSource(id),
+    rename: (name: string) => canvas.renameScreenShareSource(id, name),
+    duplicate: () => canvas.duplicateScreenShareSource(id),
+    remove: () => canvas.removeScreenShareSource(id),
   };
-  if (isScreenSourceConnected(share, actions.getScreenShareStream(id))) {
+  if (isScreenSourceConnected(share, canvas.getScreenShareStream(id))) {
     const detail = share.hasAudio ? 'Screen · audio included' : 'Screen';
-    return { ...row, detail, toggle: () => actions.toggleScreenShareVisibility(id) };
+    return { ...row, detail, toggle: () => canvas.toggleScreenShareVisibility(id) };
   }
   return { ...row, ...disconnected('Screen', share.error, () => reconnectScreen(share, actions)) };
 };
 
-const textRow = (text: TextSource, actions: StudioActions): SourceRowModel => {
+const textRow = (text: TextSource, { canvas, dialogs }: RowActions): SourceRowModel => {
   const { id, content } = text;
   return {
     ...rowOf('text', text),
     icon: Type,
     detail: textSourceLabel(content),
     hasHideEntry: true,
-    toggle: () => actions.toggleTextSource(id),
-    edit: () => actions.editTextSource(id),
-    rename: (wanted) => actions.updateTextSource(id, { name: wanted }),
-    duplicate: () => addTextCopy(actions, text, movedBy(text, COPY_OFFSET)),
-    remove: () => actions.removeTextSource(id),
+    toggle: () => canvas.toggleTextSource(id),
+    edit: () => dialogs.editTextSource(id),
+    rename: (wanted) => canvas.updateTextSource(id, { name: wanted }),
+    duplicate: () => addTextCopy(canvas, text, movedBy(text, COPY_OFFSET)),
+    remove: () => canvas.removeTextSource(id),
   };
 };
 
-const imageRow = (image: ImageLayer, actions: StudioActions): SourceRowModel => {
+const imageRow = (image: ImageLayer, { canvas }: RowActions): SourceRowModel => {
   const { id, url } = image;
   return {
     ...rowOf('image', image),
@@ -125,10 +135,10 @@ const imageRow = (image: ImageLayer, actions: StudioActions): SourceRowModel => 
     icon: Image,
     // A picture that was too large to be saved comes back without an address.
     ...(url ? { detail: 'Media' } : { detail: 'Media · file missing', problem: 'Add this picture again.' }),
-    toggle: () => actions.toggleImageLayerVisibility(id),
-    rename: (wanted) => actions.updateImageLayer(id, { name: wanted }),
-    duplicate: () => addImageCopy(actions, image),
-    remove: () => actions.removeImageLayer(id),
+    toggle: () => canvas.toggleImageLayerVisibility(id),
+    rename: (wanted) => canvas.updateImageLayer(id, { name: wanted }),
+    duplicate: () => addImageCopy(canvas, image),
+    remove: () => canvas.removeImageLayer(id),
   };
 };
 
@@ -138,7 +148,7 @@ export type ListedLayers = Pick<
 >;
 
 /** From front to back. */
-export const listSourceRows = (layers: ListedLayers, actions: StudioActions): SourceRowModel[] => {
+export const listSourceRows = (layers: ListedLayers, actions: RowActions): SourceRowModel[] => {
   const rows = [
     ...layers.cameraSources.map((camera) => cameraRow(camera, actions)),
     ...layers.screenShares.map((share) => screenRow(share, actions)),

@@ -1,7 +1,8 @@
 import { hasNoCanvasSources } from '../../composition';
 import { PreviewCanvas } from '../../editor';
 import { ProgramPane } from '../../program';
-import { useStudio, useStudioActions } from '../../runtime';
+import { useStudio } from '../../runtime';
+import { useSourceDialogs } from '../../sources';
 import { StageFrame } from '../cards';
 import { StageContextMenu } from '../windows/StageContextMenu';
 import { type Bus, useBusTally } from './StageBar';
@@ -16,7 +17,7 @@ export const Stage = ({ bus }: { bus: Bus }) => {
         tally={useBusTally(bus)}
         isPortrait={isPortrait}
         hasSources={hasSources}
-        onAddSource={useStudioActions().openAddSource}
+        onAddSource={useSourceDialogs().actions.openAddSource}
         previewContent={<PreviewCanvas />}
         programContent={<ProgramPane />}
       />
