@@ -1,13 +1,14 @@
+import { execFileSync } from 'node:child_process';
 import { readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { addCamera, fakeCameras } from './harness/cameras';
+import { addCamera, fakeCameras, filmedCamera } from './harness/cameras';
 import { answerFileDialogs } from './harness/fileDialogs';
 import { type Colour, runtimeOf, showPatches, take, watchProgram } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { chooseForSource } from './harness/sources';
-import { eventually, test } from './harness/studio';
+import { type Computer, eventually, test } from './harness/studio';
 
 const panelOf = (page: Page): Locator => page.getByRole('dialog', { name: /^Filters for / });
 
@@ -77,6 +78,48 @@ test('a green wall goes as the hand says, on Vero at the TAKE, and only where it
   const taken = await program.until(({ left, right }) => nameOf(left) === 'background' && nameOf(right) === 'wall');
   expect(new Set([...unkeyed, ...taken].map(({ left }) => nameOf(left)))).toEqual(new Set(['wall', 'background']));
 });
+
+/** A wall of fine stripes, which nobody blurs by accident. */
+const paintStripes = ({ home }: Computer): string => {
+  const file = join(home, 'stripes.mjpeg');
+  const stripes = "geq=lum='255*mod(floor(X/8),2)':cb=128:cr=128";
+  const film = ['-f', 'lavfi', '-i', `color=s=1280x720:r=30:d=1,${stripes}`, '-q:v', '2', file];
+  execFileSync('ffmpeg', ['-v', 'error', ...film]);
+  return file;
+};
+
+test('a room that is to be blurred is never seen sharp, not after a restart either', async ({ computer }) => {
+  await computer.startKeyring();
+  const film = paintStripes(computer);
+  const camera = filmedCamera(film);
+  // In the middle of two stripes, high on the wall: further down the model takes them for a shirt.
+  const stripes = { dark: [483, 16], bright: [489, 16] } satisfies Record<string, [number, number]>;
+  type Seen = Record<keyof typeof stripes, Colour>;
+  const contrast = ({ dark, bright }: Seen) => bright[0] - dark[0];
+  const isBlurred = (seen: Seen) => Math.abs(contrast(seen)) < 60 && seen.dark[0] > 60;
+
+  const { studio, page, service } = await startSignedIn(computer, camera);
+  await addCamera(page, 0, film);
+  await fillFrom(page, 0, 0);
+  await take(page);
+  const program = await watchProgram(page, stripes);
+  await program.until((seen) => contrast(seen) > 200);
+  await chooseForSource(page, 'Camera 1', 'Filters');
+  await addFilter(page, 'Background blur');
+  // At once, before the model that finds the person has been loaded.
+  await take(page);
+  await program.until(isBlurred);
+  studio.host.kill('SIGTERM');
+  await studio.ended;
+
+  const again = await computer.start({ ...camera, env: service.studioEnvironment }).page();
+  await again.locator('.cover').waitFor({ state: 'detached' });
+  const preview = await watchProgram(again, stripes, 'preview');
+  const restarted = await watchProgram(again, stripes);
+  await take(again);
+  for (const watched of [preview, restarted])
+    expect(Math.max(...(await watched.until(isBlurred)).map(contrast))).toBeLessThan(100);
+}, 180_000);
 
 const cubeWith = (rows: number) => `LUT_3D_SIZE 2\n${'1 0 0\n'.repeat(rows)}`;
 
