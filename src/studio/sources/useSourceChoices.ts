@@ -1,4 +1,5 @@
 import { readStudioCapabilities } from '../../config/studioCapabilities';
+import { requestContributorInvite } from '../../ui';
 import { useCapture } from '../capture';
 import { useSourceDialogs } from './createSourceDialogs';
 import { listSourceChoices, type SourceChoice } from './sourceChoices';
@@ -7,6 +8,7 @@ import { listSourceChoices, type SourceChoice } from './sourceChoices';
 export const useSourceChoices = (): SourceChoice[] => {
   const { openSourceDialog, closeSourceDialog, addAndEditText } = useSourceDialogs().actions;
   const { openScreenSourcePicker } = useCapture().actions;
+  const capabilities = readStudioCapabilities();
   return listSourceChoices({
     camera: () => openSourceDialog('camera'),
     screen: () => {
@@ -14,7 +16,13 @@ export const useSourceChoices = (): SourceChoice[] => {
       void openScreenSourcePicker('screenShare');
     },
     'audio-source': () => openSourceDialog('audio-source'),
-    image: readStudioCapabilities().imageImport ? () => openSourceDialog('image') : undefined,
+    image: capabilities.imageImport ? () => openSourceDialog('image') : undefined,
     text: addAndEditText,
+    guest: capabilities.remoteContributionInvites
+      ? () => {
+          closeSourceDialog();
+          requestContributorInvite();
+        }
+      : undefined,
   });
 };
