@@ -5,7 +5,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { addCamera, fakeCameras, filmedCamera } from './harness/cameras';
 import { answerFileDialogs } from './harness/fileDialogs';
-import { type Colour, runtimeOf, showPatches, take, watchProgram } from './harness/program';
+import { breakWorker, type Colour, runtimeOf, showPatches, take, watchProgram } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { chooseForSource } from './harness/sources';
 import { type Computer, eventually, test } from './harness/studio';
@@ -109,6 +109,11 @@ test('a room that is to be blurred is never seen sharp, not after a restart eith
   // At once, before the model that finds the person has been loaded.
   await take(page);
   await program.until(isBlurred);
+  // It may run out of memory on air.
+  await breakWorker(page, 'personWorker');
+  const brokenAt = await page.evaluate(() => performance.now());
+  const frames = await program.until((seen) => isBlurred(seen) && seen.atMs > brokenAt + 6000);
+  expect(Math.max(...frames.map(contrast))).toBeLessThan(100);
   studio.host.kill('SIGTERM');
   await studio.ended;
 

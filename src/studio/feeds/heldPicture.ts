@@ -69,8 +69,10 @@ export const createHeldPicture = (filters: FilterRunner) => {
   const openEntry = () => ({ painting: createPainting(), taken: 0 });
   const own = openEntry();
   /** A hand on a slider makes another chain many times a second. The canvases go from one to the next. */
-  const spare: ReturnType<typeof openEntry>[] = [];
-  const filtered = createRounds<(typeof spare)[number]>((unused) => spare.push(unused));
+  let spare: ReturnType<typeof openEntry> | undefined;
+  const filtered = createRounds<ReturnType<typeof openEntry>>((unused) => {
+    spare = unused;
+  });
   let pixels = new ImageData(1, 1);
   let upright: ImageData | undefined;
   let held: { size: Size; hasAlpha: boolean; rotation: number } | undefined;
@@ -102,7 +104,11 @@ export const createHeldPicture = (filters: FilterRunner) => {
     shown: async (chain: readonly SourceFilter[] = []): Promise<ShownPicture | undefined> => {
       if (!held) return undefined;
       if (chain.length === 0) return paintOwn(held);
-      const entry = filtered.use(JSON.stringify(chain), () => spare.pop() ?? openEntry());
+      const entry = filtered.use(JSON.stringify(chain), () => {
+        const given = spare ?? openEntry();
+        spare = undefined;
+        return given;
+      });
       if (entry.taken === taken) return entry.painting;
       if (held.rotation) upright ??= paintOwn(held).readBack();
       const result = await filters.run(upright ?? pixels, chain);

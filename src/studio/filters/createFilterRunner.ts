@@ -21,8 +21,9 @@ export const createFilterRunner = ({ person, readFile = readFilterFile, onReady,
   const files = createRounds<NeededFile>();
   const passes = createRounds<Pass | undefined>();
   const failed = new Set<string>();
-  let memory: PixelMemory | undefined;
-  let loaded: ImageData | undefined;
+  /** By size. It is large, and goes with the last chain. */
+  const memories = createRounds<PixelMemory>();
+  let loadedInto: PixelMemory | undefined;
   let mask: PersonMask | undefined;
 
   const fail = (key: string, { name }: SourceFilter, error: unknown) => {
@@ -51,20 +52,13 @@ export const createFilterRunner = ({ person, readFile = readFilterFile, onReady,
     });
   };
 
-  const memoryFor = ({ width, height }: ImageData): PixelMemory => {
-    if (memory?.width !== width || memory.height !== height) {
-      memory = openPixelMemory(width, height);
-      loaded = undefined;
-    }
-    return memory;
-  };
-
   return {
     /** What the last pictures did not need is let go. */
     nextPicture: () => {
       files.next();
       passes.next();
-      loaded = undefined;
+      memories.next();
+      loadedInto = undefined;
     },
     /**
      * Gives the filtered picture, which is valid until the next call. Nothing while a file is being read or the person
@@ -92,10 +86,10 @@ export const createFilterRunner = ({ person, readFile = readFilterFile, onReady,
           return [];
         }
       });
-      const pixels = memoryFor(picture);
-      if (loaded !== picture) pixels.load(picture.data);
-      loaded = picture;
-      return pixels.run(prepared);
+      const memory = memories.use(`${width}x${height}`, () => openPixelMemory(width, height));
+      if (loadedInto !== memory) memory.load(picture.data);
+      loadedInto = memory;
+      return memory.run(prepared);
     },
   };
 };

@@ -2,7 +2,7 @@ import type { Store } from '../../store';
 import { normalizeFilterList, type SourceFilter } from '../filters';
 import type { StudioState } from '../runtime';
 import type { CanvasPreviews } from './canvasPreviews';
-import { changeLayer } from './layerLists';
+import { changeLayer, findLayer } from './layerLists';
 
 /** The kinds of sources that can have filters. */
 export type FilteredSource = { kind: 'camera' | 'media'; id: string };
@@ -12,6 +12,8 @@ const LISTS = { camera: 'cameraSources', media: 'mediaSources' } as const;
 type Given = { store: Store<StudioState>; previews: CanvasPreviews };
 
 export const createFilteredSources = ({ store, previews }: Given) => ({
+  getSourceFilters: ({ kind, id }: FilteredSource): readonly SourceFilter[] =>
+    findLayer(store.getState(), LISTS[kind], id)?.filters ?? [],
   setSourceFilters: ({ kind, id }: FilteredSource, filters: readonly SourceFilter[]) => {
     store.update((state) =>
       changeLayer(state, LISTS[kind], id, (source) => ({ ...source, filters: normalizeFilterList(filters) })),

@@ -60,8 +60,6 @@ export const openPixelMemory = (width: number, height: number) => {
   };
 
   return {
-    width,
-    height,
     load: (pixels: Uint8ClampedArray) => new Uint8Array(memory.buffer, source, pixels.length).set(pixels),
     /** The loaded picture after the passes. It is valid until the next call. A pass that fails is left out. */
     run: (passes: readonly { pass: Pass; onFailed: (error: unknown) => void }[]): ImageData => {

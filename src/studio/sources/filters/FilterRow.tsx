@@ -17,11 +17,13 @@ import {
 } from '../../filters';
 import { FilterParamControl, type PickFilterFile } from './FilterParamControl';
 
+export type ChainChange = (filters: readonly SourceFilter[]) => SourceFilter[];
 export type ChainEditing = {
   filters: readonly SourceFilter[];
-  onChange: (filters: SourceFilter[]) => void;
-  /** The chain as a slider has it on its way. */
-  onSlide: (filters: SourceFilter[]) => void;
+  /** Changes the chain as it is by then: a file is chosen while other settings go on being tuned. */
+  onChange: (change: ChainChange) => void;
+  /** The same for what a slider shows on its way. */
+  onSlide: (change: ChainChange) => void;
   onPickFile: PickFilterFile;
 };
 
@@ -48,14 +50,14 @@ const NameField = ({ name, onRename }: { name: string; onRename: (name: string) 
   );
 };
 
-const FilterBody = ({ filter, filters, onChange, onSlide, onPickFile }: ChainEditing & { filter: SourceFilter }) => {
+const FilterBody = ({ filter, onChange, onSlide, onPickFile }: ChainEditing & { filter: SourceFilter }) => {
   const { id, kind, name, settings } = filter;
   const entry = filterCatalogEntry(kind);
   const usual = defaultFilterSettings(kind);
   const isUsual = Object.entries(usual).every(([key, value]) => settings[key] === value);
   return (
     <div className="filter__body">
-      <NameField name={name} onRename={(text) => onChange(renameSourceFilter(filters, id, text))} />
+      <NameField name={name} onRename={(text) => onChange((chain) => renameSourceFilter(chain, id, text))} />
       {entry?.params
         .filter((param) => isFilterParamVisible(entry, param, settings))
         .map((param) => (
@@ -63,12 +65,12 @@ const FilterBody = ({ filter, filters, onChange, onSlide, onPickFile }: ChainEdi
             key={param.key}
             param={param}
             value={settings[param.key]}
-            onChange={(value) => onChange(updateFilterSettings(filters, id, { [param.key]: value }))}
-            onSlide={(value) => onSlide(updateFilterSettings(filters, id, { [param.key]: value }))}
+            onChange={(value) => onChange((chain) => updateFilterSettings(chain, id, { [param.key]: value }))}
+            onSlide={(value) => onSlide((chain) => updateFilterSettings(chain, id, { [param.key]: value }))}
             onPickFile={onPickFile}
           />
         ))}
-      <Button kind="quiet" disabled={isUsual} onClick={() => onChange(resetFilterSettings(filters, id))}>
+      <Button kind="quiet" disabled={isUsual} onClick={() => onChange((chain) => resetFilterSettings(chain, id))}>
         Reset to defaults
       </Button>
     </div>
@@ -87,7 +89,7 @@ export const FilterRow = ({ filter, isExpanded, onExpand, ...chain }: FilterRowP
           label={`${enabled ? 'Disable' : 'Enable'} ${name}`}
           isOn={enabled}
           data-tip={enabled ? 'On' : 'Off - kept in the chain, and skipped'}
-          onClick={() => onChange(toggleSourceFilter(filters, id))}
+          onClick={() => onChange((list) => toggleSourceFilter(list, id))}
         />
         <button type="button" className="row__text" aria-expanded={isExpanded} onClick={onExpand}>
           <span className="row__name">{name}</span>
@@ -99,19 +101,19 @@ export const FilterRow = ({ filter, isExpanded, onExpand, ...chain }: FilterRowP
             label={`Move ${name} earlier`}
             data-tip="Earlier in the chain"
             disabled={filters[0]?.id === id}
-            onClick={() => onChange(moveSourceFilterBy(filters, id, -1))}
+            onClick={() => onChange((list) => moveSourceFilterBy(list, id, -1))}
           />
           <IconButton
             icon={ChevronDown}
             label={`Move ${name} later`}
             data-tip="Later in the chain"
             disabled={filters.at(-1)?.id === id}
-            onClick={() => onChange(moveSourceFilterBy(filters, id, 1))}
+            onClick={() => onChange((list) => moveSourceFilterBy(list, id, 1))}
           />
           <IconButton
             icon={Trash2}
             label={`Delete ${name}`}
-            onClick={() => onChange(removeSourceFilter(filters, id))}
+            onClick={() => onChange((list) => removeSourceFilter(list, id))}
           />
         </RowKeys>
       </div>

@@ -37,7 +37,7 @@ const AddFilter = ({ filters, onChange }: Pick<ChainEditing, 'filters' | 'onChan
           className="filter-kind"
           onClick={() => {
             close();
-            onChange(addSourceFilter(filters, kind));
+            onChange((chain) => addSourceFilter(chain, kind));
           }}
         >
           {label}

@@ -20,8 +20,8 @@ export const SourceFilters = ({ target }: { target: FilteredSource }) => {
       title={source.name}
       isLocked={source.locked === true}
       filters={preview?.filters ?? source.filters ?? NO_FILTERS}
-      onChange={(filters) => canvas.setSourceFilters(target, filters)}
-      onSlide={(filters) => canvas.previewSourceFilters(target, filters)}
+      onChange={(change) => canvas.setSourceFilters(target, change(canvas.getSourceFilters(target)))}
+      onSlide={(change) => canvas.previewSourceFilters(target, change(canvas.getSourceFilters(target)))}
       onPickFile={dialogs.chooseFilterFile}
       onClose={dialogs.closeSourceDialog}
     />
