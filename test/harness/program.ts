@@ -8,8 +8,8 @@ import type { Program } from '../../src/studio/program';
 import type { StudioRuntime, StudioState } from '../../src/studio/runtime';
 import type { CanvasActions } from '../../src/studio/scenes';
 import type { Sound } from '../../src/studio/sound';
-import type { Teleprompter } from '../../src/studio/teleprompter';
-import type { StudioWindows } from '../../src/studio/workspace';
+import type { Teleprompter } from '../../src/studio/teleprompter/createTeleprompter';
+import type { StudioWindows } from '../../src/studio/workspace/windows/studioWindows';
 import type { LogLine } from '../../src/ui';
 import { type Computer, eventually } from './studio';
 

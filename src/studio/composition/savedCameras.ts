@@ -58,9 +58,6 @@ export const restoreCameraSources = (saved: unknown): CameraSource[] => {
 export const cameraSourcesForSave = (cameras: unknown): CameraSource[] =>
   restoreCameraSources(cameras).map(({ error: _told, ...camera }) => camera);
 
-export const cameraIdsForDevice = (cameras: readonly CameraSource[], deviceId: string): string[] =>
-  deviceId ? cameras.filter((camera) => camera.enabled && camera.deviceId === deviceId).map(({ id }) => id) : [];
-
 export const migrateLayerOrder = (saved: unknown, firstCameraId: string | null): string[] => {
   const ids = listOf(saved).map((entry) => {
     const id = String(entry ?? '');

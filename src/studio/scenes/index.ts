@@ -8,7 +8,7 @@ export {
   type SourceKind,
   withPreviews,
 } from './canvasPreviews';
-export type { Captures, OpenedCamera } from './captures';
+export type { OpenedCamera } from './captures';
 export { type Canvas, type CanvasActions, createCanvas, useCanvas } from './createCanvas';
 export type { FilteredSource } from './filteredSources';
 export { LAYER_LISTS } from './layerLists';

@@ -1,6 +1,5 @@
 import { ChevronDown, ChevronUp, Eye, EyeOff, Trash2 } from 'lucide-react';
-import { useState } from 'react';
-import { Button, classes, IconButton, RowKeys, TextField } from '../../../ui';
+import { Button, classes, IconButton, RowKeys } from '../../../ui';
 import {
   defaultFilterSettings,
   filterCatalogEntry,
@@ -15,6 +14,7 @@ import {
   toggleSourceFilter,
   updateFilterSettings,
 } from '../../filters';
+import { KeptNameField } from '../dialogs/KeptNameField';
 import { FilterParamControl, type PickFilterFile } from './FilterParamControl';
 
 export type ChainChange = (filters: readonly SourceFilter[]) => SourceFilter[];
@@ -33,23 +33,6 @@ type FilterRowProps = ChainEditing & {
   onExpand: () => void;
 };
 
-/** The chain keeps a trimmed name, and never an empty one. While it is typed it may be both. */
-const NameField = ({ name, onRename }: { name: string; onRename: (name: string) => void }) => {
-  const [typed, setTyped] = useState<string>();
-  return (
-    <TextField
-      label="Name"
-      maxLength={LONGEST_FILTER_NAME}
-      value={typed ?? name}
-      onChange={(text) => {
-        setTyped(text);
-        onRename(text);
-      }}
-      onBlur={() => setTyped(undefined)}
-    />
-  );
-};
-
 const FilterBody = ({ filter, onChange, onSlide, onPickFile }: ChainEditing & { filter: SourceFilter }) => {
   const { id, kind, name, settings } = filter;
   const entry = filterCatalogEntry(kind);
@@ -57,7 +40,11 @@ const FilterBody = ({ filter, onChange, onSlide, onPickFile }: ChainEditing & { 
   const isUsual = Object.entries(usual).every(([key, value]) => settings[key] === value);
   return (
     <div className="filter__body">
-      <NameField name={name} onRename={(text) => onChange((chain) => renameSourceFilter(chain, id, text))} />
+      <KeptNameField
+        name={name}
+        maxLength={LONGEST_FILTER_NAME}
+        onChange={(text) => onChange((chain) => renameSourceFilter(chain, id, text))}
+      />
       {entry?.params
         .filter((param) => isFilterParamVisible(entry, param, settings))
         .map((param) => (
