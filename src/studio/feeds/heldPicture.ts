@@ -70,7 +70,7 @@ export const createHeldPicture = (filters: FilterRunner) => {
   const own = openEntry();
   /** A hand on a slider makes another chain many times a second. The canvases go from one to the next. */
   let spare: ReturnType<typeof openEntry> | undefined;
-  const filtered = createRounds<ReturnType<typeof openEntry>>((unused) => {
+  const filtered = createRounds<ReturnType<typeof openEntry>>(1, (unused) => {
     spare = unused;
   });
   let pixels = new ImageData(1, 1);

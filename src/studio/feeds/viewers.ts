@@ -10,7 +10,7 @@ import {
   placePicture,
   wholeOf,
 } from '../drawing';
-import { filterChainSignature } from '../filters';
+import { filterChainSignature, type SourceFilter } from '../filters';
 import type { HeldPicture, ShownPicture } from './heldPicture';
 import type { Delivery, FromReceiver, Order, SurfaceShape } from './messages';
 
@@ -70,6 +70,8 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
   let order: Order = { edition: 0, wants: [] };
   let isUnderWay = false;
   let hasMissed = false;
+  /** What the compositor shows now. */
+  let delivered = new Set<string>();
 
   const keepRingsOf = (names: readonly string[]) => {
     for (const [name, ring] of rings) {
@@ -106,17 +108,20 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
       if (hasMissed) return;
       const { edition, wants } = order;
       const source = picture.size();
-      const scaled = new Map<string, { bitmap: Promise<ImageBitmap>; ring: string }>();
       const placed: Delivery['placed'] = {};
+      const looks: { key: string; placement: PicturePlacement; filters?: SourceFilter[]; shown: ShownPicture }[] = [];
       for (const { key, layer, stage } of wants) {
         const placement = source && placePicture(layer, stage, source);
-        if (!placement) {
-          placed[key] = null;
-          continue;
-        }
         const filters = filtersOf(layer);
-        const shown = await picture.shown(filters);
-        if (!shown) continue;
+        const shown = placement && (await picture.shown(filters));
+        if (!placement) placed[key] = null;
+        else if (shown) looks.push({ key, placement, filters, shown });
+        // What has been seen stays until its filters are back. It must not vanish on air.
+        else if (delivered.has(key)) return;
+      }
+
+      const scaled = new Map<string, { bitmap: Promise<ImageBitmap>; ring: string }>();
+      for (const { key, placement, filters, shown } of looks) {
         const { w, h } = placement.picture;
         const scaling = JSON.stringify([w, h, placement.crop, shown.hasAlpha()]);
         const look = JSON.stringify([scaling, filters]);
@@ -140,6 +145,7 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
         bitmaps: await Promise.all([...scaled.values()].map(({ bitmap }) => bitmap)),
       };
       port.postMessage(delivery, delivery.bitmaps);
+      delivered = new Set(looks.map(({ key }) => key));
       isUnderWay = true;
     },
     close: () => {

@@ -14,15 +14,18 @@ type Given = {
   onFailure: (message: string) => void;
 };
 
+/** A layer is not shown while its file is read again; a pass is made again within a frame, and may be large. */
+const PICTURES_WITHOUT = { file: 300, pass: 10 };
+
 type NeededFile = { file?: FilterFile; isFailed?: true };
 
 /** Runs the chains of one source, in a worker. All chains share its picture. */
 export const createFilterRunner = ({ person, readFile = readFilterFile, onReady, onFailure }: Given) => {
-  const files = createRounds<NeededFile>();
-  const passes = createRounds<Pass | undefined>();
+  const files = createRounds<NeededFile>(PICTURES_WITHOUT.file);
+  const passes = createRounds<Pass | undefined>(PICTURES_WITHOUT.pass);
   const failed = new Set<string>();
   /** By size. It is large, and goes with the last chain. */
-  const memories = createRounds<PixelMemory>();
+  const memories = createRounds<PixelMemory>(PICTURES_WITHOUT.pass);
   let loadedInto: PixelMemory | undefined;
   let mask: PersonMask | undefined;
 
@@ -86,10 +89,17 @@ export const createFilterRunner = ({ person, readFile = readFilterFile, onReady,
           return [];
         }
       });
-      const memory = memories.use(`${width}x${height}`, () => openPixelMemory(width, height));
-      if (loadedInto !== memory) memory.load(picture.data);
-      loadedInto = memory;
-      return memory.run(prepared);
+      if (prepared.length === 0) return picture;
+      try {
+        const memory = memories.use(`${width}x${height}`, () => openPixelMemory(width, height));
+        if (loadedInto !== memory) memory.load(picture.data);
+        loadedInto = memory;
+        return memory.run(prepared);
+      } catch (error) {
+        // The computer has no memory left for it.
+        for (const { onFailed } of prepared) onFailed(error);
+        return picture;
+      }
     },
   };
 };

@@ -1,18 +1,23 @@
-/** Keeps what is used in every round. What a whole round has not used is given back. */
-export const createRounds = <Value>(giveBack = (_unused: Value): void => {}) => {
-  let earlier = new Map<string, Value>();
-  let used = new Map<string, Value>();
+/**
+ * Keeps what is used. What has not been used in so many rounds is given back: on a busy computer somebody who shows a
+ * source misses a picture now and then, and wants to find everything in its place at the next.
+ */
+export const createRounds = <Value>(mostUnused: number, giveBack = (_unused: Value): void => {}) => {
+  const kept = new Map<string, { value: Value; unused: number }>();
   return {
     use: (key: string, make: () => Value): Value => {
-      const value = used.get(key) ?? earlier.get(key) ?? make();
-      earlier.delete(key);
-      used.set(key, value);
-      return value;
+      const entry = kept.get(key) ?? { value: make(), unused: 0 };
+      entry.unused = 0;
+      kept.set(key, entry);
+      return entry.value;
     },
     next: () => {
-      for (const value of earlier.values()) giveBack(value);
-      earlier = used;
-      used = new Map();
+      for (const [key, entry] of kept) {
+        entry.unused += 1;
+        if (entry.unused <= mostUnused) continue;
+        kept.delete(key);
+        giveBack(entry.value);
+      }
     },
   };
 };

@@ -23,7 +23,7 @@ const useKeptPosition = () => {
     const { x = 0, y = 0 } = panel.current?.getBoundingClientRect() ?? {};
     if (panel.current?.style.translate) writePanelPosition(localStorage, { x, y });
   };
-  return { panel, keepPosition };
+  return { panel, keepAfterDrag: () => window.addEventListener('pointerup', keepPosition, { once: true }) };
 };
 
 const AddFilter = ({ filters, onChange }: Pick<ChainEditing, 'filters' | 'onChange'>) => {
@@ -68,7 +68,7 @@ const AddFilter = ({ filters, onChange }: Pick<ChainEditing, 'filters' | 'onChan
 /** Not modal: the operator watches Preview, and may take a scene to air meanwhile. */
 export const FiltersPanel = ({ title, isLocked, onClose, ...chain }: FiltersPanelProps) => {
   const { filters } = chain;
-  const { panel, keepPosition } = useKeptPosition();
+  const { panel, keepAfterDrag } = useKeptPosition();
   const [expanded, setExpanded] = useState('');
   const titleId = useId();
   useEscapeToClose(true, onClose, { isActive: () => panel.current?.contains(document.activeElement) ?? false });
@@ -84,7 +84,7 @@ export const FiltersPanel = ({ title, isLocked, onClose, ...chain }: FiltersPane
       tabIndex={-1}
       data-escape-passive
       data-floating-panel
-      onPointerUp={keepPosition}
+      onPointerDown={keepAfterDrag}
     >
       <DialogHead
         id={titleId}
