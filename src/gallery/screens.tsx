@@ -45,6 +45,7 @@ export const screens: Record<string, ComponentType> = {
   'dialog-device-setup': deviceSetup.DeviceSetup,
   'dialog-add-source': sources.AddSource,
   'dialog-text': sources.EditText,
+  'dialog-filters': sources.EditFilters,
   'dialog-image-library': sources.ImageLibrary,
   'dialog-audio-library': media.AudioLibrary,
   'dialog-clip': media.EditClip,

@@ -106,7 +106,7 @@ export const createStudioRuntime = ({
   open(useNotices, { actions: notices });
   open(useSettingsDialog, { actions: createSettingsDialog(store) });
   open(useVeroDiagnostics, createVeroDiagnostics({ store, addLog }));
-  const feeds = open(useFeeds, createFeeds({ store, addLog }));
+  const feeds = open(useFeeds, createFeeds({ store, notices, addLog }));
   const previews = createCanvasPreviews(window);
   atEnd(previews.dispose);
   const masterLevel = (): number => sound.masterLevel();

@@ -20,17 +20,19 @@ export { drawNothingSharedPlaceholder } from './placeholder';
 export {
   buildProgramLayers,
   buildProgramScene,
+  filtersOf,
   OVERLAY_KEYS,
   type ProgramLayer,
   type VideoLayer,
 } from './programLayers';
 export {
   type CanvasRing,
+  clearCanvas,
   createCanvasRing,
   createScaler,
   ensureSize,
-  opaqueContext,
-  openOpaqueCanvas,
+  openPixelCanvas,
+  pixelContext,
   wholeOf,
 } from './scaling';
 export { boxOnStage, type Stage, stageFor } from './stage';

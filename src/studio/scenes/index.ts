@@ -10,6 +10,7 @@ export {
 } from './canvasPreviews';
 export type { OpenedCamera } from './captures';
 export { type Canvas, type CanvasActions, createCanvas, useCanvas } from './createCanvas';
+export type { FilteredSource } from './filteredSources';
 export { changeLayer, findLayer, LAYER_LISTS, patchRecord, withLayerInFront } from './layerLists';
 export * from './layerOrder';
 export { reopenedCanvas, restoreAspectLayouts, restoreScenes } from './saved/restoreCanvas';

@@ -1,5 +1,6 @@
 import type { MediaKind } from '../../../bridge/media';
 import type { SourceBox, TextSource } from '../composition';
+import type { FilteredSource } from '../scenes';
 
 export type TextEditing = {
   kind: 'text';
@@ -31,6 +32,7 @@ export type MediaEditing = { kind: 'media'; id: string };
 export type OpenSourceDialog =
   | { kind: SourceDialogKind }
   | ImageChoice
+  | { kind: 'filters'; target: FilteredSource }
   | TextEditing
   | { kind: 'media-library'; mediaKind: MediaKind }
   | { kind: 'new-media'; file: NewMedia }

@@ -66,7 +66,12 @@ export const MovingLayer = ({ layer }: { layer: Moving }) => {
   const edit = layer.kind === 'media' ? () => requestOfStudio('varnelo:edit-media-source', { id }) : undefined;
   return (
     <LayerBox layer={layer} onDoubleClick={edit}>
-      <SourcePicture sourceId={sourceId} crop={source.crop} fit={share?.fillFrame ? 'cover' : 'contain'} />
+      <SourcePicture
+        sourceId={sourceId}
+        crop={source.crop}
+        fit={share?.fillFrame ? 'cover' : 'contain'}
+        filters={'filters' in source ? source.filters : undefined}
+      />
       {share && <ScreenScale box={source} native={frameSize} />}
       {share && frameSize && <MirrorGuard share={{ ...share, ...source }} size={frameSize} />}
       {(!frameSize || source.error) && <NoPicture layer={layer} />}

@@ -2,6 +2,7 @@ import { useStore } from '../../../store';
 import { CameraPickerDialog } from '../../capture';
 import { AddAudioSourceModal } from '../../sound';
 import { useSourceDialogs } from '../createSourceDialogs';
+import { SourceFilters } from '../filters/SourceFilters';
 import { ImageLibrary } from '../images/ImageLibrary';
 import { MediaEditor, MediaLibrary, NewMediaDialog } from '../media/MediaDialogs';
 import { TextEditor } from '../text/TextEditor';
@@ -31,6 +32,8 @@ export const SourceDialogs = () => {
       return <NewMediaDialog file={open.file} />;
     case 'media':
       return <MediaEditor key={open.id} {...open} />;
+    case 'filters':
+      return <SourceFilters key={open.target.id} target={open.target} />;
     case 'text':
       return <TextEditor key={open.id} {...open} />;
     default:

@@ -8,6 +8,7 @@ import {
   Pencil,
   RefreshCw,
   SendToBack,
+  SlidersHorizontal,
   SquarePen,
   Trash2,
   Volume2,
@@ -34,7 +35,7 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
   const { showNoticeModal } = useNotices().actions;
   const [isRenaming, setRenaming] = useState(false);
   const element = useRef<HTMLLIElement>(null);
-  const { id, name, isLocked, isVisible, reconnect, edit } = row;
+  const { id, name, isLocked, isVisible, reconnect, edit, filters } = row;
   const eye = row.eyeLabel ?? (isVisible ? 'Hide' : 'Show');
   const eyeIcon = row.isHeardOnly ? Volume2 : isVisible ? Eye : EyeOff;
 
@@ -66,6 +67,7 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
     { label: 'Send to back', icon: SendToBack, isDisabled: isAtBack, onSelect: () => onMoveToEdge('back') },
     'line',
     edit && { label: 'Edit', icon: SquarePen, onSelect: edit },
+    filters && { label: 'Filters', icon: SlidersHorizontal, onSelect: filters.open },
     { label: 'Rename', icon: Pencil, onSelect: () => setRenaming(true) },
     { label: 'Duplicate', icon: Copy, isDisabled: !row.duplicate, onSelect: duplicate },
     row.noDuplicate ? { group: row.noDuplicate } : undefined,
@@ -88,6 +90,17 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
       isOff={!isVisible && !reconnect}
     >
       <RowKeys>
+        {filters && filters.count > 0 && (
+          <button
+            type="button"
+            className="icon-btn source-filters"
+            aria-label={`${filters.count} filter${filters.count === 1 ? '' : 's'} on ${name}`}
+            onClick={filters.open}
+          >
+            <Icon of={SlidersHorizontal} />
+            {filters.count > 1 && filters.count}
+          </button>
+        )}
         <IconButton
           className="rare"
           icon={isLocked ? Lock : LockOpen}

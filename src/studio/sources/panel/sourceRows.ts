@@ -51,6 +51,8 @@ export type SourceRowModel = {
   /** Only while it has lost its capture. */
   reconnect?: () => void;
   edit?: () => void;
+  /** Only what can have filters. */
+  filters?: { count: number; open: () => void };
   /** Its menu shows and hides it too. */
   hasHideEntry?: boolean;
   /** What its eye does, where that is more than to show and to hide. */
@@ -92,12 +94,16 @@ export const reconnectScreen = ({ id, captureKind }: ScreenSource, { capture }: 
 };
 
 const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel => {
-  const { canvas, capture } = actions;
+  const { canvas, capture, dialogs } = actions;
   const { id, deviceId } = camera;
   const row = {
     ...rowOf('camera', camera),
     icon: Video,
     rename: (name: string) => canvas.renameCamera(id, name),
+    filters: {
+      count: camera.filters?.length ?? 0,
+      open: () => dialogs.openSourceFilters({ kind: 'camera', id }),
+    },
     duplicate: () => capture.addCamera(deviceId),
     remove: () => canvas.removeCamera(id),
   };
