@@ -37,6 +37,8 @@ export { createSignal, type Listen } from './signal';
 export { listenToPrograms } from './sound/programs';
 export { watchSoundDevices } from './sound/soundDevices';
 export { hasSoundServer } from './sound/soundServer';
+export type { PageFailure, PageInput, PageSize } from './webPages/messages';
+export { createWebPages, type WebPages } from './webPages/webPages';
 export type { CloseQuestion, StudioWindow, StudioWindows, WindowOptions } from './windows';
 export type { Display, Displays, Rectangle } from './x11/displays';
 export { newSecret };
