@@ -35,11 +35,12 @@ export {
 } from './programLayers';
 export {
   type CanvasRing,
+  clearCanvas,
   createCanvasRing,
   createScaler,
   ensureSize,
-  opaqueContext,
-  openOpaqueCanvas,
+  openPixelCanvas,
+  pixelContext,
   wholeOf,
 } from './scaling';
 export { boxOnStage, type Stage, scaleOfStage, stageFor } from './stage';

@@ -14,23 +14,25 @@ type SourcePictureProps = { sourceId: string; crop?: Crop; fit?: Fit; isMirrored
 
 /** The cropped part of a source, fitted into the parent. Its intake draws it, so no frame passes the page thread. */
 export const SourcePicture = ({ sourceId, crop, fit = 'contain', isMirrored, className }: SourcePictureProps) => {
-  const intake = useStore(useStudioRuntime().feeds.sources, (sources) => sources[sourceId]?.intake);
+  const { sources } = useStudioRuntime().feeds;
+  const intake = useStore(sources, (feeds) => feeds[sourceId]?.intake);
+  const hasAlpha = useStore(sources, (feeds) => feeds[sourceId]?.hasAlpha ?? false);
   const host = useRef<HTMLDivElement>(null);
   const [surface, setSurface] = useState<ReturnType<Intake['addSurface']>>();
 
-  // A canvas can be handed to a worker only once, so each intake gets a new one.
+  // A canvas can be handed to a worker only once, so each intake gets a new one, and each kind of picture.
   useEffect(() => {
     if (!intake) return;
     const canvas = document.createElement('canvas');
     host.current?.append(canvas);
-    const added = intake.addSurface(canvas);
+    const added = intake.addSurface(canvas, hasAlpha);
     setSurface(added);
     return () => {
       setSurface(undefined);
       added.close();
       canvas.remove();
     };
-  }, [intake]);
+  }, [intake, hasAlpha]);
 
   const { x, y, w, h } = normalizeCrop(crop);
   useEffect(() => {

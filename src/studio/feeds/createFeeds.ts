@@ -9,6 +9,8 @@ export type SourceFeed = {
   generation: number;
   /** Of its frames. Absent until the first has arrived. */
   size?: Size;
+  /** What lies behind the source may show through its frames. */
+  hasAlpha?: boolean;
   track: MediaStreamTrack;
   intake: Intake;
 };
@@ -38,10 +40,11 @@ export const createFeeds = ({ store, addLog }: Given) => {
     );
 
   const noteFrame = (track: MediaStreamTrack, report: FrameReport) => {
-    const before = reports.get(track)?.size;
-    const { size } = report;
+    const before = reports.get(track);
+    const { size, hasAlpha } = report;
     reports.set(track, report);
-    if (before?.width !== size.width || before.height !== size.height) changeFeeds(track, { size });
+    const isSame = before?.size.width === size.width && before.size.height === size.height;
+    if (!isSame || before.hasAlpha !== hasAlpha) changeFeeds(track, { size, hasAlpha });
   };
 
   const openIntake = (sourceId: string, track: MediaStreamTrack): Intake => {

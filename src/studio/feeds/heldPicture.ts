@@ -1,5 +1,5 @@
 import type { Crop, Size } from '../composition';
-import { createScaler, type DrawingContext, ensureSize, openOpaqueCanvas, wholeOf } from '../drawing';
+import { clearCanvas, createScaler, type DrawingContext, ensureSize, openPixelCanvas, wholeOf } from '../drawing';
 
 /** A phone that is held upright sends its frames lying, and says how they must be turned. */
 type TurnedFrame = VideoFrame & { rotation?: number };
@@ -11,18 +11,28 @@ export const sizeOfFrame = ({ displayWidth, displayHeight }: VideoFrame): Size =
   height: displayHeight,
 });
 
+/** As RGBA, BGRA or I420A. */
+export const frameHasAlpha = ({ format }: VideoFrame): boolean => format?.includes('A') ?? false;
+
+const openCanvases = (hasAlpha: boolean) => ({
+  hasAlpha,
+  converted: openPixelCanvas(NO_SIZE, hasAlpha),
+  upright: openPixelCanvas(NO_SIZE, hasAlpha),
+  scaler: createScaler(hasAlpha),
+});
+
 /** A source's frame as RGBA. Drawing a frame converts it each time; this converts it once for all who show it. */
 export const createHeldPicture = () => {
-  const converted = openOpaqueCanvas(NO_SIZE);
-  const upright = openOpaqueCanvas(NO_SIZE);
-  const scaler = createScaler();
+  let canvases = openCanvases(false);
   let pixels = new ImageData(1, 1);
   let heldSize: Size | undefined;
 
   const turned = (rotation: number): OffscreenCanvas => {
+    const { converted, upright, hasAlpha } = canvases;
     const { width, height } = converted.canvas;
     ensureSize(upright.canvas, rotation % 180 === 0 ? { width, height } : { width: height, height: width });
     upright.resetTransform();
+    if (hasAlpha) clearCanvas(upright);
     upright.translate(upright.canvas.width / 2, upright.canvas.height / 2);
     upright.rotate((rotation * Math.PI) / 180);
     upright.drawImage(converted.canvas, -width / 2, -height / 2);
@@ -32,18 +42,23 @@ export const createHeldPicture = () => {
   return {
     /** The size in which the source is meant to be seen. Its pixels may have another one. */
     size: () => heldSize,
+    hasAlpha: () => canvases.hasAlpha,
     take: async (frame: TurnedFrame) => {
       const size = sizeOfFrame(frame);
       const { width, height } = frame.visibleRect ?? size;
       if (pixels.width !== width || pixels.height !== height) pixels = new ImageData(width, height);
-      await frame.copyTo(pixels.data, { format: 'RGBA' });
+      // Pixels in this order are copied as they are. Asked for RGBA, the browser would convert them.
+      await frame.copyTo(pixels.data, { format: frame.format === 'RGBX' ? 'RGBX' : 'RGBA' });
+      const hasAlpha = frameHasAlpha(frame);
+      if (hasAlpha !== canvases.hasAlpha) canvases = openCanvases(hasAlpha);
+      const { converted, scaler } = canvases;
       ensureSize(converted.canvas, { width, height });
       converted.putImageData(pixels, 0, 0);
       scaler.load(frame.rotation ? turned(frame.rotation) : converted.canvas);
       heldSize = size;
     },
-    /** Fills a canvas with a part of the picture. */
-    drawInto: (context: DrawingContext, crop?: Crop) => scaler.draw(context, wholeOf(context.canvas), crop),
+    /** Fills a canvas with a part of the picture. One with transparency must be empty. */
+    drawInto: (context: DrawingContext, crop?: Crop) => canvases.scaler.draw(context, wholeOf(context.canvas), crop),
   };
 };
 export type HeldPicture = ReturnType<typeof createHeldPicture>;

@@ -49,11 +49,11 @@ export const startIntake = ({ track, onFrame, onError, onLost }: Given) => {
       tell({ kind: 'connect', id, port: port1 }, [port1]);
       return { port: port2, close: () => tell({ kind: 'leave', id }) };
     },
-    /** The worker draws into the canvas from now on. */
-    addSurface: (element: HTMLCanvasElement) => {
+    /** The worker draws into the canvas from now on. Whether it can be transparent is settled with that. */
+    addSurface: (element: HTMLCanvasElement, hasAlpha: boolean) => {
       const id = ++lastId;
       const canvas = element.transferControlToOffscreen();
-      tell({ kind: 'surface', id, canvas }, [canvas]);
+      tell({ kind: 'surface', id, canvas, hasAlpha }, [canvas]);
       return {
         reshape: (shape: SurfaceShape) => tell({ kind: 'shape', id, shape }),
         close: () => tell({ kind: 'leave', id }),

@@ -1,7 +1,7 @@
 import { showLife } from '../../workerLife';
 import type { Size } from '../composition';
-import { openOpaqueCanvas } from '../drawing';
-import { createHeldPicture, sizeOfFrame } from './heldPicture';
+import { openPixelCanvas } from '../drawing';
+import { createHeldPicture, frameHasAlpha, sizeOfFrame } from './heldPicture';
 import type { FrameReport, FromIntake, ToIntake } from './messages';
 import { createCompositorViewer, createSurfaceViewer, type Viewer } from './viewers';
 
@@ -62,7 +62,7 @@ const answerPixels = (id: number, wanted?: Size) => {
   const source = picture.size();
   if (!source) return tell({ kind: 'pixels', id });
   const size = wanted ?? source;
-  const context = openOpaqueCanvas(size);
+  const context = openPixelCanvas(size, picture.hasAlpha());
   picture.drawInto(context);
   const pixels = context.getImageData(0, 0, size.width, size.height);
   tell({ kind: 'pixels', id, pixels }, [pixels.data.buffer]);
@@ -103,7 +103,13 @@ const accept = (frame: VideoFrame) => {
   unconverted = frame;
   received += 1;
   const arrivedAt = performance.timeOrigin + performance.now();
-  unreported = { size: sizeOfFrame(frame), sequence: received, timestampUs: frame.timestamp, arrivedAt };
+  unreported = {
+    size: sizeOfFrame(frame),
+    hasAlpha: frameHasAlpha(frame),
+    sequence: received,
+    timestampUs: frame.timestamp,
+    arrivedAt,
+  };
   if (!reportPause) sendReport();
 
   clearTimeout(lastOfBurst);
@@ -136,7 +142,7 @@ self.onmessage = ({ data }: MessageEvent<ToIntake>) => {
       return compositors.set(data.id, viewer);
     }
     case 'surface':
-      return surfaces.set(data.id, createSurfaceViewer(data.canvas));
+      return surfaces.set(data.id, createSurfaceViewer(data.canvas, data.hasAlpha));
     case 'shape': {
       const surface = surfaces.get(data.id);
       surface?.reshape(data.shape);

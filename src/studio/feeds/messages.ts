@@ -8,14 +8,20 @@ export type ToIntake =
   | { kind: 'read'; frames: ReadableStream<VideoFrame> }
   | { kind: 'rate'; fps: number }
   | { kind: 'connect'; id: number; port: MessagePort }
-  | { kind: 'surface'; id: number; canvas: OffscreenCanvas }
+  | { kind: 'surface'; id: number; canvas: OffscreenCanvas; hasAlpha: boolean }
   | { kind: 'shape'; id: number; shape: SurfaceShape }
   | { kind: 'leave'; id: number }
   | { kind: 'pixels'; id: number; size?: Size }
   | { kind: 'end' };
 
 /** `arrivedAt` is `performance.timeOrigin + performance.now()`: a worker's clock has a zero of its own. */
-export type FrameReport = { size: Size; sequence: number; timestampUs: number; arrivedAt: number };
+export type FrameReport = {
+  size: Size;
+  hasAlpha: boolean;
+  sequence: number;
+  timestampUs: number;
+  arrivedAt: number;
+};
 
 export type FromIntake =
   { kind: 'ready' } | ({ kind: 'frame' } & FrameReport) | { kind: 'pixels'; id: number; pixels?: ImageData };

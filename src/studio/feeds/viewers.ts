@@ -1,10 +1,11 @@
 import { cropInPixels, fitCroppedSource, type Size } from '../composition';
 import {
   type CanvasRing,
+  clearCanvas,
   createCanvasRing,
   ensureSize,
-  opaqueContext,
   type PicturePlacement,
+  pixelContext,
   placePicture,
   wholeOf,
 } from '../drawing';
@@ -32,8 +33,8 @@ export const surfaceSize = ({ room, crop, fit }: SurfaceShape, { width, height }
   return { width: Math.max(1, Math.round(w)), height: Math.max(1, Math.round(h)) };
 };
 
-export const createSurfaceViewer = (canvas: OffscreenCanvas) => {
-  const context = opaqueContext(canvas);
+export const createSurfaceViewer = (canvas: OffscreenCanvas, hasAlpha: boolean) => {
+  const context = pixelContext(canvas, hasAlpha);
   let shape: SurfaceShape | undefined;
   return {
     reshape: (next: SurfaceShape) => {
@@ -44,6 +45,7 @@ export const createSurfaceViewer = (canvas: OffscreenCanvas) => {
       const source = picture.size();
       if (!shape || !source) return;
       ensureSize(canvas, surfaceSize(shape, source));
+      if (hasAlpha) clearCanvas(context);
       picture.drawInto(context, shape.crop);
     },
     close: () => {
@@ -75,7 +77,7 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
   };
 
   const scale = (picture: HeldPicture, scaling: string, { picture: { w, h }, crop }: PicturePlacement) => {
-    const ring = rings.get(scaling) ?? createCanvasRing(DELIVERIES_IN_USE);
+    const ring = rings.get(scaling) ?? createCanvasRing(DELIVERIES_IN_USE, picture.hasAlpha());
     rings.set(scaling, ring);
     const context = ring.next({ width: w, height: h });
     picture.drawInto(context, crop);
@@ -107,7 +109,7 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
         const placement = source && placePicture(layer, stage, source);
         placed[key] = null;
         if (!placement) continue;
-        const scaling = JSON.stringify([placement.picture.w, placement.picture.h, placement.crop]);
+        const scaling = JSON.stringify([placement.picture.w, placement.picture.h, placement.crop, picture.hasAlpha()]);
         if (!scaled.has(scaling)) scaled.set(scaling, scale(picture, scaling, placement));
         placed[key] = { placement, bitmap: [...scaled.keys()].indexOf(scaling) };
       }

@@ -1,5 +1,5 @@
 import { showLife } from '../../../workerLife';
-import { createCanvasRing, drawPicture, type LayerBitmap, openOpaqueCanvas } from '../../drawing';
+import { createCanvasRing, drawPicture, type LayerBitmap, openPixelCanvas } from '../../drawing';
 import type { Delivery, FromReceiver, Want } from '../../feeds';
 import { type DrawLayer, drawMix } from './drawMix';
 import { createFadeCheck } from './fadeCheck';
@@ -19,7 +19,7 @@ const MOST_UNANSWERED = 3;
 const tell = (message: FromCompositor) => postMessage(message);
 
 const canvases = createCanvasRing(FRAMES_IN_USE);
-const scratch = openOpaqueCanvas({ width: 1, height: 1 });
+const scratch = openPixelCanvas({ width: 1, height: 1 });
 const switcher = createSwitcher();
 const inputs = new Map<string, { input: SourceInput; port: MessagePort }>();
 const stills = new Map<string, LayerBitmap>();
