@@ -59,6 +59,7 @@ import type {
   WindowPlacement,
 } from './studioWindows';
 import type { WatermarkChoice, WatermarkRequest } from './watermark';
+import { webOverlay } from './webOverlay';
 
 /** What this program says about itself, to the service and to its pages. */
 export type DesktopClientMetadata = {
@@ -309,27 +310,7 @@ export const mainWindowBridge = {
       onHostGone: event(),
     },
   },
-  webOverlay: {
-    domain: 'web-overlay',
-    members: {
-      open: openCall(),
-      setUrl: openCall(),
-      resize: openCall(),
-      reload: openCall(),
-      setRefresh: openCall(),
-      setInteractive: openCall(),
-      close: openCall(),
-      stats: openCall(),
-      openExternal: openCall(),
-      sendInput: message<unknown>('web-overlay:input'),
-      acknowledge: message<unknown>('web-overlay:ack'),
-      listLibrary: openCall('web-library:list'),
-      rememberPage: openCall('web-library:remember'),
-      forgetPage: openCall('web-library:forget'),
-      onFrame: event<unknown>(),
-      onError: event<unknown>(),
-    },
-  },
+  webOverlay,
   assets: {
     domain: 'assets',
     members: {

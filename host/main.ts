@@ -81,6 +81,7 @@ import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
 import type { UserApi } from './user/userApi';
 import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers';
 import { registerWatermarkHandlers } from './watermark/registerWatermarkHandlers';
+import { registerWebOverlayHandlers } from './webOverlay/registerWebOverlayHandlers';
 import { devToolsAllowed } from './windows/appShortcutPolicy';
 import { contentSecurityPolicy, isMainWindowNavigationAllowed } from './windows/guards';
 import { createMainWindow } from './windows/mainWindow';
@@ -384,6 +385,13 @@ releases.processAudio = registerProcessAudio({
   origin: ORIGIN,
   log: prodLog,
 });
+Object.assign(
+  releases,
+  registerWebOverlayHandlers({
+    ...{ bridge, mainWindow, studioFiles, origin: ORIGIN, log: prodLog },
+    openExternal: safeOpenExternal,
+  }),
+);
 bridge.answer('studioConfig', 'setAccount', (accountId) => {
   accountSettings.setAccount(accountId);
   return true as const;
