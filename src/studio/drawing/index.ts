@@ -1,6 +1,7 @@
 export { drawPictureWithBackdrop } from './backdrop';
 export { type DrawingContext, keepingState, openCanvas } from './context';
 export { loadShippedFonts, SHIPPED_FONT_FAMILIES } from './fonts';
+export { durationOfPart, partOfFrame } from './framePart';
 export {
   drawNameLabel,
   drawRemoteNameTile,
@@ -17,7 +18,7 @@ export {
   drawLogoOverlay,
   OVERLAY_PAINTERS,
 } from './overlayPainters';
-export { frameInBoxAxes, type PicturePlacement, pixelsAround, placePicture } from './picturePlacement';
+export { frameInBoxAxes, narrowPlacement, type PicturePlacement, pixelsAround, placePicture } from './picturePlacement';
 export { drawPicture } from './pictures';
 export { drawNothingSharedPlaceholder } from './placeholder';
 export {

@@ -1,5 +1,5 @@
-import type { Crop, Size } from '../composition';
-import { clearCanvas, createScaler, type DrawingContext, ensureSize, openPixelCanvas, wholeOf } from '../drawing';
+import { type Box, type Crop, fullCrop, intersectBoxes, normalizeCrop, type Size } from '../composition';
+import { clearCanvas, createScaler, type DrawingContext, ensureSize, openPixelCanvas, partOfFrame } from '../drawing';
 
 /** A phone that is held upright sends its frames lying, and says how they must be turned. */
 type TurnedFrame = VideoFrame & { rotation?: number };
@@ -21,11 +21,20 @@ const openCanvases = (hasAlpha: boolean) => ({
   scaler: createScaler(hasAlpha),
 });
 
+/** A box in fractions of another one. */
+const boxIn = (box: Box, whole: Box): Box => ({
+  x: (box.x - whole.x) / whole.w,
+  y: (box.y - whole.y) / whole.h,
+  w: box.w / whole.w,
+  h: box.h / whole.h,
+});
+
 /** A source's frame as RGBA. Drawing a frame converts it each time; this converts it once for all who show it. */
 export const createHeldPicture = () => {
   let canvases = openCanvases(false);
   let pixels = new ImageData(1, 1);
   let heldSize: Size | undefined;
+  let part = fullCrop();
 
   const turned = (rotation: number): OffscreenCanvas => {
     const { converted, upright, hasAlpha } = canvases;
@@ -43,6 +52,8 @@ export const createHeldPicture = () => {
     /** The size in which the source is meant to be seen. Its pixels may have another one. */
     size: () => heldSize,
     hasAlpha: () => canvases.hasAlpha,
+    /** What is held of the picture. Nothing is to be seen of the rest. */
+    part: () => part,
     take: async (frame: TurnedFrame) => {
       const size = sizeOfFrame(frame);
       const { width, height } = frame.visibleRect ?? size;
@@ -56,9 +67,18 @@ export const createHeldPicture = () => {
       converted.putImageData(pixels, 0, 0);
       scaler.load(frame.rotation ? turned(frame.rotation) : converted.canvas);
       heldSize = size;
+      part = partOfFrame(frame);
     },
     /** Fills a canvas with a part of the picture. One with transparency must be empty. */
-    drawInto: (context: DrawingContext, crop?: Crop) => canvases.scaler.draw(context, wholeOf(context.canvas), crop),
+    drawInto: (context: DrawingContext, crop?: Crop) => {
+      const wanted = normalizeCrop(crop);
+      const held = intersectBoxes(wanted, part);
+      if (!held) return;
+      const { width, height } = context.canvas;
+      const place = boxIn(held, wanted);
+      const onCanvas = { x: place.x * width, y: place.y * height, w: place.w * width, h: place.h * height };
+      canvases.scaler.draw(context, onCanvas, boxIn(held, part));
+    },
   };
 };
 export type HeldPicture = ReturnType<typeof createHeldPicture>;

@@ -4,6 +4,7 @@ import {
   clearCanvas,
   createCanvasRing,
   ensureSize,
+  narrowPlacement,
   type PicturePlacement,
   pixelContext,
   placePicture,
@@ -106,7 +107,8 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
       const scaled = new Map<string, Promise<ImageBitmap>>();
       const placed: Delivery['placed'] = {};
       for (const { key, layer, stage } of wants) {
-        const placement = source && placePicture(layer, stage, source);
+        const whole = source && placePicture(layer, stage, source);
+        const placement = whole && narrowPlacement(whole, picture.part());
         placed[key] = null;
         if (!placement) continue;
         const scaling = JSON.stringify([placement.picture.w, placement.picture.h, placement.crop, picture.hasAlpha()]);
