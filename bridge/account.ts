@@ -1,4 +1,5 @@
 import type { AuthAnswer, DesktopUser, VerificationChannel } from './auth';
+import { call } from './declaration';
 
 /** What an account says about its owner. Birthdays are dd/mm/yyyy. */
 export const ACCOUNT_FIELDS = [
@@ -28,3 +29,13 @@ export type AccountUpdateAnswer =
 
 export type EmailCode = { token?: string; email: string; code: string };
 export type PasswordChange = { token?: string; oldPassword: string; newPassword: string };
+
+export const account = {
+  domain: 'account',
+  members: {
+    update: call<AccountUpdate, AccountUpdateAnswer>(),
+    changePassword: call<PasswordChange, AuthAnswer<{ message: string }>>(),
+    verifyEmailChange: call<EmailCode, AuthAnswer<{ status: number; token: string; email: string }>>(),
+    resendEmailChange: call<{ token?: string }, AuthAnswer<{ status: number }>>(),
+  },
+};

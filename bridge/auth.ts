@@ -1,4 +1,5 @@
-import type { Failure } from './declaration';
+import { call, event, type Failure, shapedCall } from './declaration';
+import { text } from './shapes';
 
 /** Shown on the program of an account that has chosen no image of its own. */
 export const DEFAULT_VARNELO_WATERMARK_URL = 'https://files.varnelo.example/watermarks/varnelo-v2.png';
@@ -63,3 +64,39 @@ export type ClearedSession = {
   persistedRefreshToken: boolean;
 };
 export type BrowserStep = { provider: string };
+
+const refreshTokenOnly = (payload: { refreshToken?: string }) => ({ refreshToken: text(payload?.refreshToken) });
+
+export const auth = {
+  domain: 'auth',
+  members: {
+    login: call<{ email: string; password: string }, AuthAnswer<SignedIn>>(),
+    resetPassword: call<{ email: string }, AuthAnswer<{ message: string }>>(),
+    socialLogin: call<{ provider: string }, AuthAnswer<SignedIn & { isRegister: boolean; isNewUser: boolean }>>(),
+    cancelSocialLogin: call<undefined, AuthAnswer<{ cancelled: boolean }>>(),
+    register: call<Registration, AuthAnswer<SessionTokens>>(),
+    completeRegistration: call<
+      RegistrationCompletion,
+      AuthAnswer<SessionTokens & { verificationRequired: boolean; verificationChannel?: string }>
+    >(),
+    verifyOtp: call<
+      { token: string; email: string; code: string; verificationChannel?: VerificationChannel },
+      AuthAnswer<SessionTokens>
+    >(),
+    resendOtp: call<
+      { token: string; userId: string; verificationChannel?: VerificationChannel },
+      AuthAnswer<{ status: number }>
+    >(),
+    validateField: call<{ field: string; value: unknown }, FieldAvailability>(),
+    countryByIp: call<undefined, CountryGuess>(),
+    restoreSession: call<undefined, AuthAnswer<RestoredSession>>(),
+    refreshSession: call<undefined, AuthAnswer<SessionTokens>>(),
+    updatePhone: call<{ token: string; userId: string; newPhoneNumber: string }, AuthAnswer<{ status: number }>>(),
+    logout: call<undefined, AuthAnswer<{ cleared: ClearedSession }>>(),
+    migrateLegacySession: shapedCall<[payload: { refreshToken?: string }], { refreshToken: string }, LegacyMigration>(
+      refreshTokenOnly,
+    ),
+    onExternalBrowserOpened: event<BrowserStep>(),
+    onExternalBrowserReturned: event<BrowserStep>(),
+  },
+};

@@ -116,7 +116,7 @@ type Offered<Declared> =
 
 /** What a page sees of a declared namespace. */
 export type OfferedNamespace<Declared extends Namespace> = {
-  [Name in keyof Declared['members']]: Offered<Declared['members'][Name]>;
+  readonly [Name in keyof Declared['members']]: Offered<Declared['members'][Name]>;
 };
 
 /** `createWebrtcOwnerIngest` of the domain "stream" gives "stream:create-webrtc-owner-ingest". */

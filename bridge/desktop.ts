@@ -1,3 +1,6 @@
+import { call, message, shapedCall } from './declaration';
+import { number, text } from './shapes';
+
 export type DesktopSourceName = { id: string; name: string; type: 'screen' | 'window' };
 /** The pictures are data addresses, empty where the source gives none, or no new one. */
 export type PickerSource = DesktopSourceName & { thumbnail: string; appIcon: string };
@@ -20,3 +23,40 @@ export type CaptureExclusion = { ok: boolean; excluded: boolean; mirrored: strin
 export const isScreenId = (sourceId: string | undefined): boolean => sourceId?.startsWith('screen:') === true;
 export const sourceTypeOf = (sourceId: string): DesktopSourceName['type'] =>
   isScreenId(sourceId) ? 'screen' : 'window';
+
+const preparedSource = (payload: { sourceId: string; requestId: string; generation: number }) => ({
+  sourceId: text(payload?.sourceId),
+  requestId: text(payload?.requestId),
+  generation: number(payload?.generation),
+});
+const snapshotSource = (payload: { sourceId: string; width: number; height: number }) => ({
+  sourceId: text(payload?.sourceId),
+  width: number(payload?.width),
+  height: number(payload?.height),
+});
+const resetReason = (reason: string) => ({ reason: text(reason) });
+
+export const desktop = {
+  domain: 'desktop',
+  members: {
+    getSources: call<undefined, PickerSource[]>('desktop:sources'),
+    /** After `getSources`: the list again, with those pictures only that have changed since. */
+    refreshSources: call<undefined, PickerSource[]>(),
+    /** The picker has closed. */
+    releaseSources: message<undefined>(),
+    listSourceNames: call<undefined, DesktopSourceName[]>('desktop:source-names'),
+    prepareCaptureSource: shapedCall<[CaptureRequest], CaptureRequest, PreparedCapture>(
+      preparedSource,
+      'screen-capture:prepare-source',
+    ),
+    requestDisplayMedia: call<{ audioRequested: boolean }, DisplayMedia>('screen-capture:display-media'),
+    getBootstrapSnapshot: shapedCall<[StillRequest], StillRequest, DesktopStill>(
+      snapshotSource,
+      'screen-capture:bootstrap-snapshot',
+    ),
+    resetCaptureContext: shapedCall<[reason: string], { reason: string }, CaptureReset>(
+      resetReason,
+      'screen-capture:reset',
+    ),
+  },
+};

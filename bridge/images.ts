@@ -1,3 +1,5 @@
+import { call, type Result } from './declaration';
+
 /** A picture of the Studio's image library: a copy that stays when the picked file is moved. */
 export type LibraryImage = {
   name: string;
@@ -10,3 +12,13 @@ export type LibraryImage = {
 /** `base64` and `previewUrl` are the whole picture as a data address. */
 export type ChosenImage = { fileName: string; filePath: string; base64: string; previewUrl: string };
 export type ReadImage = { fileName: string; base64: string };
+
+export const assets = {
+  domain: 'assets',
+  members: {
+    chooseImage: call<undefined, Result<ChosenImage>>(),
+    listImages: call<undefined, Result<{ images: LibraryImage[] }>>(),
+    readImage: call<{ filePath: string }, Result<ReadImage>>(),
+    deleteImage: call<{ filePath: string }>(),
+  },
+};

@@ -1,4 +1,4 @@
-import type { Failure } from './declaration';
+import { call, type Failure, message, shapedCall, shapedMessage } from './declaration';
 
 /** `empty` when there was nothing to hand on. */
 export type LogRefusal = Failure & { empty?: true };
@@ -24,3 +24,22 @@ export type SavedSessionLog = { ok: true; name: string; truncated: boolean; line
 export type SessionLogFolder = { ok: boolean; directory: string; filePath: string; available: boolean };
 export type RevealedLogFolder = { ok: true; directory: string } | (Failure & { directory?: string });
 export type SavedLogBundle = { ok: true; filePath: string; sessions: number; byteLength: number } | LogRefusal;
+
+const logEvent = (level: string, category: string, message: string) => ({ level, category, message });
+const logName = (name: string) => ({ name });
+const logNames = (names: readonly string[] = []) => ({ names });
+
+export const logs = {
+  domain: 'logs',
+  members: {
+    copy: call<readonly string[], HandedOnLog>(),
+    export: call<readonly string[], HandedOnLog>(),
+    folder: call<undefined, SessionLogFolder>(),
+    revealFolder: call<undefined, RevealedLogFolder>(),
+    list: call<undefined, SessionLogList>(),
+    event: shapedMessage(logEvent),
+    append: message<string | readonly string[]>(),
+    read: shapedCall<[name: string], { name: string }, SavedSessionLog>(logName),
+    exportBundle: shapedCall<[names?: readonly string[]], { names: readonly string[] }, SavedLogBundle>(logNames),
+  },
+};

@@ -1,3 +1,5 @@
+import { call } from './declaration';
+
 export type NetworkHealthAnswer = {
   online: boolean;
   /** Null while offline. */
@@ -11,3 +13,11 @@ export type NetworkHealthAnswer = {
 export type RtmpProbeResult =
   | { ok: true; host: string; port: number; secure: boolean; latencyMs: number }
   | { ok: false; message: string; host?: string; port?: number; secure?: boolean };
+
+export const network = {
+  domain: 'network',
+  members: {
+    health: call<undefined, NetworkHealthAnswer>(),
+    testRtmp: call<{ serverUrl: string }, RtmpProbeResult>(),
+  },
+};

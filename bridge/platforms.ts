@@ -1,4 +1,4 @@
-import type { Failure } from './declaration';
+import { call, type Failure } from './declaration';
 
 export type DestinationType = 'profile' | 'page' | 'organization' | 'channel' | 'event' | 'custom' | 'group';
 
@@ -86,3 +86,24 @@ export type DestinationRecord = {
 };
 export type DestinationStatus = 'Ready' | 'VERO' | 'Offline';
 export type DestinationVeroStatus = 'starting' | 'vero' | 'stopping' | 'stopped' | 'unconfirmed' | 'failed';
+
+export const platforms = {
+  domain: 'platforms',
+  members: {
+    getAccounts: call<PlatformAccountsRequest, PlatformAccountsAnswer>(),
+    connect: call<PlatformConnectRequest, PlatformConnectResult>(),
+    logout: call<PlatformLogoutRequest, PlatformLogoutAnswer>(),
+  },
+};
+
+export const telegram = {
+  domain: 'telegram',
+  members: {
+    startPhone: call<{ token?: string; phone: string }, TelegramAnswer>('telegram:login-phone'),
+    submitCode: call<{ token?: string; attemptId: string; code: string }, TelegramAnswer>('telegram:login-code'),
+    submitPassword: call<{ token?: string; attemptId: string; password: string }, TelegramAnswer>(
+      'telegram:login-password',
+    ),
+    cancel: call<{ token?: string; attemptId: string }, { ok: true } | TelegramRefusal>('telegram:login-cancel'),
+  },
+};

@@ -1,4 +1,5 @@
-import type { Result } from './declaration';
+import { type Result, shapedCall } from './declaration';
+import { text } from './shapes';
 
 /** The source that stands for everything that the computer plays except the Studio itself. */
 export const WHOLE_COMPUTER = 'computer';
@@ -21,3 +22,19 @@ export const readProcessAudio = (message: ArrayBuffer) => ({
   stream: new DataView(message).getUint32(0, true),
   samples: new Float32Array(message, HEAD_BYTES),
 });
+
+const processAudioSource = (id: string, sourceId: string) => ({
+  id: text(id, 80),
+  sourceId: text(sourceId, 64),
+});
+const processAudioId = (id: string) => ({ id: text(id, 80) });
+
+export const processAudio = {
+  domain: 'process-audio',
+  members: {
+    open: shapedCall<[id: string, sourceId: string], { id: string; sourceId: string }, OpenedProcessAudio>(
+      processAudioSource,
+    ),
+    close: shapedCall<[id: string], { id: string }, { ok: boolean }>(processAudioId),
+  },
+};

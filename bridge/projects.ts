@@ -1,4 +1,4 @@
-import type { Result } from './declaration';
+import { call, type Result, shapedAnswer } from './declaration';
 
 /** What host and pages say about projects, and the few rules that both hold to. */
 
@@ -73,3 +73,40 @@ export const isSafeAssetPath = (path: unknown): path is string =>
 
 export const newerVersionMessage = (kind: 'project' | 'preset', version: number, known: number): string =>
   `${kind} was created by a newer version of VarNelo Studio (schema ${version} > ${known})`;
+
+const projectFolder = (folder: string) => ({ folder });
+const projectManifest = (folder: string, manifest: unknown) => ({ folder, manifest });
+const projectRename = (folder: string, newFolder: string, newName: string) => ({ folder, newFolder, newName });
+const presetToSave = (folder: string, preset: unknown, assets: PlannedAsset[] = []) => ({
+  folder,
+  preset,
+  assets,
+});
+const presetById = (folder: string, presetId: string) => ({ folder, presetId });
+const presetRename = (folder: string, presetId: string, name: string) => ({ folder, presetId, name });
+const presetCopy = (folder: string, presetId: string, newId: string, newName: string) => ({
+  folder,
+  presetId,
+  newId,
+  newName,
+});
+const projectAssets = (folder: string, assets: WantedAsset[]) => ({ folder, assets });
+
+export const projects = {
+  domain: 'projects',
+  members: {
+    list: call<undefined, ProjectResult<{ projects: ProjectListEntry[]; root: string }>>(),
+    create: shapedAnswer<ProjectResult<ReadProject>>()(projectManifest),
+    save: shapedAnswer<ProjectResult<ReadProject>>()(projectManifest),
+    open: shapedAnswer<ProjectResult<ReadProject>>()(projectFolder),
+    reveal: shapedAnswer<ProjectResult<{ path: string }>>()(projectFolder),
+    rename: shapedAnswer<ProjectResult<ReadProject>>()(projectRename),
+    savePreset: shapedAnswer<ProjectResult<SavedPreset>>()(presetToSave),
+    loadPreset: shapedAnswer<ProjectResult<{ preset: unknown }>>()(presetById),
+    deletePreset: shapedAnswer<ProjectResult<{ manifest: unknown }>>()(presetById),
+    renamePreset: shapedAnswer<ProjectResult<SavedPreset>>()(presetRename),
+    duplicatePreset: shapedAnswer<ProjectResult<SavedPreset>>()(presetCopy),
+    /** Into the image library. Answers where each lies there; what is missing has no file. */
+    takeAssets: shapedAnswer<ProjectResult<{ files: Record<string, string> }>>()(projectAssets),
+  },
+};

@@ -1,4 +1,4 @@
-import type { Failure } from './declaration';
+import { call, event, type Failure, type Result } from './declaration';
 
 export type RecordingFormat = 'mp4' | 'webm';
 
@@ -49,3 +49,38 @@ export const MAKER_LABEL = 'VarNelo';
 
 /** A moment as part of a file name: "2025-03-01T18-04-05-120Z". */
 export const fileStamp = (at: number): string => new Date(at).toISOString().replace(/[:.]/g, '-');
+
+export const recording = {
+  domain: 'recording',
+  members: {
+    getFolder: call<undefined, { folder: string }>(),
+    getStorage: call<undefined, RecordingStorage>(),
+    chooseFolder: call<undefined, Result<{ folder: string }>>(),
+    start: call<RecordingRequest, RecordingStart>(),
+    stop: call<{ startedAt?: number }, RecordingEnd>(),
+    reveal: call<{ filePath: string }, Result<{ filePath: string }>>(),
+    /** Answered at once. A refusal says why the recording cannot go on. */
+    append: call<Uint8Array>(),
+    /** Finishes the part files that a quit, a crash or a full disk has left. */
+    finishInterrupted: call<undefined, RecordingEnd[]>(),
+    /** The Studio quits. */
+    onStopRequest: event<undefined>(),
+  },
+};
+
+export const clips = {
+  domain: 'clip',
+  members: {
+    save: call<ReplayMedia, Result<{ filePath: string; bytes: number }>>(),
+    list: call<undefined, ClipList>(),
+    reveal: call<{ filePath: string }>(),
+  },
+};
+
+export const snapshot = {
+  domain: 'snapshot',
+  members: {
+    save: call<{ base64: string }, Result<{ filePath: string }>>(),
+    reveal: call<{ filePath: string }>(),
+  },
+};

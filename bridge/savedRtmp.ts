@@ -1,4 +1,5 @@
-import type { Failure } from './declaration';
+import { call, type Failure, type Result, shapedCall } from './declaration';
+import { text } from './shapes';
 
 export type SavedRtmpPlatform = 'rtmp' | 'instagram' | 'tiktok';
 
@@ -32,3 +33,35 @@ export type SavedRtmpRefusal =
   | 'NOT_STORED'
   | 'UNAUTHORIZED';
 export type SavedRtmpSaved = { ok: true; item: SavedRtmpItem } | (Failure & { code: SavedRtmpRefusal });
+
+type SavedRtmpInput = { name: string; rtmpUrl: string; streamKey: string; platform?: string };
+const savedRtmpInput = (input: SavedRtmpInput, id?: string) => ({
+  input: {
+    name: text(input?.name, 80),
+    // Longer ones than can be saved must arrive as such: one that is cut here would be saved without its end.
+    rtmpUrl: text(input?.rtmpUrl, 2048),
+    streamKey: text(input?.streamKey, 512),
+    platform: text(input?.platform ?? 'rtmp', 20),
+  },
+  id: text(id, 32),
+});
+const savedRtmpId = (id: string) => text(id, 32);
+const savedRtmpReport = (report: { rtmpUrl: string; streamKey: string; ok: boolean; message?: string }) => ({
+  rtmpUrl: text(report?.rtmpUrl, 500),
+  streamKey: text(report?.streamKey, 500),
+  ok: Boolean(report?.ok),
+  message: text(report?.message, 160),
+});
+
+export const savedRtmp = {
+  domain: 'rtmp-saved',
+  members: {
+    list: call<undefined, SavedRtmpList>(),
+    save: shapedCall<Parameters<typeof savedRtmpInput>, ReturnType<typeof savedRtmpInput>, SavedRtmpSaved>(
+      savedRtmpInput,
+    ),
+    reveal: shapedCall<[id: string], string, Result<{ destination: SavedRtmpDestination }>>(savedRtmpId),
+    remove: shapedCall(savedRtmpId),
+    report: shapedCall(savedRtmpReport),
+  },
+};

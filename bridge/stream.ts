@@ -1,4 +1,4 @@
-import type { Failure, Result } from './declaration';
+import { acknowledged, call, event, type Failure, message, openCall, type Result } from './declaration';
 import type { DestinationRecord } from './platforms';
 
 export type IngestAuthorization = { scheme?: string | undefined; token: string };
@@ -114,4 +114,36 @@ export type InterruptedVero = {
   goneForMs: number;
   /** How many pages have died on air lately, this one's predecessor included. */
   recentDeaths: number;
+};
+
+export const stream = {
+  domain: 'stream',
+  members: {
+    start: openCall(),
+    createWebrtcOwnerIngest: call<OwnerIngestRequest, WebrtcOwnerIngestSession | OwnerIngestRefusal>(),
+    approvePlaceholder: openCall(),
+    updateDestinations: call<DestinationSyncRequest, DestinationSyncResult>(),
+    getActiveVero: call<ActiveVeroRequest, ActiveVeroAnswer>('stream:get-active-live'),
+    stop: call<undefined, Result<{ message: string }>>(),
+    status: openCall(),
+    startFrameClock: openCall(),
+    stopFrameClock: openCall(),
+    endPreviewInput: openCall(),
+    endAudioInput: openCall(),
+    postPublisherOffer: call<PublisherSignal, PublisherSignalResult>('stream:publisher-offer'),
+    deletePublisherResource: call<PublisherSignal, PublisherSignalResult>('stream:publisher-delete'),
+    endOwnedStream: call<Signed & NamedStream, OwnedStreamEndResult>('stream:end-owned'),
+    rememberVero: message<VeroMemory | null>(),
+    interruptedVero: call<undefined, InterruptedVero | null>(),
+    writePreviewChunk: openCall('stream:preview-chunk'),
+    writePreviewChunkFast: acknowledged<unknown>('stream:preview-chunk-fast'),
+    writeVideoChunk: openCall('stream:video-chunk'),
+    writeVideoChunkFast: openCall('stream:video-chunk'),
+    writeAudioChunk: openCall('stream:audio-chunk'),
+    onSystemCpu: event<unknown>('perf:system-cpu'),
+    onState: event<unknown>(),
+    onLog: event<unknown>(),
+    onMetrics: event<unknown>(),
+    onFrameClock: event<unknown>(),
+  },
 };

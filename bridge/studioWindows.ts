@@ -1,4 +1,4 @@
-import type { Failure } from './declaration';
+import { call, event, type Failure, message, type Result, shapedCall, shapedMessage } from './declaration';
 
 export type Rectangle = { x: number; y: number; width: number; height: number };
 
@@ -56,3 +56,24 @@ export type StudioWindowDescriptor = {
 
 export type StudioWindowRegistry = { windows: StudioWindowDescriptor[]; displays: StudioDisplay[] };
 export type OpenedStudioWindow = { ok: true; reused: boolean; window: StudioWindowDescriptor } | Failure;
+
+const windowById = (windowId: string) => ({ windowId });
+
+export const windows = {
+  domain: 'studio-window',
+  members: {
+    listDisplays: call<undefined, Result<{ displays: StudioDisplay[] }>>(),
+    list: call<undefined, Result<StudioWindowRegistry>>(),
+    /** The Studio is there again: what was open shows it. */
+    resume: call<undefined, Result<StudioWindowRegistry>>(),
+    open: call<StudioWindowRequest, OpenedStudioWindow>(),
+    setPresentation: call<{ windowId: string } & WindowPlacement, Result<{ window: StudioWindowDescriptor }>>(),
+    focus: shapedCall(windowById),
+    close: shapedCall(windowById),
+    /** The window's content is drawn. */
+    ready: shapedMessage(windowById),
+    closeAll: message<undefined>(),
+    focusOwner: call<undefined, Result>(),
+    onRegistryChanged: event<StudioWindowRegistry>(),
+  },
+};

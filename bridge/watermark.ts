@@ -1,4 +1,5 @@
-import type { Failure } from './declaration';
+import type { AuthAnswer, SignedIn } from './auth';
+import { call, type Failure } from './declaration';
 
 /** `base64` and `previewUrl` are the whole picture as a data address; `filePath` is the picked file itself. */
 export type ChosenWatermark = {
@@ -15,3 +16,13 @@ export type WatermarkChoice = ({ ok: true } & ChosenWatermark) | (Failure & { co
 
 /** The page names the account that it shows. */
 export type WatermarkRequest = { token?: string; userId: string };
+
+export const watermark = {
+  domain: 'watermark',
+  members: {
+    chooseImage: call<undefined, WatermarkChoice>(),
+    upload: call<WatermarkRequest & { base64: string }, AuthAnswer<SignedIn>>(),
+    display: call<WatermarkRequest & { displayLogo: boolean }, AuthAnswer<SignedIn>>(),
+    resetDefault: call<WatermarkRequest, AuthAnswer<SignedIn>>(),
+  },
+};

@@ -17,6 +17,8 @@ export type OpenedWebOverlay = Result<{
   pictures: string;
   /** The page ran already, and was left alone. */
   reused?: true;
+  /** What is wrong with a page that runs already. */
+  error?: string;
 }>;
 
 export type WebOverlayMouseEvent = {

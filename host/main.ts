@@ -1,8 +1,6 @@
 /** The composition root of the host process: everything is made, ordered and connected here. */
 
 import { readFileSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
-import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
@@ -15,20 +13,16 @@ import {
   chooseFolder,
   createSecrets,
   createShell,
-  listDeviceUsers,
   newSecret,
   openInDefaultBrowser,
   registerLinkScheme,
-  setOwnPriority,
   showError,
   showItemInFolder,
   systemClipboard,
   systemFolders,
-  watchSoundDevices,
 } from '../shell/index';
-import { isMissingOrInvalidVarNeloKey, normalizeAxiosError } from './api/failures';
 import { createServerClients } from './api/serverClients';
-import { createImageLibrary } from './assets/imageLibrary';
+import { registerAppHandlers } from './app/appHandlers';
 import { registerStudioAssetHandlers } from './assets/registerStudioAssetHandlers';
 import { createAccountSession } from './auth/accountSession';
 import { registerAuthHandlers } from './auth/authHandlers';
@@ -45,40 +39,36 @@ import {
 import { isEffectivelyPackaged } from './config/runtimePackaging';
 import { announceEnvironment, resolveUrls } from './config/URL';
 import { prepareBrandedUserData } from './config/userDataIdentity';
+import { registerDeviceHandlers } from './devices/deviceHandlers';
 import { createFfmpegSearch } from './ffmpeg/search';
 import { createAccountSettings } from './files/accountSettings';
-import { resolveBundledAsset } from './files/bundledAssets';
 import { createLocalMediaHandler } from './files/localMedia';
-import { createStudioFiles, STUDIO_SUBFOLDERS } from './files/studioFiles';
+import { registerStudioConfigHandlers } from './files/studioConfigHandlers';
+import { createStudioFiles } from './files/studioFiles';
 import { createBridgeHandlers } from './ipc/bridgeHandlers';
-import { createJoinLinkRouter } from './links/joinLinkRouter';
+import { createLinks } from './links/links';
 import { createProductionLog, resolveLogDir } from './logging/productionLog';
 import { redactLogLine } from './logging/redaction';
 import { registerStudioLogHandlers } from './logs/logHandlers';
 import { createSessionLog } from './logs/sessionLog';
 import { registerNetworkDiagnosticsHandlers } from './network/networkHandlers';
-import { probeRtmpEndpoint } from './network/rtmpProbe';
-import { createBrowserConsent } from './oauth/browserConsent';
-import { createBrowserSlot } from './oauth/browserSlot';
-import { createReturningLinks } from './oauth/returningLinks';
 import { registerPageStorageHandlers } from './pageStorage/pageStorage';
 import { createDevelopmentServerHandler } from './pages/developmentServer';
 import { createPageFilesHandler } from './pages/pageFiles';
 import { registerPlatformHandlers } from './platforms/platformHandlers';
-import { createProjectStore } from './projects/projectStore';
 import { registerProjectHandlers } from './projects/registerProjectHandlers';
 import { createRecording } from './recording/recording';
 import { registerSavedRtmpHandlers } from './savedRtmp/savedRtmpHandlers';
-import { createShutdown, type ReleasedDomain } from './shutdown/shutdown';
+import type { Shared } from './shared';
+import { type AtQuit, createShutdown } from './shutdown/shutdown';
 import { registerProcessAudio } from './sound/processAudioMain';
 import { createStreaming } from './streaming/streaming';
-import { writeTextToClipboard } from './system/clipboard';
+import { registerClipboardHandlers } from './system/clipboard';
 import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
 import { createSessionState } from './system/sessionState';
 import { registerAccountHandlers } from './user/accountHandlers';
 import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
-import type { UserApi } from './user/userApi';
 import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers';
 import { registerWatermarkHandlers } from './watermark/registerWatermarkHandlers';
 import { registerWebOverlayHandlers } from './webOverlay/registerWebOverlayHandlers';
@@ -172,7 +162,6 @@ const studioFiles = createStudioFiles({
 });
 
 const sessionLog = createSessionLog(prodLog);
-const veroPowerSave = createPowerSave(blockPowerSaving);
 
 if (!(await shell.instanceLock.take(profileFolder, argv))) process.exit(0);
 announceEnvironment(urls);
@@ -243,220 +232,98 @@ const mainWindow = createMainWindow({
   askToClose: () => mainWindow.push(bridge.eventChannel('app', 'onCloseRequest')),
 });
 
-const studioWindows = registerStudioWindows({
-  bridge,
-  openWindow: windows.open,
-  mainWindow,
-  displays,
-  profileFolder,
-  origin: ORIGIN,
-  script: readFileSync(join(import.meta.dirname, 'studioWindowBridge.js'), 'utf8'),
-  shortcuts: { devToolsAllowed: allowsDevTools, platform },
-  log: prodLog,
-});
-
-/** A line of the event log that the operator sees. */
 const tellPage = (line: string) => mainWindow.push(bridge.eventChannel('stream', 'onLog'), line);
 
-const streaming = createStreaming({
-  bridge,
-  clients,
-  appVersion: urls.SERVER_COMPAT_APP_VERSION,
-  tokenFromPayload: account.tokenFromPayload,
-  signedInId: () => account.getUser()?.id,
-  isOwnPage: mainWindow.isPage,
-  powerSave: veroPowerSave,
-  log: prodLog,
+let isLinkSchemeReady = false;
+const links = createLinks({
+  ...{ bridge, mainWindow, clients, urls, env, log: prodLog },
+  scheme: OAUTH_PROTOCOL_SCHEME,
+  isLinkSchemeReady: () => isLinkSchemeReady,
+  openExternal: safeOpenExternal,
 });
-mainWindow.onPageGone(streaming.handleRendererGone);
 
-const recording = createRecording({
-  bridge,
-  mainWindow,
-  profileFolder,
-  defaultFolder: join(folders.videos, 'VarNelo Studio'),
-  wholeRecordingFolder: join(folders.videos, 'VarNelo Recordings'),
-  settings: accountSettings,
-  studioFiles,
+const shared: Shared = {
+  ...{ bridge, mainWindow, origin: ORIGIN },
+  ...{ clients, urls, env, account, browser: links.browser },
+  ...{ profileFolder, studioFiles, settings: accountSettings, secrets },
+  ...{ folders, displays, desktop, clipboard: systemClipboard, browserProcessId: shell.browserProcessId },
+  ...{ chooseFile, chooseFileToSave, chooseFolder, showItemInFolder },
+  openFolder: (folder) => openInDefaultBrowser(pathToFileURL(folder).href),
   findMediaTools: createFfmpegSearch({ appFolder, isPackaged: effectiveIsPackaged, tellPage }),
-  chooseFolder,
-  showItemInFolder,
-  log: prodLog,
-});
-const pageStorage = registerPageStorageHandlers({ bridge, folder: join(profileFolder, 'Page storage'), log: prodLog });
-
-/** A domain that holds something at quit gives its release to its name here. */
-const releases: Partial<Record<ReleasedDomain, () => unknown>> = {
-  powerSaveBlocker: veroPowerSave.stop,
-  studioWindows: studioWindows.dispose,
+  ...{ log: prodLog, tellPage, diagnose: console.info },
 };
+
+const domains: AtQuit[] = [];
+/** For a domain that has something to let go or to finish when the program ends. */
+const untilQuit = <Domain extends AtQuit>(domain: Domain): Domain => {
+  domains.push(domain);
+  return domain;
+};
+
+const studioWindows = untilQuit(
+  registerStudioWindows({
+    ...shared,
+    openWindow: windows.open,
+    script: readFileSync(join(import.meta.dirname, 'studioWindowBridge.js'), 'utf8'),
+    shortcuts: { devToolsAllowed: allowsDevTools, platform },
+  }),
+);
+const streaming = untilQuit(createStreaming({ ...shared, powerSave: createPowerSave(blockPowerSaving) }));
+const recording = untilQuit(
+  createRecording({
+    ...shared,
+    defaultFolder: join(folders.videos, 'VarNelo Studio'),
+    wholeRecordingFolder: join(folders.videos, 'VarNelo Recordings'),
+  }),
+);
+untilQuit(registerPageStorageHandlers(shared));
+
 const shutdown = createShutdown({
-  application,
-  log: prodLog,
-  releases,
-  cleanups: [streaming.shutdownForQuit, recording.shutdown, pageStorage.settled, () => projectStore.settled()],
-  stopOutputs: () => Promise.allSettled([streaming.shutdownForQuit(), recording.shutdown()]),
+  ...{ application, log: prodLog, domains, tellPage },
+  stopOutputs: () => Promise.allSettled([streaming.cleanup(), recording.cleanup()]),
   installDeferredUpdate: async () => false,
   closeStudioWindows: studioWindows.dispose,
+  hearPageOut: () => mainWindow.current()?.page.catchUp(),
   closeMainWindow: () => mainWindow.current()?.close(),
   destroyWindows: () => {
     for (const window of windows.all()) window.destroy();
   },
-  tellPage,
-});
-
-const warnOfOAuth = (line: string) => prodLog.warn('oauth', line);
-const returningLinks = createReturningLinks({
-  scheme: OAUTH_PROTOCOL_SCHEME,
-  focusMainWindow: mainWindow.focus,
-  warn: warnOfOAuth,
-});
-let isLinkSchemeReady = false;
-const browser = createBrowserConsent({
-  ...{ clients, urls, env, links: returningLinks, slot: createBrowserSlot(), warn: warnOfOAuth },
-  isLinkSchemeReady: () => isLinkSchemeReady,
-  openExternal: safeOpenExternal,
-  tellOpened: (provider) => mainWindow.push(bridge.eventChannel('auth', 'onExternalBrowserOpened'), { provider }),
-  tellReturned: (provider) => mainWindow.push(bridge.eventChannel('auth', 'onExternalBrowserReturned'), { provider }),
-});
-const joinLinks = createJoinLinkRouter({
-  scheme: OAUTH_PROTOCOL_SCHEME,
-  deliver: (code) => {
-    const window = mainWindow.current();
-    if (!window || window.page.isLoading() || window.page.isGone()) return false;
-    mainWindow.push(bridge.eventChannel('production', 'onJoinLink'), code);
-    return true;
-  },
-  handleOther: (link) => returningLinks.receive(link),
 });
 shell.instanceLock.answerStarts((given) => {
   if (shutdown.mayClose()) return false;
   mainWindow.focus();
   const link = linkIn(given);
-  if (link) joinLinks.route(link);
+  if (link) links.route(link);
   return true;
 });
 
-bridge.answer('app', 'version', () => urls.appVersion);
-bridge.answer('app', 'environment', () => ({
-  ...clients.getDesktopClientMetadata(),
-  userApiBaseUrl: clients.userApiBaseUrl(),
-  mediaApiBaseUrl: clients.mediaApiBaseUrl(),
-}));
-bridge.answer('app', 'confirmClose', shutdown.handleConfirmClose);
-bridge.answer('app', 'studioFilesPath', () => ({ root: studioFiles.root(), subfolders: STUDIO_SUBFOLDERS }));
-bridge.answer('app', 'setBroadcastPriority', ({ active }) => {
-  // While a picture goes out, the sound of every process must not fall behind under load.
-  setOwnPriority(active);
-  return { ok: true };
-});
-bridge.answer('app', 'readBundledAsset', async ({ url }) => {
-  const file = resolveBundledAsset(rendererDistDir, ORIGIN, url);
-  if (!file) throw new Error('Not a bundled asset');
-  return readFile(file);
-});
-bridge.answer('clipboard', 'writeText', (text) => writeTextToClipboard(text, systemClipboard));
+registerAppHandlers({ ...shared, pagesFolder: rendererDistDir, confirmClose: shutdown.handleConfirmClose });
+registerClipboardHandlers(shared);
 registerStudioLogHandlers({
-  bridge,
+  ...shared,
   sessionLog,
-  clipboard: systemClipboard,
-  documentsFolder: folders.documents,
   diagnostics: { version: urls.appVersion, platform: `${platform} ${process.arch}` },
-  chooseFileToSave,
-  openFolder: (folder) => openInDefaultBrowser(pathToFileURL(folder).href),
-  log: prodLog,
 });
-bridge.receive('app', 'rendererReady', (_request, sender) => mainWindow.acceptReady(sender));
-// One channel answers for microphones and cameras.
-const soundDevices = watchSoundDevices({
-  browserProcessId: shell.browserProcessId,
-  pulled: (devices) => mainWindow.push(bridge.eventChannel('devices', 'onSoundDevicesPulled'), devices),
-  changed: () => mainWindow.push(bridge.eventChannel('devices', 'onSoundDevicesChanged')),
-});
-bridge.answer('devices', 'defaultSoundDevices', soundDevices.defaults);
-bridge.answer('devices', 'cameraUsers', async (kind) => ({
-  users: await listDeviceUsers(kind === 'webcam' ? 'camera' : 'microphone'),
-}));
-Object.assign(releases, registerScreenCapture({ bridge, desktop, displays, mainWindow, origin: ORIGIN, log: prodLog }));
-releases.processAudio = registerProcessAudio({
-  bridge,
-  desktop,
-  browserProcessId: shell.browserProcessId,
-  origin: ORIGIN,
-  log: prodLog,
-});
-Object.assign(
-  releases,
-  registerWebOverlayHandlers({
-    ...{ bridge, mainWindow, studioFiles, origin: ORIGIN, log: prodLog },
-    openExternal: safeOpenExternal,
-  }),
-);
-bridge.answer('studioConfig', 'setAccount', (accountId) => {
-  accountSettings.setAccount(accountId);
-  return true as const;
-});
+registerDeviceHandlers(shared);
+untilQuit(registerScreenCapture(shared));
+untilQuit(registerProcessAudio(shared));
+untilQuit(registerWebOverlayHandlers({ ...shared, openExternal: safeOpenExternal }));
+registerStudioConfigHandlers(shared);
 const { signOut } = registerAuthHandlers({
-  bridge,
-  clients,
-  account,
-  isTrustedAuthRenderer: mainWindow.isPage,
+  ...shared,
   isOnAir: streaming.isOnAir,
-  diagnose: console.info,
-  browser,
   beforeLogout: streaming.shutdownForSignOut,
 });
-registerAccountHandlers({ bridge, clients, account });
-registerSavedRtmpHandlers({
-  bridge,
-  isTrustedAuthRenderer: mainWindow.isPage,
-  signedInId: () => account.getUser()?.id,
-  file: join(profileFolder, 'varnelo-rtmp-saved-v1.json'),
-  cipher: secrets,
-  log: (line) => prodLog.warn('destinations', line),
-});
-
-registerPlatformHandlers({
-  ...{ bridge, clients, browser },
-  tokenFromPayload: account.tokenFromPayload,
-  log: tellPage,
-  diagnose: console.info,
-});
-registerNetworkDiagnosticsHandlers({
-  bridge,
-  os: { networkInterfaces },
-  urls,
-  env,
-  probeRtmpEndpoint,
-  logger: prodLog,
-});
-const userApi: UserApi = {
-  tokenFromPayload: account.tokenFromPayload,
-  userAxiosResponse: clients.userAxiosResponse,
-  normalizeAxiosError,
-  isMissingOrInvalidVarNeloKey,
-};
-registerWorkspaceLayoutHandlers(bridge, userApi);
-registerPublicProfileHandlers(bridge, userApi);
-
-const imageLibrary = createImageLibrary({
-  assetsDir: studioFiles.assetsDir,
-  libraryFile: studioFiles.imageLibraryFile,
-});
-registerStudioAssetHandlers({ bridge, library: imageLibrary, chooseFile, log: prodLog });
-registerWatermarkHandlers({ bridge, chooseFile, clients, account, diagnose: console.info });
-const projectStore = createProjectStore({
-  projectsDir: studioFiles.projectsDir,
-  library: imageLibrary,
-  appVersion: urls.appVersion,
-  log: prodLog,
-});
-registerProjectHandlers({
-  bridge,
-  store: projectStore,
-  openFolder: (path) => openInDefaultBrowser(pathToFileURL(path).href),
-  log: prodLog,
-});
+registerAccountHandlers(shared);
+registerSavedRtmpHandlers(shared);
+registerPlatformHandlers(shared);
+registerNetworkDiagnosticsHandlers(shared);
+registerWorkspaceLayoutHandlers(shared);
+registerPublicProfileHandlers(shared);
+const { library } = registerStudioAssetHandlers(shared);
+registerWatermarkHandlers(shared);
+untilQuit(registerProjectHandlers({ ...shared, library }));
+const sessionState = createSessionState(shared);
 
 pages.serve(localMediaPath, createLocalMediaHandler(prodLog, [ORIGIN]));
 pages.serveRest(
@@ -470,7 +337,6 @@ sessionLog.open(root, `VarNelo Studio ${urls.appVersion}`);
 prodLog.info('app', `application started - version ${urls.appVersion}, env ${urls.ENVIRONMENT}, platform ${platform}`);
 prodLog.info('app', `studio files root: ${root}`);
 
-const sessionState = createSessionState(bridge);
 if (urls.REMOTE_ENVIRONMENT_ENABLED && release?.environmentFile) {
   const { environmentFile: address } = release;
   const remoteEnvironment = createRemoteEnvironmentSwitch({
@@ -499,8 +365,8 @@ if (urls.REMOTE_ENVIRONMENT_ENABLED && release?.environmentFile) {
 mainWindow.create();
 sessionLog.removeExpired();
 const firstLink = linkIn(argv);
-if (firstLink) setTimeout(() => joinLinks.route(firstLink));
-mainWindow.current()?.page.onLoaded(joinLinks.flush);
+if (firstLink) setTimeout(() => links.route(firstLink));
+mainWindow.current()?.page.onLoaded(links.flush);
 
 mainWindow.onClosed(() => {
   // A window beside it that is still open must not keep a confirmed exit from ending the program.

@@ -2,12 +2,15 @@
 export type FromPage =
   | { kind: 'call'; id: number; channel: string; payload?: unknown }
   | { kind: 'message'; channel: string; payload?: unknown }
-  | { kind: 'new-window'; address: string };
+  | { kind: 'new-window'; address: string }
+  | { kind: 'caught-up' };
 
 export type ToPage =
   | { kind: 'answer'; id: number; value?: unknown }
   | { kind: 'refusal'; id: number; message: string }
-  | { kind: 'event'; channel: string; payload?: unknown };
+  | { kind: 'event'; channel: string; payload?: unknown }
+  /** Answered at once. What the page has sent before has then arrived as well. */
+  | { kind: 'catch-up' };
 
 /** What a bridge script gets to build its object from; the page itself never sees it. */
 export type PageTransport = {

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { WebSocket } from 'ws';
 import type { OpenedWindow } from './chromium/browser';
 import type { Devtools } from './chromium/devtools';
@@ -25,6 +26,8 @@ export type Page = {
   reload: () => Promise<void>;
   /** Dropped when no document with a bridge is there to hear it; one that has just lost its connection hears it later. */
   push: (channel: string, payload?: unknown) => void;
+  /** Until the page has heard all that was pushed, and what it has sent is here. One that hangs is not waited for. */
+  catchUp: () => Promise<void>;
   isLoading: () => boolean;
   isGone: () => boolean;
   /** It has lost its connection to the host, and has not found it again in time. */
@@ -53,6 +56,7 @@ const ERROR_CODES: Record<string, number> = {
 const ERROR_FAILED = -2;
 /** A page connects again within a second after the browser's network process has ended. */
 const DEAF_AFTER_MS = 3000;
+const CATCHES_UP_WITHIN_MS = 500;
 
 type Given = {
   server: PageServer;
@@ -109,6 +113,7 @@ export const createPage = ({
   const gone = createSignal<[{ reason: string; exitCode: number }]>();
   const windowRequested = createSignal<[string]>();
   const closeAsked = createSignal<[(close: boolean) => void]>();
+  const caughtUp = createSignal();
 
   let attached = createDeferred<Session>();
   let stopListening = () => {};
@@ -148,6 +153,10 @@ export const createPage = ({
   const receive = async (message: FromPage, from: WebSocket) => {
     if (message.kind === 'new-window') {
       windowRequested.emit(String(message.address));
+      return;
+    }
+    if (message.kind === 'caught-up') {
+      caughtUp.emit();
       return;
     }
     if (message.kind === 'message') {
@@ -349,6 +358,12 @@ export const createPage = ({
       });
     },
     push: (channel, payload) => post({ kind: 'event', channel, payload }),
+    catchUp: async () => {
+      if (!socket) return;
+      const heard = new Promise<void>(caughtUp.once);
+      post({ kind: 'catch-up' });
+      await Promise.race([heard, sleep(CATCHES_UP_WITHIN_MS, undefined, { ref: false })]);
+    },
     isLoading: () => loading,
     isGone: () => !alive,
     isDeaf,

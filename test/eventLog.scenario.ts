@@ -83,7 +83,12 @@ test('the event log follows, stands still under a reader, is exported without ke
   const leave = page.getByRole('alertdialog', { name: 'Exit Studio?' }).getByRole('button', { name: 'Exit Studio' });
   await leave.waitFor();
   await (await runtimeOf(page)).evaluate(({ addLog }) => {
-    addEventListener('click', () => addLog('[test] the last word'), { capture: true });
+    // After the Studio was asked to end, from a page that is busy.
+    addEventListener('click', () => {
+      const clickedAt = performance.now();
+      while (performance.now() - clickedAt < 100);
+      addLog('[test] the last word');
+    });
   });
   await leave.click();
   expect(await studio.ended).toBe(0);

@@ -32,10 +32,10 @@ const killPage = (computer: Computer) => {
 const show = async (page: Page) =>
   (await runtimeOf(page)).evaluate(({ store, program, feeds }) => {
     const { composition, sceneId } = program.onAir.getState();
-    const { channels, activeScene } = store.getState();
+    const { channels, activeScene, selectedMicrophoneId, selectedSpeakerId } = store.getState();
     const moving = [...composition.cameraSources, ...composition.screenShares].map(({ id }) => id);
     return {
-      ...{ sceneId, activeScene, moving },
+      ...{ sceneId, activeScene, moving, selectedMicrophoneId, selectedSpeakerId },
       isWhole: moving.every((id) => id in feeds.sources.getState()),
       texts: composition.textSources.map(({ content }) => content),
       sound: Object.entries(channels).map(([name, { muted, gain }]) => [name, muted, gain]),

@@ -39,7 +39,7 @@ describe('a key that the server refuses', () => {
 
   test('is fetched again, and the same call repeated', async () => {
     knows('key-2');
-    expect(await server.clients().userAxiosResponse('things', post)).toEqual({ status: 200, data: { name: 'a' } });
+    expect(await server.clients().userAxios('things', post)).toEqual({ status: 200, data: { name: 'a' } });
   });
 
   test('is fetched again only once, and not at all for a call that wants no key', async () => {

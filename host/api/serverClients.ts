@@ -1,4 +1,4 @@
-import type { DesktopClientMetadata } from '../../bridge/mainWindow';
+import type { DesktopClientMetadata } from '../../bridge/app';
 import type { ServerUrls } from '../config/URL';
 import { ApiFailure, isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from './failures';
 import { type ApiAnswer, type ApiOptions, joinAddress, request } from './http';
@@ -14,9 +14,12 @@ export type UserApiOptions = ApiOptions & {
   skipVarNeloKey?: boolean;
   /** Whether a refused server key is fetched again and the call repeated, once. */
   retryOnKeyRefresh?: boolean;
+  /** These replace the standard ones of the same name. */
+  headers?: Record<string, string>;
+  /** The operator can do nothing else meanwhile: 20 seconds instead of 30. */
+  isWaitedFor?: boolean;
+  timeoutMs?: number;
 };
-type WithHeaders = { headers?: Record<string, string> };
-type WithTimeout = { timeoutMs?: number };
 
 type Given = { urls: ServerUrls; env: NodeJS.ProcessEnv; platform: string };
 
@@ -68,11 +71,10 @@ export const createServerClients = ({ urls, env, platform }: Given) => {
     'OAuth relay returned an empty VarNelo key.',
   );
 
-  const callUserApi = async (
-    path: string,
-    { token, skipVarNeloKey, retryOnKeyRefresh = true, headers: extra = {}, ...options }: UserApiOptions & WithHeaders,
-    timeoutMs: number,
-  ): Promise<ApiAnswer> => {
+  /** The one call to the user API. A refusal and silence are failures. */
+  const userAxios = async (path: string, given: UserApiOptions = {}): Promise<ApiAnswer> => {
+    const { token, skipVarNeloKey, retryOnKeyRefresh = true, headers: extra = {}, isWaitedFor, ...options } = given;
+    const timeoutMs = options.timeoutMs ?? (userTimeoutMs || (isWaitedFor ? SHORT_MS : LONG_MS));
     if (!urls.serverUrlUser)
       throw new ApiFailure(
         'The VarNelo user server is not configured: sign-in, platform accounts and destinations need it.',
@@ -92,18 +94,9 @@ export const createServerClients = ({ urls, env, platform }: Given) => {
     }
   };
 
-  /** Answers the body. */
-  const userAxios = async (path: string, options: UserApiOptions & WithTimeout = {}): Promise<unknown> => {
-    const { timeoutMs, ...rest } = options;
-    return (await callUserApi(path, rest, timeoutMs ?? (userTimeoutMs || SHORT_MS))).data;
-  };
-  /** Answers body and status. Headers of the call replace the standard ones of the same name. */
-  const userAxiosResponse = (path: string, options: UserApiOptions & WithHeaders = {}): Promise<ApiAnswer> =>
-    callUserApi(path, options, userTimeoutMs || LONG_MS);
-
-  /** Never fails: a refusal is an answer like any other. Status 0 means that none came, and the message says why. */
-  const userApiStatus = (path: string, options: UserApiOptions & WithHeaders = {}): Promise<ApiAnswer> =>
-    userAxiosResponse(path, options).catch((failure) => {
+  /** The same, but never fails: a refusal is an answer, too. With status 0 none came, and the message says why. */
+  const userApiStatus = (path: string, options?: UserApiOptions): Promise<ApiAnswer> =>
+    userAxios(path, options).catch((failure) => {
       const status = statusOf(failure);
       return { status, data: status === 0 ? { message: normalizeAxiosError(failure) } : failure.data };
     });
@@ -134,7 +127,7 @@ export const createServerClients = ({ urls, env, platform }: Given) => {
   /** The media server never gets the server key, and nothing is repeated. */
   const mediaAxios = async (
     path: string,
-    { token, timeoutMs, ...options }: ApiOptions & WithTimeout & { token?: string } = {},
+    { token, timeoutMs, ...options }: ApiOptions & { token?: string; timeoutMs?: number } = {},
   ): Promise<ApiAnswer> => {
     if (!urls.serverUrlMedia) throw new ApiFailure('The VarNelo media server is not configured.');
     return request(joinAddress(urls.serverUrlMedia, path, options.params), {
@@ -163,11 +156,6 @@ export const createServerClients = ({ urls, env, platform }: Given) => {
 
   return {
     userAxios,
-    fetchUserApi: (
-      path: string,
-      { method, token, body, params, signal, timeoutMs }: ApiOptions & WithTimeout & { token?: string } = {},
-    ) => userAxios(path, { method, token, body, params, signal, timeoutMs }),
-    userAxiosResponse,
     userApiStatus,
     mediaAxios,
     oauthRelayApiStatus,

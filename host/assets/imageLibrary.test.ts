@@ -79,7 +79,8 @@ test('a picture that is gone when it is picked is refused in plain words', async
   const bridge = createBridgeHandlers(mainWindowBridge);
   const chooseFile = async () => join(folder, 'gone.png');
   const log = createProductionLog({ dir: folder, redact: (line) => line });
-  registerStudioAssetHandlers({ bridge, library: libraryIn(), chooseFile, log });
+  const studioFiles = { assetsDir: () => join(folder, 'Assets'), imageLibraryFile: () => join(folder, 'library.json') };
+  registerStudioAssetHandlers({ bridge, studioFiles, chooseFile, log });
   expect(await bridge.call('assets:choose-image', {}, {} as Page)).toEqual({
     ok: false,
     message: 'The file or its folder is no longer there.',

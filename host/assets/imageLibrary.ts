@@ -53,6 +53,22 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
     return path.startsWith(resolve(assetsDir()) + sep) && isImage(path) && existsSync(path) ? path : undefined;
   };
 
+  /** A picture that is here already is used again. */
+  const copyOf = (picked: string, name: string): Promise<string> =>
+    withOrdinaryFile(picked, LARGEST_IMAGE_BYTES, async (file, bytes) => {
+      const folder = openFolder();
+      const digest = await digestOf(file);
+      for (const entry of await readdir(folder, { withFileTypes: true })) {
+        const path = join(folder, entry.name);
+        if (!entry.isFile() || !isImage(path) || (await stat(path)).size !== bytes) continue;
+        const known = await withOrdinaryFile(path, LARGEST_IMAGE_BYTES, digestOf).catch(() => undefined);
+        if (known === digest) return path;
+      }
+      const filePath = uniqueFilePath(folder, copyNameOf(name, now()));
+      await writeFileInBackground(filePath, contentOf(file));
+      return filePath;
+    });
+
   return {
     add: async (picked: string): Promise<ChosenImage> => {
       // A name can be typed past the dialog's filter. Such a copy could be neither listed nor deleted.
@@ -87,26 +103,19 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
       if ((await stat(path)).size > LARGEST_IMAGE_BYTES) throw new Error('Image is too large to load.');
       return { fileName: shownNameOf(path), base64: dataAddress(path, await readFile(path)) };
     },
-    /** Takes in the copy that a project brings. A picture that is here already is used again. */
-    adopt: (picked: string, name: string): Promise<string> =>
-      withOrdinaryFile(picked, LARGEST_IMAGE_BYTES, async (file, bytes) => {
-        const folder = openFolder();
-        const digest = await digestOf(file);
-        const adopted = (filePath: string) => {
-          const names = readNames();
-          if (!names.includes(basename(filePath))) writeNames([basename(filePath), ...names]);
-          return filePath;
-        };
-        for (const entry of await readdir(folder, { withFileTypes: true })) {
-          const path = join(folder, entry.name);
-          if (!entry.isFile() || !isImage(path) || (await stat(path)).size !== bytes) continue;
-          const known = await withOrdinaryFile(path, LARGEST_IMAGE_BYTES, digestOf).catch(() => undefined);
-          if (known === digest) return adopted(path);
-        }
-        const filePath = uniqueFilePath(folder, copyNameOf(name, now()));
-        await writeFileInBackground(filePath, contentOf(file));
-        return adopted(filePath);
-      }),
+    /** Takes in the copies that a project brings, and tells where they lie. */
+    adopt: async (pictures: readonly { picked: string; name: string }[]): Promise<string[]> => {
+      const adopted: string[] = [];
+      try {
+        for (const { picked, name } of pictures) adopted.push(await copyOf(picked, name));
+      } finally {
+        // Once for all of them, since each write waits for the disk. Those before one that failed are here as well.
+        const names = readNames();
+        const unlisted = adopted.map((path) => basename(path)).filter((name) => !names.includes(name));
+        if (unlisted.length > 0) writeNames([...unlisted, ...names]);
+      }
+      return adopted;
+    },
     remove: async (filePath: unknown): Promise<void> => {
       const path = copyAt(filePath);
       if (!path) throw new Error('The selected image is not in the Studio image library.');

@@ -1,18 +1,14 @@
 import type { Failure, Result } from '../../bridge/declaration';
 import type { ChosenImage } from '../../bridge/images';
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type { FileChoice } from '../../shell/index';
 import { fileFailure } from '../files/failures';
 import { IMAGE_FILE_EXTENSIONS } from '../files/localMedia';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
-import type { ProductionLog } from '../logging/productionLog';
-import type { ImageLibrary } from './imageLibrary';
+import type { StudioFiles } from '../files/studioFiles';
+import type { Shared } from '../shared';
+import { createImageLibrary } from './imageLibrary';
 
-type Given = {
-  bridge: BridgeHandlers<typeof mainWindowBridge>;
-  library: ImageLibrary;
-  chooseFile: (choice: FileChoice) => Promise<string | undefined>;
-  log: ProductionLog;
+type Given = Pick<Shared, 'bridge' | 'chooseFile' | 'log'> & {
+  studioFiles: Pick<StudioFiles, 'assetsDir' | 'imageLibraryFile'>;
 };
 
 const CHOICE: FileChoice = {
@@ -20,7 +16,9 @@ const CHOICE: FileChoice = {
   filter: { name: 'Images', extensions: IMAGE_FILE_EXTENSIONS },
 };
 
-export const registerStudioAssetHandlers = ({ bridge, library, chooseFile, log }: Given): void => {
+export const registerStudioAssetHandlers = ({ bridge, studioFiles, chooseFile, log }: Given) => {
+  const { assetsDir, imageLibraryFile: libraryFile } = studioFiles;
+  const library = createImageLibrary({ assetsDir, libraryFile });
   const refused =
     (usual: string, logged?: string) =>
     (error: Error): Failure => {
@@ -51,4 +49,5 @@ export const registerStudioAssetHandlers = ({ bridge, library, chooseFile, log }
       .then(() => ({ ok: true as const }))
       .catch(refused('Unable to delete the image.')),
   );
+  return { library };
 };

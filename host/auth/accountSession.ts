@@ -102,6 +102,8 @@ export const createAccountSession = ({ profileFolder, secrets, userApiStatus, lo
     getAccessToken: session.getAccessToken,
     getRefreshToken: session.getRefreshToken,
     getUser: session.getUser,
+    /** Nothing while nobody is signed in. */
+    signedInId: (): string | undefined => session.getUser()?.id,
     /** Without asking the service, whose answer may take half a minute. Nothing once its token has run out. */
     sessionInHand: (): AuthAnswer<SessionTokens> | undefined => {
       const [token, user] = [session.getAccessToken(), session.getUser()];

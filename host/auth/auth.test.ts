@@ -58,7 +58,7 @@ const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => 
   const bridge = createBridgeHandlers(mainWindowBridge);
   registerAuthHandlers({
     ...{ bridge, clients, account },
-    isTrustedAuthRenderer: (sender) => sender === page,
+    mainWindow: { isPage: (sender) => sender === page },
     isOnAir: () => isOnAir,
     diagnose: (line, details) => console.push(`${line} ${JSON.stringify(details)}`),
     browser: startTestBrowser(clients).browser,

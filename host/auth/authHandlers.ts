@@ -1,8 +1,7 @@
 import type { AuthAnswer, AuthFailure, RestoredSession } from '../../bridge/auth';
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Page } from '../../shell/index';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
-import type { BrowserConsent } from '../oauth/browserConsent';
+import type { Shared } from '../shared';
+import type { MainWindow } from '../windows/mainWindow';
 import { createPasswordSignIn } from './passwordSignIn';
 import { createRegistration } from './registration';
 import { countryByIp, validateRegistrationField } from './registrationNetwork';
@@ -13,22 +12,20 @@ import { createUserRefresh } from './userRefresh';
 import { createVerification } from './verification';
 
 type Given = AuthServices &
-  Departures & {
-    bridge: BridgeHandlers<typeof mainWindowBridge>;
-    /** True for the page of the main window and for no other. */
-    isTrustedAuthRenderer: (sender: Page) => boolean;
+  Departures &
+  Pick<Shared, 'bridge' | 'browser'> & {
+    mainWindow: Pick<MainWindow, 'isPage'>;
     /** Whether a page that loads now takes over a broadcast. */
     isOnAir: () => boolean;
-    browser: BrowserConsent;
   };
 
 /** Everything that a page may ask about the account on this computer. */
 export const registerAuthHandlers = (given: Given) => {
-  const { bridge, clients, account, isTrustedAuthRenderer } = given;
+  const { bridge, clients, account, mainWindow } = given;
   const trusted =
     <Request, Answer>(handler: (request: Request) => Answer | Promise<Answer>) =>
     (request: Request, sender: Page): Answer | AuthFailure | Promise<Answer> =>
-      isTrustedAuthRenderer(sender) ? handler(request) : { ok: false, unauthorized: true };
+      mainWindow.isPage(sender) ? handler(request) : { ok: false, unauthorized: true };
 
   const { login, resetPassword } = createPasswordSignIn(given);
   const { register, completeRegistration } = createRegistration(given);

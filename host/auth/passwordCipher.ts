@@ -37,8 +37,8 @@ const parsed = (text: string): unknown => {
 
 /** The service changes its salt when it likes, so it is fetched for each password. */
 export const fetchSalt = async (userAxios: ServerClients['userAxios']): Promise<string> => {
-  const answer = await userAxios('auth/hex-code');
-  const salt = textOf(fieldsOf(typeof answer === 'string' ? parsed(answer) : answer).currentSalt);
+  const { data } = await userAxios('auth/hex-code', { isWaitedFor: true });
+  const salt = textOf(fieldsOf(typeof data === 'string' ? parsed(data) : data).currentSalt);
   if (!salt) throw new Error('The VarNelo server cannot take a password right now. Please try again.');
   return salt;
 };

@@ -22,8 +22,9 @@ export const createPasswordSignIn = ({ clients, account, diagnose }: AuthService
     try {
       const encrypted = await encryptForService(clients.userAxios, password);
       diagnose('[VarNelo Desktop] auth:login target', target);
-      const answer = await clients.userAxios('auth/login', {
+      const { data } = await clients.userAxios('auth/login', {
         method: 'POST',
+        isWaitedFor: true,
         body: {
           email,
           token: encrypted,
@@ -32,7 +33,7 @@ export const createPasswordSignIn = ({ clients, account, diagnose }: AuthService
           ...clients.getDesktopClientMetadata(),
         },
       });
-      const { token, refreshToken } = tokensOf(answer);
+      const { token, refreshToken } = tokensOf(data);
       if (!token) return notSignedIn('Login succeeded but no access token was returned.');
       const carried = accountOfToken(token);
       const user = { ...carried, email: carried.email || email };
@@ -57,8 +58,11 @@ export const createPasswordSignIn = ({ clients, account, diagnose }: AuthService
     if (!clients.userApiBaseUrl()) return { ok: false, message: SERVER_MISSING };
     try {
       // With this client the e-mail leads to the service's own page: no reset token ever comes here.
-      const answer = await clients.userAxios('auth/reset-password', { method: 'POST', body: { email, client: 'web' } });
-      return { ok: true, message: firstText(fieldsOf(answer).message) || 'Password reset email sent.' };
+      const { data } = await clients.userAxios('auth/reset-password', {
+        ...{ method: 'POST', isWaitedFor: true },
+        body: { email, client: 'web' },
+      });
+      return { ok: true, message: firstText(fieldsOf(data).message) || 'Password reset email sent.' };
     } catch (failure) {
       diagnose('[VarNelo Desktop] auth:reset-password failed', {
         status: failure instanceof ApiFailure ? failure.status : undefined,

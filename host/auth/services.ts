@@ -1,16 +1,10 @@
 import type { AuthFailure } from '../../bridge/auth';
 import { SESSION_EXPIRED } from '../api/failures';
 import { fieldsOf, firstText } from '../api/reading';
-import type { ServerClients } from '../api/serverClients';
-import type { AccountSession } from './accountSession';
+import type { Shared } from '../shared';
 
 /** What every flow of the account works with. */
-export type AuthServices = {
-  clients: ServerClients;
-  account: AccountSession;
-  /** For whoever reads the console. No password, code, token or detail of a person is ever given to it. */
-  diagnose: (line: string, details?: Record<string, unknown>) => void;
-};
+export type AuthServices = Pick<Shared, 'clients' | 'account' | 'diagnose'>;
 
 export const GENERAL_FAILURE = 'Something went wrong, Please try again';
 

@@ -69,7 +69,7 @@ export const createSocialSignIn = ({ clients, account, diagnose, browser }: Give
       sleep(COUNTRY_WITHIN_MS, undefined, { ref: false }),
     ]);
     const { platform: _desktop, ...client } = clients.getDesktopClientMetadata();
-    return clients.userAxiosResponse('auth/check-is-register', {
+    return clients.userAxios('auth/check-is-register', {
       method: 'POST',
       body: {
         ...{ accessToken, platform: provider, expoPushToken: '' },

@@ -20,12 +20,13 @@ export const createUserRefresh =
 
     const claim = account.claimSession(sentToken);
     try {
-      const answer = await clients.fetchUserApi('subscription/refresh-data', {
+      const { data } = await clients.userAxios('subscription/refresh-data', {
         method: 'POST',
+        isWaitedFor: true,
         token: sentToken,
         body: { userId: known.id },
       });
-      const token = tokensOf(answer).token || sentToken;
+      const token = tokensOf(data).token || sentToken;
       const renewed = accountOfToken(token);
       const user = renewed.id ? renewed : known;
       // A page keeps what it has on a transient failure; an old account must not be renewed, nor a new one ended.

@@ -1,7 +1,6 @@
-import type { mainWindowBridge } from '../../bridge/mainWindow';
-import type { Desktop, Displays, Page } from '../../shell/index';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { Page } from '../../shell/index';
 import type { ProductionLog } from '../logging/productionLog';
+import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
 import { createCaptureGrantStore } from './captureGrants';
 import { createDesktopSources } from './desktopSources';
@@ -12,16 +11,12 @@ import { createMirroredScreens } from './mirroredScreens';
 const CATEGORY = 'screen-share';
 const NOT_THE_STUDIO = { ok: false, reason: 'only the Studio window may capture' } as const;
 
-type Given = {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer' | 'receive' | 'eventChannel'>;
-  desktop: Desktop;
-  displays: Displays;
+type Given = Pick<Shared, 'bridge' | 'desktop' | 'displays' | 'origin'> & {
   mainWindow: Pick<MainWindow, 'current' | 'isPage' | 'push' | 'onBoundsChanged'>;
-  origin: string;
   log: Pick<ProductionLog, 'info' | 'warn'>;
 };
 
-/** The host's side of sharing screens and windows. It gives what must be let go at quit. */
+/** The host's side of sharing screens and windows. */
 export const registerScreenCapture = ({ bridge, desktop, displays, mainWindow, origin, ...given }: Given) => {
   const log: CaptureLog = {
     info: (line) => given.log.info(CATEGORY, line),
@@ -85,5 +80,5 @@ export const registerScreenCapture = ({ bridge, desktop, displays, mainWindow, o
     speakers: [],
   }));
 
-  return { captureGrant: grants.clear, nativeCapture: desktop.endCaptures };
+  return { releases: { captureGrant: grants.clear, nativeCapture: desktop.endCaptures } };
 };

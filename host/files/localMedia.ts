@@ -1,5 +1,5 @@
-import { createReadStream, type Stats, statSync } from 'node:fs';
-import { open } from 'node:fs/promises';
+import { createReadStream, type Stats } from 'node:fs';
+import { open, stat } from 'node:fs/promises';
 import type { PageAnswer, PageHandler, PageRequest } from '../../shell/index';
 import type { ProductionLog } from '../logging/productionLog';
 
@@ -74,13 +74,10 @@ export const parseByteRange = (header = '', size: number): { start: number; end:
   return start < size && end >= start ? { start, end } : undefined;
 };
 
-const regularFile = (path: string): Stats | undefined => {
-  try {
-    const stats = statSync(path);
-    return stats.isFile() ? stats : undefined;
-  } catch {
-    return undefined;
-  }
+/** Nothing else may be opened: a pipe would hold up whoever opens it. */
+const regularFile = async (path: string): Promise<Stats | undefined> => {
+  const stats = await stat(path).catch(() => undefined);
+  return stats?.isFile() ? stats : undefined;
 };
 
 const NOT_FOUND: PageAnswer = { status: 404, body: 'Not found' };
@@ -93,7 +90,7 @@ export const createLocalMediaHandler = (log: ProductionLog, allowedOrigins: read
     if (!path || !isServableLocalFile(path)) return NOT_FOUND;
     const corsHeaders = corsHeadersFor(headers.origin, allowedOrigins);
     if (!corsHeaders) return { status: 403, body: 'Forbidden' };
-    const stats = regularFile(path);
+    const stats = await regularFile(path);
     if (!stats) return NOT_FOUND;
 
     const range = parseByteRange(headers.range, stats.size);

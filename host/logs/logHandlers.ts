@@ -9,29 +9,21 @@ import type {
   SavedSessionLog,
   SessionLogList,
 } from '../../bridge/logs';
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import { fileStamp } from '../../bridge/recording';
-import type { Clipboard, FileToSave } from '../../shell/index';
 import { fileFailure } from '../files/failures';
 import { writeFileInBackground } from '../files/writing';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
-import type { ProductionLog } from '../logging/productionLog';
 import { redactLogLines } from '../logging/redaction';
+import type { Shared } from '../shared';
 import { copyAndVerify } from '../system/clipboard';
 import { listSessionLogs, openSessionFile } from './sessionFiles';
 import type { SessionLog } from './sessionLog';
 import { supportBundle } from './supportBundle';
 
-type Given = {
-  bridge: BridgeHandlers<typeof mainWindowBridge>;
+type Given = Pick<Shared, 'bridge' | 'clipboard' | 'chooseFileToSave' | 'openFolder' | 'log'> & {
+  folders: Pick<Shared['folders'], 'documents'>;
   sessionLog: SessionLog;
-  clipboard: Clipboard;
-  documentsFolder: string;
   /** What support must know of this computer. */
   diagnostics: Record<string, string>;
-  chooseFileToSave: (choice: FileToSave) => Promise<string | undefined>;
-  openFolder: (folder: string) => Promise<void>;
-  log: ProductionLog;
 };
 
 const NO_FOLDER: Failure = { ok: false, message: 'The Studio log folder is unavailable in this build.' };
@@ -46,7 +38,7 @@ export const registerStudioLogHandlers = ({ bridge, sessionLog, log, ...given }:
   const askWhere = (title: string, name: string) =>
     given.chooseFileToSave({
       title,
-      suggested: join(given.documentsFolder, `${name}-${fileStamp(Date.now())}.txt`),
+      suggested: join(given.folders.documents, `${name}-${fileStamp(Date.now())}.txt`),
       filter: { name: 'Text log', extensions: ['txt', 'log'] },
     });
 

@@ -44,7 +44,7 @@ const launch = ({ opened = true } = {}) => {
       },
       read: async () => desktop.clipboard,
     },
-    documentsFolder: home,
+    folders: { documents: home },
     diagnostics: { version: '1.2.3', platform: '' },
     chooseFileToSave: async () => {
       desktop.asked += 1;

@@ -74,11 +74,10 @@ const askHost = async (channel: string, request: object, interfaces: Interfaces,
   const warnings: string[] = [];
   registerNetworkDiagnosticsHandlers({
     bridge,
-    os: { networkInterfaces: () => interfaces },
+    interfaces: () => interfaces,
     urls: { serverUrlUser: 'http://127.0.0.1:1/' },
     env: { VARNELO_HEALTHCHECK_URL: healthAddress },
-    probeRtmpEndpoint,
-    logger: { warn: (_category, line) => warnings.push(line) > 0 },
+    log: { warn: (_category, line) => warnings.push(line) > 0 },
   });
   return { answer: await bridge.call(channel, request, {} as Page), warnings };
 };

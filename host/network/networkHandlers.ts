@@ -1,30 +1,28 @@
-import type { networkInterfaces } from 'node:os';
-import type { mainWindowBridge } from '../../bridge/mainWindow';
+import { networkInterfaces } from 'node:os';
 import type { NetworkHealthAnswer } from '../../bridge/network';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { ServerUrls } from '../config/URL';
 import type { ProductionLog } from '../logging/productionLog';
+import type { Shared } from '../shared';
 import { connectionFailureText } from './connectionFailure';
-import type { probeRtmpEndpoint } from './rtmpProbe';
+import { probeRtmpEndpoint } from './rtmpProbe';
 
 const HEALTH_TIMEOUT_MS = 3000;
 const PROBE_TIMEOUT_MS = 4000;
 /** Tells the page that the host has measured. */
 const SOURCE = 'host';
 
-type Given = {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
-  os: { networkInterfaces: typeof networkInterfaces };
-  urls: { serverUrlUser: string };
-  env: NodeJS.ProcessEnv;
-  probeRtmpEndpoint: typeof probeRtmpEndpoint;
-  logger: Pick<ProductionLog, 'warn'>;
+type Given = Pick<Shared, 'bridge' | 'env'> & {
+  urls: Pick<ServerUrls, 'serverUrlUser'>;
+  log: Pick<ProductionLog, 'warn'>;
+  interfaces?: typeof networkInterfaces;
 };
 
 /** Whether this computer has a network, and whether it reaches what the operator wants to reach. */
-export const registerNetworkDiagnosticsHandlers = ({ bridge, os, urls, env, logger, ...given }: Given): void => {
+export const registerNetworkDiagnosticsHandlers = (given: Given): void => {
+  const { bridge, urls, env, log, interfaces = networkInterfaces } = given;
   const healthAddress = () => env.VARNELO_HEALTHCHECK_URL || new URL('healthz', urls.serverUrlUser).href;
   const hasNetwork = () =>
-    Object.values(os.networkInterfaces())
+    Object.values(interfaces())
       .flat()
       .some((entry) => entry && !entry.internal && entry.family === 'IPv4');
 
@@ -53,13 +51,10 @@ export const registerNetworkDiagnosticsHandlers = ({ bridge, os, urls, env, logg
   });
 
   bridge.answer('network', 'testRtmp', async ({ serverUrl }) => {
-    const result = await given.probeRtmpEndpoint(serverUrl, { timeoutMs: PROBE_TIMEOUT_MS });
+    const result = await probeRtmpEndpoint(serverUrl, { timeoutMs: PROBE_TIMEOUT_MS });
     if (!result.ok) {
       const { host = 'invalid', port = 'invalid', secure = false, message = 'unknown' } = result;
-      logger.warn(
-        'network',
-        `RTMP endpoint probe failed host=${host} port=${port} secure=${secure} message=${message}`,
-      );
+      log.warn('network', `RTMP endpoint probe failed host=${host} port=${port} secure=${secure} message=${message}`);
     }
     return result;
   });

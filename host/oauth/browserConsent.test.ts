@@ -56,14 +56,13 @@ const startHost = (options?: Parameters<typeof startTestBrowser>[1]) => {
   const { browser } = operator;
   registerAuthHandlers({
     ...{ bridge, clients, account, browser, diagnose },
-    isTrustedAuthRenderer: () => true,
+    mainWindow: { isPage: () => true },
     isOnAir: () => false,
     beforeLogout: async () => {},
   });
   registerPlatformHandlers({
-    ...{ bridge, clients, browser, diagnose },
-    tokenFromPayload: account.tokenFromPayload,
-    log: (line) => console.push(line),
+    ...{ bridge, clients, account, browser, diagnose },
+    tellPage: (line) => console.push(line),
   });
   const ask = async (channel: string, request: Fields = {}) =>
     (await bridge.call(channel, request, {} as Page)) as Fields;

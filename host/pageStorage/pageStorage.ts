@@ -1,10 +1,9 @@
 import { mkdir, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { mainWindowBridge, StoredItem, StoredItemPlace } from '../../bridge/mainWindow';
+import type { StoredItem, StoredItemPlace } from '../../bridge/pageStorage';
 import { fileFailure } from '../files/failures';
 import { writeFileInBackground } from '../files/writing';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
-import type { ProductionLog } from '../logging/productionLog';
+import type { Shared } from '../shared';
 
 const ENDING = '.item';
 
@@ -70,10 +69,10 @@ export const createPageStorage = (folder: string) => {
   };
 };
 
-type Given = { bridge: BridgeHandlers<typeof mainWindowBridge>; folder: string; log: ProductionLog };
+type Given = Pick<Shared, 'bridge' | 'profileFolder' | 'log'>;
 
-export const registerPageStorageHandlers = ({ bridge, folder, log }: Given) => {
-  const storage = createPageStorage(folder);
+export const registerPageStorageHandlers = ({ bridge, profileFolder, log }: Given) => {
+  const storage = createPageStorage(join(profileFolder, 'Page storage'));
   const refused = (doing: string) => (error: Error) => {
     log.warn('page-storage', `${doing} failed: ${error.message}`);
     return { ok: false as const, message: fileFailure(error, 'The Studio cannot use its own folder.') };
@@ -90,5 +89,5 @@ export const registerPageStorageHandlers = ({ bridge, folder, log }: Given) => {
   bridge.answer('pageStorage', 'setAside', (place) =>
     storage.setAside(place).then(done, refused(`setting ${place.key} aside`)),
   );
-  return { settled: storage.settled };
+  return { cleanup: storage.settled };
 };

@@ -12,7 +12,7 @@ const [AUTHORITATIVE, ...COMPATIBILITY] = [
 const COMPATIBILITY_ENDPOINT_TIMEOUT_MS = 2500;
 
 type Services = {
-  fetchUserApi: ServerClients['fetchUserApi'];
+  userAxios: ServerClients['userAxios'];
   normalizeAccounts: (data: unknown) => ConnectedPlatformAccount[];
   normalizePlatformKey: (value: unknown) => string;
   logAttempts: (entries: string[]) => void;
@@ -37,7 +37,7 @@ const keysOf = (data: unknown): string => {
 
 /** Reads the connected accounts of whoever is signed in. */
 export const createConnectedPlatformAccountFetcher = (services: Services) => {
-  const { fetchUserApi, normalizeAccounts, normalizePlatformKey, logAttempts } = services;
+  const { userAxios, normalizeAccounts, normalizePlatformKey, logAttempts } = services;
 
   return async (
     token: string,
@@ -51,7 +51,7 @@ export const createConnectedPlatformAccountFetcher = (services: Services) => {
 
     try {
       const params = refreshCredentials ? { refreshCredentials: true } : undefined;
-      const raw = await fetchUserApi(AUTHORITATIVE, { token, params });
+      const { data: raw } = await userAxios(AUTHORITATIVE, { token, params, isWaitedFor: true });
       const accounts = normalizeAccounts(raw);
       logAttempts([`${AUTHORITATIVE}:ok:${accounts.length}`]);
       return { endpoint: AUTHORITATIVE, accounts, raw, hasRequiredPlatform: hasRequired(accounts) };
@@ -67,7 +67,7 @@ export const createConnectedPlatformAccountFetcher = (services: Services) => {
     let best: FetchedAccounts | undefined;
     for (const endpoint of COMPATIBILITY) {
       try {
-        const raw = await fetchUserApi(endpoint, { token, timeoutMs: COMPATIBILITY_ENDPOINT_TIMEOUT_MS });
+        const { data: raw } = await userAxios(endpoint, { token, timeoutMs: COMPATIBILITY_ENDPOINT_TIMEOUT_MS });
         const accounts = normalizeAccounts(raw);
         attempts.push(`${endpoint}:ok:${accounts.length}${keysOf(raw)}`);
         if (accounts.length > 0 && hasRequired(accounts)) return { endpoint, accounts, raw, hasRequiredPlatform: true };

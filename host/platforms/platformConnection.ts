@@ -24,7 +24,7 @@ const NOT_LISTED = 'Connection completed. Press Refresh destinations if the acco
 const failed = (message: string): PlatformConnectResult => ({ ok: false, status: 'error', message });
 
 type Given = {
-  clients: Pick<ServerClients, 'userAxiosResponse'>;
+  clients: Pick<ServerClients, 'userAxios'>;
   browser: BrowserConsent;
   tokenFromPayload: (payload: { token?: string }) => string;
   fetchAccounts: (token: string, options: { requiredPlatform: string }) => Promise<FetchedAccounts>;
@@ -47,7 +47,7 @@ export const createPlatformConnection = ({ clients, browser, tokenFromPayload, f
       ...{ callback: 'platform', provider: key, attempt, signal },
       cannotOpen: `Failed to open the browser for ${key} authorization.`,
       register: async () => {
-        const { status, data } = await clients.userAxiosResponse('auth/studio-oauth/start', {
+        const { status, data } = await clients.userAxios('auth/studio-oauth/start', {
           ...{ method: 'POST', token, signal },
           body: { ...registration, ...base },
         });
@@ -76,7 +76,7 @@ export const createPlatformConnection = ({ clients, browser, tokenFromPayload, f
     };
     const proof = isRelayElsewhere ? await redeemElsewhere() : { oauthHandoff: handoff };
     signal.throwIfAborted();
-    const { data } = await clients.userAxiosResponse('auth/studio-connect-platform', {
+    const { data } = await clients.userAxios('auth/studio-connect-platform', {
       ...{ method: 'POST', token, signal },
       body: {
         platform: normalizePlatformName(key),

@@ -22,13 +22,12 @@ const ask = async (answers: Record<string, Reply>, request = {}) => {
   const lines: string[] = [];
   const clients = server.clients();
   const { browser } = startTestBrowser(clients);
-  const tokenFromPayload = ({ token }: { token?: string }) => token ?? 'own';
   registerPlatformHandlers({
     bridge,
     clients,
-    tokenFromPayload,
+    account: { tokenFromPayload: (payload) => (payload as { token?: string }).token ?? 'own' },
     browser,
-    log: (line) => lines.push(line),
+    tellPage: (line) => lines.push(line),
     diagnose: () => {},
   });
   const answer = (await bridge.call('platforms:get-accounts', request, {} as Page)) as {

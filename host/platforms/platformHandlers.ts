@@ -1,9 +1,7 @@
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type { PlatformAccountsAnswer } from '../../bridge/platforms';
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf } from '../api/failures';
-import type { ServerClients } from '../api/serverClients';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
-import type { BrowserConsent } from '../oauth/browserConsent';
+import type { AccountSession } from '../auth/accountSession';
+import type { Shared } from '../shared';
 import { createConnectedPlatformAccountFetcher } from './accountFetcher';
 import { normalizeAccounts } from './connectedAccounts';
 import { createPlatformConnection } from './platformConnection';
@@ -11,27 +9,22 @@ import { normalizePlatformKey } from './platformKeys';
 import { createPlatformLogout } from './platformLogout';
 import { registerTelegramLoginHandlers } from './telegramHandlers';
 
-type Given = {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
-  clients: Pick<ServerClients, 'fetchUserApi' | 'userAxios' | 'userAxiosResponse'>;
-  browser: BrowserConsent;
-  /** The token of a request, else that of the host's own session. */
-  tokenFromPayload: (payload: { token?: string }) => string;
-  /** A line of the main window's log. */
-  log: (line: string) => void;
-  /** For whoever reads the console. */
-  diagnose: (line: string, details: Record<string, unknown>) => void;
+type Given = Pick<Shared, 'bridge' | 'clients' | 'browser' | 'tellPage' | 'diagnose'> & {
+  account: Pick<AccountSession, 'tokenFromPayload'>;
 };
 
-export const registerPlatformHandlers = ({ bridge, clients, tokenFromPayload, log, ...given }: Given): void => {
+export const registerPlatformHandlers = (given: Given): void => {
+  const { bridge, clients, browser, diagnose, tellPage: log } = given;
+  const { tokenFromPayload } = given.account;
   const fetchConnectedPlatformAccounts = createConnectedPlatformAccountFetcher({
-    fetchUserApi: clients.fetchUserApi,
+    userAxios: clients.userAxios,
     normalizeAccounts,
     normalizePlatformKey,
     logAttempts: (entries) => log(`[platforms] account endpoint attempts: ${entries.join(' | ')}`),
   });
 
-  const services = { bridge, clients, tokenFromPayload, fetchAccounts: fetchConnectedPlatformAccounts, log, ...given };
+  const fetchAccounts = fetchConnectedPlatformAccounts;
+  const services = { bridge, clients, browser, diagnose, tokenFromPayload, fetchAccounts, log };
   bridge.answer('platforms', 'connect', createPlatformConnection(services));
   bridge.answer('platforms', 'logout', createPlatformLogout(services));
   registerTelegramLoginHandlers(services);

@@ -4,7 +4,7 @@ import type { ServerClients } from '../api/serverClients';
 import { normalizePlatformKey, normalizePlatformName } from './platformKeys';
 
 type Given = {
-  clients: Pick<ServerClients, 'userAxiosResponse'>;
+  clients: Pick<ServerClients, 'userAxios'>;
   tokenFromPayload: (payload: { token?: string }) => string;
   fetchAccounts: (token: string) => Promise<{ accounts: ConnectedPlatformAccount[] }>;
   log: (line: string) => void;
@@ -20,7 +20,7 @@ export const createPlatformLogout =
     const platform = normalizePlatformName(request.platform);
     try {
       const params = { accountId, platformName: platform, userId: textOf(request.userId) };
-      const { data } = await clients.userAxiosResponse('users/platform-logout', { method: 'DELETE', token, params });
+      const { data } = await clients.userAxios('users/platform-logout', { method: 'DELETE', token, params });
       // Without a list the page takes out this one account; an empty one would take out all.
       const accounts = await fetchAccounts(token).then(
         (fetched) => fetched.accounts,

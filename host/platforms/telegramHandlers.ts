@@ -1,9 +1,8 @@
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type { ConnectedPlatformAccount, TelegramAnswer, TelegramRefusal } from '../../bridge/platforms';
 import { ApiFailure, normalizeAxiosError, statusOf } from '../api/failures';
 import { fieldsOf, firstText, textOf } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { Shared } from '../shared';
 
 const STEP_STATUSES = ['code', 'password', 'done'];
 
@@ -16,8 +15,7 @@ const SIGN_IN_AGAIN: TelegramRefusal = {
   message: 'User token is missing. Please log in again.',
 };
 
-type Given = {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
+type Given = Pick<Shared, 'bridge'> & {
   clients: Pick<ServerClients, 'userAxios'>;
   tokenFromPayload: (payload: { token?: string }) => string;
   fetchAccounts: (
@@ -49,7 +47,7 @@ export const registerTelegramLoginHandlers = ({ bridge, clients, tokenFromPayloa
     let answer: unknown;
     try {
       const path = `auth/telegram/login/${channel.replace('login-', '')}`;
-      answer = await clients.userAxios(path, { method: 'POST', token, body });
+      answer = (await clients.userAxios(path, { method: 'POST', token, body, isWaitedFor: true })).data;
     } catch (failure) {
       return refusalOf(channel, failure, fallback);
     }
@@ -95,7 +93,8 @@ export const registerTelegramLoginHandlers = ({ bridge, clients, tokenFromPayloa
     const attemptId = textOf(request.attemptId).trim();
     if (!attemptId) return { ok: true };
     try {
-      await clients.userAxios(`auth/telegram/login/${encodeURIComponent(attemptId)}`, { method: 'DELETE', token });
+      const path = `auth/telegram/login/${encodeURIComponent(attemptId)}`;
+      await clients.userAxios(path, { method: 'DELETE', token, isWaitedFor: true });
       log('[telegram] login-cancel -> cancelled');
       return { ok: true };
     } catch (failure) {

@@ -71,13 +71,14 @@ const readablePicture = async (dir: string, path: string): Promise<string | unde
 
 /** Where each file of a project lies in the image library from now on. What is not there, or is no picture, has none. */
 export const takeAssets = async (dir: string, wanted: readonly WantedAsset[], library: Pick<ImageLibrary, 'adopt'>) => {
-  const files: Record<string, string> = {};
+  const pictures: { path: string; picked: string; name: string }[] = [];
   for (const { path, fileName } of wanted) {
     if (!isSafeAssetPath(path) || !isImage(path)) continue;
-    const source = await readablePicture(dir, path);
+    const picked = await readablePicture(dir, path);
     // The library knows a picture by the ending of its name.
     const name = isImage(fileName) ? fileName : `${fileName}${extname(path)}`;
-    if (source) files[path] = await library.adopt(source, name);
+    if (picked) pictures.push({ path, picked, name });
   }
-  return files;
+  const places = await library.adopt(pictures);
+  return Object.fromEntries(pictures.map(({ path }, index) => [path, places[index] ?? '']));
 };

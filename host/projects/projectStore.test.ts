@@ -64,6 +64,7 @@ test('a project that was copied to another computer brings its pictures, once', 
   expect(Object.values(files).map(read)).toEqual(['picture', 'drawn']);
   expect(await store.takeAssets('Show', wanted)).toEqual({ files });
   expect(readdirSync(inHome('Assets'))).toHaveLength(2);
+  expect(JSON.parse(read(inHome('library.json'))).names.sort()).toEqual(readdirSync(inHome('Assets')).sort());
 });
 
 test('nothing outside a project is read, written or deleted through a folder that a stranger has made', async () => {

@@ -1,19 +1,16 @@
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type { ProjectResult } from '../../bridge/projects';
+import type { ImageLibrary } from '../assets/imageLibrary';
 import { fileFailure } from '../files/failures';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
-import type { ProductionLog } from '../logging/productionLog';
+import type { Shared } from '../shared';
 import { ProjectRefusal } from './projectFiles';
-import type { ProjectStore } from './projectStore';
+import { createProjectStore } from './projectStore';
 
-type Given = {
-  bridge: BridgeHandlers<typeof mainWindowBridge>;
-  store: ProjectStore;
-  openFolder: (path: string) => void;
-  log: Pick<ProductionLog, 'error'>;
-};
+type Given = Pick<Shared, 'bridge' | 'studioFiles' | 'urls' | 'openFolder' | 'log'> & { library: ImageLibrary };
 
-export const registerProjectHandlers = ({ bridge, store, openFolder, log }: Given): void => {
+export const registerProjectHandlers = ({ bridge, studioFiles, urls, openFolder, log, library }: Given) => {
+  const { appVersion } = urls;
+  const store = createProjectStore({ projectsDir: studioFiles.projectsDir, library, appVersion, log });
+
   /** Whatever goes wrong is an answer. */
   const answered = async <Answer extends object>(
     label: string,
@@ -63,4 +60,5 @@ export const registerProjectHandlers = ({ bridge, store, openFolder, log }: Give
     };
     return answered('reveal', reveal());
   });
+  return { cleanup: store.settled };
 };

@@ -1,9 +1,8 @@
 import { readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import { type Clip, type ClipList, fileStamp, type ReplayMedia, type ReplayRun } from '../../bridge/recording';
 import type { StudioFiles } from '../files/studioFiles';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { Shared } from '../shared';
 import { answering, messageOf } from './failures';
 import { isUnfinishedName, moveToFreeName, recordingPartPath, uniqueRecordingFilePath } from './fileNames';
 import { type Finalizing, finalizeMp4Recording, isWebm } from './finalize/finalize';
@@ -13,11 +12,8 @@ import { fileInside, isFilm, writeNewFile } from './savedFiles';
 
 const USUAL_SECONDS = 30;
 
-type Given = Omit<Finalizing, 'stop'> & {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
-  studioFiles: Pick<StudioFiles, 'replaysDir' | 'clipsDir'>;
-  showItemInFolder: (file: string) => Promise<void>;
-};
+type Given = Omit<Finalizing, 'stop'> &
+  Pick<Shared, 'bridge' | 'showItemInFolder'> & { studioFiles: Pick<StudioFiles, 'replaysDir' | 'clipsDir'> };
 
 const hasBytes = (value: unknown): value is Uint8Array => value instanceof Uint8Array && value.length > 0;
 

@@ -1,23 +1,17 @@
 import { existsSync } from 'node:fs';
 import { mkdir, statfs } from 'node:fs/promises';
 import { resolve } from 'node:path';
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type { RecordingStorage, WholeRecording } from '../../bridge/recording';
-import type { FolderChoice } from '../../shell/index';
 import type { AccountSettings } from '../files/accountSettings';
-
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { Shared } from '../shared';
 import { answering, type RecordingLog } from './failures';
 import { safeFileName } from './fileNames';
 import { bytesOfBase64, isFilm, writeNewFile } from './savedFiles';
 
-type Given = {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
+type Given = Pick<Shared, 'bridge' | 'chooseFolder' | 'showItemInFolder'> & {
   folder: () => string;
   wholeRecordingFolder: string;
   settings: Pick<AccountSettings, 'writeStudioConfig'>;
-  chooseFolder: (choice: FolderChoice) => Promise<string | undefined>;
-  showItemInFolder: (file: string) => Promise<void>;
   log: RecordingLog;
 };
 

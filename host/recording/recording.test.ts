@@ -67,7 +67,7 @@ const startHost = (tools: MediaTools | null = TOOLS) => {
   const desktop = { chosen: undefined as string | undefined, shown: [] as string[] };
   let config: StudioConfig = {};
   const quiet = () => true;
-  const { shutdown } = createRecording({
+  const { cleanup: shutdown } = createRecording({
     bridge,
     mainWindow: { push: () => pushed.emit(), onPageGone: pageGone.listen, onPageNavigated: createSignal().listen },
     profileFolder: home,

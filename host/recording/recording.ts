@@ -1,9 +1,6 @@
-import type { mainWindowBridge } from '../../bridge/mainWindow';
-import type { FolderChoice } from '../../shell/index';
-import type { MediaTools } from '../ffmpeg/search';
 import type { AccountSettings } from '../files/accountSettings';
 import type { StudioFiles } from '../files/studioFiles';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
 import { registerClipHandlers } from './clipHandlers';
 import type { RecordingLog } from './failures';
@@ -13,19 +10,14 @@ import { createJournal } from './journal';
 import { registerSnapshotHandlers } from './snapshotHandlers';
 import { createRecordingWriter } from './writer';
 
-type Given = {
-  bridge: BridgeHandlers<typeof mainWindowBridge>;
+type Given = Pick<Shared, 'bridge' | 'profileFolder' | 'findMediaTools' | 'chooseFolder' | 'showItemInFolder'> & {
   mainWindow: Pick<MainWindow, 'push' | 'onPageGone' | 'onPageNavigated'>;
-  profileFolder: string;
   /** For an account that has chosen none. */
   defaultFolder: string;
   /** For a recording that a page sends in one piece. */
   wholeRecordingFolder: string;
   settings: Pick<AccountSettings, 'readStudioConfig' | 'writeStudioConfig'>;
   studioFiles: Pick<StudioFiles, 'snapshotsDir' | 'replaysDir' | 'clipsDir'>;
-  findMediaTools: () => MediaTools | undefined;
-  chooseFolder: (choice: FolderChoice) => Promise<string | undefined>;
-  showItemInFolder: (file: string) => Promise<void>;
   log: RecordingLog;
 };
 
@@ -50,5 +42,5 @@ export const createRecording = (given: Given) => {
   registerRecordingStorageHandlers({ ...given, folder });
   registerSnapshotHandlers(given);
   registerClipHandlers(given);
-  return { shutdown: writer.shutdown };
+  return { cleanup: writer.shutdown };
 };

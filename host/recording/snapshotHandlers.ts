@@ -1,14 +1,11 @@
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import { fileStamp } from '../../bridge/recording';
 import type { StudioFiles } from '../files/studioFiles';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { Shared } from '../shared';
 import { answering, type RecordingLog } from './failures';
 import { bytesOfBase64, fileInside, writeNewFile } from './savedFiles';
 
-type Given = {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
+type Given = Pick<Shared, 'bridge' | 'showItemInFolder'> & {
   studioFiles: Pick<StudioFiles, 'snapshotsDir'>;
-  showItemInFolder: (file: string) => Promise<void>;
   log: RecordingLog;
 };
 

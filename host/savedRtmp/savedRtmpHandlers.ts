@@ -1,23 +1,22 @@
+import { join } from 'node:path';
 import type { Failure, Result } from '../../bridge/declaration';
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type { SavedRtmpDestination } from '../../bridge/savedRtmp';
 import type { Page } from '../../shell/index';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { Shared } from '../shared';
 import { createSavedRtmpStore, refuseSave } from './savedRtmpStore';
 
-type Given = Parameters<typeof createSavedRtmpStore>[0] & {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
-  isTrustedAuthRenderer: (sender: Page) => boolean;
-  /** Nothing while nobody is signed in. */
-  signedInId: () => string | undefined;
-};
+type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'account' | 'profileFolder' | 'secrets' | 'log'>;
 
 const NOT_DONE: Failure = { ok: false, message: 'This saved destination could not be read or changed.' };
 
 /** Each signed-in person sees and changes their own list, and only from the Studio's own page. */
-export const registerSavedRtmpHandlers = ({ bridge, isTrustedAuthRenderer, signedInId, ...given }: Given): void => {
-  const store = createSavedRtmpStore(given);
-  const accountFor = (sender: Page): string => (isTrustedAuthRenderer(sender) && signedInId()) || '';
+export const registerSavedRtmpHandlers = ({ bridge, mainWindow, account: session, ...given }: Given): void => {
+  const store = createSavedRtmpStore({
+    file: join(given.profileFolder, 'varnelo-rtmp-saved-v1.json'),
+    cipher: given.secrets,
+    log: (line) => given.log.warn('destinations', line),
+  });
+  const accountFor = (sender: Page): string => (mainWindow.isPage(sender) && session.signedInId()) || '';
   const done = (work: () => boolean): { ok: true } | Failure => {
     try {
       return work() ? { ok: true } : NOT_DONE;

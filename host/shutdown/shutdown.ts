@@ -3,7 +3,7 @@ import type { Application } from '../../shell/index';
 import type { ProductionLog } from '../logging/productionLog';
 import { createShutdownSequencer, type ShutdownSequencer } from './shutdownSequencer';
 
-/** What must be let go at quit, in this order. A domain that holds something gives its release to its name. */
+/** What must be let go at quit, in this order. A domain gives back its release under its name. */
 const RELEASES = [
   { domain: 'captureGrant', done: 'category=capture-grant disposed (unconsumed grant cleared)' },
   { domain: 'frameClock', done: 'category=live-frame-clock disposed', failed: 'vero-frame-clock' },
@@ -18,22 +18,30 @@ const RELEASES = [
   { domain: 'pluginBridge' },
   { domain: 'roomEvents' },
 ] as const;
-export type ReleasedDomain = (typeof RELEASES)[number]['domain'];
+type ReleasedDomain = (typeof RELEASES)[number]['domain'];
+
+/** What a domain leaves to be done at a quit. */
+export type AtQuit = {
+  /** Let go at once. A release that answers false had nothing to let go. */
+  releases?: Partial<Record<ReleasedDomain, () => unknown>>;
+  /** What takes time, such as a file that is still being written. Those of all domains run at once. */
+  cleanup?: () => Promise<unknown>;
+};
 
 const CLOSE_STOP_MS = 3000;
 
 type Given = {
   application: Application;
   log: ProductionLog;
-  /** A release that answers false had nothing to let go. */
-  releases: Partial<Record<ReleasedDomain, () => unknown>>;
-  /** The stream, the local recording and the analytics, each ended in its own way, all at once. */
-  cleanups: (() => Promise<unknown>)[];
+  /** Those that have started so far; more may come until the quit. */
+  domains: readonly AtQuit[];
   /** Ends stream and recording while the page still runs. Everybody who stops them waits for the same stop. */
   stopOutputs: () => Promise<unknown>;
   /** True when an update that the operator has put off starts to install; it then ends the application. */
   installDeferredUpdate: () => Promise<boolean>;
   closeStudioWindows: () => void;
+  /** The lines that explain an end are the last ones that the page sends. */
+  hearPageOut: () => Promise<void> | undefined;
   closeMainWindow: () => void;
   destroyWindows: () => void;
   tellPage: (line: string) => void;
@@ -51,8 +59,12 @@ export const createShutdown = (given: Given): Shutdown => {
 
   const disposeMainProcessResources = () => {
     log.info('shutdown', 'cleanup started - disposing main-process resources');
+    const releases: NonNullable<AtQuit['releases']> = Object.assign(
+      {},
+      ...given.domains.map((domain) => domain.releases),
+    );
     for (const step of RELEASES) {
-      const release = given.releases[step.domain];
+      const release = releases[step.domain];
       if (!release) continue;
       try {
         if (release() !== false && 'done' in step) log.info('shutdown', step.done);
@@ -90,7 +102,7 @@ export const createShutdown = (given: Given): Shutdown => {
     log.info('shutdown', 'before-quit');
     disposeMainProcessResources();
     sequencer = createShutdownSequencer({
-      cleanup: () => Promise.allSettled(given.cleanups.map((cleanup) => cleanup())),
+      cleanup: () => Promise.allSettled(given.domains.map(async ({ cleanup }) => cleanup?.())),
       quit,
       forceExit,
       log: (stage) => log.info('shutdown', `stage=${stage}`),
@@ -114,6 +126,7 @@ export const createShutdown = (given: Given): Shutdown => {
         given.tellPage(`[app] close cleanup failed: ${(error as Error).message || 'unknown error'}`);
       }
       given.closeStudioWindows();
+      await given.hearPageOut();
       given.closeMainWindow();
     },
   };

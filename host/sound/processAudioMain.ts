@@ -1,10 +1,8 @@
 import type { ChildProcess } from 'node:child_process';
 import { join } from 'node:path';
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import { type OpenedProcessAudio, WHOLE_COMPUTER } from '../../bridge/processAudio';
-import { type Desktop, descendsFrom, hasSoundServer, startChild } from '../../shell/index';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
-import type { ProductionLog } from '../logging/productionLog';
+import { descendsFrom, hasSoundServer, startChild } from '../../shell/index';
+import type { Shared } from '../shared';
 
 const OPEN_TIMEOUT_MS = 6000;
 const STREAM_ID_PATTERN = /^[\w.:-]{1,80}$/;
@@ -24,15 +22,9 @@ const refuse = (reason: Reason): OpenedProcessAudio => ({ ok: false, reason, mes
 /** The sound of a process and of all that it has started, or of everything else. */
 export type HelperOrder = { origin: string; processId: number; excludes: boolean };
 
-type Given = {
-  bridge: BridgeHandlers<typeof mainWindowBridge>;
-  desktop: Pick<Desktop, 'list'>;
-  browserProcessId: () => number | undefined;
-  origin: string;
-  log: Pick<ProductionLog, 'info'>;
-};
+type Given = Pick<Shared, 'bridge' | 'desktop' | 'browserProcessId' | 'origin' | 'log'>;
 
-/** Lets a page hear one program, or all but the Studio. The host only starts the helper. Gives the release. */
+/** Lets a page hear one program, or all but the Studio. The host only starts the helper. */
 export const registerProcessAudio = ({ bridge, desktop, browserProcessId, origin, log }: Given) => {
   const helpers = new Map<string, ChildProcess>();
 
@@ -79,7 +71,8 @@ export const registerProcessAudio = ({ bridge, desktop, browserProcessId, origin
   });
   bridge.answer('processAudio', 'close', ({ id }) => ({ ok: helpers.get(id)?.kill() ?? false }));
 
-  return () => {
+  const endAll = () => {
     for (const helper of helpers.values()) helper.kill();
   };
+  return { releases: { processAudio: endAll } };
 };

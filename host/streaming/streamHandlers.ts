@@ -1,11 +1,10 @@
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import { maskSensitiveLogLine } from '../../bridge/masking';
 import type { OwnerIngestRefusal } from '../../bridge/stream';
 import type { Page } from '../../shell/index';
 import { ApiFailure, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
 import { fieldsOf, firstText } from '../api/reading';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
 import type { ProductionLog } from '../logging/productionLog';
+import type { Shared } from '../shared';
 import type { OnAirMemory } from './onAirMemory';
 import type { PublisherSignaling } from './publisherSignaling';
 import { INGEST_NOT_STARTED } from './sessionAnswers';
@@ -34,8 +33,7 @@ const refusalOf = (failure: unknown, fallback: string, streamKeys: string[]): Ow
   };
 };
 
-type Given = {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer' | 'receive'>;
+type Given = Pick<Shared, 'bridge'> & {
   sessionManager: SessionManager;
   publisherSignaling: PublisherSignaling;
   lock: StartLock;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
-import type { Page } from '../../shell/index';
+import { createSignal, type Page } from '../../shell/index';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { type Reply, startUserServer, type UserServer } from '../testing/userServer';
 import { createStreaming } from './streaming';
@@ -32,6 +32,7 @@ const setUp = () => {
   const bridge = createBridgeHandlers(mainWindowBridge);
   const host = { log: '', isAwake: false, token: 'own', signedInId: 'ines' };
   const ownPage = {} as Page;
+  const pageGone = createSignal<[reason: string]>();
   const write = (_category: string, line: string) => {
     host.log += `${line}\n`;
     return true;
@@ -40,10 +41,12 @@ const setUp = () => {
   const streaming = createStreaming({
     bridge,
     clients: server.clients(),
-    appVersion: '3.0.0',
-    tokenFromPayload: (payload) => (payload as { token?: string }).token ?? host.token,
-    signedInId: () => host.signedInId,
-    isOwnPage: (sender) => sender === ownPage,
+    urls: { SERVER_COMPAT_APP_VERSION: '3.0.0' },
+    account: {
+      tokenFromPayload: (payload) => (payload as { token?: string }).token ?? host.token,
+      signedInId: () => host.signedInId,
+    },
+    mainWindow: { isPage: (sender) => sender === ownPage, onPageGone: pageGone.listen },
     powerSave: { start: keepAwake(true), stop: keepAwake(false) },
     log: { info: write, warn: write, error: write },
   });
@@ -52,6 +55,8 @@ const setUp = () => {
   const remember = (memory: object | null) => bridge.message('stream:remember-vero', memory, ownPage);
   return {
     ...streaming,
+    shutdownForQuit: streaming.cleanup,
+    handleRendererGone: pageGone.emit,
     host,
     ask,
     remember,

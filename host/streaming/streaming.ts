@@ -1,8 +1,8 @@
-import type { mainWindowBridge } from '../../bridge/mainWindow';
-import type { Page } from '../../shell/index';
-import type { ServerClients } from '../api/serverClients';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { AccountSession } from '../auth/accountSession';
+import type { ServerUrls } from '../config/URL';
 import type { ProductionLog } from '../logging/productionLog';
+import type { Shared } from '../shared';
+import type { MainWindow } from '../windows/mainWindow';
 import { createOnAirMemory } from './onAirMemory';
 import { createPublisherSignaling } from './publisherSignaling';
 import { createSessionManager } from './sessionManager';
@@ -10,42 +10,38 @@ import { createStartLock } from './startLock';
 import { registerStreamHandlers } from './streamHandlers';
 import { createStreamShutdown } from './streamShutdown';
 
-type Given = {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer' | 'receive'>;
-  clients: ServerClients;
-  /** The version of the contract with the servers. */
-  appVersion: string;
-  /** The token of a request, else that of the host's own session. */
-  tokenFromPayload: (payload: unknown) => string;
-  /** The id of the account that is signed in. */
-  signedInId: () => string | undefined;
-  /** True for the page of the main window and for no other. */
-  isOwnPage: (sender: Page) => boolean;
+type Given = Pick<Shared, 'bridge' | 'clients'> & {
+  urls: Pick<ServerUrls, 'SERVER_COMPAT_APP_VERSION'>;
+  account: Pick<AccountSession, 'tokenFromPayload' | 'signedInId'>;
+  mainWindow: Pick<MainWindow, 'isPage' | 'onPageGone'>;
   powerSave: { start: () => void; stop: () => void };
   log: Pick<ProductionLog, 'info' | 'warn' | 'error'>;
 };
 
 /** The host's half of a broadcast: the page sends the media, the host says everything that is said to the service. */
-export const createStreaming = ({ clients, appVersion, signedInId, powerSave, ...given }: Given) => {
-  const { tokenFromPayload, log } = given;
+export const createStreaming = ({ bridge, clients, urls, account, mainWindow, powerSave, log }: Given) => {
+  const { tokenFromPayload, signedInId } = account;
   const sessionManager = createSessionManager({ clients, log });
   const publisherSignaling = createPublisherSignaling({
     fetchImpl: fetch,
     getMediaApiBaseUrl: clients.mediaApiBaseUrl,
-    appVersion,
+    appVersion: urls.SERVER_COMPAT_APP_VERSION,
   });
   const lock = createStartLock(powerSave);
   const shutdown = createStreamShutdown({ sessionManager, lock, currentToken: () => tokenFromPayload({}), log });
   const onAir = createOnAirMemory({ signedInId });
-  registerStreamHandlers({ ...given, sessionManager, publisherSignaling, lock, shutdown, onAir });
-  const { shutdownForQuit, shutdownForSignOut, handleRendererGone } = shutdown;
+  registerStreamHandlers({
+    ...{ bridge, sessionManager, publisherSignaling, lock, shutdown, onAir, tokenFromPayload, log },
+    isOwnPage: mainWindow.isPage,
+  });
+  mainWindow.onPageGone((reason) => {
+    onAir.pageGone();
+    shutdown.handleRendererGone(reason);
+  });
   return {
-    shutdownForQuit,
-    shutdownForSignOut,
-    handleRendererGone: (reason: string) => {
-      onAir.pageGone();
-      handleRendererGone(reason);
-    },
+    releases: { powerSaveBlocker: powerSave.stop },
+    cleanup: shutdown.shutdownForQuit,
+    shutdownForSignOut: shutdown.shutdownForSignOut,
     /** Whether a page that loads now takes over a broadcast. */
     isOnAir: onAir.isHeld,
   };

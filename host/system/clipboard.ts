@@ -1,4 +1,5 @@
 import type { Clipboard } from '../../shell/index';
+import type { Shared } from '../shared';
 
 export const MAX_CLIPBOARD_TEXT_LENGTH = 1_000_000;
 
@@ -27,3 +28,6 @@ export const writeTextToClipboard = async (text: unknown, clipboard: Clipboard):
   if (text.length > MAX_CLIPBOARD_TEXT_LENGTH) return refused('The copied text is too large.');
   return copyAndVerify(text, clipboard);
 };
+
+export const registerClipboardHandlers = ({ bridge, clipboard }: Pick<Shared, 'bridge' | 'clipboard'>): void =>
+  bridge.answer('clipboard', 'writeText', (text) => writeTextToClipboard(text, clipboard));

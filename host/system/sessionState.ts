@@ -1,9 +1,8 @@
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import { createSignal } from '../../shell/index';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { Shared } from '../shared';
 
 /** Whether the Studio is at work, as its page has last said: then nothing restarts, installs or asks. */
-export const createSessionState = (bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'receive'>) => {
+export const createSessionState = ({ bridge }: Pick<Shared, 'bridge'>) => {
   const reported = createSignal();
   let isBusy = false;
   bridge.receive('updates', 'reportSessionState', ({ isVero, isStartingVero, isRecording }) => {

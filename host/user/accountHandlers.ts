@@ -1,6 +1,5 @@
 import { ACCOUNT_FIELDS, type AccountUpdateAnswer } from '../../bridge/account';
 import type { AuthAnswer, AuthFailure, SignedIn } from '../../bridge/auth';
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import { ApiFailure, isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from '../api/failures';
 import { fieldsOf, firstText, isRecord, textOf } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
@@ -8,7 +7,7 @@ import type { AccountSession, SessionClaim } from '../auth/accountSession';
 import { encryptPassword, fetchSalt } from '../auth/passwordCipher';
 import { OVERTAKEN } from '../auth/services';
 import { accountOfToken, normalizeUserForDesktop, tokensOf, userFromToken } from '../auth/userRecord';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { Shared } from '../shared';
 
 const LONGEST_FIELD = 200;
 const LONGEST_CATEGORY = 60;
@@ -28,9 +27,8 @@ const failed = (failure: unknown, fallback: string): Omit<AuthFailure, 'token' |
 
 type EmailChanged = AuthAnswer<{ status: number; token: string; email: string }>;
 
-type Given = {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
-  clients: Pick<ServerClients, 'userAxios' | 'userAxiosResponse'>;
+type Given = Pick<Shared, 'bridge'> & {
+  clients: Pick<ServerClients, 'userAxios'>;
   account: Pick<AccountSession, 'claimSession' | 'rememberAuthSession' | 'tokenFromPayload'>;
 };
 
@@ -55,7 +53,7 @@ export const registerAccountHandlers = ({ bridge, clients, account }: Given): vo
     const claim = account.claimSession(token);
     const path = `users/update/${encodeURIComponent(userId)}`;
     try {
-      const { data } = await clients.userAxiosResponse(path, { method: 'PUT', token, body: { formData } });
+      const { data } = await clients.userAxios(path, { method: 'PUT', token, body: { formData } });
       const answer = fieldsOf(data);
       const renewed = textOf(answer.accessToken);
       if (renewed && !adopt(claim, renewed)) return OVERTAKEN;
@@ -89,7 +87,7 @@ export const registerAccountHandlers = ({ bridge, clients, account }: Given): vo
     const claim = account.claimSession(token);
     try {
       const body = { code, verificationChannel: 'email', email };
-      const { data, status } = await clients.userAxiosResponse('auth/verify-otp-code', { method: 'POST', token, body });
+      const { data, status } = await clients.userAxios('auth/verify-otp-code', { method: 'POST', token, body });
       const renewed = tokensOf(data).token;
       if (!renewed) return { ...refused('Your email could not be changed. Try again.'), status };
       if (!adopt(claim, renewed)) return OVERTAKEN;
@@ -104,7 +102,7 @@ export const registerAccountHandlers = ({ bridge, clients, account }: Given): vo
     if (!token) return refused(SESSION_MISSING);
     try {
       const body = { verificationChannel: 'email' };
-      const { status } = await clients.userAxiosResponse('auth/resend-otp-code', { method: 'POST', token, body });
+      const { status } = await clients.userAxios('auth/resend-otp-code', { method: 'POST', token, body });
       return { ok: true, status };
     } catch (failure) {
       return failed(failure, 'The code could not be sent. Try again.');
@@ -119,7 +117,7 @@ export const registerAccountHandlers = ({ bridge, clients, account }: Given): vo
     const claim = account.claimSession(token);
     try {
       const body = { nickname, category };
-      const { data, status } = await clients.userAxiosResponse('users/handle', { method: 'PUT', token, body });
+      const { data, status } = await clients.userAxios('users/handle', { method: 'PUT', token, body });
       const renewed = tokensOf(data).token;
       if (!renewed) return { ...refused(HANDLE_NOT_SAVED), status };
       const user = accountOfToken(renewed);
@@ -138,7 +136,7 @@ export const registerAccountHandlers = ({ bridge, clients, account }: Given): vo
     const salt = await fetchSalt(clients.userAxios).catch(() => '');
     if (!salt) return refused('Unable to change the password right now. Try again.');
     try {
-      const { data } = await clients.userAxiosResponse('auth/change-password', {
+      const { data } = await clients.userAxios('auth/change-password', {
         method: 'POST',
         token,
         body: {

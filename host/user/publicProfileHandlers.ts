@@ -1,6 +1,6 @@
-import type { mainWindowBridge, PublicProfile } from '../../bridge/mainWindow';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
-import { askUserApi, isRecord, recordOf, signInAgain, type UserApi } from './userApi';
+import type { PublicProfile } from '../../bridge/publicProfile';
+import { fieldsOf, isRecord } from '../api/reading';
+import { askUserApi, signInAgain, type UserRecords } from './userApi';
 
 const PATH = 'users/public-profile';
 const LONGEST_FIELD = 2000;
@@ -8,14 +8,11 @@ const LONGEST_FIELD = 2000;
 const fieldOf = (value: unknown): string => String(value ?? '').slice(0, LONGEST_FIELD);
 
 /** What attendees of a webinar read about its host. The service cleans it, and says itself what it refuses. */
-export const registerPublicProfileHandlers = (
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>,
-  api: UserApi,
-): void => {
+export const registerPublicProfileHandlers = ({ bridge, clients, account }: UserRecords): void => {
   const ask = async (payload: unknown, asked: { method: 'GET' | 'PUT'; body?: object; fallback: string }) => {
-    const token = api.tokenFromPayload(payload);
+    const token = account.tokenFromPayload(payload);
     if (!token) return { ...signInAgain, profile: null };
-    const answer = await askUserApi(api, { path: PATH, token, ...asked });
+    const answer = await askUserApi(clients, { path: PATH, token, ...asked });
     if (!answer.ok) return { ...answer, profile: null };
     const { profile } = answer.fields;
     return { ok: true, profile: isRecord(profile) ? (profile as PublicProfile) : null } as const;
@@ -25,7 +22,7 @@ export const registerPublicProfileHandlers = (
     ask(payload, { method: 'GET', fallback: 'Unable to load your profile.' }),
   );
   bridge.answer('publicProfile', 'save', (payload) => {
-    const { bio, linkedinUrl, websiteUrl } = recordOf(payload?.profile);
+    const { bio, linkedinUrl, websiteUrl } = fieldsOf(payload?.profile);
     const profile: PublicProfile = {
       bio: fieldOf(bio),
       linkedinUrl: fieldOf(linkedinUrl),

@@ -1,23 +1,15 @@
 import type { Failure } from '../../bridge/declaration';
+import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from '../api/failures';
+import { type Fields, fieldsOf } from '../api/reading';
+import type { ServerClients } from '../api/serverClients';
+import type { AccountSession } from '../auth/accountSession';
+import type { Shared } from '../shared';
 
-/** What the handlers of the account's records need of the user API's client. */
-export type UserApi = {
-  /** The token of a request, else that of the host's own session; empty when there is neither. */
-  tokenFromPayload: (payload: unknown) => string;
-  userAxiosResponse: (
-    path: string,
-    options: { method?: string; token?: string; body?: unknown },
-  ) => Promise<{ data: unknown; status: number }>;
-  normalizeAxiosError: (failure: unknown, fallback: string) => string;
-  isMissingOrInvalidVarNeloKey: (failure: unknown) => boolean;
+/** What the handlers of the account's records work with. */
+export type UserRecords = Pick<Shared, 'bridge'> & {
+  clients: Pick<ServerClients, 'userAxios'>;
+  account: Pick<AccountSession, 'tokenFromPayload'>;
 };
-
-type Fields = Record<string, unknown>;
-
-export const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
-export const recordOf = (value: unknown): Fields => (isRecord(value) ? value : {});
 
 export const signInAgain: Failure = { ok: false, message: 'User token is missing. Please log in again.' };
 
@@ -25,15 +17,15 @@ type Asked = { path: string; method: 'GET' | 'PUT'; token: string; body?: unknow
 
 /** The answer's fields, or a failure in the server's own words. */
 export const askUserApi = async (
-  api: UserApi,
+  clients: UserRecords['clients'],
   { path, fallback, ...options }: Asked,
 ): Promise<{ ok: true; fields: Fields } | Failure> => {
   try {
-    const { data } = await api.userAxiosResponse(path, options);
-    return { ok: true, fields: recordOf(data) };
+    const { data } = await clients.userAxios(path, options);
+    return { ok: true, fields: fieldsOf(data) };
   } catch (failure) {
-    const status = Number(recordOf(failure).status) || 0;
-    const authInvalid = status === 401 || status === 403 || api.isMissingOrInvalidVarNeloKey(failure);
-    return { ok: false, status, authInvalid, message: api.normalizeAxiosError(failure, fallback) };
+    const status = statusOf(failure);
+    const authInvalid = status === 401 || status === 403 || isMissingOrInvalidVarNeloKey(failure);
+    return { ok: false, status, authInvalid, message: normalizeAxiosError(failure, fallback) };
   }
 };

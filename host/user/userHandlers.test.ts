@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Page } from '../../shell/index';
+import { ApiFailure } from '../api/failures';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { registerPublicProfileHandlers } from './publicProfileHandlers';
-import type { UserApi } from './userApi';
+import type { UserRecords } from './userApi';
 import { registerWorkspaceLayoutHandlers } from './workspaceLayoutHandlers';
 
 type Asked = { path: string; method?: string; body?: unknown };
@@ -11,19 +12,20 @@ type Asked = { path: string; method?: string; body?: unknown };
 /** Asks one channel of a host whose user API answers, or fails, as given. */
 const ask = async (channel: string, payload: object, given: { data?: unknown; failure?: object } = {}) => {
   const asked: Asked[] = [];
-  const api: UserApi = {
-    tokenFromPayload: (request) => (request as { token?: string }).token ?? '',
-    userAxiosResponse: async (path, { method, body }) => {
-      asked.push({ path, method, body });
-      if (given.failure) throw given.failure;
-      return { status: 200, data: given.data };
-    },
-    normalizeAxiosError: (failure, fallback) => (failure as { message?: string }).message ?? fallback,
-    isMissingOrInvalidVarNeloKey: (failure) => (failure as { status?: number }).status === 511,
-  };
   const bridge = createBridgeHandlers(mainWindowBridge);
-  registerWorkspaceLayoutHandlers(bridge, api);
-  registerPublicProfileHandlers(bridge, api);
+  const host: UserRecords = {
+    bridge,
+    account: { tokenFromPayload: (request) => (request as { token?: string }).token ?? '' },
+    clients: {
+      userAxios: async (path, { method, body } = {}) => {
+        asked.push({ path, method, body });
+        if (given.failure) throw new ApiFailure('', given.failure);
+        return { status: 200, data: given.data };
+      },
+    },
+  };
+  registerWorkspaceLayoutHandlers(host);
+  registerPublicProfileHandlers(host);
   return { answer: await bridge.call(channel, payload, {} as Page), asked };
 };
 const token = 'token';
@@ -61,7 +63,10 @@ test.each([
 
 test.each([
   { failure: {}, expected: { status: 0, authInvalid: false, message: 'Unable to load your profile.' } },
-  { failure: { status: 403, message: 'Not you' }, expected: { status: 403, authInvalid: true, message: 'Not you' } },
+  {
+    failure: { status: 403, data: { message: 'Not you' } },
+    expected: { status: 403, authInvalid: true, message: 'Not you' },
+  },
   { failure: { status: 511 }, expected: { status: 511, authInvalid: true, message: 'Unable to load your profile.' } },
 ])('a failure says what the service said: $failure', async ({ failure, expected }) => {
   const { answer } = await ask('public-profile:load', { token }, { failure });

@@ -1,7 +1,7 @@
 import type { Failure, Result } from '../../bridge/declaration';
-import type { mainWindowBridge, StoredWorkspaceLayout } from '../../bridge/mainWindow';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
-import { askUserApi, isRecord, signInAgain, type UserApi } from './userApi';
+import type { StoredWorkspaceLayout } from '../../bridge/workspaceLayout';
+import { isRecord } from '../api/reading';
+import { askUserApi, signInAgain, type UserRecords } from './userApi';
 
 const PATH = 'users/studio-workspace-layout';
 
@@ -10,27 +10,24 @@ const timeOf = (value: unknown): string | null => (typeof value === 'string' ? v
 const withoutLayout = (failure: Failure) => ({ ...failure, layout: null });
 
 /** The service's copy of the account's workspace. What is in it is the page's business. */
-export const registerWorkspaceLayoutHandlers = (
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>,
-  api: UserApi,
-): void => {
+export const registerWorkspaceLayoutHandlers = ({ bridge, clients, account }: UserRecords): void => {
   bridge.answer('workspaceLayout', 'load', async (payload): Promise<Result<StoredWorkspaceLayout>> => {
-    const token = api.tokenFromPayload(payload);
+    const token = account.tokenFromPayload(payload);
     if (!token) return withoutLayout(signInAgain);
     const fallback = 'Unable to load Studio workspace layout.';
-    const answer = await askUserApi(api, { path: PATH, method: 'GET', token, fallback });
+    const answer = await askUserApi(clients, { path: PATH, method: 'GET', token, fallback });
     if (!answer.ok) return withoutLayout(answer);
     const { layout, updatedAt } = answer.fields;
     return { ok: true, layout: isRecord(layout) ? layout : null, updatedAt: timeOf(updatedAt) };
   });
 
   bridge.answer('workspaceLayout', 'save', async (payload): Promise<Result<{ updatedAt: string | null }>> => {
-    const token = api.tokenFromPayload(payload);
+    const token = account.tokenFromPayload(payload);
     if (!token) return signInAgain;
     if (!isRecord(payload?.layout)) return { ok: false, message: 'A valid workspace layout is required.' };
     const fallback = 'Unable to save Studio workspace layout.';
     const body = { layout: payload.layout };
-    const answer = await askUserApi(api, { path: PATH, method: 'PUT', token, body, fallback });
+    const answer = await askUserApi(clients, { path: PATH, method: 'PUT', token, body, fallback });
     return answer.ok ? { ok: true, updatedAt: timeOf(answer.fields.updatedAt) } : answer;
   });
 };

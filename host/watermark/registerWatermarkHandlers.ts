@@ -1,7 +1,6 @@
 import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { AuthAnswer, SignedIn } from '../../bridge/auth';
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type { WatermarkChoice } from '../../bridge/watermark';
 import type { FileChoice } from '../../shell/index';
 import { normalizeAxiosError, statusOf } from '../api/failures';
@@ -12,7 +11,7 @@ import type { AccountSession } from '../auth/accountSession';
 import { GENERAL_FAILURE, OVERTAKEN } from '../auth/services';
 import { accountOfToken } from '../auth/userRecord';
 import { fileFailure } from '../files/failures';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
+import type { Shared } from '../shared';
 import { validateWatermarkImage, WATERMARK_EXTENSIONS } from './watermarkImage';
 
 const LARGEST_BYTES = 6 * 1024 * 1024;
@@ -24,12 +23,9 @@ const CHOICE: FileChoice = {
   filter: { name: 'PNG, JPEG or WEBP', extensions: WATERMARK_EXTENSIONS },
 };
 
-type Given = {
-  bridge: Pick<BridgeHandlers<typeof mainWindowBridge>, 'answer'>;
-  chooseFile: (choice: FileChoice) => Promise<string | undefined>;
-  clients: Pick<ServerClients, 'fetchUserApi'>;
+type Given = Pick<Shared, 'bridge' | 'chooseFile' | 'diagnose'> & {
+  clients: Pick<ServerClients, 'userAxios'>;
   account: Pick<AccountSession, 'claimSession' | 'rememberAuthSession' | 'tokenFromPayload'>;
-  diagnose: (line: string, details: Record<string, unknown>) => void;
 };
 
 /** The operator's own logo: a picture from this computer, and what the service is told about it. */
@@ -57,7 +53,14 @@ export const registerWatermarkHandlers = ({ bridge, chooseFile, clients, account
     const sent = account.tokenFromPayload(request);
     const claim = account.claimSession(sent);
     try {
-      const answer = fieldsOf(await clients.fetchUserApi(path, { method: 'POST', token: sent, body, timeoutMs }));
+      const { data } = await clients.userAxios(path, {
+        method: 'POST',
+        token: sent,
+        body,
+        isWaitedFor: true,
+        timeoutMs,
+      });
+      const answer = fieldsOf(data);
       const token = firstText(answer.accessToken, fieldsOf(answer.data).accessToken, answer.token) || sent;
       const user = accountOfToken(token);
       return account.rememberAuthSession(claim, { token, user }) ? { ok: true, token, user } : OVERTAKEN;

@@ -1,21 +1,12 @@
 import type { Result } from '../../bridge/declaration';
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import { normalizeWebOverlayUrl } from '../../bridge/webOverlayRules';
 import { createWebPages } from '../../shell/index';
-import type { StudioFiles } from '../files/studioFiles';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
-import type { ProductionLog } from '../logging/productionLog';
-import type { MainWindow } from '../windows/mainWindow';
+import type { Shared } from '../shared';
 import { createWebLibrary } from './webLibrary';
 import { createWebOverlayHost } from './webOverlayHost';
 
-type Given = {
-  bridge: BridgeHandlers<typeof mainWindowBridge>;
-  mainWindow: Pick<MainWindow, 'push'>;
-  origin: string;
-  studioFiles: Pick<StudioFiles, 'webLibraryFile'>;
+type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'origin' | 'studioFiles' | 'log'> & {
   openExternal: (address: string) => Promise<boolean>;
-  log: Pick<ProductionLog, 'warn'>;
 };
 
 /** Web pages as overlays, and the list of those that were used before. */
@@ -49,5 +40,5 @@ export const registerWebOverlayHandlers = ({ bridge, mainWindow, origin, openExt
   bridge.answer('webOverlay', 'rememberPage', (page) => ({ ok: library.remember(page) }));
   bridge.answer('webOverlay', 'forgetPage', ({ url }) => ({ ok: library.forget(url) }));
 
-  return { webOverlays: overlays.closeAll };
+  return { releases: { webOverlays: overlays.closeAll } };
 };

@@ -8,6 +8,7 @@ type Overlay = PageSize & {
   url: string;
   pictures: Promise<string>;
   isInteractive: boolean;
+  error?: string | undefined;
   refreshTimer?: NodeJS.Timeout;
 };
 
@@ -40,10 +41,21 @@ export const createWebOverlayHost = ({ origin, openPages, onPainted, onError }: 
     clearInterval(overlays.get(id)?.refreshTimer);
     return overlays.delete(id);
   };
+  const noteError = (id: string, error: string | undefined) => {
+    const overlay = overlays.get(id);
+    if (overlay) overlay.error = error;
+  };
   const pages: WebPages = openPages({
     origin,
-    painted: onPainted,
-    failed: (id, failure) => onError(id, tellFailure(failure, overlays.get(id)?.url)),
+    painted: (id) => {
+      noteError(id, undefined);
+      onPainted(id);
+    },
+    failed: (id, failure) => {
+      const message = tellFailure(failure, overlays.get(id)?.url);
+      noteError(id, message);
+      onError(id, message);
+    },
     // The Studio's page misses their pictures, and opens them again.
     lost: () => [...overlays.keys()].forEach(forget),
   });
@@ -91,7 +103,9 @@ export const createWebOverlayHost = ({ origin, openPages, onPainted, onError }: 
       try {
         const { width, height } = overlay;
         const pictures = await overlay.pictures;
-        return { ok: true, id, url, width, height, pictures, ...(isReused && { reused: true as const }) };
+        const { error } = overlay;
+        const state = { ...(isReused && { reused: true as const }), ...(error && { error }) };
+        return { ok: true, id, url, width, height, pictures, ...state };
       } catch {
         if (overlays.get(id) === overlay) forget(id);
         return refuse('the overlay window could not be created');

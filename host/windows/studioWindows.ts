@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { mainWindowBridge } from '../../bridge/mainWindow';
 import type {
   OpenedStudioWindow,
   StudioWindowDescriptor,
@@ -12,15 +11,13 @@ import {
   BROWSER_ENDED,
   createDeferred,
   type Deferred,
-  type Displays,
   type StudioWindow,
   type StudioWindows,
   type WindowOptions,
 } from '../../shell/index';
 import type { WindowConfiguration } from '../bridgeScripts/configuration';
-import type { BridgeHandlers } from '../ipc/bridgeHandlers';
-import type { ProductionLog } from '../logging/productionLog';
-import { BACKGROUND_COLOR, type MainWindow } from './mainWindow';
+import type { Shared } from '../shared';
+import { BACKGROUND_COLOR } from './mainWindow';
 import { moveWindow } from './moveWindow';
 import { createPlacementStore } from './placementStore';
 import { describeDisplays } from './studioDisplays';
@@ -69,16 +66,10 @@ type Entry = {
 /** What a window takes over from the one in whose place it opens. */
 type Replaced = Pick<Entry, 'home' | 'warning'>;
 
-type Given = {
-  bridge: BridgeHandlers<typeof mainWindowBridge>;
+type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'displays' | 'profileFolder' | 'origin' | 'log'> & {
   openWindow: StudioWindows['open'];
-  mainWindow: MainWindow;
-  displays: Displays;
-  profileFolder: string;
-  origin: string;
   script: string;
   shortcuts: WindowConfiguration;
-  log: ProductionLog;
 };
 
 /**
@@ -354,10 +345,9 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
   });
   displays.onChanged(followDisplays);
 
-  return {
-    dispose: () => {
-      closeAll();
-      places.flush();
-    },
+  const dispose = () => {
+    closeAll();
+    places.flush();
   };
+  return { releases: { studioWindows: dispose }, dispose };
 };

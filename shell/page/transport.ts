@@ -30,6 +30,10 @@ export const connectToHost = (address: string): PageSocket => {
   };
 
   const receive = (message: ToPage) => {
+    if (message.kind === 'catch-up') {
+      post({ kind: 'caught-up' });
+      return;
+    }
     if (message.kind === 'event') {
       for (const listener of [...(listeners.get(message.channel) ?? [])]) listener(message.payload);
       return;

@@ -1,4 +1,4 @@
-import type { StoredItemPlace } from '../../bridge/mainWindow';
+import type { StoredItemPlace } from '../../bridge/pageStorage';
 import { createStore } from '../store';
 import { browserStorageOf, createKeptStorage, type KeptStorage } from './keptStorage';
 

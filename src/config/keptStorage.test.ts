@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { StoredItem, StoredItemPlace } from '../../bridge/mainWindow';
+import type { StoredItem, StoredItemPlace } from '../../bridge/pageStorage';
 import { createStore } from '../store';
 import { createKeptStorage } from './keptStorage';
 

@@ -191,7 +191,6 @@ export const createStudioRuntime = ({
       if (store.getState().startupPhase === 'ready') return refreshed;
       return Promise.race([refreshed, new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false))]);
     },
-    refreshObs: async () => true,
   });
   const watermark = createWatermark({
     store,

@@ -32,9 +32,8 @@ const studioWith = (token: string, session: object, profile: RefreshResult) => {
     onSessionUpdate: () => {},
     refreshPlatforms: async (given) => {
       seen.platformsAskedWith = given;
-      return true;
+      throw new Error('No answer.');
     },
-    refreshObs: () => Promise.reject(new Error('No answer.')),
   });
   onTestFinished(dispose);
   return { store, seen, refreshAll };
@@ -65,7 +64,7 @@ test('a token that runs out while somebody works is renewed in time, and only th
 test('the start takes the profile without a new sign-in, once, and a step that fails costs only itself', async () => {
   const { store, seen, refreshAll } = studioWith(GOOD, rejected, renewed);
   const [result] = await Promise.all([refreshAll({ authAlreadyHandled: true }), refreshAll()]);
-  expect(result).toEqual({ sessionOk: true, profileOk: true, platformsOk: true, obsOk: false });
+  expect(result).toEqual({ sessionOk: true, profileOk: true, platformsOk: false });
   expect(seen).toEqual({ sessionCalls: 0, isSignedOut: false, platformsAskedWith: RENEWED });
   expect(store.getState().user?.fullName).toBe('Ines Moreau');
 });

@@ -21,7 +21,6 @@ type Given = {
   onSessionUpdate: (session: StudioSession) => void;
   /** What else hangs on the sign-in, as the accounts of the platforms. */
   refreshPlatforms: (token: string) => Promise<boolean>;
-  refreshObs: (token: string) => Promise<boolean>;
 };
 
 type Renewed = { token: string; user?: unknown };
@@ -96,12 +95,7 @@ export const createAccountRefresh = (given: Given) => {
   };
 
   const refreshAll = ({ authAlreadyHandled = false } = {}): Promise<RefreshResult> => {
-    const steps = {
-      refreshSession,
-      refreshProfile,
-      refreshPlatforms: given.refreshPlatforms,
-      refreshObs: given.refreshObs,
-    };
+    const steps = { refreshSession, refreshProfile, refreshPlatforms: given.refreshPlatforms };
     const authenticatedSession = authAlreadyHandled ? { ok: true, token: tokenInHand() } : undefined;
     running ??= refreshAllSessionData(steps, { authenticatedSession }).finally(() => {
       running = undefined;
@@ -117,9 +111,6 @@ export const createAccountRefresh = (given: Given) => {
   return {
     refreshAll,
     updateSessionUser,
-    refreshPlatformAccounts: async () => {
-      await refreshAll();
-    },
     refreshUserProfile: async (): Promise<StepResult> => {
       const { profileOk } = await refreshAll();
       return { ok: profileOk, token: tokens.getToken() || given.session().token };

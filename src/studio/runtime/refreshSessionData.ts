@@ -3,9 +3,8 @@ export type RefreshSteps = {
   refreshSession: () => Promise<StepResult>;
   refreshProfile: (token: string) => Promise<StepResult>;
   refreshPlatforms: (token: string) => Promise<boolean>;
-  refreshObs: (token: string) => Promise<boolean>;
 };
-export type RefreshResult = { sessionOk: boolean; profileOk: boolean; platformsOk: boolean; obsOk: boolean };
+export type RefreshResult = { sessionOk: boolean; profileOk: boolean; platformsOk: boolean };
 
 /**
  * Renews the sign-in, then the profile, then what hangs on it. A step that fails costs its own answer only; without a
@@ -16,13 +15,10 @@ export const refreshAllSessionData = async (
   { authenticatedSession }: { authenticatedSession?: StepResult } = {},
 ): Promise<RefreshResult> => {
   const session = authenticatedSession ?? (await steps.refreshSession().catch(() => ({ ok: false, token: '' })));
-  if (!session.token) return { sessionOk: session.ok, profileOk: false, platformsOk: false, obsOk: false };
+  if (!session.token) return { sessionOk: session.ok, profileOk: false, platformsOk: false };
 
   const profile = await steps.refreshProfile(session.token).catch(() => ({ ok: false, token: session.token }));
   const token = profile.token || session.token;
-  const [platformsOk, obsOk] = await Promise.all([
-    steps.refreshPlatforms(token).catch(() => false),
-    steps.refreshObs(token).catch(() => false),
-  ]);
-  return { sessionOk: session.ok, profileOk: profile.ok, platformsOk, obsOk };
+  const platformsOk = await steps.refreshPlatforms(token).catch(() => false);
+  return { sessionOk: session.ok, profileOk: profile.ok, platformsOk };
 };

@@ -26,14 +26,23 @@ const LIVE_LISTS = ['cameraSources', 'screenShares', 'remoteSources', 'webSource
 type LiveList = (typeof LIVE_LISTS)[number];
 const isLiveList = (field: keyof Composition): field is LiveList => LIVE_LISTS.some((list) => list === field);
 
-/**
- * What operators edit of such a layer. The rest tells how its capture is: an undo that brought that back would switch
- * off a camera that has connected since.
- */
-const EDITED_FIELDS = [
-  ...['name', 'x', 'y', 'w', 'h', 'rotation', 'crop', 'visible', 'locked', 'filters', 'settings', 'stageHidden'],
-  ...['fillFrame', 'fillFrameRestoreBox', 'reloadOnSceneActivation'],
-];
+/** They tell how a capture or a page is: an undo that brought them back would switch off a camera that has connected. */
+type RunningField =
+  | ('enabled' | 'unresolved' | 'waitsForChoice' | 'missing' | 'error' | 'mediaOwnerId' | 'deviceId' | 'deviceLabel')
+  | ('captureKind' | 'desktopSourceId' | 'desktopSourceName' | 'desktopSourceIdHint' | 'native')
+  | ('awaitingCaptureShape' | 'withSound' | 'hasAudio' | 'audioChannel' | 'relayId')
+  | ('videoWidth' | 'videoHeight' | 'videoAspectRatio')
+  | ('kind' | 'filePath' | 'metadata' | 'playing' | 'positionSec')
+  | ('url' | 'width' | 'height' | 'refreshSeconds' | 'interactive');
+type FieldOf<Each> = Each extends unknown ? Exclude<keyof Each, 'id'> : never;
+
+/** Every field of such a layer is named either here, and undone, or above. */
+const EDITED: Record<Exclude<FieldOf<Composition[LiveList][number]>, RunningField>, true> = {
+  ...{ name: true, x: true, y: true, w: true, h: true, rotation: true, crop: true, visible: true, locked: true },
+  ...{ filters: true, settings: true, stageHidden: true, fillFrame: true, fillFrameRestoreBox: true },
+  reloadOnSceneActivation: true,
+};
+const EDITED_FIELDS = Object.keys(EDITED);
 
 type Layer = { id: string } & Record<string, unknown>;
 const editsOf = (layer: Layer) => Object.fromEntries(EDITED_FIELDS.map((field) => [field, layer[field]]));

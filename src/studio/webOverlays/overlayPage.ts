@@ -32,7 +32,10 @@ export const runOverlayPage = ({ id, host, source, openPictures, failed, stopped
     const { url, width, height } = source;
     const opened = await host.open({ id, url, width, height, ...settings }).catch(() => undefined);
     if (isStopped) return;
-    if (opened?.ok) return pictures.collect(opened.pictures);
+    if (opened?.ok) {
+      if (opened.error) failed(opened.error);
+      return pictures.collect(opened.pictures);
+    }
     failed(opened?.message || 'The overlay page could not be opened.');
     connectAgain();
   };

@@ -8,6 +8,9 @@ import { withActiveSceneSaved } from '../../scenes';
 export const KEPT_FIELDS = [
   ...(['destinations', 'veroDestinationIds', 'veroSetup', 'quality', 'streamTitle'] as const),
   ...([
+    // What is chosen is not always what is saved: the saved choice may have been away, or the system's default.
+    'selectedMicrophoneId',
+    'selectedSpeakerId',
     'channels',
     'restingChannels',
     'veroStartedAt',

@@ -23,8 +23,10 @@ const onAirWith = (...screenShares: ScreenSource[]): OnAir => ({
 });
 const handedOver = (state: StudioState, onAir: OnAir) => JSON.parse(JSON.stringify(showOnAir(state, onAir, true)));
 
-test('another page has the destinations with their keys, and every sound as loud as it was', () => {
+test('another page has the destinations with their keys, the devices, and every sound as loud as it was', () => {
+  const devices = { selectedMicrophoneId: 'headset', selectedSpeakerId: 'phones' };
   const { store } = createTestBroadcast({
+    ...devices,
     veroDestinationIds: ['hall'],
     channels: {
       Mic: { gain: 80, muted: false, soloed: true },
@@ -33,6 +35,7 @@ test('another page has the destinations with their keys, and every sound as loud
   });
   const next = withShowOnAir(blank, handedOver(store.getState(), onAirWith(share)));
   expect(next.destinations).toEqual(store.getState().destinations);
+  expect(next).toMatchObject(devices);
   expect(next.channels).toEqual({
     Mic: { gain: 80, muted: false },
     'Computer Sound': { gain: 40, muted: true, sourceId: 'loop', connected: false },

@@ -1,5 +1,5 @@
 import type { NamedDevice } from '../../../../bridge/devices';
-import type { DeviceEntry, StudioState } from '../../runtime';
+import { type DeviceEntry, isAtWork, type StudioState } from '../../runtime';
 
 export type DeviceLists = Pick<StudioState, 'cameras' | 'microphones' | 'speakers'>;
 type ListedDevice = Pick<MediaDeviceInfo, 'deviceId' | 'label' | 'kind' | 'groupId'>;
@@ -83,9 +83,11 @@ export const scannedFields = (state: StudioState, lists: DeviceLists, preferred:
   const kept = (kind: keyof DeviceLists) =>
     JSON.stringify(state[kind]) === JSON.stringify(lists[kind]) ? state[kind] : lists[kind];
   const { cameras, microphones, speakers } = lists;
-  // An input that is away is still the chosen one: it comes back, and no other takes its place meanwhile.
+  // An input that is away is still the chosen one: it comes back, and no other takes its place meanwhile. On air that
+  // holds from the first scan on, in a page that has taken over.
+  const isChosen = state.devicesReady || isAtWork(state);
   const pickInputId = (current: string, wanted: string) =>
-    (state.devicesReady && current) || pickDeviceId(microphones, current, wanted);
+    (isChosen && current) || pickDeviceId(microphones, current, wanted);
   return {
     devicesReady: true,
     cameras: kept('cameras'),

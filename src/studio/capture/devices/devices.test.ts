@@ -55,6 +55,16 @@ test.each([
 });
 
 test.each([
+  ['a page that takes over a broadcast waits for the microphone that is away', true, 'headset'],
+  ['a Studio that starts takes the one that is there', false, 'table'],
+])('%s', (_what, isStartingVero, expected) => {
+  const state = { ...createDefaultStudioState(null), selectedMicrophoneId: 'headset', isStartingVero };
+  const microphones = [{ deviceId: 'table', label: 'Table' }];
+  const saved = { camera: '', microphone: 'table', audioInterface: '', speaker: '' };
+  expect(scannedFields(state, { cameras: [], microphones, speakers: [] }, saved).selectedMicrophoneId).toBe(expected);
+});
+
+test.each([
   ['camera', [], 'Apollo Cam', 'another program', false],
   ['microphone', ['A', ''], 'Revolt Webcam', 'A', false],
   ['microphone', ['A', 'B'], 'Focusrite USB', 'A and B', true],

@@ -69,11 +69,10 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
 
   const applyChannelGainsToMix = () => {
     if (!graph) return;
-    const hasSolo = Object.values(store.getState().channels).some(({ soloed }) => soloed);
     for (const [name, fader] of [...graph.engine.channels, [MASTER_CHANNEL, graph.engine.master] as const]) {
       const channel = entryOf(name);
-      const isOverruled = hasSolo && !channel.soloed && name !== MASTER_CHANNEL;
-      const target = isOverruled ? 0 : channelGain({ ...channel, gain: faderOf(name) });
+      // A solo has muted the others: what the mixer shows is what is heard.
+      const target = channelGain({ ...channel, gain: faderOf(name) });
       fader.setGain(target);
       graph.log.fader(name, { channel, target, actual: fader.actualGain(), level: levels.read(name).level });
     }

@@ -17,6 +17,7 @@ import {
   findDevice,
   formatOf,
   INPUT_STOPPED,
+  type KnownDevice,
   NO_TRACK,
   openAudioDevice,
   readFailure,
@@ -27,14 +28,25 @@ const MANUAL_GAIN = 70;
 const INTERFACE_GAIN = 80;
 const FIRST_INTERFACE_GAIN = 67;
 const LOOPBACK_TITLE = 'Audio Interface / Loopback';
+const IS_MICROPHONE =
+  'That device is already your Microphone. Pick a different Audio Interface / Loopback input so the microphone and interface stay independent.';
 
 type Capture = (deviceId: string) => Promise<MediaStreamTrack>;
 type Binding = {
-  deviceId: string;
-  groupId: string | undefined;
+  device: KnownDevice;
   capture: Capture;
-  /** It has stopped, is still attached, and is being opened again. */
-  isComingBack?: boolean;
+  /** It has stopped, is attached, and is being opened again. */
+  attempt?: { deviceId: string } | undefined;
+};
+
+type Opening = {
+  deviceId: string;
+  capture: Capture;
+  /** Asked before the device is opened, and again when it is: meanwhile the operator may have done anything. */
+  isRefused: () => boolean;
+  failed: (error: unknown) => void;
+  /** Gives it the channel on which it is heard. */
+  place: () => string;
 };
 
 type Given = Desk & { guard: RouteGuard; recovery: Recovery; refreshDevices: () => Promise<void> };
@@ -53,7 +65,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
     const capture = { 'manual-external': captureForSpeech, 'audio-interface': guard.captureLoopbackInput }[type ?? ''];
     const deviceId = sourceId === name ? '' : sourceId;
     if (!capture || !deviceId) continue;
-    bindings.set(name, { deviceId, groupId: undefined, capture });
+    bindings.set(name, { device: { deviceId }, capture });
     guard.claims.set(name, deviceId);
   }
 
@@ -66,40 +78,19 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
 
   const isLost = (name: string, binding: Binding) => bindings.get(name) === binding && !inputs.get(name);
 
-  const lose = (name: string, binding: Binding) => {
-    channels.update(name, { connected: false, error: INPUT_STOPPED });
-    inputs.set(name, null);
-    addLog(`[loopback] "${name}" device disconnected - channel kept; will reconnect when the device returns.`);
-    void recover(name, binding, binding.deviceId);
+  const isInTheMix = (deviceId: string) =>
+    guard.isMicrophone(deviceId) ||
+    Object.values(store.getState().channels).some(({ sourceId, connected }) => connected && sourceId === deviceId);
+
+  const forget = (name: string) => {
+    if (name === AUDIO_INTERFACE_CHANNEL) interfaceGeneration += 1;
+    if (bindings.delete(name)) guard.claims.delete(name);
   };
 
-  const recover = async (name: string, binding: Binding, deviceId: string) => {
-    binding.isComingBack = true;
-    await bringBackDevice(recovery, {
-      deviceId,
-      reopen: () => reconnect(name, binding, deviceId),
-      stillWanted: () => isLost(name, binding) && binding.isComingBack === true && !desk.ended.aborted,
-      gone: () => {
-        binding.isComingBack = false;
-        // It may have come back while the browser was asked whether it is there.
-        void refreshDevices();
-      },
-    });
-    binding.isComingBack = false;
-  };
-
-  /** It is listed again. */
-  const welcome = async (name: string, binding: Binding, deviceId: string) => {
-    binding.isComingBack = true;
-    const isBack = await reconnect(name, binding, deviceId);
-    binding.isComingBack = false;
-    if (!isBack) await recover(name, binding, deviceId);
-  };
-
-  const bind = (name: string, track: MediaStreamTrack, deviceId: string, capture: Capture) => {
-    if (desk.ended.aborted) return track.stop();
-    const groupId = store.getState().microphones.find((device) => device.deviceId === deviceId)?.groupId;
-    const binding = { deviceId, groupId, capture };
+  const bind = (name: string, track: MediaStreamTrack, requested: string, capture: Capture) => {
+    const deviceId = deviceIdOf(track) || requested;
+    const listed = store.getState().microphones.find((device) => device.deviceId === deviceId);
+    const binding: Binding = { device: listed ?? { deviceId }, capture };
     bindings.set(name, binding);
     guard.claims.set(name, deviceId);
     channels.update(name, { sourceId: deviceId || name, connected: true, error: undefined });
@@ -107,61 +98,103 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
     track.addEventListener('ended', () => inputs.get(name)?.track === track && lose(name, binding));
   };
 
-  const forget = (name: string) => {
-    if (name === AUDIO_INTERFACE_CHANNEL) interfaceGeneration += 1;
-    if (bindings.delete(name)) guard.claims.delete(name);
+  /** Nothing when it was refused or has failed. */
+  const open = async ({ deviceId, capture, isRefused, failed, place }: Opening) => {
+    if (isRefused()) return undefined;
+    const track = await capture(deviceId).catch(failed);
+    if (!track) return undefined;
+    if (desk.ended.aborted || isRefused()) {
+      track.stop();
+      return undefined;
+    }
+    const name = place();
+    bind(name, track, deviceId, capture);
+    return { name, track, ...formatOf(track) };
   };
 
-  const isInTheMix = (deviceId: string) =>
-    guard.isMicrophone(deviceId) ||
-    Object.values(store.getState().channels).some(({ sourceId, connected }) => connected && sourceId === deviceId);
+  /** False when it has failed, and may be tried again. */
+  const reopen = async (name: string, binding: Binding, deviceId: string): Promise<boolean> => {
+    let hasFailed = false;
+    const opened = await open({
+      deviceId,
+      capture: binding.capture,
+      isRefused: () => !isLost(name, binding) || isInTheMix(deviceId),
+      place: () => name,
+      failed: (failure) => {
+        hasFailed = true;
+        const error = describeAudioInputError(failure);
+        if (!isLost(name, binding) || channels.get(name)?.error === error) return;
+        addLog(`[loopback] "${name}" reconnect failed: ${error}`);
+        channels.update(name, { error });
+      },
+    });
+    if (opened) addLog(`[loopback] "${name}" reconnected.`);
+    return !hasFailed;
+  };
 
-  /** True when nothing is left to try. */
-  const reconnect = async (name: string, binding: Binding, deviceId: string): Promise<boolean> => {
-    try {
-      const track = await binding.capture(deviceId);
-      if (isLost(name, binding) && !isInTheMix(deviceId)) bind(name, track, deviceId, binding.capture);
-      else track.stop();
-      addLog(`[loopback] "${name}" reconnected.`);
-      return true;
-    } catch (failure) {
-      const error = describeAudioInputError(failure);
-      if (channels.get(name)?.error !== error) addLog(`[loopback] "${name}" reconnect failed: ${error}`);
-      if (isLost(name, binding)) channels.update(name, { error });
-      return false;
-    }
+  /** Until it is heard again, or is no longer attached. Its return is then seen in the list of devices. */
+  const bringBack = async (name: string, binding: Binding, deviceId: string, isListedAgain: boolean) => {
+    const attempt = { deviceId };
+    const end = () => {
+      if (binding.attempt === attempt) binding.attempt = undefined;
+    };
+    binding.attempt = attempt;
+    if (!isListedAgain || !(await reopen(name, binding, deviceId)))
+      await bringBackDevice(recovery, {
+        deviceId,
+        reopen: () => reopen(name, binding, deviceId),
+        stillWanted: () => isLost(name, binding) && binding.attempt === attempt && !desk.ended.aborted,
+        gone: () => {
+          end();
+          // It may have come back while the browser was asked whether it is there.
+          void refreshDevices();
+        },
+      });
+    end();
+  };
+
+  const lose = (name: string, binding: Binding) => {
+    channels.update(name, { connected: false, error: INPUT_STOPPED });
+    inputs.set(name, null);
+    addLog(`[loopback] "${name}" device disconnected - channel kept; will reconnect when the device returns.`);
+    void bringBack(name, binding, binding.device.deviceId, false);
   };
 
   const addManualAudioInput = async (deviceId: string, label = ''): Promise<void> => {
     const quoted = `"${label || deviceId}"`;
-    const refusesDouble = () => {
-      const state = store.getState();
-      const isAdded = isAudioInputAlreadyAdded(state.channels, deviceId, state.selectedMicrophoneId);
-      // The microphone that is open is not always the one that is chosen.
-      if (!isAdded && !guard.isMicrophone(deviceId)) return false;
-      addLog(`[audio] ${quoted} is already in the mix.`);
-      notices.showNoticeModal({
-        title: 'Already added',
-        text: `“${label || 'That input'}” is already a mixer channel. The same audio source can only be added once.`,
-      });
-      return true;
-    };
-    if (refusesDouble()) return;
-    const track = await captureForSpeech(deviceId).catch((error) => {
-      const [text, title] = [describeAudioInputError(error), 'Could not add audio input'];
-      if (text === NO_TRACK) addLog('[audio] the selected input produced no audio track.');
-      else addLog(`[audio] failed to add input ${quoted}: ${text} (${readFailure(error).name || 'error'})`);
-      notices.showNoticeModal({ title, text: text === NO_TRACK ? `${text} Pick a different device.` : text });
+    const added = await open({
+      deviceId,
+      capture: captureForSpeech,
+      isRefused: () => {
+        const state = store.getState();
+        const isAdded = isAudioInputAlreadyAdded(state.channels, deviceId, state.selectedMicrophoneId);
+        // The microphone that is open is not always the one that is chosen.
+        if (!isAdded && !guard.isMicrophone(deviceId)) return false;
+        addLog(`[audio] ${quoted} is already in the mix.`);
+        notices.showNoticeModal({
+          title: 'Already added',
+          text: `“${label || 'That input'}” is already a mixer channel. The same audio source can only be added once.`,
+        });
+        return true;
+      },
+      failed: (error) => {
+        const [text, title] = [describeAudioInputError(error), 'Could not add audio input'];
+        if (text === NO_TRACK) addLog('[audio] the selected input produced no audio track.');
+        else addLog(`[audio] failed to add input ${quoted}: ${text} (${readFailure(error).name || 'error'})`);
+        notices.showNoticeModal({ title, text: text === NO_TRACK ? `${text} Pick a different device.` : text });
+      },
+      place: () => {
+        const name = nameFor(label || 'Audio Input');
+        const channel = createMixerChannelRecord({ type: 'manual-external', gain: MANUAL_GAIN, ownership: 'mixer' });
+        channels.put(name, channel);
+        return name;
+      },
     });
-    if (!track) return;
-    if (refusesDouble()) return track.stop();
+    if (!added) return;
+    const { name, track, sides, rate } = added;
     addLog(
       `[audio:add] input ${quoted} → trackId=${track.id} label="${track.label}" requestedDeviceId=${deviceId || '(default)'} actualDeviceId=${deviceIdOf(track) || '?'} readyState=${track.readyState}`,
     );
-    const name = nameFor(label || 'Audio Input');
-    channels.put(name, createMixerChannelRecord({ type: 'manual-external', gain: MANUAL_GAIN, ownership: 'mixer' }));
-    bind(name, track, deviceId, captureForSpeech);
-    const { sides, rate } = formatOf(track);
     addLog(`[audio] audio input "${name}" added to the mix (${sides}, ${rate} Hz).`);
   };
 
@@ -170,27 +203,26 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
       addLog(`[loopback] ${text}`);
       notices.showNoticeModal({ title: LOOPBACK_TITLE, text });
     };
-    const refusesDouble = () => {
-      if (isInTheMix(deviceId)) addLog('[loopback] that audio interface input is already in the mix.');
-      return isInTheMix(deviceId);
-    };
-    if (guard.isMicrophone(deviceId)) {
-      return refuse(
-        'That device is already your Microphone. Pick a different Audio Interface / Loopback input so the microphone and interface stay independent.',
-      );
-    }
-    if (refusesDouble()) return;
-    const track = await guard.captureLoopbackInput(deviceId).catch((error) => refuse(describeAudioInputError(error)));
-    if (!track) return;
-    if (refusesDouble()) return track.stop();
-    const name = nameFor(label.trim() || AUDIO_INTERFACE_CHANNEL);
-    const isNew = isFirstUseOfInput(storage, `audio-interface:${deviceId || 'default'}`);
-    const gain = isNew ? FIRST_INTERFACE_GAIN : INTERFACE_GAIN;
-    channels.put(name, createMixerChannelRecord({ type: 'audio-interface', gain }));
-    bind(name, track, deviceId, guard.captureLoopbackInput);
-    const { sides, rate } = formatOf(track);
+    const added = await open({
+      deviceId,
+      capture: guard.captureLoopbackInput,
+      isRefused: () => {
+        if (guard.isMicrophone(deviceId)) refuse(IS_MICROPHONE);
+        else if (isInTheMix(deviceId)) addLog('[loopback] that audio interface input is already in the mix.');
+        return isInTheMix(deviceId);
+      },
+      failed: (error) => refuse(describeAudioInputError(error)),
+      place: () => {
+        const name = nameFor(label.trim() || AUDIO_INTERFACE_CHANNEL);
+        const isNew = isFirstUseOfInput(storage, `audio-interface:${deviceId || 'default'}`);
+        const gain = isNew ? FIRST_INTERFACE_GAIN : INTERFACE_GAIN;
+        channels.put(name, createMixerChannelRecord({ type: 'audio-interface', gain }));
+        return name;
+      },
+    });
+    if (!added) return;
     addLog(
-      `[loopback] "${name}" added - ${sides}, ${rate} Hz. Local monitoring is off (you already hear it through the interface).`,
+      `[loopback] "${added.name}" added - ${added.sides}, ${added.rate} Hz. Local monitoring is off (you already hear it through the interface).`,
     );
   };
 
@@ -200,22 +232,33 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
       return patch(store, { audioInterfaceUnavailable: true });
     }
     const mine = ++interfaceGeneration;
-    const track = await guard.captureLoopbackInput(deviceId).catch((error) => {
-      const text = describeAudioInputError(error);
-      addLog(`[audio-interface] could not acquire ${deviceId}: ${text}`);
-      patch(store, { audioInterfaceUnavailable: true });
-      notices.showNoticeModal({ title: 'Audio Interface unavailable', text: `${text} Please choose another device.` });
+    const isOvertaken = () => mine !== interfaceGeneration;
+    const acquired = await open({
+      deviceId,
+      capture: guard.captureLoopbackInput,
+      isRefused: isOvertaken,
+      failed: (error) => {
+        const text = describeAudioInputError(error);
+        addLog(`[audio-interface] could not acquire ${deviceId}: ${text}`);
+        if (isOvertaken()) return;
+        patch(store, { audioInterfaceUnavailable: true });
+        notices.showNoticeModal({
+          title: 'Audio Interface unavailable',
+          text: `${text} Please choose another device.`,
+        });
+      },
+      place: () => {
+        const known = channels.get(AUDIO_INTERFACE_CHANNEL);
+        const channel = createMixerChannelRecord({ gain: INTERFACE_GAIN, ...known, type: 'audio-interface' });
+        channels.put(AUDIO_INTERFACE_CHANNEL, channel);
+        return AUDIO_INTERFACE_CHANNEL;
+      },
     });
-    if (!track) return;
-    if (mine !== interfaceGeneration) return track.stop();
-    const known = channels.get(AUDIO_INTERFACE_CHANNEL);
-    const channel = createMixerChannelRecord({ gain: INTERFACE_GAIN, ...known, type: 'audio-interface' });
-    channels.put(AUDIO_INTERFACE_CHANNEL, channel);
-    bind(AUDIO_INTERFACE_CHANNEL, track, deviceId, guard.captureLoopbackInput);
+    if (!acquired) return;
     patch(store, { audioInterfaceUnavailable: false });
-    const returned = deviceIdOf(track);
+    const returned = deviceIdOf(acquired.track);
     addLog(
-      `[audio-interface] switched → deviceId=${deviceId} returnedDeviceId=${returned || '?'} trackId=${track.id} match=${returned === deviceId} (attach-before-detach, single channel + route).`,
+      `[audio-interface] switched → deviceId=${deviceId} returnedDeviceId=${returned || '?'} trackId=${acquired.track.id} match=${returned === deviceId} (attach-before-detach, single channel + route).`,
     );
   };
 
@@ -226,9 +269,16 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
     names: () => [...bindings.keys()],
     followDevices: (microphones: readonly DeviceEntry[]) => {
       for (const [name, binding] of bindings) {
-        const device = findDevice(microphones, binding);
         if (!channels.get(name)) forget(name);
-        else if (device && isLost(name, binding) && !binding.isComingBack) void welcome(name, binding, device.deviceId);
+        if (!isLost(name, binding)) continue;
+        const device = findDevice(microphones, binding.device);
+        if (device?.deviceId === binding.attempt?.deviceId) continue;
+        if (device) {
+          void bringBack(name, binding, device.deviceId, true);
+          continue;
+        }
+        binding.attempt = undefined;
+        channels.update(name, { error: INPUT_STOPPED });
       }
     },
     actions: {

@@ -22,10 +22,12 @@ const openTrack = (deviceId: string) => {
 /** Two inputs of one sound card, and the first is the microphone. */
 const deskWithMicrophone = async () => {
   let attached: string[] = [];
+  const busy = new Set<string>();
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), selectedMicrophoneId: 'headset' });
   const tracks: ReturnType<typeof openTrack>[] = [];
   const getUserMedia = async ({ audio }: { audio: { deviceId: { exact: string } } }) => {
     if (!attached.includes(audio.deviceId.exact)) throw { name: 'OverconstrainedError' };
+    if (busy.has(audio.deviceId.exact)) throw { name: 'NotReadableError' };
     const track = openTrack(audio.deviceId.exact);
     tracks.push(track);
     return { getAudioTracks: () => [track] };
@@ -42,15 +44,16 @@ const deskWithMicrophone = async () => {
   };
   const guard = createRouteGuard(desk);
   const nothing = async () => {};
-  /** Whatever ends here has been pulled. */
-  const recoverDroppedDevice: Recovery['recoverDroppedDevice'] = async (_kind, _deviceId, { gone }) => void gone?.();
+  /** Without patience: what is attached is left to those who go on trying. */
+  const recoverDroppedDevice: Recovery['recoverDroppedDevice'] = async (_kind, deviceId, { gone }) =>
+    void (!attached.includes(deviceId) && gone?.());
   const recovery = { reportBusy: nothing, recoverDroppedDevice };
   const microphone = createMicrophone({ ...desk, guard, recovery, refreshDevices: nothing, hostLog: undefined });
   const deviceChannels = createDeviceChannels({ ...desk, guard, recovery, refreshDevices: nothing });
   const scan = async (...ids: string[]) => {
     attached = ids;
     const microphones = ids.map(
-      (deviceId) => ({ deviceId, label: deviceId, kind: 'audioinput', groupId: 'card' }) as const,
+      (deviceId) => ({ deviceId, label: deviceId.replace(/ .*/, ''), kind: 'audioinput', groupId: 'card' }) as const,
     );
     patch(store, { microphones });
     microphone.followDevices(microphones);
@@ -63,6 +66,7 @@ const deskWithMicrophone = async () => {
     ...deviceChannels.actions,
     store,
     microphone,
+    busy,
     scan,
     unplug: (deviceId: string) => desk.inputs.endDevices([deviceId]),
     open: () => tracks.filter(({ readyState }) => readyState === 'live').map((track) => track.getSettings().deviceId),
@@ -102,4 +106,31 @@ test('an input that has gone does not come back as the microphone on the same ca
   expect(store.getState().channels.Line?.connected).toBe(false);
   await scan('headset', 'line');
   expect(open()).toEqual(['headset', 'line']);
+});
+
+test.each(['line', 'line (2)'])('an input that failed and was pulled returns, as "%s"', async (back) => {
+  const { store, addManualAudioInput, busy, unplug, scan, open } = await deskWithMicrophone();
+  await addManualAudioInput('line', 'Line');
+  unplug('line');
+  await scan('headset');
+  busy.add('line');
+  await scan('headset', 'line');
+  const error = () => store.getState().channels.Line?.error;
+  expect(error()).toContain('in use by another application');
+  await scan('headset', 'aux');
+  expect([open(), error()]).toEqual([['headset'], expect.stringContaining('has stopped')]);
+  busy.clear();
+  await scan('headset', 'aux', back);
+  expect([open(), error()]).toEqual([['headset', back], undefined]);
+});
+
+test('an input that is busy is heard once it is free, without anybody plugging it in', async () => {
+  const { addManualAudioInput, busy, unplug, open } = await deskWithMicrophone();
+  await addManualAudioInput('line', 'Line');
+  busy.add('line');
+  unplug('line');
+  await new Promise((tried) => setTimeout(tried, 300));
+  expect(open()).toEqual(['headset']);
+  busy.clear();
+  await vi.waitFor(() => expect(open()).toEqual(['headset', 'line']));
 });

@@ -41,9 +41,9 @@ export const openAudioDevice = async (
   return track;
 };
 
-type Listed = { deviceId: string; groupId?: string | undefined };
+export type KnownDevice = { deviceId: string; groupId?: string | undefined; label?: string | undefined };
 
-/** A device may come back under another id; its group then still names it. */
-export const findDevice = <Device extends Listed>(devices: readonly Device[], { deviceId, groupId }: Listed) =>
-  devices.find((device) => device.deviceId === deviceId) ??
-  (groupId ? devices.find((device) => device.groupId === groupId) : undefined);
+/** A device may come back under another id. Its name still tells it from the other inputs of the same card. */
+export const findDevice = <Device extends KnownDevice>(devices: readonly Device[], known: KnownDevice) =>
+  devices.find(({ deviceId }) => deviceId === known.deviceId) ??
+  devices.find(({ groupId, label }) => groupId && groupId === known.groupId && label === known.label);

@@ -56,6 +56,22 @@ export const isLegacyLayoutPayload = (value: unknown): boolean => {
   );
 };
 
+/** How large a detached panel was, in pixels, when nobody had resized it. */
+const USUAL_SIZES: Record<PanelId, readonly [width: number, height: number]> = {
+  sources: [220, 180],
+  scenes: [220, 160],
+  preview: [520, 292],
+  program: [520, 292],
+  audio: [320, 220],
+  output: [320, 100],
+  destinations: [280, 220],
+  'vero-controls': [280, 140],
+  'stream-health': [280, 180],
+  chat: [300, 260],
+  audience: [300, 180],
+  'guest-room': [320, 240],
+};
+
 /** Fractions of the window already, or pixels of it. */
 export const legacyFloatingRect = (
   entry: StoredRecord,
@@ -63,9 +79,9 @@ export const legacyFloatingRect = (
   panelId: PanelId,
   chatHeight?: number,
 ): FloatingRect => {
-  const { minWidth, minHeight } = panelDefinition(panelId);
-  const usualHeight = panelId === 'chat' && chatHeight !== undefined ? Math.max(120, chatHeight) : minHeight;
-  const [width, height] = [finiteOr(entry.width, minWidth), finiteOr(entry.height, usualHeight)];
+  const [usualWidth, usualHeight] = USUAL_SIZES[panelId];
+  const shownHeight = panelId === 'chat' && chatHeight !== undefined ? Math.max(120, chatHeight) : usualHeight;
+  const [width, height] = [finiteOr(entry.width, usualWidth), finiteOr(entry.height, shownHeight)];
   const areFractions = [width, height, finiteOr(entry.x, 0), finiteOr(entry.y, 0)].every((length) => length <= 1);
   if (areFractions)
     return normalizeFloatingRect({ x: finiteOr(entry.x, 0.1), y: finiteOr(entry.y, 0.1), width, height });

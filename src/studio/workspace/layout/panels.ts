@@ -21,39 +21,27 @@ export const requiredPanelIds = ['preview', 'program'] as const satisfies readon
 export type PanelDefinition = {
   id: PanelId;
   title: string;
-  singleton: true;
-  required: boolean;
   hideable: boolean;
   floatable: boolean;
   defaultZone: 'left' | 'center' | 'bottom' | 'right';
-  minWidth: number;
-  minHeight: number;
   capability: 'always' | 'remote-contribution-invites';
-  preferredAspectRatio?: number;
 };
 
-type Described = Pick<PanelDefinition, 'title' | 'defaultZone' | 'minWidth' | 'minHeight'> & Partial<PanelDefinition>;
+type Described = Pick<PanelDefinition, 'title' | 'defaultZone'> & Partial<PanelDefinition>;
 
-const stage = { defaultZone: 'center', minWidth: 520, minHeight: 292, preferredAspectRatio: 16 / 9 } as const;
 const DESCRIBED: Record<PanelId, Described> = {
-  sources: { title: 'Sources', defaultZone: 'left', minWidth: 220, minHeight: 180 },
-  scenes: { title: 'Scenes', defaultZone: 'left', minWidth: 220, minHeight: 160 },
-  preview: { title: 'Preview', ...stage },
-  program: { title: 'Vero', ...stage },
-  audio: { title: 'Audio', defaultZone: 'bottom', minWidth: 320, minHeight: 220 },
-  output: { title: 'Output', defaultZone: 'bottom', minWidth: 320, minHeight: 100 },
-  destinations: { title: 'Destinations', defaultZone: 'right', minWidth: 280, minHeight: 220 },
-  'vero-controls': { title: 'Vero controls', defaultZone: 'right', minWidth: 280, minHeight: 140, floatable: false },
-  'stream-health': { title: 'Stream health', defaultZone: 'right', minWidth: 280, minHeight: 180 },
-  chat: { title: 'Chat', defaultZone: 'right', minWidth: 300, minHeight: 260 },
-  audience: { title: 'Audience', defaultZone: 'right', minWidth: 300, minHeight: 180 },
-  'guest-room': {
-    title: 'Guest room',
-    defaultZone: 'right',
-    minWidth: 320,
-    minHeight: 240,
-    capability: 'remote-contribution-invites',
-  },
+  sources: { title: 'Sources', defaultZone: 'left' },
+  scenes: { title: 'Scenes', defaultZone: 'left' },
+  preview: { title: 'Preview', defaultZone: 'center' },
+  program: { title: 'Vero', defaultZone: 'center' },
+  audio: { title: 'Audio', defaultZone: 'bottom' },
+  output: { title: 'Output', defaultZone: 'bottom' },
+  destinations: { title: 'Destinations', defaultZone: 'right' },
+  'vero-controls': { title: 'Vero controls', defaultZone: 'right', floatable: false },
+  'stream-health': { title: 'Stream health', defaultZone: 'right' },
+  chat: { title: 'Chat', defaultZone: 'right' },
+  audience: { title: 'Audience', defaultZone: 'right' },
+  'guest-room': { title: 'Guest room', defaultZone: 'right', capability: 'remote-contribution-invites' },
 };
 
 export const isRequiredPanel = (id: PanelId): boolean => id === 'preview' || id === 'program';
@@ -62,10 +50,8 @@ const definitionOf = (id: PanelId): PanelDefinition => {
   const required = isRequiredPanel(id);
   return Object.freeze({
     id,
-    singleton: true,
     capability: 'always',
     ...DESCRIBED[id],
-    required,
     hideable: !required,
     floatable: !required && DESCRIBED[id].floatable !== false,
   });

@@ -2,25 +2,16 @@ import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { createStore, patch } from '../../runtime';
 import { builtInWorkspaceLayout } from './builtInLayouts';
 import { browserDisplayList, type PageWindow, readDisplayList, summarizeDisplays } from './displays';
+import * as edits from './layoutEdits';
 import {
   cloneWorkspaceLayout,
   type FloatingRect,
   layoutPanelIds,
-  mapStacks,
-  normalizeSplitWeights,
   normalizeWorkspaceLayout,
-  type SplitNode,
   type WorkspaceLayout,
 } from './layoutModel';
 import { createLayoutSync } from './layoutSync';
-import {
-  findPanelRestoreAnchor,
-  mapSplits,
-  movePanelToDropTarget,
-  type PanelMove,
-  redockPanel,
-  removePanelFromTree,
-} from './layoutTree';
+import { findPanelRestoreAnchor, type PanelMove } from './layoutTree';
 import { importLegacyDesktopWorkspaces } from './legacyImport';
 import { isPanelAvailable, listPanelDefinitions, type PanelId, panelDefinition } from './panels';
 import { readPlacements, savePlacements } from './placements';
@@ -55,46 +46,6 @@ export type WorkspaceLayoutState = {
 /** The panels that a layout shows, docked or floating. */
 export const presentPanels = ({ tree, floating }: WorkspaceLayout): Set<PanelId> =>
   new Set([...layoutPanelIds(tree), ...(Object.keys(floating) as PanelId[])]);
-
-const isOwn = ({ origin }: WorkspaceLayout): boolean => origin === 'user';
-
-/** An arrangement that was changed by hand is no longer the preset that it came from. */
-export const markLayoutCustom = (layout: WorkspaceLayout, now: number): WorkspaceLayout =>
-  normalizeWorkspaceLayout({
-    ...layout,
-    id: isOwn(layout) && layout.id.startsWith('custom-') ? layout.id : `custom-${now}`,
-    name: isOwn(layout) ? layout.name : 'Custom workspace',
-    origin: 'user',
-    updatedAt: now,
-  });
-
-/** Panels that float one after the other do not cover each other's bars. */
-export const defaultFloatingRect = (panelId: PanelId, floatingCount: number): FloatingRect => {
-  const offset = 0.08 + 0.035 * (floatingCount % 5);
-  const isNarrow = panelId === 'chat' || panelId === 'guest-room';
-  return { x: offset, y: offset, width: isNarrow ? 0.32 : 0.38, height: panelId === 'audio' ? 0.3 : 0.46 };
-};
-
-type Floating = WorkspaceLayout['floating'];
-
-const dockedAgain = (layout: WorkspaceLayout, panelId: PanelId, stackId?: string): Partial<WorkspaceLayout> => ({
-  floating: withoutFloating(layout, panelId),
-  tree:
-    stackId === undefined && layoutPanelIds(layout.tree).includes(panelId)
-      ? layout.tree
-      : redockPanel(layout.tree, panelId, stackId === undefined ? undefined : { nodeId: stackId, edge: 'center' }),
-});
-
-const withoutFloating = ({ floating }: WorkspaceLayout, panelId: PanelId): Floating => {
-  const { [panelId]: _docked, ...others } = floating;
-  return others;
-};
-
-/** The last one lies in front. */
-const withInFront = (layout: WorkspaceLayout, panelId: PanelId, rect: FloatingRect): Floating => ({
-  ...withoutFloating(layout, panelId),
-  [panelId]: rect,
-});
 
 type Given = {
   /** Empty when the session has no user. */
@@ -141,6 +92,8 @@ export const createWorkspaceLayout = (given: Given) => {
     customizing: false,
     managerOpen: false,
   });
+
+  const current = (): WorkspaceLayout => state.getState().layout;
 
   const showStored = () => {
     const { layout, activePresetId, arrangedAt: storedAt } = resolve();
@@ -205,29 +158,21 @@ export const createWorkspaceLayout = (given: Given) => {
   };
 
   /** For changes that leave the preset what it is. */
-  const adjust = (change: (layout: WorkspaceLayout) => WorkspaceLayout) =>
-    show({ layout: normalizeWorkspaceLayout({ ...change(state.getState().layout), updatedAt: now() }) });
+  const adjust = (edited: WorkspaceLayout) => {
+    if (edited !== current()) show({ layout: normalizeWorkspaceLayout({ ...edited, updatedAt: now() }) });
+  };
 
-  const rearrange = (change: (layout: WorkspaceLayout) => Partial<WorkspaceLayout>) => {
-    const { layout } = state.getState();
-    const edited = { ...layout, ...change(layout) };
-    const next = markLayoutCustom(edited, now());
-    // A tree that has become too deep loses panels. Then they stay where they were.
-    const isWhole = layoutPanelIds(next.tree).length >= layoutPanelIds(edited.tree).length;
-    show({ layout: isWhole ? next : markLayoutCustom({ ...edited, tree: layout.tree }, now()), activePresetId: null });
+  const rearrange = (edited: WorkspaceLayout) => {
+    if (edited !== current()) show({ layout: edits.customLayout(current(), edited, now()), activePresetId: null });
   };
 
   const removePanel = (panelId: PanelId) => {
-    if (!panelDefinition(panelId).hideable) return;
-    const placement = findPanelRestoreAnchor(state.getState().layout.tree, panelId);
-    if (placement) {
+    const placement = findPanelRestoreAnchor(current().tree, panelId);
+    if (placement && panelDefinition(panelId).hideable) {
       placements = { ...placements, [panelId]: placement };
       if (!isAnonymous) savePlacements(storage, placements);
     }
-    rearrange((layout) => ({
-      tree: removePanelFromTree(layout.tree, panelId) ?? layout.tree,
-      floating: withoutFloating(layout, panelId),
-    }));
+    rearrange(edits.hidePanel(current(), panelId));
   };
 
   const applyPreset = (preset: WorkspaceLayout) =>
@@ -272,68 +217,24 @@ export const createWorkspaceLayout = (given: Given) => {
     availablePanelIds: availablePanelIds as readonly PanelId[],
     canSaveLayouts: !isAnonymous,
 
-    setActivePanel: (stackId: string, panelId: PanelId) =>
-      adjust((layout) => ({
-        ...layout,
-        tree: mapStacks(layout.tree, (stack) =>
-          stack.id === stackId && stack.panels.includes(panelId) ? { ...stack, activePanel: panelId } : stack,
-        ),
-      })),
-    toggleCollapsed: (stackId: string) =>
-      adjust((layout) => ({
-        ...layout,
-        tree: mapStacks(layout.tree, (stack) => {
-          if (stack.id !== stackId) return stack;
-          const { collapsed, ...open } = stack;
-          return collapsed ? open : { ...open, collapsed: true };
-        }),
-      })),
-    movePanel: (move: PanelMove) =>
-      rearrange((layout) => ({
-        tree: movePanelToDropTarget(layout.tree, move) ?? layout.tree,
-        floating: withoutFloating(layout, move.panelId),
-      })),
+    setActivePanel: (stackId: string, panelId: PanelId) => adjust(edits.choosePanel(current(), stackId, panelId)),
+    toggleCollapsed: (stackId: string) => adjust(edits.foldStack(current(), stackId)),
+    movePanel: (move: PanelMove) => rearrange(edits.movePanel(current(), move)),
     removePanel,
     togglePanel: (panelId: PanelId) => {
       if (!availablePanelIds.includes(panelId)) return;
-      if (presentPanels(state.getState().layout).has(panelId)) removePanel(panelId);
-      else
-        rearrange((layout) => ({
-          tree: redockPanel(layout.tree, panelId, placements[panelId]),
-          floating: withoutFloating(layout, panelId),
-        }));
+      if (presentPanels(current()).has(panelId)) removePanel(panelId);
+      else rearrange(edits.showPanel(current(), panelId, placements[panelId]));
     },
     resizeSplit: (splitId: string, weights: readonly number[]) =>
-      rearrange((layout) => ({
-        tree: mapSplits(
-          layout.tree,
-          (split): SplitNode =>
-            split.id === splitId ? { ...split, weights: normalizeSplitWeights(weights, split.children.length) } : split,
-        ),
-      })),
-    /** The panel keeps its place in the tree, so that it can go back. */
-    floatPanel: (panelId: PanelId) => {
-      if (!panelDefinition(panelId).floatable) return;
-      rearrange((layout) => {
-        if (!layoutPanelIds(layout.tree).includes(panelId)) return {};
-        const rect = defaultFloatingRect(panelId, Object.keys(layout.floating).length);
-        return { floating: withInFront(layout, panelId, rect) };
-      });
-    },
-    dockPanel: (panelId: PanelId, stackId?: string) => rearrange((layout) => dockedAgain(layout, panelId, stackId)),
+      rearrange(edits.resizeSplit(current(), splitId, weights)),
+    floatPanel: (panelId: PanelId) => rearrange(edits.floatPanel(current(), panelId)),
+    dockPanel: (panelId: PanelId, stackId?: string) => rearrange(edits.dockPanel(current(), panelId, stackId)),
     /** For a panel whose window is not there. The operator has arranged nothing, so nothing is kept. */
-    showDocked: (panelId: PanelId) => {
-      const { layout } = state.getState();
-      patch(state, { layout: { ...layout, ...dockedAgain(layout, panelId) } });
-    },
+    showDocked: (panelId: PanelId) => patch(state, { layout: edits.dockPanel(current(), panelId) }),
     updateFloatingRect: (panelId: PanelId, rect: FloatingRect) =>
-      rearrange((layout) => ({ floating: withInFront(layout, panelId, rect) })),
-    raisePanel: (panelId: PanelId) => {
-      const { floating } = state.getState().layout;
-      const rect = floating[panelId];
-      if (rect && Object.keys(floating).at(-1) !== panelId)
-        adjust((layout) => ({ ...layout, floating: withInFront(layout, panelId, rect) }));
-    },
+      rearrange(edits.placeFloating(current(), panelId, rect)),
+    raisePanel: (panelId: PanelId) => adjust(edits.raiseFloating(current(), panelId)),
 
     applyPreset,
     reset: () => applyPreset(builtInWorkspaceLayout('balanced')),
@@ -346,7 +247,7 @@ export const createWorkspaceLayout = (given: Given) => {
       if (isAnonymous || !name) return;
       const time = nextDate();
       const preset = normalizeWorkspaceLayout({
-        ...state.getState().layout,
+        ...current(),
         id: userPresetId(name, time),
         name,
         origin: 'user',

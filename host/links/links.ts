@@ -1,0 +1,33 @@
+import { createBrowserConsent } from '../oauth/browserConsent';
+import { createBrowserSlot } from '../oauth/browserSlot';
+import { createReturningLinks } from '../oauth/returningLinks';
+import type { Shared } from '../shared';
+import { createJoinLinkRouter } from './joinLinkRouter';
+
+type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'clients' | 'urls' | 'env' | 'log'> & {
+  scheme: string;
+  isLinkSchemeReady: () => boolean;
+  openExternal: (address: string) => Promise<boolean>;
+};
+
+/** The links that lead into the Studio: back from a provider's page, or to somebody's production. */
+export const createLinks = ({ bridge, mainWindow, log, scheme, ...given }: Given) => {
+  const warn = (line: string) => log.warn('oauth', line);
+  const returning = createReturningLinks({ scheme, focusMainWindow: mainWindow.focus, warn });
+  const browser = createBrowserConsent({
+    ...{ ...given, links: returning, slot: createBrowserSlot(), warn },
+    tellOpened: (provider) => mainWindow.push(bridge.eventChannel('auth', 'onExternalBrowserOpened'), { provider }),
+    tellReturned: (provider) => mainWindow.push(bridge.eventChannel('auth', 'onExternalBrowserReturned'), { provider }),
+  });
+  const { route, flush } = createJoinLinkRouter({
+    scheme,
+    deliver: (code) => {
+      const window = mainWindow.current();
+      if (!window || window.page.isLoading() || window.page.isGone()) return false;
+      mainWindow.push(bridge.eventChannel('production', 'onJoinLink'), code);
+      return true;
+    },
+    handleOther: returning.receive,
+  });
+  return { browser, route, flush };
+};
