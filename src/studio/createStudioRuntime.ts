@@ -30,6 +30,7 @@ import { createSound } from './sound';
 import { createSourceClipboard, createSourceDialogs } from './sources';
 import { createTeleprompter } from './teleprompter';
 import { createWatermark } from './watermark';
+import { createWebOverlays } from './webOverlays';
 import {
   captureLegacyArchive,
   createPanelWindows,
@@ -112,6 +113,9 @@ export const createStudioRuntime = ({
     onAir: program.onAir,
     notices,
     addLog,
+  });
+  const webOverlays = createWebOverlays({
+    ...{ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, addLog },
   });
   const sound = createSound({
     store,
@@ -262,6 +266,7 @@ export const createStudioRuntime = ({
       ...settings,
       ...canvas.actions,
       ...capture.actions,
+      ...webOverlays.actions,
       ...sound.actions,
       ...program.actions,
       ...sceneClock.actions,
@@ -305,6 +310,7 @@ export const createStudioRuntime = ({
       leaveEscape();
       stopCroppingBorders();
       sound.dispose();
+      webOverlays.dispose();
       capture.dispose();
       teleprompter.dispose();
       sceneClock.dispose();

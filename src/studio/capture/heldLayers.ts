@@ -6,14 +6,14 @@ type Shown = { composition: Composition; outgoing: readonly Composition[] };
 export type OnAir = { getState: () => Shown; subscribe: (listener: () => void) => () => void };
 
 /**
- * The cameras and screens that must keep running. A scene that waits holds its own, so that it comes in with pictures;
+ * The cameras, screens and web pages that must keep running. A scene that waits holds its own, so that it comes in with pictures;
  * the record of the scene on the canvas is older than the canvas, and does not count.
  */
 export const heldLayerIds = (state: StudioState, onAir: Shown): Set<string> => {
   const waiting = state.scenes.filter(({ id }) => id !== state.activeScene).map(({ composition }) => composition);
   return new Set(
     [state, ...waiting, onAir.composition, ...onAir.outgoing]
-      .flatMap(({ cameraSources, screenShares }) => [...cameraSources, ...screenShares])
+      .flatMap(({ cameraSources, screenShares, webSources = [] }) => [...cameraSources, ...screenShares, ...webSources])
       .flatMap((layer) => [layer.id, mediaOwnerIdOf(layer)]),
   );
 };

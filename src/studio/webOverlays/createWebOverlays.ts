@@ -1,11 +1,16 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { WebLibraryItem, WebOverlayInputEvent } from '../../../bridge/webOverlay';
+import type {
+  OpenedWebOverlay,
+  WebLibraryItem,
+  WebOverlayInputEvent,
+  WebOverlayRequest,
+} from '../../../bridge/webOverlay';
 import { watchFields } from '../../store';
 import type { LayerCaptures } from '../capture';
 import { designFrameFor, mediaOwnerIdOf, type WebSource } from '../composition';
 import type { Store, StudioState } from '../runtime';
 import { type CanvasActions, nextNumberedName } from '../scenes';
-import { type OverlayPage, runOverlayPage } from './overlayPage';
+import { type OverlayHost, type OverlayPage, runOverlayPage } from './overlayPage';
 import {
   fitPageInFrame,
   refitOverlayBox,
@@ -35,7 +40,7 @@ const newOverlayId = (): string =>
 /** Web pages as layers. A page runs while a layer holds it: on the canvas, in a waiting scene or on Vero. */
 export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addLog, ...given }: Given) => {
   const { openPictures = openPagePictures } = given;
-  const host = bridge.webOverlay;
+  const host = bridge.webOverlay?.open && (bridge.webOverlay as OverlayHost);
   const pages = new Map<string, OverlayPage>();
   /** By page, since the records in other scenes cannot follow. */
   const errors = new Map<string, string>();
@@ -46,6 +51,8 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
 
   const sourceOf = (id: string): WebSource | undefined =>
     store.getState().webSources.find((source) => source.id === id);
+  const openPage = (request: WebOverlayRequest): Promise<OpenedWebOverlay> | undefined =>
+    host?.open(request).catch(({ message }: Error) => ({ ok: false, message }));
   const findPage = (id: string): string | undefined => {
     const source = sourceOf(id);
     return source && mediaOwnerIdOf(source);
@@ -127,8 +134,8 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
     const { refreshSeconds = 0, interactive = false, reloadOnSceneActivation = false } = settings;
     const id = newOverlayId();
     const wanted = { width: Number(settings.width) || 0, height: Number(settings.height) || 0 };
-    const opened = await host.open({ id, url: settings.url, ...wanted, refreshSeconds, interactive });
-    if (!opened.ok) return opened;
+    const opened = await openPage({ id, url: settings.url, ...wanted, refreshSeconds, interactive });
+    if (!opened?.ok) return { ok: false, message: opened?.message };
     const { url, width, height, pictures } = opened;
     const { webSources, orientation } = store.getState();
     const name = settings.name?.trim() || nextNumberedName('Web Overlay', webSources);
@@ -155,7 +162,7 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
     }
     // Vero keeps the page that it shows until the next TAKE, so another one is opened beside it.
     const mediaOwnerId = newOverlayId();
-    const opened = await host?.open({ id: mediaOwnerId, url, width, height, refreshSeconds, interactive });
+    const opened = await openPage({ id: mediaOwnerId, url, width, height, refreshSeconds, interactive });
     if (!opened?.ok) return { ok: false, message: opened?.message };
     const source = sourceOf(id);
     if (!source) {
@@ -205,7 +212,6 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
     dispose: () => {
       isDue = false;
       for (const end of endings) end?.();
-      for (const page of [...pages.values()]) page.stop();
       // Also one that is still being opened.
       void host?.keepOnly({ ids: [] });
     },

@@ -3,7 +3,8 @@ import type { WebSource } from '../composition';
 import type { PagePictures } from './pictures/pagePictures';
 import type { WantedPage } from './wantedPages';
 
-export type OverlayHost = NonNullable<VarNeloBridge['webOverlay']>;
+/** One domain of the host answers all of it, or none. */
+export type OverlayHost = Required<NonNullable<VarNeloBridge['webOverlay']>>;
 
 type Given = {
   id: string;

@@ -47,9 +47,9 @@ let collectedFrom: string | undefined;
 let lastOrder: Promise<unknown> = Promise.resolve();
 /** One after the other, or a "rest" could overtake the "go on" that followed it. */
 const orderPictures = () => {
-  const order = () => {
+  const order = async () => {
     const wanted = view ? `${view.width}x${view.height}x${view.fps}` : 'none';
-    return collectedFrom && fetch(`${collectedFrom}/${wanted}`, { method: 'POST' }).catch(() => {});
+    if (collectedFrom) await fetch(`${collectedFrom}/${wanted}`, { method: 'POST' }).catch(() => {});
   };
   lastOrder = lastOrder.then(order);
 };

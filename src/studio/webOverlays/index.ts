@@ -1,0 +1,1 @@
+export { createWebOverlays } from './createWebOverlays';
