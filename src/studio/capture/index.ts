@@ -7,6 +7,7 @@ export { createCapture } from './createCapture';
 export { isDeviceBusyError } from './devices/busyNotice';
 export type { Devices } from './devices/createDevices';
 export type { DeviceRecovery } from './devices/deviceRecovery';
+export { heldCompositions, heldLayerIds, type OnAir, type Shown } from './heldLayers';
 export { createLayerCaptures, type LayerCaptures } from './layerCaptures';
 export { matchCamerasToDevices } from './restore/matchCameras';
 export { createBorderCrop } from './screens/borderCrop';

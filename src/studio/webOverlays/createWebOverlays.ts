@@ -5,8 +5,8 @@ import type {
   WebOverlayInputEvent,
   WebOverlayRequest,
 } from '../../../bridge/webOverlay';
-import { watchFields } from '../../store';
-import type { LayerCaptures } from '../capture';
+import { createStore, patch, watchFields } from '../../store';
+import type { LayerCaptures, OnAir } from '../capture';
 import { designFrameFor, mediaOwnerIdOf, type WebSource } from '../composition';
 import type { Store, StudioState } from '../runtime';
 import { type CanvasActions, nextNumberedName } from '../scenes';
@@ -19,14 +19,14 @@ import {
   type WebOverlaySettings,
 } from './overlayRules';
 import { openPagePictures } from './pictures/pagePictures';
-import { pagesOnAir, type Shown, wantedPages } from './wantedPages';
+import { pagesOnAir, wantedPages } from './wantedPages';
 
 type Given = {
   store: Store<StudioState>;
   bridge: Pick<VarNeloBridge, 'webOverlay'>;
   captures: Pick<LayerCaptures, 'attach' | 'captureOf'>;
   layers: Pick<CanvasActions, 'addWebSource' | 'changeWebSource'>;
-  onAir: { getState: () => Shown; subscribe: (listener: () => void) => () => void };
+  onAir: OnAir;
   addLog: (line: string) => void;
   openPictures?: typeof openPagePictures;
 };
@@ -44,8 +44,8 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
   const pages = new Map<string, OverlayPage>();
   /** By page, since the records in other scenes cannot follow. */
   const errors = new Map<string, string>();
-  /** The overlays that stand in a window of their own. */
-  const looked = new Set<string>();
+  /** The overlay in the interaction window. Its page listens to the hand then, whatever its own setting says. */
+  const interaction = createStore<{ id: string | null }>({ id: null });
   let activeScene = store.getState().activeScene;
   let aired = pagesOnAir(onAir.getState());
 
@@ -93,7 +93,9 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
 
   const follow = () => {
     const state = store.getState();
-    const wanted = wantedPages(state, onAir.getState(), looked);
+    const { id: lookedAt } = interaction.getState();
+    if (lookedAt && !sourceOf(lookedAt)) patch(interaction, { id: null });
+    const wanted = wantedPages(state, onAir.getState(), lookedAt);
     if (state.activeScene !== activeScene)
       for (const source of state.webSources) {
         const pageId = mediaOwnerIdOf(source);
@@ -105,7 +107,7 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
     aired = pagesOnAir(onAir.getState());
     for (const [pageId, page] of wanted) {
       if (!pages.has(pageId)) run(pageId, page.source);
-      pages.get(pageId)?.follow(page, looked.has(page.source.id));
+      pages.get(pageId)?.follow(page, page.source.id === lookedAt);
     }
     showErrors();
   };
@@ -122,6 +124,7 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
   const endings = [
     watchFields(store, ['webSources', 'scenes', 'activeScene', 'quality'], followSoon),
     onAir.subscribe(followSoon),
+    interaction.subscribe(followSoon),
     host?.onError(({ id, message }) => noteError(id, message)),
     host?.onPainted(({ id }) => noteError(id, undefined)),
   ];
@@ -178,6 +181,7 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
   };
 
   return {
+    interaction,
     actions: {
       addWebOverlaySource,
       updateWebSourceSettings,
@@ -189,12 +193,8 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
         const pageId = findPage(id);
         if (pageId && events.length > 0) host?.sendInput({ id: pageId, events });
       },
-      /** While an overlay stands in a window of its own, its page listens to the hand, whatever its own setting says. */
-      setWebOverlayInteractive: (id: string, interactive: boolean) => {
-        if (interactive) looked.add(id);
-        else looked.delete(id);
-        followSoon();
-      },
+      interactWithWebOverlay: (id: string) => patch(interaction, { id }),
+      endWebOverlayInteraction: () => patch(interaction, { id: null }),
       openWebOverlayInBrowser: async (id: string): Promise<Outcome> => {
         const source = sourceOf(id);
         if (!source) return { ok: false, message: GONE };

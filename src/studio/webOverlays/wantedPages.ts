@@ -1,11 +1,10 @@
-import { type Composition, clamp, mediaOwnerIdOf, normalizeCrop, type WebSource } from '../composition';
+import { heldCompositions, type Shown } from '../capture';
+import { clamp, mediaOwnerIdOf, normalizeCrop, type WebSource } from '../composition';
 import type { StudioState } from '../runtime';
 import type { PageView } from './pictures/pageWorker';
 
 /** A page that some layer holds, with the settings of the foremost of them. Without a view nobody sees it. */
 export type WantedPage = { source: WebSource; view?: PageView };
-/** What the audience sees: the composition on Vero and, during a fade, those that go. */
-export type Shown = { composition: Composition; outgoing: readonly Composition[] };
 
 /** In the design frame, whichever way it stands. */
 const SHORT_SIDE = 540;
@@ -27,24 +26,23 @@ const shownScale = ({ w, h, crop, width, height }: WebSource, quality: Output): 
 export const pagesOnAir = ({ composition, outgoing }: Shown): Set<string> =>
   new Set([composition, ...outgoing].flatMap(({ webSources }) => webSources).map(mediaOwnerIdOf));
 
-/** `looked`: the overlays that stand in a window of their own, in full size. */
+/** `lookedAt`: the overlay that stands in a window of its own, in full size. */
 export const wantedPages = (
   state: StudioState,
   onAir: Shown,
-  looked: ReadonlySet<string> = new Set(),
+  lookedAt: string | null = null,
 ): Map<string, WantedPage> => {
   const { quality } = state;
-  const waiting = state.scenes.filter(({ id }) => id !== state.activeScene).map(({ composition }) => composition);
-  const shown: Composition[] = [state, onAir.composition, ...onAir.outgoing];
   const pages = new Map<string, WantedPage>();
-  for (const source of [...shown, ...waiting].flatMap(({ webSources = [] }) => webSources)) {
+  for (const source of heldCompositions(state, onAir).flatMap(({ webSources = [] }) => webSources)) {
     const id = mediaOwnerIdOf(source);
     if (!pages.has(id)) pages.set(id, { source });
   }
   const scales = new Map<string, number>();
+  const shown = [state, onAir.composition, ...onAir.outgoing];
   for (const source of shown.flatMap(({ webSources }) => webSources)) {
     const isSeen = source.visible !== false && source.enabled !== false;
-    const isLooked = looked.has(source.id);
+    const isLooked = source.id === lookedAt;
     if (!isSeen && !isLooked) continue;
     const id = mediaOwnerIdOf(source);
     scales.set(id, Math.max(scales.get(id) ?? 0, isLooked ? 1 : shownScale(source, quality)));

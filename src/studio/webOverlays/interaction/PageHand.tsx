@@ -1,0 +1,78 @@
+import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef } from 'react';
+import type { WebOverlayMouseEvent } from '../../../../bridge/webOverlay';
+import { toBoxAxes, type WebSource } from '../../composition';
+import { useStudioActions } from '../../runtime';
+import { mapPointToPage, toOverlayMouseEvent, toOverlayWheelEvent } from './inputEvents';
+
+/** `source`: as it stands in the parent, with the crop and the turn that are seen there. */
+type PageHandProps = { source: WebSource; label: string; ref?: Ref<HTMLElement> };
+
+/**
+ * Lies over the picture of a page and hands it what the mouse does. A press holds the mouse until it is released, also
+ * outside: a slider would otherwise stay in a hand that has long gone.
+ */
+export const PageHand = ({ source, label, ref }: PageHandProps) => {
+  const { sendWebOverlayInput } = useStudioActions();
+  const element = useRef<HTMLDivElement>(null);
+  useImperativeHandle(ref, () => element.current as HTMLElement);
+
+  const pointUnder = useEffectEvent(({ clientX, clientY }: MouseEvent) => {
+    const { offsetWidth: width = 1, offsetHeight: height = 1 } = element.current ?? {};
+    const { left = 0, top = 0, ...seen } = element.current?.getBoundingClientRect() ?? {};
+    const centre = { x: left + (seen.width ?? 0) / 2, y: top + (seen.height ?? 0) / 2 };
+    const fromCentre = toBoxAxes(clientX - centre.x, clientY - centre.y, source.rotation ?? 0);
+    return mapPointToPage({ x: fromCentre.x + width / 2, y: fromCentre.y + height / 2 }, { width, height }, source);
+  });
+  const send = useEffectEvent((type: WebOverlayMouseEvent['type'], event: MouseEvent) =>
+    sendWebOverlayInput(source.id, [toOverlayMouseEvent(type, pointUnder(event), event)]),
+  );
+  const scroll = useEffectEvent((event: WheelEvent) => {
+    event.preventDefault();
+    sendWebOverlayInput(source.id, [toOverlayWheelEvent(pointUnder(event), event)]);
+  });
+
+  useEffect(() => {
+    const area = element.current;
+    if (!area) return;
+    const gone = new AbortController();
+    const { signal } = gone;
+    /** Ends with the release. Until then the last event says where the mouse is. */
+    let held: { release: AbortController; last: MouseEvent } | undefined;
+
+    const letGo = (event: MouseEvent) => {
+      held?.release.abort();
+      held = undefined;
+      send('mouseUp', event);
+    };
+    const press = (event: MouseEvent) => {
+      event.preventDefault();
+      area.focus({ preventScroll: true });
+      held?.release.abort();
+      const release = new AbortController();
+      held = { release, last: event };
+      window.addEventListener('mouseup', letGo, { signal: release.signal });
+      window.addEventListener('mousemove', move, { signal: release.signal });
+      send('mouseDown', event);
+    };
+    const move = (event: MouseEvent) => {
+      if (held) held.last = event;
+      send('mouseMove', event);
+    };
+    // While a button is held, the window's own listener hears each move.
+    const moveFreely = (event: MouseEvent) => held || move(event);
+
+    area.addEventListener('pointerdown', (event) => event.stopPropagation(), { signal });
+    area.addEventListener('mousedown', press, { signal });
+    area.addEventListener('mousemove', moveFreely, { signal });
+    area.addEventListener('mouseenter', (event) => held || send('mouseEnter', event), { signal });
+    area.addEventListener('mouseleave', (event) => held || send('mouseLeave', event), { signal });
+    area.addEventListener('wheel', scroll, { signal, passive: false });
+    area.addEventListener('contextmenu', (event) => event.preventDefault(), { signal });
+    return () => {
+      gone.abort();
+      if (held) letGo(held.last);
+    };
+  }, []);
+
+  return <div ref={element} className="page-hand" role="application" aria-label={label} tabIndex={-1} />;
+};
