@@ -1,31 +1,62 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { layerOf } from './harness/canvas';
 import { runtimeOf, take, watchProgram } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
+import { chooseForSource, chooseSourceKind } from './harness/sources';
 import { test } from './harness/studio';
 import { serveWebPages } from './harness/webPages';
 
-const LOWER_THIRD = `<div style="position:absolute;left:200px;top:800px;width:800px;height:200px;background:rgba(255,0,0,.5)"></div>`;
+const LOWER_THIRD = `<style>#a{position:absolute;left:200px;top:800px;width:800px;height:200px;background:rgba(255,0,0,.5);font:80px sans-serif;color:#fff}</style><div id=a>Harbour Nights</div>
+<input id=i style="position:absolute;left:200px;top:100px;width:600px;height:100px;font-size:60px"><input type=range id=r style="position:absolute;left:200px;top:300px;width:600px"><button style="position:absolute;left:1000px;top:100px;font-size:60px" onclick="this.textContent=+this.textContent+1" ondblclick="tell('double')">0</button>`;
 
 test('try', async ({ computer }) => {
   const web = await serveWebPages({ '/third': LOWER_THIRD });
   const { page, studio } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
+  const shot = (name: string) => computer.display.screenshot(`/tmp/ovprobe/shot-${name}.png`);
+  await chooseSourceKind(page, 'Web overlay');
+  await sleep(800);
+  shot('library');
+  await page.getByRole('button', { name: 'Import layer' }).click();
+  await page.getByLabel('Page address').fill('http://a.test');
+  await page.keyboard.press('Enter');
+  await sleep(800);
+  shot('refused');
+  await page.getByLabel('Page address').fill(web.address('/third'));
+  await page.keyboard.press('Enter');
+  await page.getByRole('dialog').waitFor({ state: 'detached', timeout: 20000 });
+  await sleep(4000);
+  await page.getByRole('button', { name: 'More actions for Web Overlay 1' }).click();
+  await sleep(300);
+  shot('menu');
+  await page.keyboard.press('Escape');
+  await chooseForSource(page, 'Web Overlay 1', 'Interact');
+  await sleep(1000);
+  const stage = page.getByRole('application', { name: 'Web Overlay 1' });
+  const { x, y, width, height } = (await stage.boundingBox())!;
+  const at = (px: number, py: number) => [x + (px / 1920) * width, y + (py / 1080) * height] as const;
+  await page.mouse.click(...at(400, 150));
+  await page.keyboard.type('Hello, Ctrl+A p');
+  await page.mouse.dblclick(...at(1030, 140));
+  await page.mouse.move(...at(500, 310));
+  await page.mouse.down();
+  await page.mouse.move(...at(700, 310));
+  await page.mouse.move(x + width + 100, y - 60);
+  await page.mouse.up();
+  await sleep(1500);
+  shot('interact');
+  console.log(web.told);
+  await page.keyboard.press('Escape');
   const runtime = await runtimeOf(page);
-  console.log(
-    await runtime.evaluate(({ actions }, url) => actions.addWebOverlaySource({ url }), web.address('/third')),
-  );
-  await sleep(6000);
-  console.log(
-    await runtime.evaluate(({ store, feeds }) =>
-      JSON.stringify([
-        store.getState().webSources,
-        Object.entries(feeds.sources.getState()).map(([id, f]) => [id, f.size, f.hasAlpha]),
-      ]),
-    ),
-  );
+  await runtime.evaluate(({ store, actions }) => actions.updateWebSourceSettings(store.getState().webSources[0]!.id, { interactive: true }));
+  await sleep(500);
+  shot('interactive');
+  web.stop();
+  await runtime.evaluate(({ store, actions }) => actions.reloadWebSource(store.getState().webSources[0]!.id));
+  await sleep(1500);
+  shot('failed');
   await take(page);
   const program = await watchProgram(page, { third: [200, 450], beside: [600, 450] });
   const frames = await program.until(({ third }) => third[0] > 50);
   console.log(frames.length, frames.at(-1));
-  computer.display.screenshot('/tmp/ovprobe/shot-studio.png');
-  console.log(studio.output().slice(-500), computer.log().slice(-900));
+  console.log(await layerOf(page, 'x').count(), computer.log().slice(-900), studio.output().slice(-100));
 });

@@ -8,6 +8,7 @@ export type StudioRequests = {
   'varnelo:open-source-filters': { kind: 'camera' | 'media'; id: string };
   'varnelo:open-camera-picker': undefined;
   'varnelo:edit-text-source': { id: string };
+  'varnelo:edit-web-overlay': { id: string };
   'varnelo:open-telegram-connect': undefined;
 };
 

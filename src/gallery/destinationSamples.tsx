@@ -62,6 +62,7 @@ const Panel = ({ state, isVero = false }: { state: Partial<StudioState>; isVero?
         <ManageDestinations />
       </header>
       <DestinationsPanel
+        onApplyChanges={() => {}}
         goVero={<GoVero isVero={isVero} canGo={Boolean(state.destinations?.some(({ enabled }) => enabled))} />}
       />
     </section>

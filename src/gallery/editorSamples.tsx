@@ -1,9 +1,11 @@
 import { useEffect, useState } from 'react';
 import { patch } from '../store';
 import { CAMERA_RECONNECT_MESSAGE } from '../studio/composition';
-import type { StudioRuntime } from '../studio/createStudioRuntime';
+import type { RunningStudio } from '../studio/createStudioRuntime';
+import { StudioUiProvider, useStudioUi } from '../studio/desk';
 import { StudioRuntimeProvider, useStudio } from '../studio/runtime';
-import { StudioShell, StudioUiProvider, useStudioUi } from '../studio/workspace';
+import { useCanvas } from '../studio/scenes';
+import { StudioShell } from '../studio/workspace';
 import { createProduction } from './workspaceSamples';
 
 const MISSING_CAMERA = {
@@ -21,11 +23,12 @@ const TitleSelected = () => {
 
 /** A selected title, a camera that is missing, a drawing, and the drawing tools. */
 export const Editing = () => {
-  const [runtime, setRuntime] = useState<StudioRuntime>();
+  const [runtime, setRuntime] = useState<RunningStudio>();
   useEffect(() => {
     const created = createProduction();
     patch(created.store, { cameraSources: [MISSING_CAMERA] });
-    created.actions.addDrawingStroke({
+    const canvas = useCanvas.of(created).actions;
+    canvas.addDrawingStroke({
       id: 'wave',
       tool: 'draw',
       brush: 'marker',
@@ -33,7 +36,7 @@ export const Editing = () => {
       size: 6,
       points: WAVE,
     });
-    created.actions.setDrawingTool('draw');
+    canvas.setDrawingTool('draw');
     setRuntime(created);
     return created.dispose;
   }, []);
@@ -41,7 +44,7 @@ export const Editing = () => {
   return (
     <StudioRuntimeProvider runtime={runtime}>
       <StudioUiProvider>
-        <StudioShell onLogout={() => {}} />
+        <StudioShell runtime={runtime} onLogout={() => {}} />
         <TitleSelected />
       </StudioUiProvider>
     </StudioRuntimeProvider>

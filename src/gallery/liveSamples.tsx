@@ -1,7 +1,7 @@
 import { Headphones } from 'lucide-react';
 import { Profiler, useEffect, useState } from 'react';
+import { createEventLog } from '../studio/logs';
 import type { StudioNotice } from '../studio/runtime';
-import { createEventLog } from '../studio/runtime';
 import { NoticeModalHost } from '../studio/workspace/cards';
 import { AskDialog, Button, Dialog, Icon, Key, MenuButton, MixerStrip, TextField } from '../ui';
 

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import type { ProjectListEntry } from '../../bridge/projects';
 import { createStore } from '../store';
-import type { StudioRuntime } from '../studio/createStudioRuntime';
-import { Projects } from '../studio/projects';
+import { Projects, useProjects } from '../studio/projects';
 import type { ProjectsState } from '../studio/projects/createProjects';
-import { createDefaultStudioState, StudioRuntimeProvider, type StudioState } from '../studio/runtime';
+import { StudioRuntimeProvider, type StudioState } from '../studio/runtime';
+import { createSampleRuntime } from './sampleStudio';
 
 const MINUTE = 60_000;
 const project = (folder: string, minutes: number, presetCount: number): ProjectListEntry => ({
@@ -24,14 +24,13 @@ const preset = (id: string, name: string, minutes: number) => ({
 type SampleProps = { projects: Partial<ProjectsState>; state?: Partial<StudioState> };
 
 const Sample = ({ projects, state = {} }: SampleProps) => {
-  const [runtime] = useState(() => {
-    const closed = { busy: false, current: null, selectedPresetId: '', error: '', info: '' };
-    return {
-      store: createStore({ ...createDefaultStudioState(null), ...state }),
-      projects: createStore({ ...closed, isOpen: true, ready: true, projects: PROJECTS, ...projects }),
-      actions: {},
-    } as unknown as StudioRuntime;
-  });
+  const [runtime] = useState(() =>
+    createSampleRuntime(state, (standIn) => {
+      const closed = { busy: false, current: null, selectedPresetId: '', error: '', info: '' };
+      const store = createStore({ ...closed, isOpen: true, ready: true, projects: PROJECTS, ...projects });
+      standIn(useProjects, { store, actions: {} });
+    }),
+  );
   return (
     <StudioRuntimeProvider runtime={runtime}>
       <Projects />

@@ -1,7 +1,7 @@
 import '../studio/recording/recording.css';
 import { ClipsPage } from '../studio/recording/surfaces/ClipsPage';
 import { RecordingPage } from '../studio/recording/surfaces/RecordingPage';
-import { defaultQuality } from '../studio/runtime';
+import { defaultQuality } from '../studio/scenes';
 import { SurfaceFloat } from '../studio/workspace/surfaces/SurfaceFloat';
 
 const nothing = () => {};

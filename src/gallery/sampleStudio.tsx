@@ -1,46 +1,75 @@
 import { type ReactNode, useState } from 'react';
 import { readStudioCapabilities } from '../config/studioCapabilities';
-import { createStore } from '../store';
-import type { StudioRuntime } from '../studio/createStudioRuntime';
-import { createDestinations } from '../studio/destinations';
+import { createStore, type Store } from '../store';
+import { useAccount } from '../studio/account';
+import { useBroadcast } from '../studio/broadcast';
+import { useCapture } from '../studio/capture';
+import { createDestinations, useDestinations } from '../studio/destinations';
+import { useProjects } from '../studio/projects';
+import { useRecording } from '../studio/recording';
 import {
-  createDefaultStudioState,
+  type Area,
   createNotices,
+  createRuntime,
   createSettingsDialog,
+  type StudioRuntime,
   StudioRuntimeProvider,
   type StudioState,
+  useNotices,
+  useSettingsDialog,
 } from '../studio/runtime';
+import { useCanvas } from '../studio/scenes';
+import { useSound } from '../studio/sound';
+import { useSourceDialogs } from '../studio/sources';
+import { createDefaultStudioState } from '../studio/studioState';
+import { useWatermark } from '../studio/watermark';
+import { useWebOverlays } from '../studio/webOverlays';
 
-const createSampleRuntime = (state: Partial<StudioState>): StudioRuntime => {
+type Part<Whole> = Whole extends (...given: never[]) => unknown ? Whole : { [Name in keyof Whole]?: Part<Whole[Name]> };
+type StandIn = <Service extends object>(area: Area<Service>, service: Part<Service>) => void;
+
+const AREAS = [
+  ...[useAccount, useBroadcast, useCanvas, useCapture, useDestinations, useNotices, useProjects, useRecording],
+  ...[useSettingsDialog, useSound, useSourceDialogs, useWatermark, useWebOverlays],
+];
+
+/** A state, and as much of the services as what is drawn asks for. Every other operation is missing. */
+export const createSampleRuntime = (
+  state: Partial<StudioState>,
+  prepare: (standIn: StandIn, store: Store<StudioState>) => void = () => {},
+): StudioRuntime => {
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), startupPhase: 'ready', ...state });
-  const notices = createNotices(store);
-  const { actions } = createDestinations({
-    store,
-    bridge: {},
-    capabilities: readStudioCapabilities(),
-    userId: '',
-    session: () => ({ token: '', user: null }),
-    notices,
-    addLog: () => {},
-    onAuthInvalid: () => {},
-    storage: window.localStorage,
-  });
-  const refreshed = async () => {};
-  return {
-    store,
-    actions: {
-      ...notices,
-      ...actions,
-      ...createSettingsDialog(store),
-      refreshAll: refreshed,
-      refreshUserProfile: refreshed,
-      dismissVeroGap: () => {},
-    },
-  } as unknown as StudioRuntime;
+  const { open, services } = createRuntime(store);
+  prepare((area, service) => open(area, service as never), store);
+  for (const { areaName } of AREAS) services[areaName] ??= { actions: {} };
+  return { store, services };
 };
 
 /** Parts of the Studio that read its state, at work on a state made up for them. */
 export const SampleStudio = ({ state, children }: { state: Partial<StudioState>; children: ReactNode }) => {
-  const [runtime] = useState(() => createSampleRuntime(state));
+  const [runtime] = useState(() =>
+    createSampleRuntime(state, (standIn, store) => {
+      const notices = createNotices(store);
+      const refreshed = async () => {};
+      standIn(useNotices, { actions: notices });
+      standIn(useSettingsDialog, { actions: createSettingsDialog(store) });
+      standIn(useAccount, { actions: { refreshAll: refreshed as never, refreshUserProfile: refreshed as never } });
+      standIn(useBroadcast, { actions: { dismissVeroGap: () => {} } });
+      standIn(
+        useDestinations,
+        createDestinations({
+          store,
+          bridge: {},
+          capabilities: readStudioCapabilities(),
+          userId: '',
+          session: () => ({ token: '', user: null }),
+          notices,
+          addLog: () => {},
+          onAuthInvalid: () => {},
+          storage: window.localStorage,
+        }),
+      );
+    }),
+  );
   return <StudioRuntimeProvider runtime={runtime}>{children}</StudioRuntimeProvider>;
 };

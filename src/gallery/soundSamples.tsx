@@ -1,7 +1,6 @@
 import { type ReactNode, useState } from 'react';
-import { createStore } from '../store';
-import type { StudioRuntime } from '../studio/createStudioRuntime';
-import { createDefaultStudioState, StudioRuntimeProvider, type StudioState, useStudio } from '../studio/runtime';
+import { useCapture } from '../studio/capture';
+import { StudioRuntimeProvider, type StudioState, useStudio } from '../studio/runtime';
 import {
   AddAudioSourceModal,
   AudioMixerPanel,
@@ -9,9 +8,11 @@ import {
   FullMixer,
   SourceVolumeControl,
   type StudioAudioChannel,
+  useSound,
 } from '../studio/sound';
 import { SurfaceFloat } from '../studio/workspace/surfaces/SurfaceFloat';
 import { Panel } from '../ui';
+import { createSampleRuntime } from './sampleStudio';
 
 const nothing = () => {};
 const input = (gain: number, more: Partial<StudioAudioChannel> = {}): StudioAudioChannel => ({
@@ -35,24 +36,28 @@ const DESK: Partial<StudioState> = {
   monitoringEnabled: true,
 };
 
-const createSampleRuntime = () => {
-  const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...DESK });
-  const read = (name: string, side = 0) => {
-    const level = name.startsWith('Stage') ? 0 : 0.5 + (name.length % 5) * 0.06 - side * 0.03;
-    return { level, peak: level * 1.1 };
-  };
-  const actions = { refreshDevices: nothing, slideFader: nothing, updateChannel: nothing };
-  const openInputPreview = async () => ({
-    level: () => 0.6,
-    amplitude: () => 0.1,
-    isDisconnected: () => false,
-    stop: nothing,
+const createDesk = () =>
+  createSampleRuntime(DESK, (standIn) => {
+    const read = (name: string, side = 0) => {
+      const level = name.startsWith('Stage') ? 0 : 0.5 + (name.length % 5) * 0.06 - side * 0.03;
+      return { level, peak: level * 1.1 };
+    };
+    const openInputPreview = async () => ({
+      level: () => 0.6,
+      amplitude: () => 0.1,
+      isDisconnected: () => false,
+      stop: nothing,
+    });
+    standIn(useCapture, { actions: { refreshDevices: async () => {} } });
+    standIn(useSound, {
+      levels: { read },
+      openInputPreview,
+      actions: { slideFader: nothing, updateChannel: nothing },
+    });
   });
-  return { store, actions, sound: { levels: { read }, openInputPreview } } as unknown as StudioRuntime;
-};
 
 const withDesk = (Content: () => ReactNode) => () => {
-  const [runtime] = useState(createSampleRuntime);
+  const [runtime] = useState(createDesk);
   return (
     <StudioRuntimeProvider runtime={runtime}>
       <Content />

@@ -1,8 +1,9 @@
 import { useMemo, useState } from 'react';
 import { createStore } from '../store';
 import { defaultTextStyle, type TextSource } from '../studio/composition';
-import type { StudioRuntime } from '../studio/createStudioRuntime';
-import { createDefaultStudioState, StudioRuntimeProvider, type StudioState } from '../studio/runtime';
+import { type OnAir, useProgram } from '../studio/program';
+import { StudioRuntimeProvider, type StudioState } from '../studio/runtime';
+import { useCanvas } from '../studio/scenes';
 import { AddSourceDialog } from '../studio/sources/dialogs/AddSourceDialog';
 import { ImageLibraryDialog } from '../studio/sources/images/ImageLibraryDialog';
 import { listImageItems } from '../studio/sources/images/libraryItems';
@@ -10,6 +11,7 @@ import { SourcesPanel } from '../studio/sources/panel/SourcesPanel';
 import { listSourceChoices } from '../studio/sources/sourceChoices';
 import { TextSourceDialog } from '../studio/sources/text/TextSourceDialog';
 import { Panel } from '../ui';
+import { createSampleRuntime } from './sampleStudio';
 
 const nothing = () => {};
 const box = { x: 0, y: 0, w: 320, h: 180 };
@@ -40,12 +42,18 @@ const production: Partial<StudioState> = {
 
 const SamplePanel = ({ fields }: { fields: Partial<StudioState> }) => {
   const [selected, setSelected] = useState('text:name');
-  const runtime = useMemo(() => {
-    const state = { ...createDefaultStudioState(null), ...fields };
-    const onAir = createStore({ composition: { ...state, textSources: [] } });
-    const actions = { getCameraStream: () => null, getScreenShareStream: () => null };
-    return { store: createStore(state), program: { onAir }, actions } as unknown as StudioRuntime;
-  }, [fields]);
+  const runtime = useMemo(
+    () =>
+      createSampleRuntime(fields, (standIn, store) => {
+        const transition = { number: 0, kind: 'cut', startedAtMs: 0, durationMs: 0 } as const;
+        const composition = { ...store.getState(), textSources: [] };
+        standIn(useProgram, {
+          onAir: createStore<OnAir>({ composition, sceneId: '', outgoing: [], transition }),
+        });
+        standIn(useCanvas, { actions: { getCameraStream: () => null, getScreenShareStream: () => null } });
+      }),
+    [fields],
+  );
   return (
     <StudioRuntimeProvider runtime={runtime}>
       <Panel label="Sources" style={{ height: 340 }}>

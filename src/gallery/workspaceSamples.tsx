@@ -2,9 +2,13 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import type { StudioWindowDescriptor } from '../../bridge/studioWindows';
 import { createSessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { normalizeVarNeloUser } from '../features/auth/session/studioSession';
-import { createStudioRuntime, type StudioRuntime } from '../studio/createStudioRuntime';
+import { createStudioRuntime, type RunningStudio } from '../studio/createStudioRuntime';
+import { StudioUiProvider } from '../studio/desk';
+import { useProgram } from '../studio/program';
 import { StudioRuntimeProvider } from '../studio/runtime';
-import { StudioShell, StudioUiProvider } from '../studio/workspace';
+import { useCanvas } from '../studio/scenes';
+import { useTeleprompter } from '../studio/teleprompter';
+import { StudioShell, useStudioWindows, useWorkspaceLayout } from '../studio/workspace';
 import { StudioWindowsManager } from '../studio/workspace/windows/manager/StudioWindowsManager';
 
 const nothing = () => {};
@@ -13,7 +17,7 @@ const SCENES = ['Opening', 'Interview', 'Harbour film', 'Questions', 'Closing'];
 const MINUTES = [2, 15, 4.5, 10];
 
 /** The real runtime without a host and without a service, in a production that begins anew each time. */
-export const createProduction = (): StudioRuntime => {
+export const createProduction = (): RunningStudio => {
   localStorage.clear();
   const runtime = createStudioRuntime({
     session: { token: '', user: normalizeVarNeloUser({ _id: 'ines', nickname: 'ines', fullName: 'Ines Moreau' }) },
@@ -22,15 +26,16 @@ export const createProduction = (): StudioRuntime => {
     onAuthInvalid: nothing,
     onSessionUpdate: nothing,
   });
-  const { actions, store } = runtime;
-  for (const name of SCENES) actions.createScene(name);
+  const { store } = runtime;
+  const canvas = useCanvas.of(runtime).actions;
+  for (const name of SCENES) canvas.createScene(name);
   for (const [index, { id }] of store.getState().scenes.entries())
-    actions.setSceneDuration(id, (MINUTES[index] ?? Number.NaN) * 60);
-  actions.setActiveScene(store.getState().scenes[0]?.id ?? '');
-  actions.addTextSource({ name: 'Title', content: 'Harbour Nights' });
-  actions.takeProgram('cut');
-  actions.setActiveScene(store.getState().scenes[2]?.id ?? '');
-  actions.addTextSource({ name: 'Guest name', content: 'Tomas Reyne' });
+    canvas.setSceneDuration(id, (MINUTES[index] ?? Number.NaN) * 60);
+  canvas.setActiveScene(store.getState().scenes[0]?.id ?? '');
+  canvas.addTextSource({ name: 'Title', content: 'Harbour Nights' });
+  useProgram.of(runtime).actions.takeProgram('cut');
+  canvas.setActiveScene(store.getState().scenes[2]?.id ?? '');
+  canvas.addTextSource({ name: 'Guest name', content: 'Tomas Reyne' });
   return runtime;
 };
 
@@ -40,8 +45,8 @@ Tonight Tomas Reyne plays the piano that he has built on this very stage.
 ערב טוב לכל מי שצופה בנו מחיפה.
 First, the harbour as you have never seen it.`;
 
-const useProduction = (prepare: (runtime: StudioRuntime) => void): StudioRuntime | undefined => {
-  const [runtime, setRuntime] = useState<StudioRuntime>();
+const useProduction = (prepare: (runtime: RunningStudio) => void): RunningStudio | undefined => {
+  const [runtime, setRuntime] = useState<RunningStudio>();
   const prepareNew = useEffectEvent(prepare);
   useEffect(() => {
     const created = createProduction();
@@ -52,13 +57,13 @@ const useProduction = (prepare: (runtime: StudioRuntime) => void): StudioRuntime
   return runtime;
 };
 
-const Shell = ({ prepare }: { prepare: (runtime: StudioRuntime) => void }) => {
+const Shell = ({ prepare }: { prepare: (runtime: RunningStudio) => void }) => {
   const runtime = useProduction(prepare);
   if (!runtime) return null;
   return (
     <StudioRuntimeProvider runtime={runtime}>
       <StudioUiProvider>
-        <StudioShell onLogout={nothing} />
+        <StudioShell runtime={runtime} onLogout={nothing} />
       </StudioUiProvider>
     </StudioRuntimeProvider>
   );
@@ -67,7 +72,8 @@ const Shell = ({ prepare }: { prepare: (runtime: StudioRuntime) => void }) => {
 export const Studio = () => <Shell prepare={nothing} />;
 export const WorkspaceManager = () => (
   <Shell
-    prepare={({ workspaceLayout }) => {
+    prepare={(runtime) => {
+      const workspaceLayout = useWorkspaceLayout.of(runtime);
       workspaceLayout.saveUserPreset('Harbour Nights');
       workspaceLayout.setManagerOpen(true);
     }}
@@ -75,7 +81,8 @@ export const WorkspaceManager = () => (
 );
 export const Teleprompter = () => (
   <Shell
-    prepare={({ teleprompter }) => {
+    prepare={(runtime) => {
+      const teleprompter = useTeleprompter.of(runtime);
       teleprompter.saveScript({ id: 'opening', name: 'Opening', text: SCRIPT });
       teleprompter.open();
     }}
@@ -96,8 +103,8 @@ const openWindow = (surface: string, title: string, displayId: string): StudioWi
 const moved = 'A display was disconnected. This window was moved to the primary display.';
 
 export const WindowsManager = () => {
-  const runtime = useProduction(({ studioWindows }) =>
-    studioWindows.registry.update(() => ({
+  const runtime = useProduction((created) =>
+    useStudioWindows.of(created).registry.update(() => ({
       displays,
       windows: [
         openWindow('program', 'VarNelo Vero Monitor', 'Projector'),

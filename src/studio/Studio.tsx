@@ -11,17 +11,21 @@ import {
   type Interrupted,
   RecoveryBanner,
   SilentVeroBanner,
+  useBroadcast,
   VeroFailureModal,
 } from './broadcast';
 import { ScreenPickerHost } from './capture';
-import { createStudioRuntime, type StudioRuntime } from './createStudioRuntime';
+import { createStudioRuntime, type RunningStudio } from './createStudioRuntime';
+import { StudioUiProvider, useStudioUi } from './desk';
 import { BroadcastHub, TelegramConnectDialog } from './destinations';
 import { DeviceSetupHost } from './deviceSetup';
 import { HandleModal } from './handle';
 import { Projects } from './projects';
-import { isAtWork, StudioRuntimeProvider, useStudio, useStudioActions, watch } from './runtime';
+import { isAtWork, StudioRuntimeProvider, useNotices, useStudio, watch } from './runtime';
 import { SettingsDialog } from './settings';
+import { useSound } from './sound';
 import { SilentShareNotice, SourceDialogs } from './sources';
+import { WebOverlayInteractWindow } from './webOverlays';
 import {
   AfterwardsNotice,
   CornerNotice,
@@ -29,8 +33,6 @@ import {
   NoticeModalHost,
   StudioSettlingGate,
   StudioShell,
-  StudioUiProvider,
-  useStudioUi,
 } from './workspace';
 
 export type StudioProps = {
@@ -46,8 +48,8 @@ export type StudioProps = {
 };
 
 /** One runtime for the signed-in account, from the first drawing of the Studio to its last. */
-const useRuntime = ({ session, onSessionExpired, onSessionUpdate, onWork }: StudioProps): StudioRuntime | undefined => {
-  const [runtime, setRuntime] = useState<StudioRuntime>();
+const useRuntime = ({ session, onSessionExpired, onSessionUpdate, onWork }: StudioProps): RunningStudio | undefined => {
+  const [runtime, setRuntime] = useState<RunningStudio>();
   const create = useEffectEvent((interrupted: Interrupted | undefined) =>
     createStudioRuntime({
       session,
@@ -59,7 +61,7 @@ const useRuntime = ({ session, onSessionExpired, onSessionUpdate, onWork }: Stud
     }),
   );
   useEffect(() => {
-    let created: StudioRuntime | undefined;
+    let created: RunningStudio | undefined;
     let isGone = false;
     askForInterrupted(window.varnelo?.stream).then((interrupted) => {
       if (isGone) return;
@@ -83,7 +85,8 @@ const useRuntime = ({ session, onSessionExpired, onSessionUpdate, onWork }: Stud
 /** The one notice of the moment, if this is its place. */
 const StudioNotice = ({ isInCorner }: { isInCorner: boolean }) => {
   const notice = useStudio((state) => state.noticeModal);
-  const { closeNoticeModal, showNoticeModal, stopSending } = useStudioActions();
+  const { closeNoticeModal, showNoticeModal } = useNotices().actions;
+  const { stopSending } = useBroadcast().actions;
   if (!notice || Boolean(notice.isInCorner) !== isInCorner) return null;
   const Host = isInCorner ? CornerNotice : NoticeModalHost;
   return (
@@ -99,7 +102,7 @@ const StudioNotice = ({ isInCorner }: { isInCorner: boolean }) => {
 
 const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>) => {
   const { openSurface } = useStudioUi();
-  const { unmuteAllMicrophones } = useStudioActions();
+  const { unmuteAllMicrophones } = useSound().actions;
   return (
     <NoticeStack>
       <AfterwardsNotice asks={asksAfterwards} />
@@ -111,15 +114,18 @@ const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>
   );
 };
 
+type WorkspaceProps = Pick<StudioProps, 'onLogout' | 'asksAfterwards'> & { runtime: RunningStudio };
+
 /** A failure in the shell replaces the shell only: dialogs and what goes out live on. */
-const Workspace = ({ onLogout, asksAfterwards }: StudioProps): ReactNode => (
+const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): ReactNode => (
   <StudioUiProvider>
     <PanelErrorBoundary label="Studio workspace">
-      <StudioShell onLogout={onLogout} />
+      <StudioShell runtime={runtime} onLogout={onLogout} />
     </PanelErrorBoundary>
     <SourceDialogs />
     <SilentShareNotice />
     <ScreenPickerHost />
+    <WebOverlayInteractWindow />
     <BroadcastHub />
     <TelegramConnectDialog />
     <SettingsDialog />
@@ -139,7 +145,7 @@ export const Studio = (props: StudioProps) => {
   return (
     <StudioRuntimeProvider runtime={runtime}>
       <StudioSettlingGate>
-        <Workspace {...props} />
+        <Workspace {...props} runtime={runtime} />
       </StudioSettlingGate>
     </StudioRuntimeProvider>
   );

@@ -5,32 +5,34 @@ import { readStudioCapabilities } from '../config/studioCapabilities';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch, watch } from '../store';
-import type { LogLine } from '../ui';
-import { createBroadcast, type Interrupted, withShowOnAir } from './broadcast';
-import { createBorderCrop, createCapture, createLayerCaptures } from './capture';
-import { createDestinations, withoutStreamKeys } from './destinations';
-import { createFeeds } from './feeds';
-import { createWorkspacePatch, createWorkspaceSaving, openWorkspace } from './persistence';
-import { createProgram } from './program';
-import { createProjects } from './projects';
-import { createRecording } from './recording';
+import { createAccountRefresh, useAccount } from './account';
+import { createBroadcast, type Interrupted, useBroadcast, withShowOnAir } from './broadcast';
+import { createBorderCrop, createCapture, createLayerCaptures, useCapture } from './capture';
+import { createDestinations, useDestinations, withoutStreamKeys } from './destinations';
+import { createVeroDiagnostics, useVeroDiagnostics } from './editor';
+import { createFeeds, useFeeds } from './feeds';
+import { createLogs, useEventLog } from './logs';
+import { createWorkspacePatch, createWorkspaceSaving, openWorkspace, restoredWorkspace } from './persistence';
+import { createProgram, useProgram } from './program';
+import { createProjects, useProjects } from './projects';
+import { createRecording, useRecording } from './recording';
 import {
-  createAccountRefresh,
-  createEventLog,
-  createLogCopies,
   createNetworkHealth,
   createNotices,
+  createRuntime,
   createSettingsDialog,
-  createVeroDiagnostics,
   reportSession,
   type StudioState,
+  useNotices,
+  useSettingsDialog,
 } from './runtime';
-import { createCanvas, createCanvasPreviews } from './scenes';
-import { createSound } from './sound';
-import { createSourceClipboard, createSourceDialogs } from './sources';
-import { createTeleprompter } from './teleprompter';
-import { createWatermark } from './watermark';
-import { createWebOverlays } from './webOverlays';
+import { createCanvas, createCanvasPreviews, useCanvas } from './scenes';
+import { createSound, useSound } from './sound';
+import { createSourceClipboard, createSourceDialogs, useSourceClipboard, useSourceDialogs } from './sources';
+import { stateParts } from './studioState';
+import { createTeleprompter, useTeleprompter } from './teleprompter';
+import { createWatermark, useWatermark } from './watermark';
+import { createWebOverlays, useWebOverlays } from './webOverlays';
 import {
   captureLegacyArchive,
   createPanelWindows,
@@ -38,6 +40,10 @@ import {
   createStudioWindows,
   createWorkspaceLayout,
   registerEscapeLayer,
+  usePanelWindows,
+  useSceneClock,
+  useStudioWindows,
+  useWorkspaceLayout,
   windowOf,
 } from './workspace';
 
@@ -51,14 +57,12 @@ type Given = {
   onSessionUpdate: (session: StudioSession) => void;
 };
 
-/** The event log shows the newest lines. */
-const LOG_LINES = 5000;
 /** The service asks every platform. The Studio opens without their answers, and takes them when they come. */
 const PLATFORMS_WITHIN_MS = 2000;
 
 /**
- * One Studio window's production: its state and the services that work on it, made and ended here in one order. React
- * draws what it holds and calls its operations.
+ * One Studio window's production: its state and the services that work on it, made here in one order and ended in the
+ * reverse one. React draws what it holds and calls its operations.
  */
 export const createStudioRuntime = ({
   bridge,
@@ -73,6 +77,7 @@ export const createStudioRuntime = ({
   // First: opening the production clears the former layout away.
   captureLegacyArchive(storage);
   const workspace = openWorkspace({
+    parts: stateParts,
     storage,
     user: session.user,
     offersDeviceSetup: true,
@@ -81,108 +86,147 @@ export const createStudioRuntime = ({
   const store = createStore<StudioState>(
     interrupted ? withShowOnAir(workspace.state, interrupted.show) : workspace.state,
   );
-  const logLines = createStore<readonly LogLine[]>([]);
+  const studio = createRuntime(store);
+  const { open, atEnd } = studio;
 
-  const eventLog = createEventLog({
-    appendToSession: bridge.logs?.append,
-    show: (newest) => logLines.update((lines) => [...lines, ...newest].slice(-LOG_LINES)),
-    isLive: () => store.getState().isVero || store.getState().isStartingVero,
-  });
-  const addLog = (line: string) => eventLog.addLog(withoutStreamKeys(line, store.getState().destinations));
-  const logCopies = createLogCopies({ logLines, eventLog, host: bridge.logs });
+  const logs = open(
+    useEventLog,
+    createLogs({
+      host: bridge.logs,
+      isLive: () => store.getState().isVero || store.getState().isStartingVero,
+      withoutSecrets: (line) => withoutStreamKeys(line, store.getState().destinations),
+    }),
+  );
+  const { addLog } = logs;
   const notices = createNotices(store);
-  const settings = createSettingsDialog(store);
-  const veroDiagnostics = createVeroDiagnostics({ store, addLog });
-  const feeds = createFeeds({ store, addLog });
+  open(useNotices, { actions: notices });
+  open(useSettingsDialog, { actions: createSettingsDialog(store) });
+  open(useVeroDiagnostics, createVeroDiagnostics({ store, addLog }));
+  const feeds = open(useFeeds, createFeeds({ store, addLog }));
   const previews = createCanvasPreviews(window);
+  atEnd(previews.dispose);
   const masterLevel = (): number => sound.masterLevel();
-  const program = createProgram({
-    ...{ store, bridge, feeds, previews, masterLevel, addLog },
-    page: window,
-    takenOver: interrupted?.show.program,
-  });
+  const program = open(
+    useProgram,
+    createProgram({
+      ...{ store, bridge, feeds, previews, masterLevel, addLog },
+      page: window,
+      takenOver: interrupted?.show.program,
+    }),
+  );
   const captures = createLayerCaptures(feeds);
   const isEditingText = (): boolean => sourceDialogs.dialog.getState()?.kind === 'text';
-  const canvas = createCanvas({ store, previews, addLog, captures, isEditingText });
-  const capture = createCapture({
+  const canvas = open(useCanvas, createCanvas({ store, previews, addLog, captures, isEditingText }));
+  const capture = open(
+    useCapture,
+    createCapture({
+      store,
+      bridge,
+      page: window,
+      captures,
+      layers: canvas.actions,
+      onAir: program.onAir,
+      notices,
+      addLog,
+    }),
+  );
+  const webOverlays = open(
+    useWebOverlays,
+    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, addLog }),
+  );
+  const sound = open(
+    useSound,
+    createSound({
+      store,
+      bridge,
+      page: window,
+      onAir: program.onAir,
+      userId: stableAccountId(session.user),
+      captured: feeds.sources,
+      devices: capture.devices,
+      recovery: capture.recovery,
+      notices,
+      addLog,
+    }),
+  );
+  open(
+    useSceneClock,
+    createSceneClock({
+      store,
+      onAir: program.onAir,
+      previews,
+      page: window,
+      storage,
+      setActiveScene: canvas.actions.setActiveScene,
+      takeProgram: program.actions.takeProgram,
+    }),
+  );
+  open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
+  const { transforms } = canvas;
+  atEnd(createBorderCrop({ store, feeds, transforms, layers: canvas.actions }));
+  atEnd(transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming())));
+  const saving = createWorkspaceSaving({
+    parts: stateParts,
     store,
-    bridge,
-    page: window,
-    captures,
-    layers: canvas.actions,
-    onAir: program.onAir,
-    notices,
-    addLog,
-  });
-  const webOverlays = createWebOverlays({
-    ...{ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, addLog },
-  });
-  const sound = createSound({
-    store,
-    bridge,
-    page: window,
-    onAir: program.onAir,
-    userId: stableAccountId(session.user),
-    captured: feeds.sources,
-    devices: capture.devices,
-    recovery: capture.recovery,
-    notices,
-    addLog,
-  });
-  const sceneClock = createSceneClock({
-    store,
-    onAir: program.onAir,
-    previews,
     page: window,
     storage,
-    setActiveScene: canvas.actions.setActiveScene,
-    takeProgram: program.actions.takeProgram,
+    storageTrouble,
+    addLog,
+    notices,
   });
-  const teleprompter = createTeleprompter({ storage, page: window, notices });
-  const { transforms } = canvas;
-  const stopCroppingBorders = createBorderCrop({ store, feeds, transforms, layers: canvas.actions });
-  const leaveEscape = transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming()));
-  const saving = createWorkspaceSaving({ store, page: window, storage, storageTrouble, addLog, notices });
+  atEnd(saving.dispose);
   const { saveNow } = saving;
   const network = createNetworkHealth({ store, bridge, page: window });
+  atEnd(network.dispose);
   const capabilities = readStudioCapabilities();
-  const sourceDialogs = createSourceDialogs({
-    store,
-    bridge,
-    canvas: canvas.actions,
-    notices,
-    levelOf: (channel) => sound.levels.read(channel).level,
-    storage,
-  });
-  const sourceClipboard = createSourceClipboard({ store, layers: { ...canvas.actions, ...capture.actions } });
-  const destinations = createDestinations({
-    store,
-    bridge,
-    capabilities,
-    userId: stableAccountId(session.user),
-    session: () => session,
-    notices,
-    addLog,
-    onAuthInvalid,
-    storage,
-  });
-  const broadcast = createBroadcast({
-    store,
-    bridge,
-    runtime: capabilities.runtime,
-    session: () => session,
-    userId: stableAccountId(session.user),
-    program,
-    captured: feeds.sources.getState,
-    sound,
-    destinations,
-    notices,
-    addLog,
-    clearLogs: logCopies.clearLogs,
-  });
+  const sourceDialogs = open(
+    useSourceDialogs,
+    createSourceDialogs({
+      store,
+      bridge,
+      canvas: canvas.actions,
+      reloadWebSource: webOverlays.actions.reloadWebSource,
+      notices,
+      levelOf: (channel) => sound.levels.read(channel).level,
+      storage,
+    }),
+  );
+  const layers = { ...canvas.actions, ...capture.actions };
+  open(useSourceClipboard, { actions: createSourceClipboard({ store, layers }) });
+  const destinations = open(
+    useDestinations,
+    createDestinations({
+      store,
+      bridge,
+      capabilities,
+      userId: stableAccountId(session.user),
+      session: () => session,
+      notices,
+      addLog,
+      onAuthInvalid,
+      storage,
+    }),
+  );
+  const broadcast = open(
+    useBroadcast,
+    createBroadcast({
+      store,
+      bridge,
+      runtime: capabilities.runtime,
+      session: () => session,
+      userId: stableAccountId(session.user),
+      program,
+      captured: feeds.sources.getState,
+      sound,
+      destinations,
+      notices,
+      addLog,
+      clearLogs: logs.actions.clearLogs,
+    }),
+  );
   const output = { ...program, tapMaster: sound.tapMaster };
-  const recording = createRecording({ store, bridge, capabilities, page: window, output, notices, addLog });
-  const { dispose: stopRefreshing, ...account } = createAccountRefresh({
+  open(useRecording, createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }));
+  const account = createAccountRefresh({
     store,
     bridge,
     tokens,
@@ -196,6 +240,7 @@ export const createStudioRuntime = ({
       return Promise.race([refreshed, new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false))]);
     },
   });
+  open(useAccount, { actions: account, dispose: account.dispose });
   const watermark = createWatermark({
     store,
     host: bridge.watermark,
@@ -205,26 +250,44 @@ export const createStudioRuntime = ({
     notices,
     addLog,
   });
-  const workspaceLayout = createWorkspaceLayout({
-    userId: stableAccountId(session.user),
-    token: () => session.token,
-    remoteContributionInvites: capabilities.remoteContributionInvites,
-    bridge,
-    storage,
-    page: window,
-  });
-  const studioWindows = createStudioWindows({
-    store,
-    host: bridge.windows,
-    shapeOf: (surface) => windowOf(surface)?.window,
-    notices,
-  });
-  const panelWindows = createPanelWindows({ windows: studioWindows, layout: workspaceLayout, host: bridge.windows });
+  open(useWatermark, { actions: watermark });
+  const layout = open(
+    useWorkspaceLayout,
+    createWorkspaceLayout({
+      userId: stableAccountId(session.user),
+      token: () => session.token,
+      remoteContributionInvites: capabilities.remoteContributionInvites,
+      bridge,
+      storage,
+      page: window,
+    }),
+  );
+  const windows = open(
+    useStudioWindows,
+    createStudioWindows({
+      store,
+      host: bridge.windows,
+      shapeOf: (surface) => windowOf(surface)?.window,
+      notices,
+    }),
+  );
+  open(usePanelWindows, createPanelWindows({ windows, layout, host: bridge.windows }));
   const { applyWorkspacePatch } = createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog });
-  const projects = createProjects({ host: bridge.projects, store, applyWorkspace: applyWorkspacePatch, addLog });
-  const stopTellingTabs = watch(store, (state) => state.isVero || state.isStartingVero, reportStudioTabVero);
-  const stopReporting = reportSession(store, bridge.updates, window);
+  open(
+    useProjects,
+    createProjects({
+      host: bridge.projects,
+      store,
+      restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
+      applyWorkspace: applyWorkspacePatch,
+      addLog,
+    }),
+  );
+  atEnd(() => reportStudioTabVero(false));
+  atEnd(reportSession(store, bridge.updates, window));
+  atEnd(watch(store, (state) => state.isVero || state.isStartingVero, reportStudioTabVero));
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
+  if (stopHostLog) atEnd(stopHostLog);
 
   if (workspace.unreadable) {
     addLog(`[persistence] the saved workspace is kept aside, it cannot be read: ${workspace.unreadable}`);
@@ -242,86 +305,13 @@ export const createStudioRuntime = ({
   }
 
   return {
-    store,
-    logLines,
-    addLog,
-    veroDiagnostics,
-    workspaceLayout,
-    session: () => session,
-    feeds,
-    program,
-    previews,
-    transforms,
-    sound,
-    sourceDialogs,
-    sceneClock,
-    teleprompter,
-    broadcast,
-    recording,
-    projects: projects.store,
-    studioWindows,
-    panelWindows,
-    actions: {
-      ...notices,
-      ...settings,
-      ...canvas.actions,
-      ...capture.actions,
-      ...webOverlays.actions,
-      ...sound.actions,
-      ...program.actions,
-      ...sceneClock.actions,
-      ...sourceDialogs.actions,
-      ...sourceClipboard,
-      applyWorkspacePatch,
-      ...projects.actions,
-      ...logCopies,
-      prepareToClose: eventLog.prepareToClose,
-      refreshNetworkHealth: network.refreshNetworkHealth,
-      ...account,
-      ...watermark,
-      ...destinations.actions,
-      ...broadcast.actions,
-      ...recording.actions,
-      ...studioWindows.actions,
-    },
+    ...studio,
     /** The session as the page now has it: renewed tokens reach every call that is still to come. */
     adoptSession: (next: StudioSession) => {
       const isRenewed = next.token !== session.token;
       session = next;
-      if (isRenewed) workspaceLayout.tokenRenewed();
-    },
-    /** In the reverse order of their making. */
-    dispose: () => {
-      stopHostLog?.();
-      stopTellingTabs();
-      stopReporting();
-      reportStudioTabVero(false);
-      stopRefreshing();
-      panelWindows.dispose();
-      studioWindows.dispose();
-      projects.dispose();
-      workspaceLayout.dispose();
-      recording.dispose();
-      broadcast.dispose();
-      destinations.dispose();
-      sourceDialogs.dispose();
-      network.dispose();
-      saving.dispose();
-      leaveEscape();
-      stopCroppingBorders();
-      sound.dispose();
-      webOverlays.dispose();
-      capture.dispose();
-      teleprompter.dispose();
-      sceneClock.dispose();
-      canvas.dispose();
-      program.dispose();
-      previews.dispose();
-      feeds.dispose();
-      veroDiagnostics.dispose();
-      eventLog.flush();
+      if (isRenewed) layout.tokenRenewed();
     },
   };
 };
-export type StudioRuntime = ReturnType<typeof createStudioRuntime>;
-export type StudioActions = StudioRuntime['actions'];
+export type RunningStudio = ReturnType<typeof createStudioRuntime>;

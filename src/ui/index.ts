@@ -41,6 +41,7 @@ export * from './Segments';
 export * from './Select';
 export * from './Settings';
 export { Slider } from './Slider';
+export { SourceDialogShell } from './SourceDialogShell';
 export { SurfaceBarProvider, SurfaceControls } from './SurfaceControls';
 export * from './Switch';
 export * from './Tabs';

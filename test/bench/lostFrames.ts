@@ -1,8 +1,8 @@
-import type { StudioRuntime } from '../../src/studio/createStudioRuntime';
+import type { StudioInPage } from '../harness/program';
 
 /** Runs in the page: how many frames the program lacked. */
 export const countLostFrames = async (
-  { program }: StudioRuntime,
+  { program }: StudioInPage,
   { fps, seconds }: { fps: number; seconds: number },
 ) => {
   const view = program.createProgramRenderer({ width: 1920, height: 1080, fps });

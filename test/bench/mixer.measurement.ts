@@ -1,7 +1,6 @@
 import { loadavg } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { StudioRuntime } from '../../src/studio/createStudioRuntime';
-import { runtimeOf } from '../harness/program';
+import { runtimeOf, type StudioInPage } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
 import { test } from '../harness/studio';
 import { processorSeconds } from './figures';
@@ -26,7 +25,7 @@ const startTone = () => {
 };
 
 /** Runs in the page. */
-const addChannels = ({ store, actions }: StudioRuntime, given: { tone: { stream: MediaStream }; count: number }) => {
+const addChannels = ({ store, actions }: StudioInPage, given: { tone: { stream: MediaStream }; count: number }) => {
   for (let index = 0; index < given.count; index += 1) {
     const channel = { gain: 75, muted: false, type: 'manual-external', label: `Input ${index + 1}` } as const;
     store.update((state) => ({ ...state, channels: { ...state.channels, [`guest:${index}`]: channel } }));

@@ -1,10 +1,9 @@
 import { loadavg } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { StudioRuntime } from '../../src/studio/createStudioRuntime';
 import { addRtmpServer, goVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
 import { answerFileDialogs } from '../harness/fileDialogs';
-import { runtimeOf, take } from '../harness/program';
+import { runtimeOf, type StudioInPage, take } from '../harness/program';
 import { startRecording } from '../harness/recording';
 import { startSignedIn } from '../harness/signedIn';
 import { addPicture, addText, paintPicture } from '../harness/sources';
@@ -53,7 +52,7 @@ const notePeers = () => {
  * Runs in the page. The screen is shared when the driver has left: of a request that began under its eyes the browser
  * reports every packet for good, which costs half a core. Preview always holds the other arrangement, as before a TAKE.
  */
-const shareAndFade = ({ store, actions }: StudioRuntime, arrangements: Scene['cameras']) => {
+const shareAndFade = ({ store, actions }: StudioInPage, arrangements: Scene['cameras']) => {
   let turn = 0;
   const next = () => {
     actions.takeProgram('fade');
@@ -72,7 +71,7 @@ const shareAndFade = ({ store, actions }: StudioRuntime, arrangements: Scene['ca
 };
 
 /** Runs in the page. Frames are timed in a worker, so that a late page does not pass for a late frame. */
-const measureInPage = ({ program }: StudioRuntime, given: { fps: number; seconds: number; afterMs: number }) => {
+const measureInPage = ({ program }: StudioInPage, given: { fps: number; seconds: number; afterMs: number }) => {
   const measure = async (): Promise<PageFigures> => {
     const view = program.createProgramRenderer({ width: 1920, height: 1080, fps: given.fps });
     const frames = new MediaStreamTrackProcessor({ track: view.track, maxBufferSize: 8 }).readable;

@@ -4,8 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { WebSocketServer } from 'ws';
-import type { StudioRuntime } from '../../src/studio/createStudioRuntime';
-import { runtimeOf } from '../harness/program';
+import { runtimeOf, type StudioInPage } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
 import { strayDb } from '../harness/sound';
 import { RECORDED_RATE as RATE, SPEAKERS } from '../harness/soundServer';
@@ -36,7 +35,7 @@ const DEVICE_SCRIPT = `
   }, 5);`;
 
 /** Runs in the page. A worker sends the master on, left side before right, so that the page has no part in it. */
-const sendMaster = ({ sound }: StudioRuntime, address: string) => {
+const sendMaster = ({ sound }: StudioInPage, address: string) => {
   const sending = `onmessage = async ({ data }) => {
     const socket = new WebSocket('${address}');
     await new Promise((open) => (socket.onopen = open));

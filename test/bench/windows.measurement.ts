@@ -1,10 +1,9 @@
 import { loadavg } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
-import type { StudioRuntime } from '../../src/studio/createStudioRuntime';
 import { addRtmpServer, endVero, goVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
-import { pageMegabytes, runtimeOf, take } from '../harness/program';
+import { pageMegabytes, runtimeOf, type StudioInPage, take } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
 import { addText } from '../harness/sources';
 import { test } from '../harness/twoDisplays';
@@ -18,7 +17,7 @@ const SETTLED_AFTER_MS = 4000;
 const OPENINGS = 50;
 
 /** Runs in the page, where the operator presses. */
-const openAndClose = async ({ actions, studioWindows }: StudioRuntime, times: number) => {
+const openAndClose = async ({ actions, studioWindows }: StudioInPage, times: number) => {
   const took: number[] = [];
   for (let time = 0; time < times; time += 1) {
     const pressedAt = performance.now();

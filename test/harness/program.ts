@@ -1,16 +1,47 @@
 import { readFileSync } from 'node:fs';
 import type { JSHandle, Page, Worker } from 'playwright-core';
-import type { StudioRuntime } from '../../src/studio/createStudioRuntime';
+import type { Store } from '../../src/store';
+import type { Capture } from '../../src/studio/capture';
+import type { Feeds } from '../../src/studio/feeds';
+import type { Program } from '../../src/studio/program';
+import type { StudioRuntime, StudioState } from '../../src/studio/runtime';
+import type { CanvasActions } from '../../src/studio/scenes';
+import type { Sound } from '../../src/studio/sound';
+import type { Teleprompter } from '../../src/studio/teleprompter';
+import type { WebOverlays } from '../../src/studio/webOverlays';
+import type { StudioWindows } from '../../src/studio/workspace';
 import { type Computer, eventually } from './studio';
 
 type Fiber = { return?: Fiber; memoizedProps?: { runtime?: StudioRuntime } };
 
-/** The running Studio's own object, for what has no control yet. The page publishes it nowhere; React knows it. */
-export const runtimeOf = (page: Page): Promise<JSHandle<StudioRuntime>> =>
+/** The state of a running Studio and its services by their names, for functions that run in its page. */
+export type StudioInPage = {
+  store: Store<StudioState>;
+  addLog: (line: string) => void;
+  feeds: Feeds;
+  program: Program;
+  sound: Sound;
+  teleprompter: Teleprompter;
+  studioWindows: StudioWindows;
+  /** Those of all areas. */
+  actions: CanvasActions &
+    Capture['actions'] &
+    Sound['actions'] &
+    Program['actions'] &
+    StudioWindows['actions'] &
+    WebOverlays['actions'];
+};
+
+/** For what has no control yet. The page publishes it nowhere; React knows it. */
+export const runtimeOf = (page: Page): Promise<JSHandle<StudioInPage>> =>
   page.locator('.app').evaluateHandle((app) => {
     let fiber = Object.entries(app).find(([name]) => name.startsWith('__reactFiber'))?.[1] as Fiber | undefined;
     while (fiber && !fiber.memoizedProps?.runtime) fiber = fiber.return;
-    return fiber?.memoizedProps?.runtime as StudioRuntime;
+    const { store, services } = fiber?.memoizedProps?.runtime ?? ({ services: {} } as StudioRuntime);
+    const all = Object.values(services as Record<string, { actions?: object }>);
+    const actions = Object.assign({}, ...all.map((service) => service.actions));
+    const { addLog } = services.logs as Pick<StudioInPage, 'addLog'>;
+    return { store, addLog, ...services, actions } as unknown as StudioInPage;
   });
 
 export const take = async (page: Page, transition: 'Cut' | 'Fade' = 'Cut'): Promise<void> => {
@@ -90,7 +121,7 @@ export const showPatches = async (page: Page, ...patches: Patch[]): Promise<void
   }, patches);
 
 /** Runs in the page. Each round takes a new camera and a new picture to air, in sizes that the last one did not have. */
-export const comeAndGo = async ({ store, actions }: StudioRuntime, { from, to }: { from: number; to: number }) => {
+export const comeAndGo = async ({ store, actions }: StudioInPage, { from, to }: { from: number; to: number }) => {
   for (let round = from; round < to; round += 1) {
     const box = { x: 0, y: 0, w: 960 - (round % 50), h: 540 };
     const canvas = Object.assign(document.createElement('canvas'), { width: box.w, height: box.h });

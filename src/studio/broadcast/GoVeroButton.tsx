@@ -1,11 +1,13 @@
 import { useSyncExternalStore } from 'react';
 import { Button } from '../../ui';
 import { enabledBroadcastTargets, hasVeroDestinationChanges, waitingVeroChanges } from '../destinations';
-import { useStudio, useStudioRuntime } from '../runtime';
+import { useStudio } from '../runtime';
+import { useBroadcast } from './createBroadcast';
 import { goVeroButtonModel } from './goVeroMachine';
 
 export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => void }) => {
-  const { broadcast, actions } = useStudioRuntime();
+  const broadcast = useBroadcast();
+  const actions = useBroadcast().actions;
   const { state } = useSyncExternalStore(broadcast.machine.subscribe, broadcast.machine.getSnapshot);
   const isRecovering = useStudio(({ recoveryBanner }) => recoveryBanner?.phase === 'recovering');
   const canGoVero = useStudio(

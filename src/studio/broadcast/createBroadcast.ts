@@ -4,7 +4,7 @@ import type { StudioRuntime } from '../../config/studioRuntime';
 import { hasNoCanvasSources } from '../composition';
 import type { Destinations } from '../destinations';
 import type { Program } from '../program';
-import { patch, type StudioState } from '../runtime';
+import { createArea, patch, type StudioState } from '../runtime';
 import { createBroadcastControl } from './broadcastControl';
 import { createGoVeroStore } from './goVeroMachine';
 import { tellHostOfBroadcast } from './hostPresence';
@@ -81,3 +81,5 @@ export const createBroadcast = ({ bridge, runtime, program, sound, destinations,
     },
   };
 };
+export type Broadcast = ReturnType<typeof createBroadcast>;
+export const useBroadcast = createArea<Broadcast>('broadcast');

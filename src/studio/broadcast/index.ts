@@ -2,7 +2,7 @@ export { GapNotice } from './alerts/GapNotice';
 export { RecoveryBanner } from './alerts/RecoveryBanner';
 export { SilentVeroBanner } from './alerts/SilentVeroBanner';
 export { VeroFailureModal } from './alerts/VeroFailureModal';
-export { createBroadcast } from './createBroadcast';
+export { createBroadcast, useBroadcast } from './createBroadcast';
 export { GoVeroButton } from './GoVeroButton';
 export type { StreamHistory } from './monitors/healthHistory';
 export {
@@ -13,6 +13,7 @@ export {
   STREAM_RESOLUTIONS,
   videoBitrates,
 } from './qualityPresets';
+export { broadcastPart } from './state';
 export { BroadcastRecovery } from './surfaces/BroadcastRecovery';
 export { DestinationsMonitor } from './surfaces/DestinationsMonitor';
 export { ReadyCheck } from './surfaces/ReadyCheck';

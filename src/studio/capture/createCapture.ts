@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { watchFields } from '../../store';
-import type { Notices, Store, StudioState } from '../runtime';
+import { createArea, type Notices, type Store, type StudioState } from '../runtime';
 import type { CanvasActions } from '../scenes';
 import { createCameras } from './cameras/createCameras';
 import { createDevices } from './devices/createDevices';
@@ -75,3 +75,5 @@ export const createCapture = (given: Given) => {
     },
   };
 };
+export type Capture = ReturnType<typeof createCapture>;
+export const useCapture = createArea<Capture>('capture');

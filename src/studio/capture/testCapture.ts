@@ -1,8 +1,9 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { createStore } from '../../store';
 import { cloneComposition, emptyComposition } from '../composition';
-import { createDefaultStudioState, createNotices, type StudioState } from '../runtime';
+import { createNotices, type StudioState } from '../runtime';
 import { createCanvas, createCanvasPreviews } from '../scenes';
+import { createDefaultStudioState } from '../studioState';
 import { createCapture } from './createCapture';
 import { createLayerCaptures } from './layerCaptures';
 

@@ -1,43 +1,6 @@
-import { type Orientation, orientationOf } from './frame';
+import { orientationOf } from './frame';
 import { backgroundLayerId } from './layerOrder';
-import type { OverlayKey } from './overlays';
-import type {
-  CameraSource,
-  DrawingStroke,
-  ImageLayer,
-  MediaSource,
-  RemoteSource,
-  ScreenSource,
-  SourceBox,
-  TextSource,
-  WebSource,
-} from './sources';
-
-export type SourceFlags = { enabled: boolean; visible: boolean; locked: boolean };
-
-/** Everything that stands on the canvas. The Studio's state carries the same fields for the scene that is edited. */
-export type Composition = {
-  /** The boxes are measured in this orientation's design frame, also after another one was chosen for Preview. */
-  orientation: Orientation;
-  /** The built-in sources, as `customImage` and the overlays. */
-  sources: Record<string, SourceFlags>;
-  /** The one camera and the one picture of old workspaces. */
-  cameraBox: SourceBox;
-  imageBox: SourceBox;
-  imageLayers: ImageLayer[];
-  overlayBoxes: Partial<Record<OverlayKey, SourceBox>>;
-  sourceAssetNames: Record<string, string>;
-  drawingStrokes: DrawingStroke[];
-  continuousBackgroundSourceId: string | null;
-  screenShares: ScreenSource[];
-  cameraSources: CameraSource[];
-  remoteSources: RemoteSource[];
-  webSources: WebSource[];
-  mediaSources: MediaSource[];
-  textSources: TextSource[];
-  /** Layer ids from back to front. */
-  layerOrder: string[];
-};
+import type { Composition, SourceBox } from './sources';
 
 export const COMPOSITION_FIELDS = [
   ...(['orientation', 'sources', 'cameraBox', 'imageBox', 'imageLayers', 'overlayBoxes', 'sourceAssetNames'] as const),

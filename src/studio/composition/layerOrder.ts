@@ -1,4 +1,4 @@
-import type { Composition } from './composition';
+import type { Composition } from './sources';
 
 /** Of a composition or of the Studio's state, also of one from an older version. */
 export type Layered = Partial<Composition>;

@@ -1,9 +1,8 @@
-import type { Composition } from './composition';
 import { type CropMap, cropMap, normalizeCrop } from './crop';
 import { type Box, normalizeBox, type Orientation } from './frame';
 import { DEFAULT_OVERLAY_BOXES, OVERLAY_BOX_KEYS, type OverlayKey } from './overlays';
 import { type BoxMap, recallBox, remapLayerBox, remapOverlayBox, turnLayer } from './remap';
-import type { CanvasSource, MediaSource, SourceBox, TextSource } from './sources';
+import type { CanvasSource, Composition, MediaSource, SourceBox, TextSource } from './sources';
 import { rescaleFontSize } from './textStyle';
 
 /** Where every layer sat when an orientation was left: boxes in fractions of the frame, crops, sizes of text. */

@@ -1,5 +1,6 @@
-import type { Box } from './frame';
+import type { Box, Orientation } from './frame';
 import type { MediaMetadata, MediaPlaybackSettings } from './mediaSettings';
+import type { OverlayKey } from './overlays';
 import type { TextStyle } from './textStyle';
 
 /** A part of a picture, in the picture's unit square. */
@@ -125,4 +126,30 @@ export type DrawingStroke = {
   brush?: DrawingBrush;
   /** In fractions of the frame's width and height. */
   points: { x: number; y: number }[];
+};
+
+export type SourceFlags = { enabled: boolean; visible: boolean; locked: boolean };
+
+/** Everything that stands on the canvas. The Studio's state carries the same fields for the scene that is edited. */
+export type Composition = {
+  /** The boxes are measured in this orientation's design frame, also after another one was chosen for Preview. */
+  orientation: Orientation;
+  /** The built-in sources, as `customImage` and the overlays. */
+  sources: Record<string, SourceFlags>;
+  /** The one camera and the one picture of old workspaces. */
+  cameraBox: SourceBox;
+  imageBox: SourceBox;
+  imageLayers: ImageLayer[];
+  overlayBoxes: Partial<Record<OverlayKey, SourceBox>>;
+  sourceAssetNames: Record<string, string>;
+  drawingStrokes: DrawingStroke[];
+  continuousBackgroundSourceId: string | null;
+  screenShares: ScreenSource[];
+  cameraSources: CameraSource[];
+  remoteSources: RemoteSource[];
+  webSources: WebSource[];
+  mediaSources: MediaSource[];
+  textSources: TextSource[];
+  /** Layer ids from back to front. */
+  layerOrder: string[];
 };

@@ -1,5 +1,5 @@
-import type { Composition } from './composition';
 import { defaultOverlayBoxes } from './overlays';
+import type { Composition } from './sources';
 
 /** An empty canvas with the given fields, for tests. */
 export const compositionWith = (fields: Partial<Composition> = {}): Composition => ({

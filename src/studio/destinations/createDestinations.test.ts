@@ -4,7 +4,8 @@ import type { PlatformAccountsAnswer } from '../../../bridge/platforms';
 import type { SavedRtmpItem } from '../../../bridge/savedRtmp';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { createStore, patch } from '../../store';
-import { createDefaultStudioState, createNotices, type StudioState } from '../runtime';
+import { createNotices, type StudioState } from '../runtime';
+import { createDefaultStudioState } from '../studioState';
 import { createDestinations } from './createDestinations';
 import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from './testRecords';
 

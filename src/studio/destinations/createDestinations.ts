@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { StudioCapabilities } from '../../config/studioCapabilities';
 import { patch, type Store, watch } from '../../store';
-import type { Notices, StudioState, StudioUser } from '../runtime';
+import { createArea, type Notices, type StudioState, type StudioUser } from '../runtime';
 import { loadSavedDestinations, saveDestinations } from './accounts/savedDestinations';
 import { createBroadcastHub } from './broadcastHub';
 import { createOwnerGuard } from './ownerGuard';
@@ -87,3 +87,4 @@ export const createDestinations = (given: Given) => {
   };
 };
 export type Destinations = ReturnType<typeof createDestinations>;
+export const useDestinations = createArea<Destinations>('destinations');

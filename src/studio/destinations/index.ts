@@ -5,7 +5,7 @@ export type {
   DestinationVeroStatus,
 } from '../../../bridge/platforms';
 export * from './audienceSummary';
-export { createDestinations, type Destinations } from './createDestinations';
+export { createDestinations, type Destinations, useDestinations } from './createDestinations';
 export { BroadcastHub } from './hub/BroadcastHub';
 export { DestinationsPanel, DestinationsTab, ManageDestinations } from './panel/DestinationsPanel';
 export { destinationStateLabel, hubDestinationName, isListedDestination } from './panel/rowRules';
@@ -17,6 +17,7 @@ export * from './records/liveChanges';
 export * from './records/reference';
 export { maskStreamKey, withoutStreamKeys } from './records/rtmp';
 export * from './records/selection';
+export { destinationsPart, type SessionAnalytics, type ViewCount } from './state';
 export { AdvancedOutputs } from './surfaces/AdvancedOutputs';
 export { Statistics } from './surfaces/Statistics';
 export { TelegramConnectDialog } from './telegram/TelegramConnectDialog';

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { PlatformConnectResult } from '../../../bridge/platforms';
 import { createStore } from '../../store';
-import { createDefaultStudioState, createNotices, type StudioState } from '../runtime';
+import { createNotices, type StudioState } from '../runtime';
+import { createDefaultStudioState } from '../studioState';
 import { createPlatformConnection } from './platformConnection';
 import { connectedAccount } from './testRecords';
 

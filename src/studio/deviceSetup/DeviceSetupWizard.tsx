@@ -2,8 +2,16 @@ import './deviceSetup.css';
 import { RefreshCw, Video, VideoOff, Volume2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { Button, Checkbox, Chip, Dialog, EmptyState, Meter, PickList, Select } from '../../ui';
-import { isVirtualCameraLabel, LivePicture, type PreviewOutcome, useCameraPreview } from '../capture';
-import { type DeviceEntry, type StudioState, useStudio, useStudioActions } from '../runtime';
+import {
+  type DeviceEntry,
+  isVirtualCameraLabel,
+  LivePicture,
+  type PreviewOutcome,
+  useCameraPreview,
+  useCapture,
+} from '../capture';
+import { type StudioState, useStudio } from '../runtime';
+import { useSound } from '../sound';
 import { askForDevices } from './askForDevices';
 import { cleanDeviceLabel } from './deviceLabel';
 import { playOutputTestTone } from './testTone';
@@ -61,8 +69,9 @@ const CameraStage = ({ preview, name }: { preview: PreviewOutcome; name: string 
 
 /** How the operator looks and sounds. Every choice holds at once; the last button only decides whether it is kept. */
 export const DeviceSetupWizard = () => {
-  const actions = useStudioActions();
-  const { refreshDevices } = actions;
+  const capture = useCapture().actions;
+  const sound = useSound().actions;
+  const { refreshDevices } = capture;
   const listedCameras = useStudio((state) => state.cameras);
   const cameras = named(listedCameras, 'Camera');
   const microphones = named(
@@ -116,7 +125,7 @@ export const DeviceSetupWizard = () => {
       note="Check how you look and sound before entering Studio."
       className="device-setup"
       bodyClassName="device-setup__body"
-      onClose={() => actions.setDeviceSetupOpen(false)}
+      onClose={() => capture.setDeviceSetupOpen(false)}
       foot={
         <>
           <div className="grow">
@@ -126,7 +135,7 @@ export const DeviceSetupWizard = () => {
               onChange={setRemembered}
             />
           </div>
-          <Button kind="main" data-first-focus onClick={() => actions.completeFirstRunSetup(isRemembered)}>
+          <Button kind="main" data-first-focus onClick={() => capture.completeFirstRunSetup(isRemembered)}>
             Enter Studio
           </Button>
         </>
@@ -153,7 +162,7 @@ export const DeviceSetupWizard = () => {
             className="device-setup__cameras scroll"
             label="Camera"
             picked={cameraId}
-            onPick={actions.setSelectedCameraId}
+            onPick={capture.setSelectedCameraId}
             picks={cameras.map(({ value, label }, index) => ({
               id: value,
               icon: Video,
@@ -168,7 +177,7 @@ export const DeviceSetupWizard = () => {
           label="Microphone"
           options={microphones.length > 0 ? microphones : [{ value: '', label: 'No microphones found' }]}
           value={microphoneId}
-          onChange={actions.setSelectedMicrophoneId}
+          onChange={sound.setSelectedMicrophoneId}
         />
         <div className="device-setup__speakers">
           <Select
@@ -176,7 +185,7 @@ export const DeviceSetupWizard = () => {
             hint={monitoring.message || MONITORING_HINTS[monitoring.phase]}
             options={[{ value: '', label: 'Default system output' }, ...speakers]}
             value={speakerId}
-            onChange={actions.setSelectedSpeakerId}
+            onChange={sound.setSelectedSpeakerId}
           />
           <Button icon={Volume2} disabled={isPlaying} onClick={test}>
             {isPlaying ? 'Playing' : 'Test'}

@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTicks } from '../../ui';
-import { useStudioRuntime } from '../runtime';
-import type { InputPreview } from '../sound';
+import { type InputPreview, useSound } from '../sound';
 
 const TELLS_EVERY_MS = 200;
 const HEARD = 0.15;
@@ -14,7 +13,7 @@ export const levelOfAmplitude = (amplitude: number): number =>
 
 /** Opens a microphone to show how loud it is, and says so in words. */
 export const useMicrophoneLevel = (deviceId: string) => {
-  const { sound } = useStudioRuntime();
+  const sound = useSound();
   const input = useRef<InputPreview>(undefined);
   const level = useRef(0);
   const [isFailed, setFailed] = useState(false);

@@ -1,4 +1,4 @@
-import { useStudioUiState } from '../workspace';
+import { useStudioUiState } from '../desk';
 
 const LINES = ['v', 'h', 'left', 'right', 'top', 'bottom'] as const;
 const CORNERS = [

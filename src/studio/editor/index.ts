@@ -1,2 +1,3 @@
 export { DrawingTools } from './drawing/DrawingTools';
 export { PreviewCanvas } from './PreviewCanvas';
+export { createVeroDiagnostics, useVeroDiagnostics } from './veroDiagnostics';

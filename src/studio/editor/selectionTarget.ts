@@ -7,8 +7,7 @@ import {
   type SourceBox,
   solidSize,
 } from '../composition';
-import type { StudioActions } from '../createStudioRuntime';
-import { isSourceLocked, type LayerPreview } from '../scenes';
+import { type CanvasActions, isSourceLocked, type LayerPreview } from '../scenes';
 import type { ShownLayer } from './shownLayers';
 
 /** What may be done to a source, and how it is written down. No transform looks at the kind of a source. */
@@ -32,7 +31,7 @@ export type SelectionTarget = {
 };
 
 export type BoxActions = Pick<
-  StudioActions,
+  CanvasActions,
   | `${'preview' | 'update'}${'CameraBoxById' | 'ImageBox' | 'ImageLayer' | 'OverlayBox' | 'ScreenShareBox'}`
   | `${'preview' | 'update'}${'Remote' | 'Media' | 'Web' | 'Text'}SourceBox`
   | 'toggleScreenShareFillFrame'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type Composition, defaultTextStyle } from '../composition';
-import { createDefaultStudioState } from '../runtime';
+import { createDefaultStudioState } from '../studioState';
 import { shownLayers } from './shownLayers';
 
 const at = { name: 'A source', visible: true, x: 10, y: 20, w: 30, h: 40 };

@@ -1,8 +1,8 @@
 import { type PointerEvent as Press, useEffect, useRef } from 'react';
 import type { SourceBox } from '../composition';
-import { useStudioRuntime, watch } from '../runtime';
-import { type LayerPreview, type SelectionKey, useSourceTransform } from '../scenes';
-import { useStudioUi } from '../workspace';
+import { useStudioUi } from '../desk';
+import { useStudioStore, watch } from '../runtime';
+import { type LayerPreview, type SelectionKey, useCanvas, useSourceTransform } from '../scenes';
 import { NO_GUIDES, snapGuidesFor } from './guides';
 import { usePane } from './pane';
 import type { SelectionTarget } from './selectionTarget';
@@ -25,7 +25,8 @@ export type BoxDrag = {
 export const useBoxDrag = (key: SelectionKey) => {
   const { frame, scale } = usePane();
   const ui = useStudioUi();
-  const { store, previews } = useStudioRuntime();
+  const store = useStudioStore();
+  const previews = useCanvas().previews;
   const transform = useSourceTransform(key);
   const stopRunning = useRef<() => void>(undefined);
   useEffect(() => () => stopRunning.current?.(), []);

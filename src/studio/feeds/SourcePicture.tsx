@@ -3,18 +3,32 @@ import { useEffect, useRef, useState } from 'react';
 import { useStore } from '../../store';
 import { classes } from '../../ui';
 import { type Crop, type Fit, normalizeCrop, type Size } from '../composition';
-import { useStudioRuntime } from '../runtime';
+import { useFeeds } from './createFeeds';
 import type { Intake } from './intake';
 
 /** The real size of a source's frames, once the first has arrived. */
 export const useSourceSize = (sourceId: string): Size | undefined =>
-  useStore(useStudioRuntime().feeds.sources, (sources) => sources[sourceId]?.size);
+  useStore(useFeeds().sources, (sources) => sources[sourceId]?.size);
 
-type SourcePictureProps = { sourceId: string; crop?: Crop; fit?: Fit; isMirrored?: boolean; className?: string };
+type SourcePictureProps = {
+  sourceId: string;
+  crop?: Crop;
+  fit?: Fit;
+  isMirrored?: boolean;
+  label?: string;
+  className?: string;
+};
 
 /** The cropped part of a source, fitted into the parent. Its intake draws it, so no frame passes the page thread. */
-export const SourcePicture = ({ sourceId, crop, fit = 'contain', isMirrored, className }: SourcePictureProps) => {
-  const { sources } = useStudioRuntime().feeds;
+export const SourcePicture = ({
+  sourceId,
+  crop,
+  fit = 'contain',
+  isMirrored,
+  label,
+  className,
+}: SourcePictureProps) => {
+  const { sources } = useFeeds();
   const intake = useStore(sources, (feeds) => feeds[sourceId]?.intake);
   const hasAlpha = useStore(sources, (feeds) => feeds[sourceId]?.hasAlpha ?? false);
   const host = useRef<HTMLDivElement>(null);
@@ -49,6 +63,7 @@ export const SourcePicture = ({ sourceId, crop, fit = 'contain', isMirrored, cla
   return (
     <div
       ref={host}
+      {...(label && { role: 'img', 'aria-label': label })}
       className={classes(
         'source-picture',
         fit === 'cover' && 'source-picture--cover',

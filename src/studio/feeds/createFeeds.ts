@@ -1,6 +1,6 @@
 import { createStore, type Store, watch } from '../../store';
 import { clamp, type Size } from '../composition';
-import type { StudioState } from '../runtime';
+import { createArea, type StudioState } from '../runtime';
 import { type Intake, startIntake } from './intake';
 import type { FrameReport } from './messages';
 
@@ -102,3 +102,4 @@ export const createFeeds = ({ store, addLog }: Given) => {
   };
 };
 export type Feeds = ReturnType<typeof createFeeds>;
+export const useFeeds = createArea<Feeds>('feeds');

@@ -1,7 +1,8 @@
 import { type FormEvent, useId, useState, useSyncExternalStore } from 'react';
 import { REGISTRATION_CATEGORIES, validateNicknameField } from '../../features/auth/registration/fieldRules';
 import { Button, Dialog, Select, TextField } from '../../ui';
-import { useStudioActions, useStudioRuntime } from '../runtime';
+import { useAccount } from '../account';
+import { useStudioStore } from '../runtime';
 import { handleRequestStore } from './handleRequests';
 import { neededHandle } from './neededHandle';
 
@@ -13,8 +14,8 @@ const CATEGORIES = [
 ];
 
 const HandleDialog = ({ actionLabel }: { actionLabel: string }) => {
-  const { store } = useStudioRuntime();
-  const { refreshUserProfile } = useStudioActions();
+  const store = useStudioStore();
+  const { refreshUserProfile } = useAccount().actions;
   const [{ asksNickname, asksCategory, ...known }] = useState(() => neededHandle(store.getState().user));
   const [nickname, setNickname] = useState(known.nickname);
   const [category, setCategory] = useState(known.category);

@@ -1,14 +1,14 @@
 import './logs.css';
 import { useEffect, useState } from 'react';
 import { useStore } from '../../store';
-import { useStudioActions, useStudioRuntime } from '../runtime';
+import { useEventLog } from './createLogs';
 import { EventLogPage } from './EventLogPage';
 import { createSavedLogs } from './savedLogs';
 
 export const EventLog = () => {
   const host = window.varnelo?.logs;
-  const { logLines } = useStudioRuntime();
-  const { clearLogs, copyLogs, exportLogs } = useStudioActions();
+  const logLines = useEventLog().lines;
+  const { clearLogs, copyLogs, exportLogs } = useEventLog().actions;
   const [savedLogs] = useState(() => createSavedLogs(host));
   const [folder, setFolder] = useState('');
   const [isFolderClosed, setFolderClosed] = useState(false);

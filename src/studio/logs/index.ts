@@ -1,1 +1,3 @@
+export { createEventLog } from './createEventLog';
+export { createLogs, useEventLog } from './createLogs';
 export { EventLog } from './EventLog';

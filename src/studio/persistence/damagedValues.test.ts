@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
 import { normalizeVarNeloUser } from '../../features/auth/session/studioSession';
 import { type Composition, defaultTextStyle, emptyComposition, turnComposition } from '../composition';
-import { createDefaultStudioState, type StudioState } from '../runtime';
+import type { StudioState } from '../runtime';
+import { createDefaultStudioState, stateParts } from '../studioState';
 import { createInitialStudioState } from './createInitialStudioState';
 import { saveWorkspaceState } from './savedWorkspace';
 
 const user = normalizeVarNeloUser({ _id: 'ada' });
-const open = (saved: Record<string, unknown>) => createInitialStudioState({ user, saved, offersDeviceSetup: false });
+const open = (saved: Record<string, unknown>) =>
+  createInitialStudioState({ parts: stateParts, user, saved, offersDeviceSetup: false });
 
 const layer = (id: string) => ({
   ...{ id, name: `The ${id}`, x: 10, y: 20, w: 300, h: 200, rotation: 15, crop: { x: 0, y: 0, w: 0.5, h: 1 } },
@@ -45,7 +47,7 @@ const savedProduction = (): Record<string, unknown> => {
   const channels = { ...state.channels, Reaper: { gain: 50, muted: false, type: 'daw-audio', dawHint: {} } };
   let text = '';
   const storage = { setItem: (_key: string, given: string) => (text = given) } as unknown as Storage;
-  saveWorkspaceState(storage, { ...state, aspectLayouts, scenes: [scene], activeScene: 'a', channels });
+  saveWorkspaceState(storage, stateParts, { ...state, aspectLayouts, scenes: [scene], activeScene: 'a', channels });
   return JSON.parse(text);
 };
 

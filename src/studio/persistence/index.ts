@@ -1,6 +1,5 @@
 export { restoredWorkspace } from './createInitialStudioState';
 export { openWorkspace } from './openWorkspace';
-export { reopenedCanvas } from './restoreCanvas';
 export { loadWebinarStage, saveWebinarStage, type WebinarStage } from './webinarStage';
 export { createWorkspacePatch, type WorkspacePatch } from './workspacePatch';
 export { createWorkspaceSaving } from './workspaceSaving';

@@ -1,8 +1,9 @@
-import type { StudioState } from '../runtime';
+import type { StateParts, StudioState } from '../runtime';
 import { createInitialStudioState } from './createInitialStudioState';
 import { keepWorkspaceAside, keyOfWorkspaceAside, loadWorkspaceState } from './savedWorkspace';
 
 type Given = {
+  parts: StateParts;
   storage: Storage;
   user: StudioState['user'];
   offersDeviceSetup: boolean;
@@ -12,12 +13,14 @@ type Given = {
 
 /** The production as it was left. Saved work that cannot be read costs neither the start nor itself. */
 export const openWorkspace = ({
+  parts,
   storage,
   user,
   offersDeviceSetup,
   setItemAside,
 }: Given): { state: StudioState; unreadable?: string } => {
-  const create = (saved: Record<string, unknown>) => createInitialStudioState({ user, saved, offersDeviceSetup });
+  const create = (saved: Record<string, unknown>) =>
+    createInitialStudioState({ parts, user, saved, offersDeviceSetup });
   const open = () => {
     const blank = create({});
     try {

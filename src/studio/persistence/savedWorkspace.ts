@@ -1,32 +1,17 @@
 import { stableAccountId } from '../../features/auth/session/studioSession';
-import { isRecord, orderedLayerIds, type UnknownRecord } from '../composition';
-import type { StudioState } from '../runtime';
+import { isRecord, type UnknownRecord } from '../composition';
+import type { StateParts, StudioState } from '../runtime';
 import { type StoredLayout, storeLayout } from './layoutStorage';
-import { serializeCanvas } from './savedSources';
 
 const WORKSPACE_KEY = 'varnelo-desktop-studio-workspace-v3';
 const UNREADABLE_KEY = 'varnelo-desktop-studio-unreadable';
 const LEGACY_LAYOUT_KEY = 'varnelo-desktop-studio-layout-v2';
 
-/**
- * A change of one of these is saved soon. Media files write their position all the time; the next save takes them
- * along.
- */
-export const SAVED_FIELDS = [
-  ...(['scenes', 'activeScene', 'streamTitle', 'cameraBox', 'imageBox', 'imageLayers', 'cameraSources'] as const),
-  ...(['screenShares', 'webSources', 'textSources', 'drawingStrokes', 'layerOrder', 'overlayBoxes'] as const),
-  ...(['aspectLayouts', 'quality', 'sourceOrder', 'sources', 'sourceAssetNames', 'sourceCustomNames'] as const),
-  ...(['channels', 'restingChannels', 'programMonitorOpen', 'studioScreenMode'] as const),
-] as const satisfies (keyof StudioState)[];
-
-const workspaceOf = (state: StudioState): UnknownRecord => {
-  const written = serializeCanvas(state);
-  return {
-    ...Object.fromEntries([...SAVED_FIELDS, 'mediaSources' as const].map((field) => [field, written[field]])),
-    // Layers that the order does not name stand by their kind, and would come back on top.
-    layerOrder: orderedLayerIds(state),
-    scenes: state.scenes.map((scene) => ({ ...scene, composition: serializeCanvas(scene.composition) })),
-  };
+const workspaceOf = (parts: StateParts, state: StudioState): UnknownRecord => {
+  const written = parts.map((part) => ({ part, fields: { ...state, ...part.write?.(state) } }));
+  const entriesOf = (kind: 'saved' | 'savedAlong') =>
+    written.flatMap(({ part, fields }) => (part[kind] ?? []).map((name) => [name, fields[name]]));
+  return Object.fromEntries([...entriesOf('saved'), ...entriesOf('savedAlong')]);
 };
 
 export const workspaceStorageKey = (user: StudioState['user']): string => {
@@ -35,9 +20,13 @@ export const workspaceStorageKey = (user: StudioState['user']): string => {
 };
 
 /** Without an account nothing is saved. */
-export const saveWorkspaceState = (storage: Storage, state: StudioState): StoredLayout | undefined => {
+export const saveWorkspaceState = (
+  storage: Storage,
+  parts: StateParts,
+  state: StudioState,
+): StoredLayout | undefined => {
   const key = workspaceStorageKey(state.user);
-  return key ? storeLayout(storage, key, workspaceOf(state)) : undefined;
+  return key ? storeLayout(storage, key, workspaceOf(parts, state)) : undefined;
 };
 
 /** Empty when nothing has been saved. Throws when what was saved cannot be read. */

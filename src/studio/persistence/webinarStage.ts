@@ -1,10 +1,8 @@
 import { cloneComposition, isRecord } from '../composition';
-import type { StudioState } from '../runtime';
+import { entriesLike, recordOf, type StudioState, textsOf } from '../runtime';
+import { restoreAspectLayouts, restoreScenes, serializeCanvas } from '../scenes';
+import { restoreChannels } from '../sound';
 import { storeLayout } from './layoutStorage';
-import { restoreAspectLayouts, restoreScenes } from './restoreCanvas';
-import { restoreChannels } from './restoreChannels';
-import { serializeCanvas } from './savedSources';
-import { entriesLike, recordOf, textsOf } from './savedValues';
 import { workspaceStorageKey } from './savedWorkspace';
 import { reportLayoutSaveWarning } from './workspaceSaving';
 

@@ -9,7 +9,8 @@ import {
   type ScreenSource,
   turnComposition,
 } from '../composition';
-import { createDefaultStudioState, type StudioState } from '../runtime';
+import type { StudioState } from '../runtime';
+import { createDefaultStudioState, stateParts } from '../studioState';
 import { encodeLayoutWithinBudget, storeLayout } from './layoutStorage';
 import { openWorkspace } from './openWorkspace';
 import { saveWorkspaceState, workspaceStorageKey } from './savedWorkspace';
@@ -43,7 +44,7 @@ const storageWith = (entries: Record<string, string> = {}, room = Infinity): Sto
   } as unknown as Storage;
 };
 const open = (storage: Storage, setItemAside: (key: string) => void = () => {}) =>
-  openWorkspace({ storage, user, offersDeviceSetup: false, setItemAside });
+  openWorkspace({ parts: stateParts, storage, user, offersDeviceSetup: false, setItemAside });
 
 const production = (fields: Partial<StudioState> = {}): StudioState => {
   const { state } = open(storageWith());
@@ -51,7 +52,7 @@ const production = (fields: Partial<StudioState> = {}): StudioState => {
 };
 const afterRestart = (state: StudioState): StudioState => {
   const storage = storageWith();
-  expect(saveWorkspaceState(storage, state)?.ok).toBe(true);
+  expect(saveWorkspaceState(storage, stateParts, state)?.ok).toBe(true);
   return open(storage).state;
 };
 
@@ -204,6 +205,7 @@ const savingOf = (state: StudioState, storage = storageWith()) => {
   const storageTrouble = createStore<string | undefined>(undefined);
   const notices: string[] = [];
   const saving = createWorkspaceSaving({
+    parts: stateParts,
     ...{ store, storage, storageTrouble, page: new EventTarget() as Window, addLog: () => {} },
     notices: { showNoticeModal: ({ title }) => notices.push(title) },
   });

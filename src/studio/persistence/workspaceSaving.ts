@@ -1,7 +1,7 @@
 import { type Store, watchFields } from '../../store';
-import { loadFirstRunSetupDone, type Notices, type StudioNotice, type StudioState } from '../runtime';
+import { loadFirstRunSetupDone, type Notices, type StateParts, type StudioNotice, type StudioState } from '../runtime';
 import type { StoredLayout } from './layoutStorage';
-import { SAVED_FIELDS, saveWorkspaceState } from './savedWorkspace';
+import { saveWorkspaceState } from './savedWorkspace';
 
 const IDLE_WITHIN_MS = 1600;
 const WITHOUT_IDLE_MS = 900;
@@ -29,6 +29,7 @@ const whenIdle = (page: Window, run: () => void): (() => void) => {
 };
 
 type Given = {
+  parts: StateParts;
   store: Store<StudioState>;
   page: Window;
   storage: Storage;
@@ -53,7 +54,7 @@ const lossOf = ({ ok, strippedAssets }: StoredLayout, trouble?: string): StudioN
 };
 
 /** Keeps the production between two starts, without anybody asking for it. */
-export const createWorkspaceSaving = ({ store, page, storage, storageTrouble, addLog, notices }: Given) => {
+export const createWorkspaceSaving = ({ parts, store, page, storage, storageTrouble, addLog, notices }: Given) => {
   let cancel: (() => void) | undefined;
   let saved: StoredLayout = { ok: true, bytes: 0, strippedAssets: 0 };
 
@@ -74,7 +75,7 @@ export const createWorkspaceSaving = ({ store, page, storage, storageTrouble, ad
   const saveNow = () => {
     cancel?.();
     cancel = undefined;
-    saved = saveWorkspaceState(storage, store.getState()) ?? saved;
+    saved = saveWorkspaceState(storage, parts, store.getState()) ?? saved;
     tell();
   };
   /** An unfinished set-up of a new operator returns at the next start only while nothing has been saved. */
@@ -82,7 +83,8 @@ export const createWorkspaceSaving = ({ store, page, storage, storageTrouble, ad
     if (!store.getState().deviceSetupOpen || loadFirstRunSetupDone()) saveNow();
   };
 
-  const end = watchFields(store, SAVED_FIELDS, () => {
+  const savedFields = parts.flatMap(({ saved = [] }) => saved);
+  const end = watchFields(store, savedFields, () => {
     cancel?.();
     cancel = whenIdle(page, saveBySelf);
   });

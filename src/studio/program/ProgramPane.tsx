@@ -1,7 +1,8 @@
 import './program.css';
 import { useEffect, useRef, useState } from 'react';
 import { clamp } from '../composition';
-import { useStudio, useStudioRuntime } from '../runtime';
+import { useStudio } from '../runtime';
+import { useProgram } from './createProgram';
 
 const sizeOf = ({ clientWidth, clientHeight }: HTMLElement) => {
   const ratio = clamp(devicePixelRatio || 1, 1, 3);
@@ -15,7 +16,7 @@ type Props = { bus?: 'preview' | 'program'; fps?: number };
 
 /** A bus as it goes out. A worker draws it, so it runs on while the page is busy. */
 const BusPane = ({ bus = 'program', fps = 30 }: Props) => {
-  const { program } = useStudioRuntime();
+  const program = useProgram();
   const host = useRef<HTMLDivElement>(null);
   const [lostPanes, setLostPanes] = useState(0);
 

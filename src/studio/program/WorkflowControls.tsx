@@ -1,10 +1,9 @@
 import './program.css';
-import { SquareArrowOutUpRight, Volume2, VolumeX } from 'lucide-react';
 import { useEffect } from 'react';
-import { readStudioCapabilities } from '../../config/studioCapabilities';
-import { Button, IconButton, NumberField, Segments, Slider, Switch } from '../../ui';
-import { isBroadcasting, isContributing, type StudioState, useStudio, useStudioActions } from '../runtime';
-import { MASTER_CHANNEL } from '../sound';
+import { Button, NumberField, Segments, Slider, Switch } from '../../ui';
+import { isBroadcasting, isContributing, type StudioState, useStudio } from '../runtime';
+import { useCanvas } from '../scenes';
+import { useProgram } from './createProgram';
 
 const TRANSITIONS = [
   { value: 'cut', label: 'Cut' },
@@ -22,7 +21,7 @@ const takesByHand = (state: StudioState): boolean => state.studioScreenMode === 
 
 const FadeDuration = ({ isCut }: { isCut: boolean }) => {
   const ms = useStudio((state) => Math.round(state.fadeSeconds * 1000));
-  const { setFadeSeconds } = useStudioActions();
+  const { setFadeSeconds } = useProgram().actions;
   const setMs = (next: number) => setFadeSeconds(next / 1000);
   return (
     <>
@@ -63,7 +62,7 @@ const FadeDuration = ({ isCut }: { isCut: boolean }) => {
 export const TransitionControls = () => {
   const isShown = useStudio(takesByHand);
   const transition = useStudio((state) => state.veroSyncTransition);
-  const { setVeroSyncTransition, takeProgram } = useStudioActions();
+  const { setVeroSyncTransition, takeProgram } = useProgram().actions;
   useEffect(() => setVeroSyncTransition('fade'), [setVeroSyncTransition]);
   if (!isShown) return null;
   return (
@@ -80,7 +79,7 @@ export const TransitionControls = () => {
 export const ScreenModeControl = () => {
   const mode = useStudio((state) => state.studioScreenMode);
   const isHidden = useStudio(isContributing);
-  const { setStudioScreenMode } = useStudioActions();
+  const { setStudioScreenMode } = useProgram().actions;
   if (isHidden) return null;
   return (
     <Segments label="Vero and Studio screen mode" options={SCREEN_MODES} value={mode} onChange={setStudioScreenMode} />
@@ -95,7 +94,7 @@ const orientationLock = (state: StudioState): string | undefined => {
 export const OrientationControl = () => {
   const orientation = useStudio((state) => state.quality.orientation);
   const lock = useStudio(orientationLock);
-  const { updateQuality } = useStudioActions();
+  const { updateQuality } = useCanvas().actions;
   const shared = { hint: lock ?? 'Change the canvas and output orientation', isDisabled: !!lock };
   return (
     <Segments
@@ -114,7 +113,7 @@ export const OrientationControl = () => {
 export const VeroModeControl = () => {
   const isShown = useStudio(takesByHand);
   const isOn = useStudio((state) => state.veroSync);
-  const { setVeroSync } = useStudioActions();
+  const { setVeroSync } = useProgram().actions;
   if (!isShown) return null;
   return (
     <>
@@ -132,42 +131,5 @@ export const VeroModeControl = () => {
         />
       </label>
     </>
-  );
-};
-
-export const MonitorButton = () => {
-  const isOpen = useStudio((state) => state.programMonitorOpen);
-  const isHidden = useStudio(isContributing);
-  const { setProgramMonitorOpen } = useStudioActions();
-  if (isHidden || !readStudioCapabilities().programMonitorWindow) return null;
-  return (
-    <IconButton
-      icon={SquareArrowOutUpRight}
-      label="Vero Monitor"
-      data-tip={isOpen ? 'Close the Vero monitor window' : 'Open Vero in a separate monitor window'}
-      isOn={isOpen}
-      onClick={() => setProgramMonitorOpen(!isOpen)}
-    />
-  );
-};
-
-export const VeroMuteButton = () => {
-  const isMuted = useStudio((state) => state.channels[MASTER_CHANNEL]?.muted === true);
-  const isHidden = useStudio(isContributing);
-  const { updateChannel } = useStudioActions();
-  if (isHidden) return null;
-  const label = isMuted ? 'Unmute Vero audio' : 'Mute Vero audio';
-  return (
-    <Button
-      kind="quiet"
-      className="vero-mute"
-      icon={isMuted ? VolumeX : Volume2}
-      aria-label={label}
-      data-tip={label}
-      aria-pressed={isMuted}
-      onClick={() => updateChannel(MASTER_CHANNEL, { muted: !isMuted })}
-    >
-      <span>{isMuted ? 'Unmute' : 'Mute'}</span>
-    </Button>
   );
 };

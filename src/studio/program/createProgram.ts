@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { Store } from '../../store';
 import type { Feeds } from '../feeds';
-import type { StudioState } from '../runtime';
+import { createArea, type StudioState } from '../runtime';
 import type { CanvasPreviews } from '../scenes';
 import { startAutomaticTakes } from './automaticTakes';
 import { previewContent, programContent } from './busContent';
@@ -63,3 +63,4 @@ export const createProgram = ({ store, bridge, feeds, previews, page, masterLeve
   };
 };
 export type Program = ReturnType<typeof createProgram>;
+export const useProgram = createArea<Program>('program');

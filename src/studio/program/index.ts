@@ -1,12 +1,11 @@
-export { createProgram, type Program } from './createProgram';
+export { createProgram, type Program, useProgram } from './createProgram';
 export { MonitorPane, ProgramPane } from './ProgramPane';
 export { createRestingHand } from './restingHand';
+export { type ChatItem, programPart, type StreamMetrics } from './state';
 export type { OnAir } from './takeModel';
 export {
-  MonitorButton,
   OrientationControl,
   ScreenModeControl,
   TransitionControls,
   VeroModeControl,
-  VeroMuteButton,
 } from './WorkflowControls';

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../store';
 import type { SourceFeed } from '../feeds';
-import { createDefaultStudioState, type StudioState } from '../runtime';
+import type { StudioState } from '../runtime';
 import { createCanvasPreviews } from '../scenes';
+import { createDefaultStudioState } from '../studioState';
 import { startAutomaticTakes } from './automaticTakes';
 import { createTakes } from './takes';
 import { createTakeTrace } from './takeTrace';

@@ -3,8 +3,9 @@ import type { PlannedAsset } from '../../../bridge/projects';
 import { localMediaUrl } from '../../config/localMedia';
 import { createStore, patch } from '../../store';
 import { defaultTextStyle, orderedLayerIds } from '../composition';
-import { createWorkspacePatch } from '../persistence';
-import { createDefaultStudioState, type StudioState } from '../runtime';
+import { createWorkspacePatch, restoredWorkspace } from '../persistence';
+import type { StudioState } from '../runtime';
+import { createDefaultStudioState, stateParts } from '../studioState';
 import { createProjects } from './createProjects';
 import { missingSources } from './missingSources';
 
@@ -58,6 +59,7 @@ const computer = async (fields: Partial<StudioState>, folder: { preset?: unknown
   const addLog = () => {};
   const { applyWorkspacePatch } = createWorkspacePatch({ store, removeCameras: () => {}, saveNow: () => {}, addLog });
   const projects = createProjects({
+    restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
     ...{ host, store, addLog, applyWorkspace: applyWorkspacePatch, isFileThere: async () => false },
   });
   await projects.actions.openProject('Show');

@@ -4,7 +4,7 @@ import { loadableAddress, localMediaUrl } from '../../config/localMedia';
 import { createStore, patch, type Store, watchFields } from '../../store';
 import type { UnknownRecord } from '../composition';
 import type { WorkspacePatch } from '../persistence';
-import { isBroadcasting, isContributing, type StudioState } from '../runtime';
+import { createArea, isBroadcasting, isContributing, type StudioState } from '../runtime';
 import { type MissingSource, missingSources } from './missingSources';
 import {
   assetsOfPreset,
@@ -46,6 +46,8 @@ type Host = Required<NonNullable<VarNeloBridge['projects']>>;
 type Given = {
   host: VarNeloBridge['projects'];
   store: Store<StudioState>;
+  /** What a saved production becomes at a start. */
+  restoredWorkspace: (saved: UnknownRecord) => StudioState;
   applyWorkspace: (patch: WorkspacePatch) => void;
   isFileThere?: (filePath: string) => Promise<boolean>;
   addLog: (line: string) => void;
@@ -71,7 +73,14 @@ const nameTaken = (name: string): string => `A project named "${name}" already e
 const named = (names: readonly string[]): string => names.map((name) => `"${name}"`).join(', ');
 
 /** The operator's projects, and the ways between their presets and the canvas in front. */
-export const createProjects = ({ host, store, applyWorkspace, isFileThere = canBeLoaded, addLog }: Given) => {
+export const createProjects = ({
+  host,
+  store,
+  restoredWorkspace,
+  applyWorkspace,
+  isFileThere = canBeLoaded,
+  addLog,
+}: Given) => {
   const projects = createStore<ProjectsState>({
     ...{ isOpen: false, ready: false, busy: false, projects: [], current: null },
     ...{ selectedPresetId: '', error: '', info: '' },
@@ -145,7 +154,9 @@ export const createProjects = ({ host, store, applyWorkspace, isFileThere = canB
       wanted.length > 0
         ? await call((asked) => asked.takeAssets(folder, wanted), 'Could not load the preset.')
         : { files: {} };
-    return withMissingFiles(presetToWorkspacePatch(workspace, { cameras: store.getState().cameras, files }));
+    return withMissingFiles(
+      presetToWorkspacePatch(workspace, { cameras: store.getState().cameras, files, restoredWorkspace }),
+    );
   };
 
   /** The source whose dialog the operator has opened from here. They come back when it is mended. */
@@ -284,3 +295,4 @@ export const createProjects = ({ host, store, applyWorkspace, isFileThere = canB
   };
 };
 export type Projects = ReturnType<typeof createProjects>;
+export const useProjects = createArea<Projects>('projects');

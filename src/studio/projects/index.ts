@@ -1,2 +1,2 @@
-export { createProjects } from './createProjects';
+export { createProjects, useProjects } from './createProjects';
 export { Projects } from './dialog/Projects';

@@ -1,6 +1,6 @@
 import { isSafeAssetPath, type PlannedAsset, type WantedAsset } from '../../../bridge/projects';
 import { localMediaUrl, localPathOf } from '../../config/localMedia';
-import { matchCamerasToDevices } from '../capture';
+import { type DeviceEntry, matchCamerasToDevices } from '../capture';
 import {
   type CameraSource,
   finiteOr,
@@ -20,8 +20,8 @@ import {
   type UnknownRecord,
   type WebSource,
 } from '../composition';
-import { restoredWorkspace, type WorkspacePatch } from '../persistence';
-import type { DeviceEntry, StudioState } from '../runtime';
+import type { WorkspacePatch } from '../persistence';
+import type { StudioState } from '../runtime';
 import { isMicLikeChannel, restingChannelsOf, type StudioAudioChannel } from '../sound';
 
 /**
@@ -34,6 +34,7 @@ type Reading = {
   cameras: readonly DeviceEntry[];
   /** Where each file of the project lies on this computer. */
   files: Readonly<Record<string, string>>;
+  restoredWorkspace: (saved: UnknownRecord) => StudioState;
 };
 /** A kind of source in both directions. What `read` gives is judged by the rules of a start. */
 type Kind<Source> = {
@@ -235,7 +236,7 @@ export const presetToWorkspacePatch = (workspace: UnknownRecord, reading: Readin
       .filter(isRecord)
       .map((source) => kind.read(source, reading)),
   );
-  const restored = restoredWorkspace({ ...workspace, ...lists, scenes: [], activeScene: '' });
+  const restored = reading.restoredWorkspace({ ...workspace, ...lists, scenes: [], activeScene: '' });
   const { cameraSources, screenShares, imageLayers, textSources, webSources, mediaSources } = restored;
   const sources = [...cameraSources, ...screenShares, ...imageLayers, ...textSources, ...webSources, ...mediaSources];
   const known = new Set([

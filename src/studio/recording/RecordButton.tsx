@@ -1,7 +1,8 @@
 import './recording.css';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button, Clock, ElapsedClock, Lamp } from '../../ui';
-import { useStudio, useStudioActions } from '../runtime';
+import { useStudio } from '../runtime';
+import { useRecording } from './createRecording';
 import { isRecordingArmed } from './localRecording';
 
 const LABELS = {
@@ -20,7 +21,7 @@ export const RecordButton = () => {
     return isRecordingArmed(state) ? 'armed' : 'idle';
   });
   const startedAt = useStudio((state) => state.recordingStartedAt);
-  const { toggleLocalRecording } = useStudioActions();
+  const { toggleLocalRecording } = useRecording().actions;
   if (!readStudioCapabilities().localRecording) return null;
 
   return (

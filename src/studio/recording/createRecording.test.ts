@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Result } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { RecordingEnd, RecordingStart, ReplayMedia } from '../../../bridge/recording';
-import { createNotices, createStore, defaultQuality, patch, type StudioState } from '../runtime';
+import { createNotices, createStore, patch, type StudioState } from '../runtime';
+import { defaultQuality } from '../scenes';
 import { createRecording } from './createRecording';
 import type { ProgramOutput } from './programStream';
 

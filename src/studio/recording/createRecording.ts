@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { StudioCapabilities } from '../../config/studioCapabilities';
 import { desktopOnlyReason } from '../../config/studioRuntime';
-import { isBroadcasting, type Notices, type Store, type StudioState, watch } from '../runtime';
+import { createArea, isBroadcasting, type Notices, type Store, type StudioState, watch } from '../runtime';
 import { createClipActions } from './clips';
 import { createLending } from './lending';
 import { createLocalRecording, type RecordingHost } from './localRecording';
@@ -83,3 +83,5 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
     },
   };
 };
+export type Recording = ReturnType<typeof createRecording>;
+export const useRecording = createArea<Recording>('recording');

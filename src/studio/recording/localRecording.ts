@@ -1,6 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { fileStamp, MAKER_LABEL, type RecordingRequest } from '../../../bridge/recording';
-import { isBroadcasting, type Notices, type OutputQuality, patch, type Store, type StudioState } from '../runtime';
+import { isBroadcasting, type Notices, patch, type Store, type StudioState } from '../runtime';
+import type { OutputQuality } from '../scenes';
 import { type ChunkSender, createChunkSender } from './chunkSender';
 import type { Lending } from './lending';
 import { type OpenStream, outputSize } from './programStream';

@@ -1,5 +1,5 @@
 import type { Program } from '../program';
-import type { OutputQuality } from '../runtime';
+import type { OutputQuality } from '../scenes';
 import type { Sound } from '../sound';
 
 const SOUND_WITHIN_MS = 5000;

@@ -1,4 +1,4 @@
-import type { OutputQuality } from '../runtime';
+import type { OutputQuality } from '../scenes';
 import { outputSize } from './programStream';
 import { messageOf } from './texts';
 

@@ -1,4 +1,4 @@
-import type { OutputQuality } from '../runtime';
+import type { OutputQuality } from '../scenes';
 import type { FedFragment } from './fragments';
 import { createFeed, type Feed, type Lending } from './lending';
 import type { ProgramStream } from './programStream';

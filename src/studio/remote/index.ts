@@ -1,6 +1,6 @@
 export * from './attendees';
-export * from './guestChannels';
 export * from './productionInvite';
 export * from './relay';
 export * from './relayRecords';
 export * from './remoteLayers';
+export * from './state';

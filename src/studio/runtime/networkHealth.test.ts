@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { createStore } from '../../store';
-import { createDefaultStudioState } from './defaultState';
+import { createDefaultStudioState } from '../studioState';
 import { createNetworkHealth } from './networkHealth';
 
 beforeEach(() => {

@@ -1,8 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { patch, type Store, watch } from '../../store';
 import { isContributing } from './contributorMode';
-import type { NetworkHealth } from './records';
-import type { StudioState } from './state';
+import type { NetworkHealth, StudioState } from './state';
 
 const CHECK_EVERY_MS = 5000;
 /** While nothing goes out. "Ready" must be true before the operator goes on air. */

@@ -1,7 +1,7 @@
 import { patch, type Store } from '../../store';
+import { createArea } from './areas';
 import { isBroadcasting } from './broadcasting';
-import type { StudioNotice } from './records';
-import type { StudioState } from './state';
+import type { StudioNotice, StudioState } from './state';
 
 const mustBeDecided = ({ action, link }: StudioNotice): boolean => action?.kind === 'stop-sending' || Boolean(link);
 
@@ -17,3 +17,4 @@ export const createNotices = (store: Store<StudioState>) => ({
   closeNoticeModal: () => patch(store, { noticeModal: null }),
 });
 export type Notices = ReturnType<typeof createNotices>;
+export const useNotices = createArea<{ actions: Notices }>('notices');

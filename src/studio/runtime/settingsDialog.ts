@@ -1,4 +1,5 @@
 import { patch, type Store } from '../../store';
+import { createArea } from './areas';
 import type { StudioState } from './state';
 
 export const createSettingsDialog = (store: Store<StudioState>) => ({
@@ -6,3 +7,4 @@ export const createSettingsDialog = (store: Store<StudioState>) => ({
   setSettingsSection: (settingsSection: string) => patch(store, { settingsSection }),
   closeSettings: () => patch(store, { settingsOpen: false }),
 });
+export const useSettingsDialog = createArea<{ actions: ReturnType<typeof createSettingsDialog> }>('settingsDialog');

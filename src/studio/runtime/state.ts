@@ -1,175 +1,144 @@
-import type { PickerSource } from '../../../bridge/desktop';
-import type { AspectLayouts, CaptureKind, Composition } from '../composition';
-import type { ChannelMap, MonitoringSnapshot } from '../sound';
-import type {
-  ChatItem,
-  ConnectedPlatformAccount,
-  ContributorSession,
-  DestinationDraft,
-  DestinationRecord,
-  DeviceEntry,
-  NetworkHealth,
-  OutputQuality,
-  PlatformError,
-  RecoveryBanner,
-  Relay,
-  Scene,
-  SessionAnalytics,
-  SilentVeroWarning,
-  StreamMetrics,
-  StudioNotice,
-  StudioUser,
-  VeroFailure,
-  VeroSetup,
-  ViewCount,
-  WatermarkDraft,
-} from './records';
+import type { StudioUser } from '../../features/auth/session/studioSession';
+import type { UnknownRecord } from '../composition';
 
-type Devices = {
-  devicesReady: boolean;
-  cameras: DeviceEntry[];
-  microphones: DeviceEntry[];
-  speakers: DeviceEntry[];
-  selectedCameraId: string;
-  selectedMicrophoneId: string;
-  selectedAudioInterfaceId: string;
-  audioInterfaceUnavailable: boolean;
-  deviceSetupOpen: boolean;
-  selectedSpeakerId: string;
-  monitoringEnabled: boolean;
-  isCameraOn: boolean;
+export type { StudioUser } from '../../features/auth/session/studioSession';
+
+export type NoticeAction =
+  | { kind: 'stop-sending' }
+  | { kind: 'retry-device'; device: 'camera' | 'microphone' }
+  | { kind: 'reveal-snapshot' | 'reveal-recording'; filePath: string };
+/** What a refused or finished request tells the operator. */
+export type StudioNotice = {
+  title: string;
+  text: string;
+  acceptText?: string;
+  link?: string;
+  linkTitle?: string;
+  action?: NoticeAction;
+  /** It came while something went out, and asks for no decision. */
+  isInCorner?: boolean;
 };
 
-type Broadcast = {
-  isVero: boolean;
-  isStartingVero: boolean;
-  isRecordingLocal: boolean;
-  recordingBytes: number;
-  recordingStartedAt: number | null;
-  /** Recording starts with the next broadcast. */
-  recordLocally: boolean;
-  replayAvailable: boolean;
-  veroStartedAt: number | null;
-  veroStreamId: string;
-  veroSource: string | null;
-  remoteVeroPlaybackUrl: string;
-  /** Where the running broadcast goes, also while it comes back by itself; after a failure, where it went. */
-  veroDestinationIds: string[];
-  veroSetup: VeroSetup | null;
-  reconnectingDestinationIds: string[];
-  veroDestinationUpdating: boolean;
-  streamTitle: string;
-  streamMetrics: StreamMetrics;
-  veroFailure: VeroFailure | null;
-  recoveryBanner: RecoveryBanner | null;
-  /** For how long a page that died on air has left the audience alone, until the operator has read it. */
-  veroGapSeconds: number | null;
-  silentVeroWarning: SilentVeroWarning | null;
-  placeholderApproval: { generation: number } | null;
+export type RecoveryBanner = {
+  phase: 'degraded' | 'recovering' | 'restored';
+  message: string;
+  attempt?: number;
+  maxAttempts?: number;
+};
+/** Why the recovery has given up. */
+export type TerminalBroadcastFailure = {
+  title: string;
+  userReason: string;
+  technicalReason: string;
+  stage: string;
+  attempts: number;
+  maxAttempts: number;
+  destinations: string[];
+};
+export type VeroFailure = { message: string; terminal?: TerminalBroadcastFailure; report?: string };
+
+export type ContributorPhase = 'idle' | 'joining' | 'vero' | 'recovering' | 'disconnecting' | 'error';
+export type ContributorSession = {
+  phase: ContributorPhase;
+  inviteCode: string;
+  output: string;
+  label: string;
+  production: unknown;
+  owner: unknown;
+  supportedSources: string[];
+  contributionId: string;
+  tallyState: string;
+  startedAt: number | null;
+  retryAttempt: number;
+  metrics: unknown;
+  message: string;
 };
 
-type Audience = {
-  chatData: ChatItem[];
-  viewCount: ViewCount;
-  reactionCount: number;
-  sessionAnalytics: SessionAnalytics;
-  chatSocketStatus: 'idle' | 'connecting' | 'connected' | 'error';
-  chatReady: boolean;
+export type NetworkHealth = {
+  online: boolean;
+  checkedAt: number;
+  latencyMs: number | null;
+  effectiveType?: string;
+  downlink?: number;
+  rtt?: number;
+  source: string;
 };
 
-/** The canvas that is being edited: a composition, and what belongs to editing it. */
-type Canvas = Composition & {
-  /** Of the scene on the canvas. */
-  aspectLayouts: AspectLayouts;
-  quality: OutputQuality;
-  scenes: Scene<Composition, AspectLayouts>[];
-  /** Empty when the operator has deleted every scene. */
-  activeScene: string;
-  sourceOrder: string[];
-  sourceCustomNames: Record<string, string>;
-  drawingTool: 'select' | 'draw' | 'erase';
-  drawingColor: string;
-  drawingSize: number;
-  drawingBrush: 'pen' | 'marker' | 'pencil';
-  drawingRevision: number;
-};
-
-type Program = {
-  programMonitorOpen: boolean;
-  /** "studio" shows Preview and Vero, "single" one canvas that is on air as it is edited. */
-  studioScreenMode: 'studio' | 'single';
-  programTakeEpoch: number;
-  programWorkerEpoch: number;
-  veroSync: boolean;
-  veroSyncTransition: 'cut' | 'fade';
-  fadeSeconds: number;
-};
-
-type Sound = {
-  channels: ChannelMap;
-  /** Those whose source is away, as the operator has left them. */
-  restingChannels: ChannelMap;
-  outputMonitoring: MonitoringSnapshot;
-  speakingWhileMutedHint: boolean;
-};
-
-type Destinations = {
-  destinations: DestinationRecord[];
-  destinationDraft: DestinationDraft;
-  editingDestinationId: string | null;
-  broadcastHubOpen: boolean;
-  broadcastHubRequestedPlatform: string | null;
-  selectedHubPlatform: string;
-  platformConnections: Record<string, boolean>;
-  platformStatuses: Record<string, string>;
-  platformAvailability: Record<string, string>;
-  platformAccounts: ConnectedPlatformAccount[];
-  platformLoading: boolean;
-  platformLoadingKey: string | null;
-  platformConnectionPendingKey: string | null;
-  /** A connection that the browser has completed is being finished. */
-  platformConnectionFinishing?: boolean;
-  platformError: PlatformError | null;
-};
-
-type Dialogs = {
-  settingsOpen: boolean;
-  settingsSection: string;
-  sourceMenuOpen: string | null;
-  addSourceMenuOpen: boolean;
-  screenPickerOpen: boolean;
-  screenSources: PickerSource[];
-  pendingCaptureKind: CaptureKind | null;
-  screenShareMode: string;
-  screenShareSound: boolean;
-  noticeModal: StudioNotice | null;
-  obsRtmpModal: Record<string, unknown> | null;
-};
-
-type Production = {
-  remoteProduction: Record<string, unknown> | null;
-  remoteInvite: Record<string, unknown> | null;
-  contributionJoinOpen: boolean;
-  contributorSession: ContributorSession;
-  relays: Relay[];
-  broadcastSource: 'camera' | 'external';
-};
-
-type Session = {
+/** What every area may have to know before it does anything. */
+export type RuntimeState = {
   startupPhase: 'validating' | 'ready';
   user: StudioUser | null;
-  watermarkDraft: WatermarkDraft;
   networkHealth: NetworkHealth;
+  noticeModal: StudioNotice | null;
+  settingsOpen: boolean;
+  settingsSection: string;
+
+  isVero: boolean;
+  isStartingVero: boolean;
+  recoveryBanner: RecoveryBanner | null;
+  veroFailure: VeroFailure | null;
+  isRecordingLocal: boolean;
+  contributorSession: ContributorSession;
 };
 
-/** The whole production of one Studio window. Every change is an update of this record; nothing owns a copy. */
-export type StudioState = Devices &
-  Broadcast &
-  Audience &
-  Canvas &
-  Program &
-  Sound &
-  Destinations &
-  Dialogs &
-  Production &
-  Session;
+/**
+ * The whole production of one Studio window. Every change is an update of this record; nothing owns a copy. Each area
+ * adds its fields in its own `state.ts`, and reads those of the areas beneath it.
+ */
+export interface StudioState extends RuntimeState {}
+
+/** What an area has in the state. */
+export type StatePart<Fields extends object, Name extends keyof Fields = keyof Fields> = {
+  /** In a Studio in which nothing has been made yet. */
+  initial: (user: StudioUser | null) => Fields;
+  /** A change of one of these is saved soon. */
+  saved?: readonly Name[];
+  /** These change all the time: the next save takes them along. */
+  savedAlong?: readonly Name[];
+  /** Saved fields that are written otherwise than they stand in the state. */
+  write?: (state: StudioState) => Partial<Fields>;
+  /** What was saved may be damaged, or come from a release with other ideas. */
+  restore?: (saved: UnknownRecord) => Partial<Fields>;
+};
+export type StateParts = readonly StatePart<Partial<StudioState>, keyof StudioState>[];
+
+/** A Studio in which nothing has been made yet. */
+export const initialState = (parts: StateParts, user: StudioUser | null): StudioState =>
+  Object.assign({}, ...parts.map(({ initial }) => initial(user)));
+
+export const runtimePart: StatePart<RuntimeState> = {
+  initial: (user) => ({
+    startupPhase: 'validating',
+    user,
+    networkHealth: {
+      online: typeof navigator === 'undefined' ? false : navigator.onLine,
+      checkedAt: 0,
+      latencyMs: null,
+      source: 'browser',
+    },
+    noticeModal: null,
+    settingsOpen: false,
+    settingsSection: 'stream',
+
+    isVero: false,
+    isStartingVero: false,
+    recoveryBanner: null,
+    veroFailure: null,
+    isRecordingLocal: false,
+    contributorSession: {
+      phase: 'idle',
+      inviteCode: '',
+      output: 'program',
+      label: 'Studio Vero',
+      production: null,
+      owner: null,
+      supportedSources: [],
+      contributionId: '',
+      tallyState: 'idle',
+      startedAt: null,
+      retryAttempt: 0,
+      metrics: null,
+      message: '',
+    },
+  }),
+};

@@ -1,6 +1,6 @@
 import type { Store } from '../../store';
 import { applyQualityPatch } from '../composition';
-import type { StudioState } from '../runtime';
+import { createArea, type StudioState } from '../runtime';
 import { createBuiltInSources } from './builtInSources';
 import { createCameraSources } from './cameraSources';
 import type { CanvasPreviews } from './canvasPreviews';
@@ -61,3 +61,5 @@ export const createCanvas = ({ store, previews, addLog, captures, isEditingText 
   };
 };
 export type CanvasActions = ReturnType<typeof createCanvas>['actions'];
+export type Canvas = ReturnType<typeof createCanvas>;
+export const useCanvas = createArea<Canvas>('canvas');

@@ -9,10 +9,13 @@ export {
   withPreviews,
 } from './canvasPreviews';
 export type { Captures, OpenedCamera } from './captures';
-export { type CanvasActions, createCanvas } from './createCanvas';
+export { type Canvas, type CanvasActions, createCanvas, useCanvas } from './createCanvas';
 export { LAYER_LISTS } from './layerLists';
 export * from './layerOrder';
+export { reopenedCanvas, restoreAspectLayouts, restoreScenes } from './saved/restoreCanvas';
+export { serializeCanvas } from './saved/savedSources';
 export { withActiveSceneSaved } from './scenes';
 export * from './sourceRules';
-export { useSourceTransform, useSourceTransformActive } from './sourceTransforms';
+export { defaultQuality, MAIN_SCENE_ID, type OutputQuality, scenesPart } from './state';
 export { useLayerPreview } from './useLayerPreview';
+export { useSourceTransform, useSourceTransformActive } from './useSourceTransform';

@@ -1,6 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
-import { createStore, useStore } from '../../store';
-import { useStudioRuntime } from '../runtime';
+import { createStore } from '../../store';
 import type { SelectionKey } from './canvasPreviews';
 
 /**
@@ -17,17 +15,3 @@ export const createSourceTransforms = () => {
     isTransforming: () => running.getState().size > 0,
   };
 };
-
-/** For a component that transforms one source. What it has begun ends with it. */
-export const useSourceTransform = (key: SelectionKey | '') => {
-  const { transforms } = useStudioRuntime();
-  const [token] = useState(() => Symbol('transform'));
-  useEffect(() => () => transforms.end(token), [transforms, token]);
-  return useMemo(
-    () => ({ begin: () => transforms.begin(token, key), end: () => transforms.end(token) }),
-    [transforms, token, key],
-  );
-};
-
-export const useSourceTransformActive = (key: SelectionKey): boolean =>
-  useStore(useStudioRuntime().transforms.running, (running) => [...running.values()].includes(key));

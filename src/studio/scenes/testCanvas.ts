@@ -1,5 +1,6 @@
 import { createStore } from '../../store';
-import { createDefaultStudioState, type StudioState } from '../runtime';
+import type { StudioState } from '../runtime';
+import { createDefaultStudioState } from '../studioState';
 import { createCanvasPreviews } from './canvasPreviews';
 import type { Captures } from './captures';
 import { createCanvas } from './createCanvas';

@@ -5,14 +5,14 @@ import { displayReleaseForRuntime } from '../../config/serverEnvironment';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { OutsideLink } from '../../features/auth/form/LegalConsent';
 import { Button, copyTextToClipboard } from '../../ui';
-import { useStudioActions, useStudioRuntime } from '../runtime';
+import { useNotices, useStudioStore } from '../runtime';
 import { describeStudio } from './diagnostics';
 
 const COPIED_SHOWS_MS = 1600;
 
 const CopyDiagnostics = () => {
-  const { store } = useStudioRuntime();
-  const { showNoticeModal } = useStudioActions();
+  const store = useStudioStore();
+  const { showNoticeModal } = useNotices().actions;
   const [copies, setCopies] = useState(0);
   useEffect(() => {
     if (copies === 0) return;

@@ -1,15 +1,16 @@
 import { useState } from 'react';
 import { Select, Setting, Switch } from '../../ui';
 import { clampAudioBitrate } from '../broadcast';
-import { useStudio, useStudioActions } from '../runtime';
-import { type AudioProcessingSettings, readAudioProcessingSettings } from '../sound';
+import { useStudio } from '../runtime';
+import { useCanvas } from '../scenes';
+import { type AudioProcessingSettings, readAudioProcessingSettings, useSound } from '../sound';
 import { useCorrectedQuality } from './useCorrectedQuality';
 import { useMonitoring } from './useMonitoring';
 
 const AUDIO_BITRATES = [64, 96, 128, 160, 192, 256, 320];
 
 const MonitoringSetting = () => {
-  const { setSelectedSpeakerId } = useStudioActions();
+  const { setSelectedSpeakerId } = useSound().actions;
   const { speakers, selectedId, label, phase, description, valuePrefix } = useMonitoring();
   const isMissing = selectedId !== '' && !label;
   return (
@@ -41,7 +42,8 @@ const MonitoringSetting = () => {
 
 export const AudioSettings = () => {
   const [processing, setProcessing] = useState(() => readAudioProcessingSettings(window.localStorage));
-  const { updateQuality, saveAudioProcessingSettings } = useStudioActions();
+  const { updateQuality } = useCanvas().actions;
+  const { saveAudioProcessingSettings } = useSound().actions;
   const audioBitrate = useStudio((state) => clampAudioBitrate(state.quality.audioBitrate));
   useCorrectedQuality({ audioBitrate });
   const { musicMode, microphoneChannels, masterLimiter } = processing;

@@ -1,7 +1,9 @@
 import { Camera, Mic, MonitorUp, Volume2 } from 'lucide-react';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button, Chip, Icon, type IconDrawing, Select, Setting } from '../../ui';
-import { type DeviceEntry, useStudio, useStudioActions } from '../runtime';
+import { type DeviceEntry, useCapture } from '../capture';
+import { useSettingsDialog, useStudio } from '../runtime';
+import { useSound } from '../sound';
 import { useMonitoring } from './useMonitoring';
 
 type DeviceRowProps = {
@@ -47,12 +49,14 @@ export const DeviceSettings = () => {
   const cameraId = useStudio((state) => state.selectedCameraId);
   const microphoneId = useStudio((state) => state.selectedMicrophoneId);
   const monitoring = useMonitoring();
-  const actions = useStudioActions();
+  const capture = useCapture().actions;
+  const sound = useSound().actions;
+  const { closeSettings } = useSettingsDialog().actions;
   const method = readStudioCapabilities().desktopSourcePicker ? 'Desktop capture' : 'Browser display capture';
 
   const openWizard = () => {
-    actions.closeSettings();
-    actions.setDeviceSetupOpen(true);
+    closeSettings();
+    capture.setDeviceSetupOpen(true);
   };
 
   return (
@@ -63,7 +67,7 @@ export const DeviceSettings = () => {
         none="No camera selected"
         devices={cameras}
         selectedId={cameraId}
-        onChange={actions.setSelectedCameraId}
+        onChange={capture.setSelectedCameraId}
       />
       <DeviceRow
         icon={Mic}
@@ -71,7 +75,7 @@ export const DeviceSettings = () => {
         none="No microphone selected"
         devices={microphones}
         selectedId={microphoneId}
-        onChange={actions.setSelectedMicrophoneId}
+        onChange={sound.setSelectedMicrophoneId}
       />
       <DeviceRow
         icon={Volume2}
@@ -80,7 +84,7 @@ export const DeviceSettings = () => {
         devices={monitoring.speakers}
         selectedId={monitoring.selectedId}
         state={{ text: monitoring.status, isOk: monitoring.healthy, isError: monitoring.phase === 'error' }}
-        onChange={actions.setSelectedSpeakerId}
+        onChange={sound.setSelectedSpeakerId}
       />
       <div className="setting setting--device">
         <Icon of={MonitorUp} size="l" />
@@ -89,7 +93,7 @@ export const DeviceSettings = () => {
           <p className="cut">{method}</p>
         </div>
         <Chip isLit>Available</Chip>
-        <Button onClick={() => actions.openScreenSourcePicker('screenShare')}>Change</Button>
+        <Button onClick={() => capture.openScreenSourcePicker('screenShare')}>Change</Button>
       </div>
       <Setting name="Open the device setup wizard to preview and test all devices together.">
         <Button kind="main" onClick={openWizard}>

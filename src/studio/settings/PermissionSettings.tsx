@@ -1,6 +1,6 @@
 import { Bell, Camera, Mic, MonitorUp } from 'lucide-react';
 import { Button, Chip, Icon, type IconDrawing } from '../../ui';
-import { useStudioActions } from '../runtime';
+import { useCapture } from '../capture';
 import { type PermissionKind, requestPermission, usePermissionStates } from './permissions';
 
 const BADGES: Record<string, string> = { granted: 'GRANTED', prompt: 'ASK WHEN USED', denied: 'DENIED' };
@@ -29,7 +29,7 @@ const PermissionRow = ({ icon, title, text, state, action }: RowProps) => (
 
 export const PermissionSettings = () => {
   const { states, refresh } = usePermissionStates();
-  const { openScreenSourcePicker } = useStudioActions();
+  const { openScreenSourcePicker } = useCapture().actions;
   const grant = (kind: PermissionKind) => ({
     label: 'Grant access',
     run: () => void requestPermission(kind).then(refresh),

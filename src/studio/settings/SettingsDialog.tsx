@@ -1,7 +1,7 @@
 import './settings.css';
 import { type ReactNode, useId } from 'react';
 import { DialogFrame, DialogHead, SettingsNav } from '../../ui';
-import { useStudio, useStudioActions } from '../runtime';
+import { useSettingsDialog, useStudio } from '../runtime';
 import { type SettingsRow, settingsSections } from './settingsTable';
 
 const navigation = settingsSections.map(({ id, label, icon }) => ({ id: id as string, name: label, icon }));
@@ -40,7 +40,7 @@ export const SettingsFrame = ({ section, onOpen, onClose, children }: FrameProps
 export const SettingsDialog = () => {
   const isOpen = useStudio((state) => state.settingsOpen);
   const wanted = useStudio((state) => state.settingsSection);
-  const { closeSettings, setSettingsSection } = useStudioActions();
+  const { closeSettings, setSettingsSection } = useSettingsDialog().actions;
   if (!isOpen) return null;
   const section = settingsSections.find(({ id }) => id === wanted) ?? settingsSections[0];
   return (

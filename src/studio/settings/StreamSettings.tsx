@@ -1,6 +1,7 @@
 import { Segments, Select, Setting, Switch } from '../../ui';
 import { clampVideoBitrate, videoBitrates } from '../broadcast';
-import { isAtWork, useStudio, useStudioActions } from '../runtime';
+import { isAtWork, useStudio } from '../runtime';
+import { useCanvas } from '../scenes';
 import { useCorrectedQuality } from './useCorrectedQuality';
 
 const OUTPUT_MODES = ['Balanced', 'Quality', 'Performance'].map((value) => ({ value, label: value }));
@@ -8,7 +9,7 @@ const OUTPUT_MODES = ['Balanced', 'Quality', 'Performance'].map((value) => ({ va
 export const StreamSettings = () => {
   const quality = useStudio((state) => state.quality);
   const isLocked = useStudio(isAtWork);
-  const { updateQuality } = useStudioActions();
+  const { updateQuality } = useCanvas().actions;
   const videoBitrate = clampVideoBitrate(quality.videoBitrate, quality.resolution);
   useCorrectedQuality({ videoBitrate });
 

@@ -1,14 +1,15 @@
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Select, Setting } from '../../ui';
 import { STREAM_RESOLUTIONS } from '../broadcast';
-import { useStudio, useStudioActions } from '../runtime';
+import { useStudio } from '../runtime';
+import { useCanvas } from '../scenes';
 import { useCorrectedQuality } from './useCorrectedQuality';
 
 const RESOLUTIONS = STREAM_RESOLUTIONS.map((value) => ({ value: value as string, label: value.replace('x', ' × ') }));
 
 export const VideoSettings = () => {
   const resolution = useStudio((state) => state.quality.resolution);
-  const { updateQuality } = useStudioActions();
+  const { updateQuality } = useCanvas().actions;
   const encoder = readStudioCapabilities().nativeFfmpeg ? 'Software · x264' : 'H.264 · WebCodecs';
   useCorrectedQuality({ fps: 30 });
 

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Button, Segments, Setting, Switch } from '../../ui';
-import { useStudio, useStudioActions } from '../runtime';
-import { resolveWatermarkDisplay, usesDefaultWatermark, watermarkPreviewPlacement } from '../watermark';
+import { useStudio } from '../runtime';
+import { resolveWatermarkDisplay, usesDefaultWatermark, useWatermark, watermarkPreviewPlacement } from '../watermark';
 
 const percent = (part: number, whole: number): string => `${(100 * part) / whole}%`;
 
@@ -67,7 +67,7 @@ const OutputPreview = () => {
 
 export const WatermarkSettings = () => {
   const draft = useStudio((state) => state.watermarkDraft);
-  const actions = useStudioActions();
+  const actions = useWatermark().actions;
   const isDefault = usesDefaultWatermark(draft);
   return (
     <>

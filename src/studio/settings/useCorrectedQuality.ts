@@ -1,9 +1,10 @@
 import { useEffect, useEffectEvent } from 'react';
-import { isAtWork, type OutputQuality, useStudio, useStudioActions } from '../runtime';
+import { isAtWork, useStudio } from '../runtime';
+import { type OutputQuality, useCanvas } from '../scenes';
 
 /** Writes back what a section shows in place of a stored value that cannot be used; never under a running output. */
 export const useCorrectedQuality = (corrected: Partial<OutputQuality>): void => {
-  const { updateQuality } = useStudioActions();
+  const { updateQuality } = useCanvas().actions;
   const isWrong = useStudio(
     (state) =>
       !isAtWork(state) &&

@@ -2,6 +2,7 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { DeviceRecovery, Devices } from '../capture';
 import type { OnAir } from '../program';
 import {
+  createArea,
   loadComputerSoundChoice,
   type Notices,
   patch,
@@ -204,3 +205,4 @@ export const createSound = (given: Given) => {
   };
 };
 export type Sound = ReturnType<typeof createSound>;
+export const useSound = createArea<Sound>('sound');

@@ -1,5 +1,5 @@
 export * from './channels';
-export { createSound, type Sound } from './createSound';
+export { createSound, type Sound, useSound } from './createSound';
 export { AddAudioSourceModal } from './dialog/AddAudioSourceModal';
 export type { InputPreview } from './dialog/inputPreviewMeter';
 export { silenceTitle } from './guard/audioPresence';
@@ -9,7 +9,10 @@ export {
 } from './inputs/audioProcessing';
 export { AudioMixerPanel, AudioMixerToolbar, FullMixer } from './mixer/AudioMixerPanel';
 export { SourceVolumeControl } from './mixer/SourceVolumeControl';
-export { loadChannelsWithDefaults, restingChannelsOf } from './model/storedChannels';
+export { VeroMuteButton } from './mixer/VeroMuteButton';
+export { restoreChannels } from './model/restoreChannels';
+export { restingChannelsOf } from './model/storedChannels';
 export type { MonitoringSnapshot } from './monitoring/outputMonitoring';
+export { soundPart } from './state';
 export { ChannelEffects } from './surfaces/ChannelEffects';
 export { isMicrophoneLost, MicrophoneRecovery } from './surfaces/MicrophoneRecovery';

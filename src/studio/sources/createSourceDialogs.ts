@@ -1,33 +1,37 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { onStudioRequest } from '../../config/windowEvents';
 import { createStore, type Store } from '../../store';
-import type { Notices, StudioState } from '../runtime';
+import { createArea, type Notices, type StudioState } from '../runtime';
 import { createSilentShareHint } from './hint/silentShareHint';
 import { createImageLibrary, type ImageOperations } from './images/imageLibrary';
 import type { OpenSourceDialog, SourceDialogKind } from './openDialog';
 import { createTextEditing, type TextOperations } from './text/textEditing';
+import { createWebOverlayEditing } from './web/webOverlayEditing';
 
 type Given = {
   store: Store<StudioState>;
   bridge: VarNeloBridge;
   canvas: TextOperations & ImageOperations;
+  reloadWebSource: (id: string) => void;
   notices: Notices;
   levelOf: (channel: string) => number;
   storage: Storage;
 };
 
 /** Knows which of the dialogs that add and edit sources is open. */
-export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, storage }: Given) => {
+export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, storage, ...given }: Given) => {
   const dialog = createStore<OpenSourceDialog>(null);
   const openSourceDialog = (kind: SourceDialogKind) => dialog.update(() => ({ kind }));
   const text = createTextEditing({ store, dialog, texts: canvas });
   const images = createImageLibrary({ store, dialog, assets: bridge.assets, layers: canvas, notices });
+  const webOverlays = createWebOverlayEditing({ store, dialog, reloadWebSource: given.reloadWebSource });
   const silentShare = createSilentShareHint({ store, levelOf, storage });
   const stops = [
     silentShare.dispose,
     images.dispose,
     text.dispose,
     onStudioRequest('varnelo:edit-text-source', ({ id }) => text.actions.editTextSource(id)),
+    onStudioRequest('varnelo:edit-web-overlay', ({ id }) => webOverlays.editWebOverlay(id)),
     onStudioRequest('varnelo:open-camera-picker', () => openSourceDialog('camera')),
   ];
 
@@ -42,9 +46,12 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
       closeSourceDialog: () => dialog.update(() => null),
       ...text.actions,
       ...images.actions,
+      ...webOverlays,
     },
     dispose: () => {
       for (const stop of stops) stop();
     },
   };
 };
+export type SourceDialogs = ReturnType<typeof createSourceDialogs>;
+export const useSourceDialogs = createArea<SourceDialogs>('sourceDialogs');

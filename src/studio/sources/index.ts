@@ -1,6 +1,5 @@
-export { createSourceClipboard } from './clipboard/sourceClipboard';
-export { createSourceDialogs } from './createSourceDialogs';
-export { SourceDialogShell } from './dialogs/SourceDialogShell';
+export { createSourceClipboard, useSourceClipboard } from './clipboard/sourceClipboard';
+export { createSourceDialogs, useSourceDialogs } from './createSourceDialogs';
 export { SourceDialogs } from './dialogs/SourceDialogs';
 export { SilentShareNotice } from './hint/SilentShareNotice';
 export { SourcesPanel } from './panel/SourcesPanel';

@@ -11,10 +11,28 @@ export type TextEditing = {
 };
 
 /** Dialogs that need to know nothing but that they are open. */
-export type SourceDialogKind = 'add' | 'camera' | 'audio-source' | 'image';
+export type SourceDialogKind = 'add' | 'camera' | 'audio-source' | 'image' | 'web-library';
 
 /** The library, opened for a layer that has lost its picture. */
 export type ImageChoice = { kind: 'image'; layerId: string };
 
+export type WebOverlayDraft = {
+  url: string;
+  width: number;
+  height: number;
+  /** 0 for never. */
+  refreshSeconds: number;
+  reloadOnSceneActivation: boolean;
+  interactive: boolean;
+};
+/** Without an id it is a new one. */
+export type WebOverlayEditing = { kind: 'web-overlay'; id: string; draft?: WebOverlayDraft | undefined };
+
 /** One at a time: a dialog that opens takes the place of the one that led to it. */
-export type OpenSourceDialog = { kind: SourceDialogKind } | ImageChoice | TextEditing | null;
+export type OpenSourceDialog =
+  | { kind: SourceDialogKind }
+  | ImageChoice
+  | TextEditing
+  | WebOverlayEditing
+  | { kind: 'refresh-web-overlay'; id: string }
+  | null;

@@ -1,6 +1,7 @@
 import { createStore } from '../../store';
-import { createDefaultStudioState, type StudioState } from '../runtime';
+import type { StudioState } from '../runtime';
 import { createCanvas, createCanvasPreviews } from '../scenes';
+import { createDefaultStudioState } from '../studioState';
 
 /** A real canvas whose cameras and screens all have this stream, for tests. */
 export const canvasWith = (

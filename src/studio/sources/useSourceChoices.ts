@@ -1,18 +1,22 @@
 import { readStudioCapabilities } from '../../config/studioCapabilities';
-import { useStudioActions } from '../runtime';
+import { useCapture } from '../capture';
+import { useSourceDialogs } from './createSourceDialogs';
 import { listSourceChoices, type SourceChoice } from './sourceChoices';
 
 /** What can be added, for the dialog and for the menu of the canvas. */
 export const useSourceChoices = (): SourceChoice[] => {
-  const actions = useStudioActions();
+  const { openSourceDialog, closeSourceDialog, addAndEditText } = useSourceDialogs().actions;
+  const { openScreenSourcePicker } = useCapture().actions;
+  const { imageImport, webOverlaySources } = readStudioCapabilities();
   return listSourceChoices({
-    camera: () => actions.openSourceDialog('camera'),
+    camera: () => openSourceDialog('camera'),
     screen: () => {
-      actions.closeSourceDialog();
-      void actions.openScreenSourcePicker('screenShare');
+      closeSourceDialog();
+      void openScreenSourcePicker('screenShare');
     },
-    'audio-source': () => actions.openSourceDialog('audio-source'),
-    image: readStudioCapabilities().imageImport ? () => actions.openSourceDialog('image') : undefined,
-    text: actions.addAndEditText,
+    'audio-source': () => openSourceDialog('audio-source'),
+    image: imageImport ? () => openSourceDialog('image') : undefined,
+    text: addAndEditText,
+    web: webOverlaySources ? () => openSourceDialog('web-library') : undefined,
   });
 };

@@ -1,12 +1,12 @@
 import { EmptyState } from '../../ui';
-import { useStore, useStudioRuntime } from '../runtime';
-import { activeScriptOf } from './createTeleprompter';
+import { useStore } from '../runtime';
+import { activeScriptOf, useTeleprompter } from './createTeleprompter';
 import { ReadingView } from './reading/ReadingView';
 import { themeOf } from './settings';
 
 /** The script alone, before the camera. Every control stays with the operator. */
 export const PresenterScreen = () => {
-  const { teleprompter } = useStudioRuntime();
+  const teleprompter = useTeleprompter();
   const script = useStore(teleprompter.state, activeScriptOf);
   const theme = useStore(teleprompter.state, ({ settings }) => settings.theme);
   if (script?.text.trim()) return <ReadingView isPresenter label={script.name} />;

@@ -1,9 +1,10 @@
 import { ScrollText } from 'lucide-react';
 import { Button } from '../../ui';
-import { useStore, useStudioRuntime } from '../runtime';
+import { useStore } from '../runtime';
+import { useTeleprompter } from './createTeleprompter';
 
 export const ScriptButton = () => {
-  const { state, open, close } = useStudioRuntime().teleprompter;
+  const { state, open, close } = useTeleprompter();
   const isOpen = useStore(state, (now) => now.isOpen);
   return (
     <Button

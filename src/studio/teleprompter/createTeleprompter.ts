@@ -1,5 +1,5 @@
 import { createStore, patch } from '../../store';
-import type { Notices } from '../runtime';
+import { createArea, type Notices } from '../runtime';
 import { type Motion, type PathPoint, type Place, placeAfterEdit, placeAt } from './place';
 import { MOST_SCRIPTS, type Script, withScript } from './scripts';
 import { normalizeSettings, type TeleprompterSettings } from './settings';
@@ -175,3 +175,4 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
   };
 };
 export type Teleprompter = ReturnType<typeof createTeleprompter>;
+export const useTeleprompter = createArea<Teleprompter>('teleprompter');

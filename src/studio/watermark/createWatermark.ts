@@ -1,7 +1,8 @@
 import type { AuthAnswer, SignedIn } from '../../../bridge/auth';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { Store } from '../../store';
-import type { Notices, StudioState, WatermarkDraft } from '../runtime';
+import { createArea, type Notices, type StudioState } from '../runtime';
+import type { WatermarkDraft } from './state';
 import { isProductWatermarkUrl, usesDefaultWatermark, withDefaultWatermark } from './watermark';
 
 type Given = {
@@ -91,3 +92,4 @@ export const createWatermark = ({ store, host, canEdit, token, updateSessionUser
     saveWatermarkSettings,
   };
 };
+export const useWatermark = createArea<{ actions: ReturnType<typeof createWatermark> }>('watermark');

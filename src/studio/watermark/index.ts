@@ -1,2 +1,3 @@
-export { createWatermark } from './createWatermark';
+export { createWatermark, useWatermark } from './createWatermark';
+export { watermarkDraftOf, watermarkPart } from './state';
 export { resolveWatermarkDisplay, usesDefaultWatermark, watermarkPreviewPlacement } from './watermark';

@@ -1,15 +1,10 @@
 import { expect, test } from 'vitest';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { normalizeVarNeloUser } from '../../features/auth/session/studioSession';
-import {
-  createDefaultStudioState,
-  createNotices,
-  createStore,
-  patch,
-  type StudioState,
-  watermarkDraftOf,
-} from '../runtime';
+import { createNotices, createStore, patch, type StudioState } from '../runtime';
+import { createDefaultStudioState } from '../studioState';
 import { createWatermark } from './createWatermark';
+import { watermarkDraftOf } from './state';
 import { isProductWatermarkUrl, watermarkPreviewPlacement } from './watermark';
 
 test.each([

@@ -1,5 +1,6 @@
 import { DEFAULT_VARNELO_WATERMARK_URL } from '../../../bridge/auth';
-import type { OutputQuality, WatermarkDraft } from '../runtime';
+import type { OutputQuality } from '../scenes';
+import type { WatermarkDraft } from './state';
 
 /** The product's own logo lies in the Studio's files; what the service's address shows is the same picture. */
 const PRODUCT_PICTURE = '/varnelo-wordmark.svg';

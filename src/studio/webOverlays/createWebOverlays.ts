@@ -8,7 +8,7 @@ import type {
 import { createStore, patch, watchFields } from '../../store';
 import type { LayerCaptures, OnAir } from '../capture';
 import { designFrameFor, mediaOwnerIdOf, type WebSource } from '../composition';
-import type { Store, StudioState } from '../runtime';
+import { createArea, type Store, type StudioState } from '../runtime';
 import { type CanvasActions, nextNumberedName } from '../scenes';
 import { type OverlayHost, type OverlayPage, runOverlayPage } from './overlayPage';
 import {
@@ -218,3 +218,4 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
   };
 };
 export type WebOverlays = ReturnType<typeof createWebOverlays>;
+export const useWebOverlays = createArea<WebOverlays>('webOverlays');

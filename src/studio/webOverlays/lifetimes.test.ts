@@ -3,8 +3,9 @@ import type { WebOverlayRequest } from '../../../bridge/webOverlay';
 import { createStore } from '../../store';
 import { createLayerCaptures, heldLayerIds } from '../capture';
 import { type Composition, cloneComposition, emptyComposition } from '../composition';
-import { createDefaultStudioState, type StudioState } from '../runtime';
-import { createWebSources } from '../scenes/webSources';
+import type { StudioState } from '../runtime';
+import { createCanvas, createCanvasPreviews } from '../scenes';
+import { createDefaultStudioState } from '../studioState';
 import { createWebOverlays } from './createWebOverlays';
 
 const soon = () => new Promise((goOn) => setTimeout(goOn, 5));
@@ -38,7 +39,9 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
   const addresses = new Map<string, string>();
   const captures = createLayerCaptures({ setTrack: () => {} });
   const keepHeld = () => captures.keepOnly(heldLayerIds(store.getState(), onAir.getState()));
-  const layers = createWebSources(store);
+  const previews = createCanvasPreviews(new EventTarget() as Window);
+  const canvas = createCanvas({ store, previews, captures: {} as never, addLog: () => {}, isEditingText: () => false });
+  const layers = canvas.actions;
   const overlays = createWebOverlays({
     ...{ store, captures, layers, onAir, addLog: () => {} },
     bridge: { webOverlay: host as never },

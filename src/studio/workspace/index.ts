@@ -4,7 +4,7 @@ export { ExitStudioDialog } from './frame/ExitStudioDialog';
 export { StudioSettlingGate } from './frame/SettlingGate';
 export { StudioShell } from './frame/StudioShell';
 export { titleOfWindow, windowOf } from './frame/surfaceTable';
-export { StudioUiProvider, useStudioUi, useStudioUiState, type WorkspaceUi } from './frame/workspaceUi';
+export { useWorkspaceLayout } from './frame/useWorkspaceLayout';
 export {
   type HotkeyAction,
   type HotkeyActionId,
@@ -26,7 +26,7 @@ export {
 export { registerEscapeLayer } from './hotkeys/resolveHotkey';
 export { captureLegacyArchive } from './layout/legacyImport';
 export { createWorkspaceLayout } from './layout/workspaceLayout';
-export { createSceneClock } from './rundown/sceneClock';
-export { createPanelWindows } from './windows/panelWindows';
+export { createSceneClock, useSceneClock } from './rundown/sceneClock';
+export { createPanelWindows, usePanelWindows } from './windows/panelWindows';
 export { StudioWindow } from './windows/StudioWindow';
-export { createStudioWindows } from './windows/studioWindows';
+export { createStudioWindows, type StudioWindows, useStudioWindows } from './windows/studioWindows';

@@ -1,11 +1,12 @@
 import { TriangleAlert } from 'lucide-react';
 import { Notice } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
+import { useStudio } from '../../runtime';
+import { useBroadcast } from '../createBroadcast';
 
 /** A page has died on air and another has gone on. Whoever was away must learn of it, so it stays until it is closed. */
 export const GapNotice = () => {
   const seconds = useStudio((state) => state.veroGapSeconds);
-  const { dismissVeroGap } = useStudioActions();
+  const { dismissVeroGap } = useBroadcast().actions;
   if (seconds === null) return null;
   return (
     <Notice

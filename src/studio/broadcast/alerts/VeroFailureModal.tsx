@@ -1,7 +1,8 @@
+import './alerts.css';
 import { useState } from 'react';
 import { AppModal, AskDialog, BrandLogoMark, Button, copyTextToClipboard, friendlyConnectionError } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
-import './alerts.css';
+import { useStudio } from '../../runtime';
+import { useBroadcast } from '../createBroadcast';
 
 const RESTART_MEANS =
   'Restart Broadcast starts a new stream to the same destinations. The previous broadcast has ended and cannot be resumed.';
@@ -23,7 +24,7 @@ const CopyReport = ({ report }: { report: string }) => {
 /** The broadcast is over, and the Studio will not bring it back by itself. */
 export const VeroFailureModal = () => {
   const failure = useStudio((state) => state.veroFailure);
-  const { restartBroadcast, dismissVeroFailure } = useStudioActions();
+  const { restartBroadcast, dismissVeroFailure } = useBroadcast().actions;
   if (!failure) return null;
   const { message, terminal, report } = failure;
   if (!terminal)

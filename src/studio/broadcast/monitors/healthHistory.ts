@@ -1,4 +1,4 @@
-import type { StreamMetrics } from '../../runtime';
+import type { StreamMetrics } from '../../program';
 
 /** Five minutes of samples. */
 const KEPT = 150;

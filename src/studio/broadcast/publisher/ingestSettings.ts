@@ -1,5 +1,5 @@
 import type { WhipIngest } from '../../../../bridge/stream';
-import type { OutputQuality } from '../../runtime';
+import type { OutputQuality } from '../../scenes';
 import {
   clampVideoBitrate,
   lowerPreset,

@@ -1,6 +1,6 @@
 import type { StreamQuality, WhipIngest } from '../../../../bridge/stream';
 import type { Program } from '../../program';
-import type { OutputQuality } from '../../runtime';
+import type { OutputQuality } from '../../scenes';
 import type { Sound } from '../../sound';
 import { publishWhip, type StatsEntry, type WhipPublication } from '../../webrtc';
 import type { StreamHost } from '../studioAccess';

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { defaultQuality, type OutputQuality } from '../../runtime';
+import { defaultQuality, type OutputQuality } from '../../scenes';
 import type { StatsEntry } from '../../webrtc';
 import { normalizeStreamQuality } from '../qualityPresets';
 import { probeWebCodecsH264 } from '../start/encoderProbe';

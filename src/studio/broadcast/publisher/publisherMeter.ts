@@ -1,5 +1,5 @@
 import { formatElapsed } from '../../../ui';
-import type { StreamMetrics } from '../../runtime';
+import type { StreamMetrics } from '../../program';
 import {
   describeAudioNegotiation,
   entriesOf,

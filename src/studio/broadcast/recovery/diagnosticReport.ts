@@ -1,4 +1,5 @@
-import type { OutputQuality, TerminalBroadcastFailure } from '../../runtime';
+import type { TerminalBroadcastFailure } from '../../runtime';
+import type { OutputQuality } from '../../scenes';
 
 const REPORTED_EVENTS = 40;
 

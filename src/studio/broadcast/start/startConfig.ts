@@ -1,5 +1,7 @@
+import type { DeviceEntry } from '../../capture';
 import { enabledBroadcastTargets } from '../../destinations';
-import type { DeviceEntry, OutputQuality, StudioState } from '../../runtime';
+import type { StudioState } from '../../runtime';
+import type { OutputQuality } from '../../scenes';
 import { normalizeStreamQuality, presetSize } from '../qualityPresets';
 import { type EncoderFormat, type EncoderSupport, encoderLabels } from './encoderProbe';
 

@@ -1,10 +1,11 @@
 import { Button, Facts, PageSection, Progress, SurfacePage } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
+import { useStudio } from '../../runtime';
+import { useBroadcast } from '../createBroadcast';
 import { recoveryView } from './recoveryView';
 
 export const BroadcastRecovery = () => {
   const state = useStudio((whole) => whole);
-  const { dismissVeroFailure, restartBroadcast } = useStudioActions();
+  const { dismissVeroFailure, restartBroadcast } = useBroadcast().actions;
   const { title, text, status, percent, facts, isRecovering } = recoveryView(state);
   const canDecide = state.veroFailure !== null && !isRecovering;
   return (

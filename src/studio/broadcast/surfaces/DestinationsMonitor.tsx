@@ -9,8 +9,9 @@ import {
   platformLabel,
   platformMark,
   totalViewers,
+  useDestinations,
 } from '../../destinations';
-import { isBroadcasting, type StudioState, useStudio, useStudioActions } from '../../runtime';
+import { isBroadcasting, type StudioState, useStudio } from '../../runtime';
 import { viewersOf } from './audienceOf';
 
 const TALLIES: Record<string, Tally> = { vero: 'air', failed: 'alert', offline: 'alert' };
@@ -28,7 +29,7 @@ const shownCount = (count: number | undefined) => count?.toLocaleString() ?? '-'
 /** Where the broadcast arrives, and who watches there. */
 export const DestinationsMonitor = ({ onEndAllStreams }: { onEndAllStreams: () => void }) => {
   const state = useStudio((whole) => whole);
-  const { openBroadcastHub } = useStudioActions();
+  const { openBroadcastHub } = useDestinations().actions;
   const { viewCount, streamMetrics, reconnectingDestinationIds } = state;
   const active = activeDestinations(state);
   const isRunning = isBroadcasting(state);

@@ -1,7 +1,10 @@
 import { useSyncExternalStore } from 'react';
 import { useStore } from '../../../store';
 import { Button, Chip, Facts, Lamp, PageSection, Row, SurfacePage } from '../../../ui';
-import { isBroadcasting, useStudio, useStudioRuntime } from '../../runtime';
+import { useFeeds } from '../../feeds';
+import { useProgram } from '../../program';
+import { isBroadcasting, useStudio } from '../../runtime';
+import { useSound } from '../../sound';
 import { hasPictureSignal, readyChecks, type Signals, streamSummary } from './readyChecks';
 
 type Actions = { onBack: () => void; onGoVero: () => void };
@@ -49,7 +52,9 @@ export const ReadyCheckPage = ({ onBack, onGoVero, ...signals }: Signals & Actio
 
 /** Judges what the audience would get: the picture of Vero, not that of Preview. */
 export const ReadyCheck = (actions: Actions) => {
-  const { feeds, program, sound } = useStudioRuntime();
+  const feeds = useFeeds();
+  const program = useProgram();
+  const sound = useSound();
   const captured = useStore(feeds.sources, (sources) => sources);
   const composition = useStore(program.onAir, (onAir) => onAir.composition);
   const hasMicrophone = useSyncExternalStore(sound.microphone.subscribe, sound.microphone.isOpen);

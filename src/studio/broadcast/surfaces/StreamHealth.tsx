@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
 import { Bars, Facts, Figures, PageSection, SurfacePage } from '../../../ui';
-import { type OutputQuality, type StreamMetrics, useStudio, useStudioRuntime } from '../../runtime';
+import type { StreamMetrics } from '../../program';
+import { useStudio, useStudioStore } from '../../runtime';
+import type { OutputQuality } from '../../scenes';
 import { encoderFacts, HISTORY_LENGTH, healthFigures, historyBars, type ProcessSample } from './healthFigures';
 
 const SAMPLE_EVERY_MS = 5000;
@@ -66,7 +68,7 @@ const useProcessSample = (): ProcessSample | undefined => {
 
 /** From the opening of the page on. */
 const useBitrateHistory = (): readonly number[] => {
-  const { store } = useStudioRuntime();
+  const store = useStudioStore();
   const [history, setHistory] = useState<readonly number[]>([]);
   useEffect(() => {
     let known: StreamMetrics | undefined;

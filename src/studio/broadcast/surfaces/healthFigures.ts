@@ -1,5 +1,6 @@
 import type { Bar, Figure } from '../../../ui';
-import type { OutputQuality, StreamMetrics } from '../../runtime';
+import type { StreamMetrics } from '../../program';
+import type { OutputQuality } from '../../scenes';
 
 export const HISTORY_LENGTH = 44;
 const HIGHEST_PX = 188;

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { DestinationRecord } from '../../destinations';
-import { createDefaultStudioState, type StudioState } from '../../runtime';
+import type { StudioState } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
 import { viewersOf } from './audienceOf';
 import { activeDestinations } from './DestinationsMonitor';
 import { encoderFacts, healthFigures, historyBars } from './healthFigures';

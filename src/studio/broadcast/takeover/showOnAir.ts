@@ -1,9 +1,8 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type { InterruptedVero } from '../../../../bridge/stream';
-import { reopenedCanvas } from '../../persistence';
 import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
-import { withActiveSceneSaved } from '../../scenes';
+import { reopenedCanvas, withActiveSceneSaved } from '../../scenes';
 
 export const KEPT_FIELDS = [
   ...(['destinations', 'veroDestinationIds', 'veroSetup', 'quality', 'streamTitle'] as const),

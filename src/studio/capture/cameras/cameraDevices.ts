@@ -1,6 +1,5 @@
 import { clamp } from '../../composition';
-import type { OutputQuality } from '../../runtime';
-import type { OpenedCamera } from '../../scenes';
+import type { OpenedCamera, OutputQuality } from '../../scenes';
 import type { Capture, LayerCaptures } from '../layerCaptures';
 
 export type CameraCapture = Capture & { camera: OpenedCamera };

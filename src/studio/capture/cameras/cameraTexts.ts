@@ -1,6 +1,7 @@
 import type { CameraSource } from '../../composition';
-import type { DeviceEntry, StudioNotice } from '../../runtime';
+import type { StudioNotice } from '../../runtime';
 import { isDeviceRefusedError } from '../devices/busyNotice';
+import type { DeviceEntry } from '../state';
 
 export const CAMERA_REFUSED_ADVICE =
   'Allow VarNelo to use the camera in the privacy settings of this computer, then try again.';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { restoreCameraSources } from '../../composition';
-import { createDefaultStudioState } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
 import { captureWith } from '../testCapture';
 import { cameraConstraints } from './cameraDevices';
 

@@ -1,8 +1,9 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import type { DeviceEntry, Notices, Store, StudioNotice, StudioState } from '../../runtime';
+import type { Notices, Store, StudioNotice, StudioState } from '../../runtime';
 import { isListed } from '../devices/deviceLists';
 import type { DeviceRecovery } from '../devices/deviceRecovery';
 import type { LayerCaptures } from '../layerCaptures';
+import type { DeviceEntry } from '../state';
 import type { CameraCapture, CameraDevices } from './cameraDevices';
 import type { CameraSlots } from './cameraSlots';
 import {

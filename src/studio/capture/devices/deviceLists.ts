@@ -1,5 +1,6 @@
 import type { NamedDevice } from '../../../../bridge/devices';
-import { type DeviceEntry, isAtWork, type StudioState } from '../../runtime';
+import { isAtWork, type StudioState } from '../../runtime';
+import type { DeviceEntry } from '../state';
 
 export type DeviceLists = Pick<StudioState, 'cameras' | 'microphones' | 'speakers'>;
 type ListedDevice = Pick<MediaDeviceInfo, 'deviceId' | 'label' | 'kind' | 'groupId'>;

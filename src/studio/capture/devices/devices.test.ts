@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createDefaultStudioState } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
 import { deviceBusyNotice } from './busyNotice';
 import { listMediaDevices, pickDeviceId, scannedFields } from './deviceLists';
 

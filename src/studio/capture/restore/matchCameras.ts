@@ -1,5 +1,5 @@
 import type { CameraSource } from '../../composition';
-import type { DeviceEntry } from '../../runtime';
+import type { DeviceEntry } from '../state';
 
 export type CameraMatch = { slotId: string; deviceId: string; matchedBy: 'device-id' | 'label' };
 type SavedCamera = Pick<CameraSource, 'id' | 'deviceId' | 'deviceLabel'>;

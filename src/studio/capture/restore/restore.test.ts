@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DesktopSourceName } from '../../../../bridge/desktop';
 import { createStore, patch } from '../../../store';
 import { cloneComposition, type ScreenSource } from '../../composition';
-import { createDefaultStudioState } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
 import { createRelink } from '../relink';
 import { matchCamerasToDevices } from './matchCameras';
 import { matchScreensToSources } from './matchScreens';

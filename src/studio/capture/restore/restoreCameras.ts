@@ -1,11 +1,12 @@
 import type { CameraSource } from '../../composition';
-import type { DeviceEntry, Notices, Store, StudioState } from '../../runtime';
+import type { Notices, Store, StudioState } from '../../runtime';
 import type { CameraDevices } from '../cameras/cameraDevices';
 import type { CameraSlots } from '../cameras/cameraSlots';
 import { absenceFrom, type CameraTrouble, cameraUnavailableNotice, failureMessage } from '../cameras/cameraTexts';
 import { isDeviceBusyError } from '../devices/busyNotice';
 import type { DeviceRecovery } from '../devices/deviceRecovery';
 import { BUSY_POLL_MS } from '../devices/pollUntilDeviceFree';
+import type { DeviceEntry } from '../state';
 import { quotedNames } from './logNames';
 import { type CameraMatch, matchCamerasToDevices } from './matchCameras';
 

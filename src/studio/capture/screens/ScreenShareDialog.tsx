@@ -2,9 +2,9 @@ import './screens.css';
 import { AppWindow, Monitor, MonitorOff } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 import type { PickerSource } from '../../../../bridge/desktop';
-import { Button, Checkbox, EmptyState, Icon, Segments } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
-import { SourceDialogShell } from '../../sources';
+import { Button, Checkbox, EmptyState, Icon, Segments, SourceDialogShell } from '../../../ui';
+import { useStudio } from '../../runtime';
+import { useCapture } from '../createCapture';
 
 const USUAL_LAYOUT = 'focusContent';
 const LAYOUTS = [
@@ -140,7 +140,7 @@ export const ScreenPickerHost = () => {
   const kind = useStudio((state) => state.pendingCaptureKind) ?? 'screenShare';
   const layout = useStudio((state) => state.screenShareMode);
   const hasSound = useStudio((state) => state.screenShareSound);
-  const { closeScreenPicker, selectScreenSource, updateScreenShareOptions } = useStudioActions();
+  const { closeScreenPicker, selectScreenSource, updateScreenShareOptions } = useCapture().actions;
   const [isStarting, setIsStarting] = useState(false);
   useEffect(() => {
     if (!isStarting) return;

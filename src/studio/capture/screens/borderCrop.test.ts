@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Box, sameCrop } from '../../composition';
 import type { SourceFeed } from '../../feeds';
-import { createDefaultStudioState, createStore, patch, type StudioState } from '../../runtime';
+import { createStore, patch, type StudioState } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
 import { createBorderCrop } from './borderCrop';
 
 beforeEach(() => {

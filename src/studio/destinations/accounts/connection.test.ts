@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createDefaultStudioState, type StudioState } from '../../runtime';
+import type { StudioState } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
 import {
   clearPendingConnection,
   connectionResultHasPlatform,

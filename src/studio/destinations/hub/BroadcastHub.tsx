@@ -1,10 +1,11 @@
+import '../destinations.css';
 import { ArrowLeft } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { Dialog, IconButton } from '../../../ui';
-import { isBroadcasting, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { isBroadcasting, useStudio, useStudioStore } from '../../runtime';
+import { useDestinations } from '../createDestinations';
 import { isApiPlatform, platformLabel } from '../platforms/catalogue';
-import '../destinations.css';
 import { BroadcastHubHome } from './BroadcastHubHome';
 import { DestinationSetupPage } from './DestinationSetupPage';
 import { isHubPlatformConnected } from './platformTiles';
@@ -21,8 +22,9 @@ const titleOf = (page: Page): string => {
 };
 
 const HubDialog = () => {
-  const { store } = useStudioRuntime();
-  const { closeBroadcastHub, setHubPlatform, connectHubPlatform, cancelEditRtmpDestination } = useStudioActions();
+  const store = useStudioStore();
+  const { closeBroadcastHub, setHubPlatform, connectHubPlatform, cancelEditRtmpDestination } =
+    useDestinations().actions;
   const isRunning = useStudio(isBroadcasting);
   const canConnect = readStudioCapabilities().platformAccountConnection;
   const isConnected = (key: string) => isHubPlatformConnected(store.getState(), key);

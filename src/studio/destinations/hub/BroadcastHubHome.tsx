@@ -1,6 +1,7 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { Badge, Button, Row } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
+import { useAccount } from '../../account';
+import { useStudio } from '../../runtime';
 import { Picture } from '../platforms/Picture';
 import { platformMark } from '../platforms/PlatformIcon';
 import { counted } from '../records/texts';
@@ -41,7 +42,7 @@ export const BroadcastHubHome = ({ onSelectPlatform }: { onSelectPlatform: (key:
   const destinations = useStudio((state) => state.destinations);
   const isLoading = useStudio((state) => state.platformLoading);
   const isPending = useStudio((state) => state.platformConnectionPendingKey !== null);
-  const { refreshAll } = useStudioActions();
+  const { refreshAll } = useAccount().actions;
   const { platformAccountConnection: canConnect } = readStudioCapabilities();
   const selectedCount = destinations.filter(({ enabled }) => enabled).length;
 

@@ -2,7 +2,8 @@ import { Check } from 'lucide-react';
 import type { FormEvent } from 'react';
 import type { ConnectedPlatformAccount } from '../../../../bridge/platforms';
 import { Button, EmptyState, Row, TextField } from '../../../ui';
-import { isBroadcasting, useStudio, useStudioActions } from '../../runtime';
+import { isBroadcasting, useStudio } from '../../runtime';
+import { useDestinations } from '../createDestinations';
 import { platformLabel } from '../platforms/catalogue';
 import { Picture } from '../platforms/Picture';
 import { platformMark } from '../platforms/PlatformIcon';
@@ -124,7 +125,7 @@ export const DestinationSetupPage = ({ platform = 'youtube', onChangeAccount }: 
   const destinations = useStudio((state) => state.destinations);
   const isRunning = useStudio(isBroadcasting);
   const title = useStudio((state) => state.streamTitle);
-  const { setStreamTitle, addPlatformDestination, toggleDestination, connectHubPlatform } = useStudioActions();
+  const { setStreamTitle, addPlatformDestination, toggleDestination, connectHubPlatform } = useDestinations().actions;
 
   const name = platformLabel(platform);
   const accounts = allAccounts.filter((account) => account.platform === platform);

@@ -2,7 +2,8 @@ import { useEffect, useState } from 'react';
 import type { ConnectedPlatformAccount } from '../../../../bridge/platforms';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { AppModal, Button } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
+import { useStudio } from '../../runtime';
+import { useDestinations } from '../createDestinations';
 import { accountHasVeroDestination } from '../records/accounts';
 import { accountDisplayName } from './readableNames';
 
@@ -17,7 +18,7 @@ export const PlatformAccountActions = ({ account, platformName, onAddAnother }: 
   const isBroadcasting = useStudio((state) =>
     accountHasVeroDestination(state.destinations, account, state.isVero || state.isStartingVero),
   );
-  const { logoutPlatformAccount } = useStudioActions();
+  const { logoutPlatformAccount } = useDestinations().actions;
   const [isAsking, setAsking] = useState(false);
   const name = accountDisplayName(account, platformName);
   useEffect(() => {

@@ -1,6 +1,8 @@
 import { TriangleAlert } from 'lucide-react';
 import { Button, Icon, Spinner } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
+import { useAccount } from '../../account';
+import { useStudio } from '../../runtime';
+import { useDestinations } from '../createDestinations';
 import { platformLabel } from '../platforms/catalogue';
 
 /** How connecting an account of one platform goes, or what is wrong there; of any platform when none is given. */
@@ -8,7 +10,8 @@ export const PlatformConnectionStatus = ({ platform }: { platform?: string }) =>
   const error = useStudio((state) => state.platformError);
   const isLoading = useStudio((state) => state.platformLoading);
   const pending = useStudio((state) => state.platformConnectionPendingKey);
-  const { refreshAll, cancelHubPlatformConnection } = useStudioActions();
+  const { refreshAll } = useAccount().actions;
+  const { cancelHubPlatformConnection } = useDestinations().actions;
   if (pending && (!platform || pending === platform))
     return (
       <div className="hub__status" role="status" aria-live="polite">

@@ -1,7 +1,8 @@
 import { useEffect } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { Button, Select } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
+import { useStudio } from '../../runtime';
+import { useDestinations } from '../createDestinations';
 import { platformLabel } from '../platforms/catalogue';
 import { Picture } from '../platforms/Picture';
 import { platformMark } from '../platforms/PlatformIcon';
@@ -12,7 +13,7 @@ import { accountDisplayName, accountHandle, accountPicture } from './readableNam
 export const RtmpAccount = ({ platform, onConnect }: { platform: string; onConnect: () => void }) => {
   const allAccounts = useStudio((state) => state.platformAccounts);
   const chosenId = useStudio((state) => state.destinationDraft.accountId);
-  const { updateDestinationDraft } = useStudioActions();
+  const { updateDestinationDraft } = useDestinations().actions;
   const accounts = allAccounts.filter((account) => account.platform === platform);
   const account = accounts.find(({ accountId }) => accountId === chosenId) ?? accounts[0];
   const accountId = account?.accountId;

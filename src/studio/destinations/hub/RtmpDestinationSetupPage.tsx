@@ -2,7 +2,8 @@ import { type FormEvent, useRef, useState } from 'react';
 import type { DestinationRecord } from '../../../../bridge/platforms';
 import type { SavedRtmpItem } from '../../../../bridge/savedRtmp';
 import { Button, Checkbox, TextField } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
+import { useStudio } from '../../runtime';
+import { useDestinations } from '../createDestinations';
 import { hasDuplicateStreamKey, validateRtmpDestination } from '../records/rtmp';
 import { trimmed } from '../records/texts';
 import { ConnectionTest, type Probe } from './ConnectionTest';
@@ -66,7 +67,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
       (account) => account.platform === platform && account.accountId === state.destinationDraft.accountId,
     ),
   );
-  const actions = useStudioActions();
+  const actions = useDestinations().actions;
   const { updateDestinationDraft, closeBroadcastHub } = actions;
   const [error, setError] = useState('');
   const { probe, forget, test } = useProbe();

@@ -1,6 +1,7 @@
 import type { DestinationRecord } from '../../../../bridge/platforms';
 import type { SavedRtmpItem } from '../../../../bridge/savedRtmp';
-import { isBroadcasting, useStudio, useStudioActions } from '../../runtime';
+import { isBroadcasting, useStudio } from '../../runtime';
+import { useDestinations } from '../createDestinations';
 import { setupOfSaved } from '../savedRtmp';
 import { RtmpRow } from './RtmpRow';
 
@@ -17,7 +18,7 @@ export const RtmpSetups = ({ platform, saved, onEdit, onAdded }: RtmpSetupsProps
   const destinations = useStudio((state) => state.destinations);
   const editingId = useStudio((state) => state.editingDestinationId);
   const isRunning = useStudio(isBroadcasting);
-  const { toggleDestination, removeDestination, cancelEditRtmpDestination } = useStudioActions();
+  const { toggleDestination, removeDestination, cancelEditRtmpDestination } = useDestinations().actions;
   const kept = saved.map((item) => setupOfSaved(destinations, item));
   const setups = destinations.filter(
     (destination) => destination.type === 'rtmp' && destination.platform === platform && !kept.includes(destination),

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { SavedRtmpItem, SavedRtmpList } from '../../../../bridge/savedRtmp';
-import { isBroadcasting, useStudio, useStudioActions } from '../../runtime';
+import { isBroadcasting, useStudio } from '../../runtime';
+import { useDestinations } from '../createDestinations';
 import { setupOfSaved } from '../savedRtmp';
 import { RtmpRow } from './RtmpRow';
 
@@ -31,7 +32,7 @@ export const SavedRtmpDestinations = ({ items, editedId, ...given }: SavedRtmpDe
   const { onAdd, onEdit, onDelete } = given;
   const destinations = useStudio((state) => state.destinations);
   const isRunning = useStudio(isBroadcasting);
-  const { toggleDestination } = useStudioActions();
+  const { toggleDestination } = useDestinations().actions;
 
   return (
     <section aria-label="Saved destinations">

@@ -1,7 +1,8 @@
 import { Check, Lock, Pencil, Server, TriangleAlert, X } from 'lucide-react';
 import type { DestinationRecord } from '../../../../bridge/platforms';
 import { Chip, IconButton, Lamp, Row, RowKeys, Spinner, type Tally } from '../../../ui';
-import { isBroadcasting, useStudio, useStudioActions } from '../../runtime';
+import { isBroadcasting, useStudio } from '../../runtime';
+import { useDestinations } from '../createDestinations';
 import { platformLabel } from '../platforms/catalogue';
 import { Picture } from '../platforms/Picture';
 import { platformMark } from '../platforms/PlatformIcon';
@@ -46,7 +47,7 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
   const isStartingVero = useStudio((state) => state.isStartingVero);
   const isRunning = useStudio(isBroadcasting);
   const reconnectingDestinationIds = useStudio((state) => state.reconnectingDestinationIds);
-  const { beginEditRtmpDestination, openBroadcastHub } = useStudioActions();
+  const { beginEditRtmpDestination, openBroadcastHub } = useDestinations().actions;
 
   const { id, type, platform, enabled, veroStatus } = destination;
   const name = hubDestinationName(destination);

@@ -1,11 +1,12 @@
+import '../destinations.css';
 import { Radio, Settings2 } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { Badge, Button, EmptyState, IconButton, TextArea } from '../../../ui';
-import { isBroadcasting, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { isBroadcasting, useStudio, useStudioStore } from '../../runtime';
+import { useDestinations } from '../createDestinations';
 import { hasVeroDestinationChanges, waitingVeroChanges } from '../records/liveChanges';
 import { enabledBroadcastTargets } from '../records/selection';
 import { LONGEST_TITLE } from '../records/texts';
-import '../destinations.css';
 import { DestinationRow } from './DestinationRow';
 import { hasLinkedInDestination } from './linkedInLeadIn';
 import { RemoveDestination } from './RemoveDestination';
@@ -14,7 +15,7 @@ import { reportRtmpOutcomes } from './rtmpOutcomes';
 import { useElapsedSince } from './useElapsedSince';
 
 const useSavedRtmpOutcomeReporter = () => {
-  const { store } = useStudioRuntime();
+  const store = useStudioStore();
   useEffect(() => {
     const report = window.varnelo?.savedRtmp?.report;
     return report && reportRtmpOutcomes({ store, report });
@@ -24,7 +25,7 @@ const useSavedRtmpOutcomeReporter = () => {
 /** For the panel's bar. */
 export const ManageDestinations = () => {
   const hasDestinations = useStudio((state) => state.destinations.length > 0);
-  const { openBroadcastHub } = useStudioActions();
+  const { openBroadcastHub } = useDestinations().actions;
   return (
     <IconButton
       className="destinations__manage"
@@ -48,7 +49,7 @@ export const DestinationsTab = () => {
 
 const NoDestinations = () => {
   const hasDestinations = useStudio((state) => state.destinations.length > 0);
-  const { openBroadcastHub } = useStudioActions();
+  const { openBroadcastHub } = useDestinations().actions;
   return (
     <EmptyState
       icon={Radio}
@@ -65,7 +66,7 @@ const NoDestinations = () => {
 const StreamTitle = () => {
   const title = useStudio((state) => state.streamTitle);
   const isRunning = useStudio(isBroadcasting);
-  const { setStreamTitle } = useStudioActions();
+  const { setStreamTitle } = useDestinations().actions;
   return (
     <div className="stream-title">
       <TextArea
@@ -86,19 +87,20 @@ const StreamTitle = () => {
 };
 
 type DestinationsPanelProps = {
+  /** Takes what was switched on or off meanwhile to the running broadcast. */
+  onApplyChanges: () => void;
   /** The button that starts and ends the broadcast. */
   goVero?: ReactNode;
 };
 
 /** Where the program goes, and how that is going. */
-export const DestinationsPanel = ({ goVero }: DestinationsPanelProps) => {
+export const DestinationsPanel = ({ onApplyChanges, goVero }: DestinationsPanelProps) => {
   const destinations = useStudio((state) => state.destinations);
   const relays = useStudio((state) => state.relays);
   const isVero = useStudio((state) => state.isVero);
   const isRunning = useStudio(isBroadcasting);
   const veroDestinationIds = useStudio((state) => state.veroDestinationIds);
   const isUpdating = useStudio((state) => state.veroDestinationUpdating);
-  const { applyVeroDestinationChanges } = useStudioActions();
   const [removing, setRemoving] = useState('');
   const stopRemoving = useCallback(() => setRemoving(''), []);
   useSavedRtmpOutcomeReporter();
@@ -132,7 +134,7 @@ export const DestinationsPanel = ({ goVero }: DestinationsPanelProps) => {
       {(goVero || hasWaitingChanges) && (
         <div className="panel__foot destinations__foot">
           {hasWaitingChanges && (
-            <Button kind="main" isWide isBusy={isUpdating} onClick={() => applyVeroDestinationChanges()}>
+            <Button kind="main" isWide isBusy={isUpdating} onClick={() => onApplyChanges()}>
               {isUpdating ? 'Applying…' : 'Apply live changes'}
             </Button>
           )}

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { AppModal } from '../../../ui';
-import { isBroadcasting, useStudio, useStudioActions } from '../../runtime';
+import { isBroadcasting, useStudio } from '../../runtime';
+import { useDestinations } from '../createDestinations';
 import { platformLabel } from '../platforms/catalogue';
 import { destinationRemovalLock, hubDestinationName } from './rowRules';
 
@@ -18,7 +19,7 @@ export const RemoveDestination = ({ id, onClose }: { id: string; onClose: () => 
       })
     );
   });
-  const { toggleDestination } = useStudioActions();
+  const { toggleDestination } = useDestinations().actions;
   useEffect(() => {
     if (!isRemovable) onClose();
   }, [isRemovable, onClose]);

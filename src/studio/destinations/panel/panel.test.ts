@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../../store';
-import { createDefaultStudioState, type StudioState } from '../../runtime';
+import type { StudioState } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
 import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from '../testRecords';
 import {
   destinationPictureUrl,

@@ -1,5 +1,5 @@
 import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/platforms';
-import type { Relay } from '../../runtime';
+import type { Relay } from '../../remote';
 import { isApiPlatform } from '../platforms/catalogue';
 import { trimmed } from './texts';
 

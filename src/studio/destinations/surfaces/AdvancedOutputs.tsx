@@ -1,12 +1,13 @@
 import { Server } from 'lucide-react';
 import { Button, Chip, PageSection, Row, SurfacePage } from '../../../ui';
-import { isContributing, useStudio, useStudioActions } from '../../runtime';
+import { isContributing, useStudio } from '../../runtime';
+import { useDestinations } from '../createDestinations';
 import { destinationStateLabel } from '../panel/rowRules';
 
 /** Servers of one's own: the program goes to them, or comes from them. */
 export const AdvancedOutputs = () => {
   const state = useStudio((whole) => whole);
-  const { openBroadcastHub } = useStudioActions();
+  const { openBroadcastHub } = useDestinations().actions;
   const outputs = state.destinations.filter(({ type, platform }) => type === 'rtmp' || platform === 'rtmp');
   const count = `${outputs.length} custom RTMP destination${outputs.length === 1 ? '' : 's'} configured.`;
   return (

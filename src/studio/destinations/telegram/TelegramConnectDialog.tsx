@@ -2,14 +2,16 @@ import { type FormEvent, useEffect, useId, useState } from 'react';
 import { onStudioRequest } from '../../../config/windowEvents';
 import { useStore } from '../../../store';
 import { Button, Dialog, TextField } from '../../../ui';
-import { useStudioRuntime } from '../../runtime';
+import { useStudioStore } from '../../runtime';
+import { useDestinations } from '../createDestinations';
 import { createTelegramLogin } from './telegramLogin';
 
 const LONGEST_CODE = 12;
 
 /** Opens when somebody wants to connect a Telegram account. */
 export const TelegramConnectDialog = () => {
-  const { store, actions } = useStudioRuntime();
+  const store = useStudioStore();
+  const actions = useDestinations().actions;
   const [login] = useState(() =>
     createTelegramLogin({
       telegram: () => window.varnelo?.platforms?.telegram,

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
-import { useStudioRuntime } from '../../runtime';
+import { useCanvas } from '../../scenes';
 import type { SelectionTarget } from '../selectionTarget';
 import { arrowNudge } from './transforms';
 
@@ -11,7 +11,7 @@ const hasOwnArrows = (element: EventTarget | null) => element instanceof Element
 
 /** The arrow keys move the selected source by one design unit, and nothing snaps. */
 export const useNudge = ({ box, locked, commit }: SelectionTarget) => {
-  const { transforms } = useStudioRuntime();
+  const transforms = useCanvas().transforms;
   const nudge = useEffectEvent((event: KeyboardEvent) => {
     const direction = arrowNudge(event.key);
     if (!direction || event.ctrlKey || event.altKey || event.metaKey || event.defaultPrevented) return;

@@ -1,7 +1,8 @@
 import { type PointerEvent, useEffect, useLayoutEffect, useRef } from 'react';
 import { clamp, type DrawingStroke } from '../../composition';
 import { type DrawingContext, drawStrokes, isTranslucentStroke, strokeScaleFor, strokeStyleFor } from '../../drawing';
-import { type StudioState, useStudio, useStudioRuntime } from '../../runtime';
+import { type StudioState, useStudio, useStudioStore } from '../../runtime';
+import { useCanvas } from '../../scenes';
 import { usePane } from '../pane';
 
 type Point = DrawingStroke['points'][number];
@@ -36,7 +37,8 @@ export const DrawingLayer = () => {
   const canvas = useRef<HTMLCanvasElement>(null);
   const ring = useRef<HTMLElement>(null);
   const open = useRef<OpenStroke>(undefined);
-  const { store, actions } = useStudioRuntime();
+  const store = useStudioStore();
+  const actions = useCanvas().actions;
   const { place, pixelRatio, origin } = usePane();
   const tool = useStudio((state) => state.drawingTool);
   const size = useStudio((state) => state.drawingSize);

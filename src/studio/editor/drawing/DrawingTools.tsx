@@ -1,7 +1,8 @@
 import { Eraser, Highlighter, Pen, Pencil, PenLine } from 'lucide-react';
 import { Button, ColourField, Segments, Slider } from '../../../ui';
 import { DRAWING_BRUSHES } from '../../drawing';
-import { useStudio, useStudioActions } from '../../runtime';
+import { useStudio } from '../../runtime';
+import { useCanvas } from '../../scenes';
 import { placeDrawingMenu } from './menuPlace';
 
 const MENU_ID = 'vn-draw-menu';
@@ -15,7 +16,7 @@ const BRUSHES = DRAWING_BRUSHES.map(({ id, label, title }) => ({
 }));
 
 const DrawingMenu = () => {
-  const actions = useStudioActions();
+  const actions = useCanvas().actions;
   const isErasing = useStudio((state) => state.drawingTool === 'erase');
   const brush = useStudio((state) => state.drawingBrush);
   const color = useStudio((state) => state.drawingColor);
@@ -72,7 +73,7 @@ const DrawingMenu = () => {
 /** Draw, in the top bar. Its options are open for as long as the operator draws. */
 export const DrawingTools = () => {
   const isActive = useStudio((state) => state.drawingTool !== 'select');
-  const { setDrawingTool } = useStudioActions();
+  const { setDrawingTool } = useCanvas().actions;
   return (
     <div className="drawing-tools">
       <Button

@@ -1,8 +1,7 @@
 import type { PointerEvent, ReactNode } from 'react';
+import { useStudioUi } from '../../desk';
 import { tileCoversFrame } from '../../drawing';
-import { useStudioActions } from '../../runtime';
-import { canEditSource, useLayerPreview } from '../../scenes';
-import { useStudioUi } from '../../workspace';
+import { canEditSource, useCanvas, useLayerPreview } from '../../scenes';
 import { placeOnPane, usePane } from '../pane';
 import { selectionTargetOf } from '../selectionTarget';
 import type { ShownLayer } from '../shownLayers';
@@ -25,7 +24,7 @@ export const LayerBox = ({ layer, onDoubleClick, children }: LayerBoxProps) => {
   const { kind, key, level } = layer;
   const source = useDraggedSource(layer);
   const pane = usePane();
-  const actions = useStudioActions();
+  const actions = useCanvas().actions;
   const { setSelectedElement } = useStudioUi();
   const startDrag = useBoxDrag(key);
 

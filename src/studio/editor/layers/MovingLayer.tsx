@@ -2,12 +2,13 @@ import { Film, Globe, MonitorOff, UserRound, VideoOff } from 'lucide-react';
 import { friendlyConnectionError } from '../../../ui';
 import { mediaOwnerIdOf, type Size } from '../../composition';
 import { SourcePicture, useSourceSize } from '../../feeds';
-import { useStudioActions } from '../../runtime';
+import { useCanvas } from '../../scenes';
 import { selectionTargetOf } from '../selectionTarget';
 import type { ShownLayer } from '../shownLayers';
 import { LayerBox, useDraggedSource } from './LayerBox';
 import { LayerNotice } from './LayerNotice';
 import { MirrorGuard } from './MirrorGuard';
+import { editPage, PageLayer } from './PageLayer';
 import { useInitialCropFit, useReportedSize } from './picture';
 import { ScreenScale } from './ScreenScale';
 
@@ -43,11 +44,12 @@ const NoPicture = ({ layer: { kind, source } }: { layer: Moving }) => {
 /** A layer whose picture comes frame by frame from a feed. */
 export const MovingLayer = ({ layer }: { layer: Moving }) => {
   const source = useDraggedSource(layer);
-  const actions = useStudioActions();
+  const actions = useCanvas().actions;
   const sourceId = mediaOwnerIdOf(source);
   const frameSize = useSourceSize(sourceId);
   const size = announcedSize(layer) ?? frameSize;
   const share = layer.kind === 'screen' ? layer.source : undefined;
+  const page = layer.kind === 'web' ? layer.source : undefined;
 
   useReportedSize(layer.key, size);
   useInitialCropFit({
@@ -62,11 +64,17 @@ export const MovingLayer = ({ layer }: { layer: Moving }) => {
   });
 
   return (
-    <LayerBox layer={layer}>
-      <SourcePicture sourceId={sourceId} crop={source.crop} fit={share?.fillFrame ? 'cover' : 'contain'} />
+    <LayerBox layer={layer} onDoubleClick={page && (() => editPage(page))}>
+      <SourcePicture
+        sourceId={sourceId}
+        crop={source.crop}
+        fit={share?.fillFrame ? 'cover' : 'contain'}
+        label={page && `${page.name} web overlay`}
+      />
       {share && <ScreenScale box={source} native={frameSize} />}
       {share && frameSize && <MirrorGuard share={{ ...share, ...source }} size={frameSize} />}
-      {(!frameSize || source.error) && <NoPicture layer={layer} />}
+      {(!frameSize || (source.error && !page)) && <NoPicture layer={layer} />}
+      {page && <PageLayer source={{ ...page, ...source }} hasPicture={frameSize !== undefined} />}
     </LayerBox>
   );
 };

@@ -1,13 +1,15 @@
 import { useEffect, useEffectEvent } from 'react';
 import type { Box, Size } from '../../composition';
-import { useStudio, useStudioRuntime } from '../../runtime';
+import { useStudio, useStudioStore } from '../../runtime';
 import { scaledBox, usePane } from '../pane';
+import { useVeroDiagnostics } from '../veroDiagnostics';
 
 type ScreenScaleProps = { box: Box; native: Size | undefined };
 
 /** Draws nothing. Reports each size that a shared screen takes, here or in what goes out. */
 export const ScreenScale = ({ box, native }: ScreenScaleProps) => {
-  const { store, veroDiagnostics } = useStudioRuntime();
+  const store = useStudioStore();
+  const veroDiagnostics = useVeroDiagnostics();
   const { frame, scale, pixelRatio } = usePane();
   const resolution = useStudio((state) => state.quality.resolution);
   const { w: cssW, h: cssH } = scaledBox(box, scale);

@@ -9,8 +9,7 @@ import {
   textBoxHeight,
   textCover,
 } from '../../drawing';
-import { useStudioActions } from '../../runtime';
-import { useSourceTransformActive } from '../../scenes';
+import { useCanvas, useSourceTransformActive } from '../../scenes';
 import { usePane } from '../pane';
 import type { ShownLayer } from '../shownLayers';
 import { LayerBox, useDraggedSource } from './LayerBox';
@@ -25,7 +24,7 @@ export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
   const source = useDraggedSource(layer);
   const { id, name, x, y, w, h, rotation = 0, content, style } = source;
   const { frame } = usePane();
-  const { previewTextSourceBox, updateTextSourceBox } = useStudioActions();
+  const { previewTextSourceBox, updateTextSourceBox } = useCanvas().actions;
   const isTransforming = useSourceTransformActive(layer.key);
   const [measured, setMeasured] = useState<{ by: unknown; height: number }>();
 

@@ -1,7 +1,8 @@
 import { Image, Monitor, Video, Volume2 } from 'lucide-react';
 import { Button, Row } from '../../../ui';
-import { useStudioActions } from '../../runtime';
-import { reconnectCamera, reconnectScreen } from '../../sources';
+import { useCapture } from '../../capture';
+import { reconnectCamera, reconnectScreen, useSourceDialogs } from '../../sources';
+import { useProjects } from '../createProjects';
 import type { MissingSource } from '../missingSources';
 
 const KINDS = {
@@ -19,12 +20,13 @@ const moreOf = (missing: MissingSource): string => {
 
 /** Everything stands in its place already; only what belongs to a computer has to be chosen on this one. */
 export const MissingSources = ({ missing }: { missing: readonly MissingSource[] }) => {
-  const actions = useStudioActions();
+  const { mendMissing } = useProjects().actions;
+  const means = { capture: useCapture().actions, dialogs: useSourceDialogs().actions };
   const mend = (chosen: MissingSource) => {
-    actions.mendMissing(chosen);
-    if (chosen.kind === 'camera') reconnectCamera(chosen.source, actions);
-    if (chosen.kind === 'screen') reconnectScreen(chosen.source, actions);
-    if (chosen.kind === 'image') actions.choosePictureFor(chosen.source.id);
+    mendMissing(chosen);
+    if (chosen.kind === 'camera') reconnectCamera(chosen.source, means);
+    if (chosen.kind === 'screen') reconnectScreen(chosen.source, means);
+    if (chosen.kind === 'image') means.dialogs.choosePictureFor(chosen.source.id);
   };
   return (
     <section className="projects__missing" aria-label="Reconnect project sources">

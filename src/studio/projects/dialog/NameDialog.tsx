@@ -1,7 +1,7 @@
 import { type FormEvent, useId, useState } from 'react';
 import { useStore } from '../../../store';
 import { Button, Dialog, TextField } from '../../../ui';
-import { useStudioRuntime } from '../../runtime';
+import { useProjects } from '../createProjects';
 import { LONGEST_NAME } from '../records';
 
 export type NameQuestion = {
@@ -18,7 +18,7 @@ export const NameDialog = ({ question, onClose }: { question: NameQuestion; onCl
   const [name, setName] = useState(question.name ?? '');
   const [isBusy, setBusy] = useState(false);
   const [isRefused, setRefused] = useState(false);
-  const error = useStore(useStudioRuntime().projects, (state) => state.error);
+  const error = useStore(useProjects().store, (state) => state.error);
   const formId = useId();
   const submit = async (event: FormEvent) => {
     event.preventDefault();

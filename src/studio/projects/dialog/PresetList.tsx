@@ -3,8 +3,7 @@ import { useState } from 'react';
 import type { PresetEntry } from '../../../../bridge/projects';
 import { useStore } from '../../../store';
 import { AppModal, Button, EmptyState, MenuButton, Row, RowKeys } from '../../../ui';
-import { useStudioActions, useStudioRuntime } from '../../runtime';
-import type { OpenProject } from '../createProjects';
+import { type OpenProject, useProjects } from '../createProjects';
 import { projectEditedLabel } from './labels';
 import type { NameQuestion } from './NameDialog';
 
@@ -13,8 +12,8 @@ type PresetListProps = { project: OpenProject; onAskName: (question: NameQuestio
 
 /** The workspaces that are saved in one project. */
 export const PresetList = ({ project, onAskName }: PresetListProps) => {
-  const { busy, selectedPresetId } = useStore(useStudioRuntime().projects, (state) => state);
-  const actions = useStudioActions();
+  const { busy, selectedPresetId } = useStore(useProjects().store, (state) => state);
+  const actions = useProjects().actions;
   const [question, setQuestion] = useState<Question>();
   const { name: projectName, presets } = project.manifest;
 

@@ -2,14 +2,14 @@ import { Folder, FolderOpen, FolderPlus, FolderSearch, TriangleAlert } from 'luc
 import { useState } from 'react';
 import { useStore } from '../../../store';
 import { Button, EmptyState, MenuButton, Row, RowKeys, Spinner, TextField } from '../../../ui';
-import { useStudioActions, useStudioRuntime } from '../../runtime';
+import { useProjects } from '../createProjects';
 import { projectEditedLabel, projectMetaLabel } from './labels';
 import type { NameQuestion } from './NameDialog';
 
 /** All projects of this computer. */
 export const ProjectList = ({ onAskName }: { onAskName: (question: NameQuestion) => void }) => {
-  const { ready, busy, projects } = useStore(useStudioRuntime().projects, (state) => state);
-  const { createProject, openProject, revealProject } = useStudioActions();
+  const { ready, busy, projects } = useStore(useProjects().store, (state) => state);
+  const { createProject, openProject, revealProject } = useProjects().actions;
   const [search, setSearch] = useState('');
   const wanted = search.trim().toLocaleLowerCase();
   const shown = projects.filter(({ name }) => name.toLocaleLowerCase().includes(wanted));

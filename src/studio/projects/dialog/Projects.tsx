@@ -3,7 +3,8 @@ import { ChevronLeft, TriangleAlert } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { useStore } from '../../../store';
 import { Dialog, Icon, IconButton } from '../../../ui';
-import { useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { useStudio } from '../../runtime';
+import { useProjects } from '../createProjects';
 import { missingSources } from '../missingSources';
 import { MissingSources } from './MissingSources';
 import { NameDialog, type NameQuestion } from './NameDialog';
@@ -22,7 +23,7 @@ const useMissingSources = () => {
 };
 
 const Outcome = () => {
-  const { error, info } = useStore(useStudioRuntime().projects, (state) => state);
+  const { error, info } = useStore(useProjects().store, (state) => state);
   if (error)
     return (
       <p className="projects__outcome" role="alert" data-tally="alert">
@@ -38,8 +39,8 @@ const Outcome = () => {
 };
 
 const ProjectsDialog = () => {
-  const current = useStore(useStudioRuntime().projects, (state) => state.current);
-  const { closeProjects, closeProject } = useStudioActions();
+  const current = useStore(useProjects().store, (state) => state.current);
+  const { closeProjects, closeProject } = useProjects().actions;
   const [nameQuestion, setNameQuestion] = useState<NameQuestion>();
   const missing = useMissingSources();
 
@@ -67,4 +68,4 @@ const ProjectsDialog = () => {
   );
 };
 
-export const Projects = () => useStore(useStudioRuntime().projects, ({ isOpen }) => isOpen) && <ProjectsDialog />;
+export const Projects = () => useStore(useProjects().store, ({ isOpen }) => isOpen) && <ProjectsDialog />;

@@ -1,6 +1,6 @@
 import { Folder } from 'lucide-react';
 import { Button, Checkbox, Icon, Progress } from '../../../ui';
-import type { OutputQuality } from '../../runtime';
+import type { OutputQuality } from '../../scenes';
 import { type DiskSpace, freeSpaceText, hourlyEstimate, megabytes, qualityText, usedPercent } from './figures';
 
 type RecordingPageProps = {

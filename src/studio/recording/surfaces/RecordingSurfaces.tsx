@@ -1,7 +1,8 @@
 import '../recording.css';
 import { useEffect, useState } from 'react';
 import type { ClipList } from '../../../../bridge/recording';
-import { useStudio, useStudioActions } from '../../runtime';
+import { useStudio } from '../../runtime';
+import { useRecording } from '../createRecording';
 import { readReplaySeconds, writeReplaySeconds } from '../fragments';
 import { ClipsPage } from './ClipsPage';
 import type { DiskSpace } from './figures';
@@ -16,7 +17,7 @@ const readPlace = async (): Promise<Place> => {
 };
 
 export const Recording = () => {
-  const { setRecordLocally, startLocalRecording, toggleLocalRecording } = useStudioActions();
+  const { setRecordLocally, startLocalRecording, toggleLocalRecording } = useRecording().actions;
   const isRecording = useStudio((state) => state.isRecordingLocal);
   const [place, setPlace] = useState<Place>({ folder: '' });
   useEffect(() => void readPlace().then(setPlace), []);
@@ -48,7 +49,7 @@ const readClips = async (): Promise<ClipList> =>
 
 /** The replay buffer, and the clips that were saved from it. */
 export const Clips = () => {
-  const { startReplayBuffer, saveReplayClip } = useStudioActions();
+  const { startReplayBuffer, saveReplayClip } = useRecording().actions;
   const isAvailable = useStudio((state) => state.replayAvailable);
   const [isPreparing, setPreparing] = useState(false);
   const [seconds, setSeconds] = useState(() => readReplaySeconds(localStorage));

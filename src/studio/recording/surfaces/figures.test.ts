@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { defaultQuality } from '../../runtime';
+import { defaultQuality } from '../../scenes';
 import { freeSpaceText, hourlyEstimate, qualityText } from './figures';
 
 test('the estimate counts picture and sound in decimal gigabytes, the disk in binary ones', () => {

@@ -1,4 +1,4 @@
-import type { OutputQuality } from '../../runtime';
+import type { OutputQuality } from '../../scenes';
 import { GIGABYTE, MEGABYTE } from '../texts';
 
 export type DiskSpace = { totalBytes: number; freeBytes: number };

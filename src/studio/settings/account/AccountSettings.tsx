@@ -1,6 +1,8 @@
 import { useEffect } from 'react';
 import { Select, Setting } from '../../../ui';
-import { accountLineOf, displayNameOf, isAtWork, useStudio, useStudioActions } from '../../runtime';
+import { accountLineOf, displayNameOf, useAccount } from '../../account';
+import { isAtWork, useStudio } from '../../runtime';
+import { useCanvas } from '../../scenes';
 import { PersonalInfoForm } from './PersonalInfoForm';
 
 const Identity = () => {
@@ -24,7 +26,7 @@ const DefaultWorkspace = () => {
   const scenes = useStudio((state) => state.scenes);
   const activeScene = useStudio((state) => state.activeScene);
   const isLocked = useStudio(isAtWork);
-  const { setActiveScene } = useStudioActions();
+  const { setActiveScene } = useCanvas().actions;
   return (
     <Setting
       name="Default workspace"
@@ -47,7 +49,7 @@ const DefaultWorkspace = () => {
 };
 
 export const AccountSettings = () => {
-  const { refreshUserProfile } = useStudioActions();
+  const { refreshUserProfile } = useAccount().actions;
   useEffect(() => void refreshUserProfile(), [refreshUserProfile]);
   return (
     <>

@@ -3,7 +3,8 @@ import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { maximumBirthdayIso } from '../../../features/auth/registration/birthday';
 import { validateBirthdayField } from '../../../features/auth/registration/fieldRules';
 import { Button, TextField } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
+import { useAccount } from '../../account';
+import { useStudio } from '../../runtime';
 import { EmailChange } from './EmailChange';
 import { FormStatus, failedWith, NOTHING } from './FormStatus';
 import { PasswordForm } from './PasswordForm';
@@ -21,7 +22,7 @@ type PendingEmail = { email: string; isSent: boolean };
  */
 export const PersonalInfoForm = ({ host }: { host: VarNeloBridge['account'] }) => {
   const user = useStudio((state) => state.user);
-  const { refreshUserProfile } = useStudioActions();
+  const { refreshUserProfile } = useAccount().actions;
   const [edits, setEdits] = useState<Partial<PersonalInfo>>({});
   /** What the service has taken, until the account's own record says so. */
   const [taken, setTaken] = useState({ over: user, fields: {} as Partial<PersonalInfo> });

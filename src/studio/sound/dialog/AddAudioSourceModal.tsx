@@ -2,10 +2,11 @@ import './dialog.css';
 import { Mic, MonitorSpeaker, RefreshCw } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
-import { Button, Icon, Meter, PickList, useTicks } from '../../../ui';
-import { type DeviceEntry, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
-import { SourceDialogShell } from '../../sources';
+import { Button, Icon, Meter, PickList, SourceDialogShell, useTicks } from '../../../ui';
+import { type DeviceEntry, useCapture } from '../../capture';
+import { useStudio } from '../../runtime';
 import { COMPUTER_SOUND_CHANNEL, isAudioInputAlreadyAdded } from '../channels';
+import { useSound } from '../createSound';
 import type { InputPreview } from './inputPreviewMeter';
 
 const LOOKS_EVERY_MS = 200;
@@ -19,7 +20,7 @@ const STATE_LINES: Record<Status, string> = {
 
 /** One input is open at a time; one that answers after another was picked is closed again. */
 const useInputPreview = () => {
-  const { sound } = useStudioRuntime();
+  const sound = useSound();
   const [picked, setPicked] = useState<DeviceEntry | null>(null);
   const [status, setStatus] = useState<Status>('opening');
   const [error, setError] = useState('');
@@ -99,7 +100,8 @@ const InputLevel = ({ picked, status, error, read }: ReturnType<typeof useInputP
 );
 
 export const AddAudioSourceModal = ({ onClose }: { onClose: () => void }) => {
-  const { refreshDevices, startSystemAudio, addManualAudioInput } = useStudioActions();
+  const { refreshDevices } = useCapture().actions;
+  const { startSystemAudio, addManualAudioInput } = useSound().actions;
   const microphones = useStudio((state) => state.microphones);
   const microphoneId = useStudio((state) => state.selectedMicrophoneId);
   const channels = useStudio((state) => state.channels);

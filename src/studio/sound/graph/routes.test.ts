@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { RemoteSource } from '../../composition';
-import type { GuestRelay } from '../../remote';
-import { createDefaultStudioState, createStore, patch, type Relay } from '../../runtime';
+import type { GuestRelay, Relay } from '../../remote';
+import { createStore, patch } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
 import type { ChannelMap } from '../channels';
 import { followGuestGroups } from '../guests/groupRouting';
 import { createGuestGroupStore } from '../guests/guestGroupStore';

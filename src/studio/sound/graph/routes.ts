@@ -1,8 +1,9 @@
 import type { Composition } from '../../composition';
 import type { OnAir } from '../../program';
-import { activeGuestKeys, type GuestRelay, isAdmitted, isContributor, isGuestGone } from '../../remote';
+import { type GuestRelay, isAdmitted, isContributor, isGuestGone } from '../../remote';
 import { type ChannelMap, typeOfChannel } from '../channels';
 import { relayOfChannel } from '../guests/guestRelays';
+import { activeGuestKeys } from '../guests/relayChannels';
 import { passesDebugMode } from '../model/debugMode';
 import { routedChannels } from '../model/routedChannels';
 import { computeAudioRouting, isChannelListening, isGuestBus, MASTER_BUS, type RoutedChannel } from '../model/routing';

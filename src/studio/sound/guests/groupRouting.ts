@@ -1,5 +1,5 @@
 import { type Store, watchFields } from '../../../store';
-import { activeGuestKeys, type GuestRelay, isAdmitted, isSilentAttendee } from '../../remote';
+import { type GuestRelay, isAdmitted, isSilentAttendee } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { routedChannels } from '../model/routedChannels';
 import { guestIdOfBus, listMixerBuses, MASTER_BUS, ownBusOf } from '../model/routing';
@@ -12,6 +12,7 @@ import {
   STAGE_GROUP_ID,
 } from './guestGroups';
 import { busKeyOf } from './guestRelays';
+import { activeGuestKeys } from './relayChannels';
 
 /** The admitted guests, each in their group. */
 const guestBusesByGroup = (

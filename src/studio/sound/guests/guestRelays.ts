@@ -1,5 +1,6 @@
-import { type GuestRelay, guestAudioChannelName, isContributor, isRtmpInput } from '../../remote';
+import { type GuestRelay, isContributor, isRtmpInput } from '../../remote';
 import { type ChannelMap, guestChannelId } from '../channels';
+import { guestAudioChannelName } from './relayChannels';
 
 export const busKeyOf = ({ contributionId, id }: GuestRelay): string => (contributionId || id).trim();
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from '../../../store';
-import { createDefaultStudioState, createNotices } from '../../runtime';
+import { createNotices } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
 import { createChannelBook } from '../channelBook';
 import { createSoundInputs, type SoundInput } from '../graph/soundInputs';
 import { createComputerSound } from './computerSound';

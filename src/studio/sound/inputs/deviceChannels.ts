@@ -1,4 +1,5 @@
-import { type DeviceEntry, patch, savePreferredAudioInterfaceId } from '../../runtime';
+import type { DeviceEntry } from '../../capture';
+import { patch, savePreferredAudioInterfaceId } from '../../runtime';
 import {
   AUDIO_INTERFACE_CHANNEL,
   COMPUTER_SOUND_CHANNEL,

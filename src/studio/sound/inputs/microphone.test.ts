@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../../store';
-import { createDefaultStudioState, createNotices, type StudioState } from '../../runtime';
+import { createNotices, type StudioState } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
 import { createChannelBook } from '../channelBook';
 import { createSoundInputs } from '../graph/soundInputs';
 import type { Recovery } from './bringBackDevice';

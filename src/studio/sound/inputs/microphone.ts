@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import { type DeviceRecovery, isDeviceBusyError } from '../../capture';
-import { type DeviceEntry, patch } from '../../runtime';
+import { type DeviceEntry, type DeviceRecovery, isDeviceBusyError } from '../../capture';
+import { patch } from '../../runtime';
 import { MICROPHONE_CHANNEL as MIC, UNITY_FADER } from '../channels';
 import { deviceInput } from '../graph/soundInputs';
 import { isFirstUseOfInput, microphoneConstraints, readAudioProcessingSettings } from './audioProcessing';

@@ -1,4 +1,3 @@
-import { activeGuestKeys } from '../../remote';
 import type { StudioState } from '../../runtime';
 import {
   COMPUTER_SOUND_CHANNEL,
@@ -11,6 +10,7 @@ import {
   UNITY_FADER,
 } from '../channels';
 import { isPhoneGuestChannelMuted } from '../guests/guestRelays';
+import { activeGuestKeys } from '../guests/relayChannels';
 import { clampFader, faderToDb } from '../model/gainLaw';
 import { routedChannels } from '../model/routedChannels';
 import {

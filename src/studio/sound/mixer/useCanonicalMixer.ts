@@ -1,12 +1,12 @@
 import { useMemo } from 'react';
 import type { Level } from '../../../ui';
-import type { StudioRuntime } from '../../createStudioRuntime';
-import { useStudio, useStudioRuntime } from '../../runtime';
+import { useStudio } from '../../runtime';
+import { type Sound, useSound } from '../createSound';
 import { buildMixerViewModel, buildMonitoringModel } from './mixerViewModel';
 
 /** Everything that a mixer's controls do. None of it touches the graph: that follows the state. */
-const createMixerController = ({ actions, sound }: StudioRuntime) => ({
-  readLevel: (key: string, side?: number): Level => sound.levels.read(key, side),
+const createMixerController = ({ actions, levels }: Sound) => ({
+  readLevel: (key: string, side?: number): Level => levels.read(key, side),
   slideGain: actions.slideFader,
   setGain: (key: string, gain: number) => actions.updateChannel(key, { gain }),
   setMuted: (key: string, muted: boolean) => actions.updateChannel(key, { muted }),
@@ -21,8 +21,8 @@ const createMixerController = ({ actions, sound }: StudioRuntime) => ({
 export type MixerController = ReturnType<typeof createMixerController>;
 
 export const useMixerController = (): MixerController => {
-  const runtime = useStudioRuntime();
-  return useMemo(() => createMixerController(runtime), [runtime]);
+  const sound = useSound();
+  return useMemo(() => createMixerController(sound), [sound]);
 };
 
 export const useMonitoring = () =>

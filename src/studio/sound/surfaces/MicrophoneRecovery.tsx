@@ -1,8 +1,9 @@
 import { Mic, MicOff } from 'lucide-react';
 import { useState } from 'react';
 import { Button, EmptyState, PageSection, PickList, SurfacePage } from '../../../ui';
-import { useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { useStudio, useStudioStore } from '../../runtime';
 import { MICROPHONE_CHANNEL as MIC, type StudioAudioChannel } from '../channels';
+import { useSound } from '../createSound';
 import { replaceMicrophone } from './replaceMicrophone';
 
 const NONE = 'none';
@@ -12,8 +13,9 @@ export const isMicrophoneLost = (channel: StudioAudioChannel | undefined): boole
 
 /** For a microphone that has dropped out: another one, the same again, or none. */
 export const MicrophoneRecovery = () => {
-  const { store, actions } = useStudioRuntime();
-  const { updateChannel } = useStudioActions();
+  const store = useStudioStore();
+  const actions = useSound().actions;
+  const { updateChannel } = useSound().actions;
   const channel = useStudio((state) => state.channels[MIC]);
   const microphones = useStudio((state) => state.microphones);
   const selected = useStudio((state) => state.selectedMicrophoneId);

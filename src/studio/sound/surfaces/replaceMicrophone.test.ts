@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { createStore } from '../../../store';
-import { createDefaultStudioState, type StudioState } from '../../runtime';
+import type { StudioState } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
 import { replaceMicrophone } from './replaceMicrophone';
 
 /** A channel whose microphone has gone. `failure` is what opening another one says. */

@@ -1,6 +1,6 @@
 import type { Store } from '../../../store';
 import type { ImageLayer, TextSource } from '../../composition';
-import type { StudioState } from '../../runtime';
+import { createArea, type StudioState } from '../../runtime';
 import { duplicationRuleOf, parseSelectionKey, SOURCE_DUPLICATION_RULES } from '../../scenes';
 import { addImageCopy, addTextCopy, COPY_OFFSET, type CopyOperations, movedBy } from './layerCopies';
 
@@ -103,3 +103,4 @@ export const createSourceClipboard = ({ store, layers }: Given) => {
     },
   };
 };
+export const useSourceClipboard = createArea<{ actions: ReturnType<typeof createSourceClipboard> }>('sourceClipboard');

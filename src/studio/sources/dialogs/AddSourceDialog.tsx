@@ -1,6 +1,6 @@
-import { Tile } from '../../../ui';
+import '../sources.css';
+import { SourceDialogShell, Tile } from '../../../ui';
 import type { SourceChoice } from '../sourceChoices';
-import { SourceDialogShell } from './SourceDialogShell';
 
 type AddSourceDialogProps = { choices: readonly SourceChoice[]; onClose: () => void };
 

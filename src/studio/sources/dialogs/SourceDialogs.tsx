@@ -1,10 +1,11 @@
 import { useStore } from '../../../store';
 import { CameraPickerDialog } from '../../capture';
-import { useStudioActions, useStudioRuntime } from '../../runtime';
 import { AddAudioSourceModal } from '../../sound';
+import { useSourceDialogs } from '../createSourceDialogs';
 import { ImageLibrary } from '../images/ImageLibrary';
 import { TextEditor } from '../text/TextEditor';
 import { useSourceChoices } from '../useSourceChoices';
+import { RefreshQuestion, WebLayerLibrary, WebOverlayEditor } from '../web/WebOverlayEditor';
 import { AddSourceDialog } from './AddSourceDialog';
 
 const AddSourceMenu = ({ onClose }: { onClose: () => void }) => (
@@ -13,8 +14,8 @@ const AddSourceMenu = ({ onClose }: { onClose: () => void }) => (
 
 /** Draws the source dialog that is open. */
 export const SourceDialogs = () => {
-  const open = useStore(useStudioRuntime().sourceDialogs.dialog, (dialog) => dialog);
-  const { closeSourceDialog } = useStudioActions();
+  const open = useStore(useSourceDialogs().dialog, (dialog) => dialog);
+  const { closeSourceDialog } = useSourceDialogs().actions;
   switch (open?.kind) {
     case 'add':
       return <AddSourceMenu onClose={closeSourceDialog} />;
@@ -26,6 +27,12 @@ export const SourceDialogs = () => {
       return <ImageLibrary />;
     case 'text':
       return <TextEditor key={open.id} {...open} />;
+    case 'web-library':
+      return <WebLayerLibrary />;
+    case 'web-overlay':
+      return <WebOverlayEditor {...open} />;
+    case 'refresh-web-overlay':
+      return <RefreshQuestion id={open.id} />;
     default:
       return null;
   }

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useStore } from '../../../store';
 import { AppModal } from '../../../ui';
-import { useStudioActions, useStudioRuntime } from '../../runtime';
+import { useSourceDialogs } from '../createSourceDialogs';
 
 const TEXT =
   'The share brings what Windows plays. Music from a DAW on ASIO (Cubase, Ableton, FL Studio) goes straight to the ' +
@@ -9,8 +9,8 @@ const TEXT =
   'what you hear.';
 
 export const SilentShareNotice = () => {
-  const { isShown, close } = useStudioRuntime().sourceDialogs.silentShare;
-  const { openSourceDialog } = useStudioActions();
+  const { isShown, close } = useSourceDialogs().silentShare;
+  const { openSourceDialog } = useSourceDialogs().actions;
   const [forGood, setForGood] = useState(false);
   return (
     <AppModal

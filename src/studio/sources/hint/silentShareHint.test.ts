@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from '../../../store';
-import { createDefaultStudioState, type StudioState } from '../../runtime';
+import type { StudioState } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
 import { createSilentShareHint } from './silentShareHint';
 
 beforeEach(() => vi.useFakeTimers());

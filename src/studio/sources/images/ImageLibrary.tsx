@@ -1,12 +1,13 @@
 import { useMemo, useState } from 'react';
 import { useStore } from '../../../store';
 import { AppModal } from '../../../ui';
-import { useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { useStudio } from '../../runtime';
+import { useSourceDialogs } from '../createSourceDialogs';
 import { ImageLibraryDialog } from './ImageLibraryDialog';
 import { type ImageItem, listImageItems, scenesNeedingFile } from './libraryItems';
 
 const DeleteQuestion = ({ item, onAnswered }: { item: ImageItem; onAnswered: () => void }) => {
-  const { deleteImage } = useStudioActions();
+  const { deleteImage } = useSourceDialogs().actions;
   const scenes = useStudio((state) => scenesNeedingFile(state, item).join(', '));
   const warning = scenes && `\nIt is still used in ${scenes}, and will be missing there.`;
   return (
@@ -27,9 +28,9 @@ const DeleteQuestion = ({ item, onAnswered }: { item: ImageItem; onAnswered: () 
 
 /** The image dialog at work on the production and the library of this computer. */
 export const ImageLibrary = () => {
-  const actions = useStudioActions();
+  const actions = useSourceDialogs().actions;
   const layers = useStudio((state) => state.imageLayers);
-  const { saved, isLoading } = useStore(useStudioRuntime().sourceDialogs.imageLibrary, (library) => library);
+  const { saved, isLoading } = useStore(useSourceDialogs().imageLibrary, (library) => library);
   const items = useMemo(() => listImageItems(layers, saved), [layers, saved]);
   const [toDelete, setToDelete] = useState<ImageItem>();
 

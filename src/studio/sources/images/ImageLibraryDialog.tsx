@@ -1,8 +1,8 @@
+import '../sources.css';
 import { ImageOff, Images, Trash2, Upload } from 'lucide-react';
 import { useState } from 'react';
 import { loadableAddress } from '../../../config/localMedia';
-import { Button, EmptyState, Icon, IconButton, Tabs, TextField } from '../../../ui';
-import { SourceDialogShell } from '../dialogs/SourceDialogShell';
+import { Button, EmptyState, Icon, IconButton, SourceDialogShell, Tabs, TextField } from '../../../ui';
 import { filterImageItems, IMAGE_TABS, type ImageItem, type ImageTab } from './libraryItems';
 
 type ImageLibraryDialogProps = {

@@ -1,7 +1,6 @@
 import { AudioLines, Volume2, VolumeX, X } from 'lucide-react';
 import { IconButton, Row, RowKeys } from '../../../ui';
-import { useStudioActions } from '../../runtime';
-import type { ChannelMap } from '../../sound';
+import { type ChannelMap, useSound } from '../../sound';
 import type { Removable } from './removal';
 
 export type AudioInputRowModel = {
@@ -33,7 +32,7 @@ export const listAudioInputRows = (channels: ChannelMap): AudioInputRowModel[] =
 type AudioInputRowsProps = { rows: readonly AudioInputRowModel[]; onDelete: (input: Removable) => void };
 
 export const AudioInputRows = ({ rows, onDelete }: AudioInputRowsProps) => {
-  const { updateChannel, deleteAudioChannel } = useStudioActions();
+  const { updateChannel, deleteAudioChannel } = useSound().actions;
   return (
     <ul className="audio-inputs" aria-label="Audio inputs">
       {rows.map(({ key, title, detail, isMuted, problem }) => (

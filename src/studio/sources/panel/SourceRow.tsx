@@ -5,6 +5,7 @@ import {
   EyeOff,
   Lock,
   LockOpen,
+  MousePointerClick,
   Pencil,
   RefreshCw,
   SendToBack,
@@ -14,8 +15,8 @@ import {
 import { type ComponentProps, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { classes, Icon, IconButton, MenuButton, type MenuEntry, Row, RowGrip, RowKeys } from '../../../ui';
-import { useStudioActions } from '../../runtime';
-import { lockActionLabel } from '../../scenes';
+import { useNotices } from '../../runtime';
+import { lockActionLabel, useCanvas } from '../../scenes';
 import { RenameField } from './RenameField';
 import { failureNotice } from './removal';
 import type { SourceRowModel } from './sourceRows';
@@ -29,15 +30,16 @@ type SourceRowProps = Omit<ComponentProps<typeof Row>, 'name'> & {
 };
 
 export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, className, ...rest }: SourceRowProps) => {
-  const { setSourceLocked, showNoticeModal } = useStudioActions();
+  const { setSourceLocked } = useCanvas().actions;
+  const { showNoticeModal } = useNotices().actions;
   const [isRenaming, setRenaming] = useState(false);
   const element = useRef<HTMLLIElement>(null);
-  const { id, name, isLocked, isVisible, reconnect, edit } = row;
+  const { id, name, isLocked, isVisible, reconnect, edit, interact, extraActions = [] } = row;
   const eye = isVisible ? 'Hide' : 'Show';
 
   const duplicate = async () => {
     try {
-      await row.duplicate();
+      await row.duplicate?.();
     } catch (failure) {
       showNoticeModal(failureNotice('Unable to duplicate source', failure, 'The source could not be duplicated.'));
     }
@@ -58,12 +60,15 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
 
   const entries: (MenuEntry | false | undefined)[] = [
     reconnect && { label: 'Reconnect', icon: RefreshCw, onSelect: reconnect },
+    ...extraActions,
+    extraActions.length > 0 && 'line',
     { label: 'Bring to front', icon: BringToFront, isDisabled: isAtFront, onSelect: () => onMoveToEdge('front') },
     { label: 'Send to back', icon: SendToBack, isDisabled: isAtBack, onSelect: () => onMoveToEdge('back') },
     'line',
     edit && { label: 'Edit', icon: SquarePen, onSelect: edit },
     { label: 'Rename', icon: Pencil, onSelect: () => setRenaming(true) },
-    { label: 'Duplicate', icon: Copy, onSelect: duplicate },
+    { label: 'Duplicate', icon: Copy, isDisabled: !row.duplicate, onSelect: duplicate },
+    row.whyNoCopy !== undefined && { note: row.whyNoCopy },
     row.hasHideEntry && { label: eye, icon: isVisible ? EyeOff : Eye, onSelect: row.toggle },
     'line',
     { label: 'Delete', icon: Trash2, isDanger: true, onSelect: onDelete },
@@ -83,6 +88,7 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
       isOff={!isVisible && !reconnect}
     >
       <RowKeys>
+        {interact && <IconButton icon={MousePointerClick} label="Interact with the page" onClick={interact} />}
         <IconButton
           className="rare"
           icon={isLocked ? Lock : LockOpen}

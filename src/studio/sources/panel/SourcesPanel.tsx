@@ -2,8 +2,11 @@ import '../sources.css';
 import { Layers, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { AppModal, Button, EmptyState, useMenu } from '../../../ui';
-import { useStudio, useStudioActions } from '../../runtime';
-import { isLayerAtEdge, moveLayerToEdge, reorderForStorage } from '../../scenes';
+import { useCapture } from '../../capture';
+import { useNotices, useStudio } from '../../runtime';
+import { isLayerAtEdge, moveLayerToEdge, reorderForStorage, useCanvas } from '../../scenes';
+import { useWebOverlays } from '../../webOverlays';
+import { useSourceDialogs } from '../createSourceDialogs';
 import { AudioInputRows, listAudioInputRows } from './AudioInputRows';
 import { type Removable, removalQuestion, removeSources } from './removal';
 import { useRowSelection } from './rowSelection';
@@ -23,16 +26,24 @@ const useSourceRows = () =>
     {
       cameraSources: useStudio((state) => state.cameraSources),
       screenShares: useStudio((state) => state.screenShares),
+      webSources: useStudio((state) => state.webSources),
       textSources: useStudio((state) => state.textSources),
       imageLayers: useStudio((state) => state.imageLayers),
       layerOrder: useStudio((state) => state.layerOrder),
     },
-    useStudioActions(),
+    {
+      canvas: useCanvas().actions,
+      capture: useCapture().actions,
+      webOverlays: useWebOverlays().actions,
+      dialogs: useSourceDialogs().actions,
+    },
   );
 
 /** Everything in the scene, the front-most layer first, and below it the sound that belongs to no picture. */
 export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
-  const { setLayerOrder, openAddSource, showNoticeModal } = useStudioActions();
+  const { setLayerOrder } = useCanvas().actions;
+  const { openAddSource } = useSourceDialogs().actions;
+  const { showNoticeModal } = useNotices().actions;
   const rows = useSourceRows();
   const inputs = listAudioInputRows(useStudio((state) => state.channels));
   const buses = useBuses();

@@ -1,15 +1,14 @@
 import { expect, test } from 'vitest';
-import type { StudioActions } from '../../createStudioRuntime';
 import { canvasWith } from '../testCanvas';
 import { removeSources } from './removal';
 import { toggledInSelection } from './rowSelection';
 import { tallyOfRow } from './rowTally';
-import { listSourceRows } from './sourceRows';
+import { listSourceRows, type RowActions } from './sourceRows';
 
 const box = { x: 10.4, y: 20, w: 300, h: 200, rotation: 15 };
 const streamIn = (readyState: string) => ({ getVideoTracks: () => [{ readyState }] }) as unknown as MediaStream;
 const rowsOf = ({ store, actions }: ReturnType<typeof canvasWith>) =>
-  listSourceRows(store.getState(), actions as unknown as StudioActions);
+  listSourceRows(store.getState(), { canvas: actions } as unknown as RowActions);
 
 test.each([
   { enabled: true, stream: streamIn('live'), detail: 'Camera' },
@@ -28,7 +27,7 @@ test('a copy of a text lies beside it; a copy of a picture keeps its crop and it
   const canvas = canvasWith();
   canvas.actions.addImageLayer('data:a', 'Logo', { ...box, crop, assetPath: '/a' });
   canvas.actions.updateTextSourceBox(canvas.actions.addTextSource({ content: 'Words', style: { italic: true } }), box);
-  for (const row of rowsOf(canvas)) row.duplicate();
+  for (const row of rowsOf(canvas)) row.duplicate?.();
 
   const { imageLayers, textSources } = canvas.store.getState();
   expect(imageLayers[1]).toMatchObject({ ...box, crop, assetPath: '/a' });

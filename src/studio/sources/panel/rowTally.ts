@@ -1,6 +1,7 @@
 import { useStore } from '../../../store';
 import type { Tally } from '../../../ui';
-import { useStudio, useStudioRuntime } from '../../runtime';
+import { useProgram } from '../../program';
+import { useStudio } from '../../runtime';
 import type { ListedLayers, SourceRowModel } from './sourceRows';
 
 type Buses = { vero: ListedLayers; isLive: boolean };
@@ -22,6 +23,6 @@ export const tallyOfRow = (
 };
 
 export const useBuses = (): Buses => ({
-  vero: useStore(useStudioRuntime().program.onAir, ({ composition }) => composition),
+  vero: useStore(useProgram().onAir, ({ composition }) => composition),
   isLive: useStudio((state) => state.isVero),
 });

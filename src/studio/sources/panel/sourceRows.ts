@@ -1,6 +1,6 @@
-import { Image, Monitor, Type, Video } from 'lucide-react';
-import type { IconDrawing } from '../../../ui';
-import { isScreenSourceConnected } from '../../capture';
+import { ExternalLink, Globe, Image, Monitor, MousePointerClick, RotateCw, Type, Video } from 'lucide-react';
+import type { IconDrawing, MenuEntry } from '../../../ui';
+import { type Capture, isScreenSourceConnected } from '../../capture';
 import {
   type CameraSource,
   type CanvasSource,
@@ -9,11 +9,27 @@ import {
   type ScreenSource,
   type TextSource,
   textSourceLabel,
+  type WebSource,
 } from '../../composition';
-import type { StudioActions } from '../../createStudioRuntime';
 import type { StudioState } from '../../runtime';
-import { isSourceLocked, type SelectionKey, type SourceKind } from '../../scenes';
+import {
+  type CanvasActions,
+  duplicationRuleOf,
+  isSourceLocked,
+  type SelectionKey,
+  type SourceKind,
+} from '../../scenes';
+import type { WebOverlays } from '../../webOverlays';
 import { addImageCopy, addTextCopy, COPY_OFFSET, movedBy } from '../clipboard/layerCopies';
+import type { SourceDialogs } from '../createSourceDialogs';
+
+/** What a row asks for. */
+export type RowActions = {
+  canvas: CanvasActions;
+  capture: Capture['actions'];
+  webOverlays: WebOverlays['actions'];
+  dialogs: SourceDialogs['actions'];
+};
 
 export type SourceRowModel = {
   id: string;
@@ -28,11 +44,17 @@ export type SourceRowModel = {
   toggle: () => void;
   rename: (name: string) => void;
   /** These two may take their time, and may fail. */
-  duplicate: () => unknown;
+  duplicate?: () => unknown;
   remove: () => unknown;
+  /** Where there can be no duplicate. */
+  whyNoCopy?: string | undefined;
   /** Only while it has lost its capture. */
   reconnect?: () => void;
   edit?: () => void;
+  /** Opens its page to the operator's hand. */
+  interact?: () => void;
+  /** What only this kind of source offers in its menu. */
+  extraActions?: MenuEntry[];
   /** Its menu shows and hides it too. */
   hasHideEntry?: boolean;
 };
@@ -56,62 +78,88 @@ const disconnected = (kind: string, problem: string | undefined, reconnect: () =
 const isLive = (stream: MediaStream | null): boolean =>
   stream?.getVideoTracks().some(({ readyState }) => readyState === 'live') ?? false;
 
-export const reconnectCamera = ({ id, deviceId }: CameraSource, actions: StudioActions): void => {
-  if (deviceId) actions.setSelectedCameraId(deviceId);
-  actions.beginRelink({ kind: 'camera', slotId: id });
-  actions.openSourceDialog('camera');
+type Reconnecting = Pick<RowActions, 'capture' | 'dialogs'>;
+export const reconnectCamera = ({ id, deviceId }: CameraSource, { capture, dialogs }: Reconnecting): void => {
+  if (deviceId) capture.setSelectedCameraId(deviceId);
+  capture.beginRelink({ kind: 'camera', slotId: id });
+  dialogs.openSourceDialog('camera');
 };
-export const reconnectScreen = ({ id, captureKind }: ScreenSource, actions: StudioActions): void => {
-  actions.beginRelink({ kind: 'screen', slotId: id });
-  void actions.openScreenSourcePicker(captureKind);
+export const reconnectScreen = ({ id, captureKind }: ScreenSource, { capture }: Reconnecting): void => {
+  capture.beginRelink({ kind: 'screen', slotId: id });
+  void capture.openScreenSourcePicker(captureKind);
 };
 
-const cameraRow = (camera: CameraSource, actions: StudioActions): SourceRowModel => {
+const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel => {
+  const { canvas, capture } = actions;
   const { id, deviceId } = camera;
   const row = {
     ...rowOf('camera', camera),
     icon: Video,
-    rename: (name: string) => actions.renameCamera(id, name),
-    duplicate: () => actions.addCamera(deviceId),
-    remove: () => actions.removeCamera(id),
+    rename: (name: string) => canvas.renameCamera(id, name),
+    duplicate: () => capture.addCamera(deviceId),
+    remove: () => canvas.removeCamera(id),
   };
-  if (camera.enabled && isLive(actions.getCameraStream(id)))
-    return { ...row, detail: 'Camera', toggle: () => actions.toggleCamera(id) };
+  if (camera.enabled && isLive(canvas.getCameraStream(id)))
+    return { ...row, detail: 'Camera', toggle: () => canvas.toggleCamera(id) };
   return { ...row, ...disconnected('Camera', camera.error, () => reconnectCamera(camera, actions)) };
 };
 
-const screenRow = (share: ScreenSource, actions: StudioActions): SourceRowModel => {
+const screenRow = (share: ScreenSource, actions: RowActions): SourceRowModel => {
+  const { canvas } = actions;
   const { id } = share;
   const row = {
     ...rowOf('screen', share),
     icon: Monitor,
-    rename: (name: string) => actions.renameScreenShareSource(id, name),
-    duplicate: () => actions.duplicateScreenShareSource(id),
-    remove: () => actions.removeScreenShareSource(id),
+    rename: (name: string) => canvas.renameScreenShareSource(id, name),
+    duplicate: () => canvas.duplicateScreenShareSource(id),
+    remove: () => canvas.removeScreenShareSource(id),
   };
-  if (isScreenSourceConnected(share, actions.getScreenShareStream(id))) {
+  if (isScreenSourceConnected(share, canvas.getScreenShareStream(id))) {
     const detail = share.hasAudio ? 'Screen · audio included' : 'Screen';
-    return { ...row, detail, toggle: () => actions.toggleScreenShareVisibility(id) };
+    return { ...row, detail, toggle: () => canvas.toggleScreenShareVisibility(id) };
   }
   return { ...row, ...disconnected('Screen', share.error, () => reconnectScreen(share, actions)) };
 };
 
-const textRow = (text: TextSource, actions: StudioActions): SourceRowModel => {
+const webRow = (page: WebSource, { canvas, webOverlays, dialogs }: RowActions): SourceRowModel => {
+  const { id, error } = page;
+  const interact = () => webOverlays.interactWithWebOverlay(id);
+  return {
+    ...rowOf('web', page),
+    icon: Globe,
+    detail: error ? `Web overlay · ${error}` : 'Web overlay',
+    problem: error,
+    hasHideEntry: true,
+    whyNoCopy: duplicationRuleOf('web').reason,
+    interact,
+    extraActions: [
+      { label: 'Interact', icon: MousePointerClick, onSelect: interact },
+      { label: 'Open in Browser', icon: ExternalLink, onSelect: () => webOverlays.openWebOverlayInBrowser(id) },
+      { label: 'Refresh', icon: RotateCw, onSelect: () => dialogs.refreshWebOverlay(id) },
+    ],
+    toggle: () => canvas.toggleWebSource(id),
+    edit: () => dialogs.editWebOverlay(id),
+    rename: (name) => void webOverlays.updateWebSourceSettings(id, { name }),
+    remove: () => canvas.removeWebSource(id),
+  };
+};
+
+const textRow = (text: TextSource, { canvas, dialogs }: RowActions): SourceRowModel => {
   const { id, content } = text;
   return {
     ...rowOf('text', text),
     icon: Type,
     detail: textSourceLabel(content),
     hasHideEntry: true,
-    toggle: () => actions.toggleTextSource(id),
-    edit: () => actions.editTextSource(id),
-    rename: (wanted) => actions.updateTextSource(id, { name: wanted }),
-    duplicate: () => addTextCopy(actions, text, movedBy(text, COPY_OFFSET)),
-    remove: () => actions.removeTextSource(id),
+    toggle: () => canvas.toggleTextSource(id),
+    edit: () => dialogs.editTextSource(id),
+    rename: (wanted) => canvas.updateTextSource(id, { name: wanted }),
+    duplicate: () => addTextCopy(canvas, text, movedBy(text, COPY_OFFSET)),
+    remove: () => canvas.removeTextSource(id),
   };
 };
 
-const imageRow = (image: ImageLayer, actions: StudioActions): SourceRowModel => {
+const imageRow = (image: ImageLayer, { canvas }: RowActions): SourceRowModel => {
   const { id, url } = image;
   return {
     ...rowOf('image', image),
@@ -119,23 +167,24 @@ const imageRow = (image: ImageLayer, actions: StudioActions): SourceRowModel => 
     icon: Image,
     // A picture that was too large to be saved comes back without an address.
     ...(url ? { detail: 'Media' } : { detail: 'Media · file missing', problem: 'Add this picture again.' }),
-    toggle: () => actions.toggleImageLayerVisibility(id),
-    rename: (wanted) => actions.updateImageLayer(id, { name: wanted }),
-    duplicate: () => addImageCopy(actions, image),
-    remove: () => actions.removeImageLayer(id),
+    toggle: () => canvas.toggleImageLayerVisibility(id),
+    rename: (wanted) => canvas.updateImageLayer(id, { name: wanted }),
+    duplicate: () => addImageCopy(canvas, image),
+    remove: () => canvas.removeImageLayer(id),
   };
 };
 
 export type ListedLayers = Pick<
   StudioState,
-  'cameraSources' | 'screenShares' | 'textSources' | 'imageLayers' | 'layerOrder'
+  'cameraSources' | 'screenShares' | 'webSources' | 'textSources' | 'imageLayers' | 'layerOrder'
 >;
 
 /** From front to back. */
-export const listSourceRows = (layers: ListedLayers, actions: StudioActions): SourceRowModel[] => {
+export const listSourceRows = (layers: ListedLayers, actions: RowActions): SourceRowModel[] => {
   const rows = [
     ...layers.cameraSources.map((camera) => cameraRow(camera, actions)),
     ...layers.screenShares.map((share) => screenRow(share, actions)),
+    ...layers.webSources.map((page) => webRow(page, actions)),
     ...layers.textSources.map((text) => textRow(text, actions)),
     ...layers.imageLayers.map((image) => imageRow(image, actions)),
   ];

@@ -1,13 +1,15 @@
 import { AppModal } from '../../../ui';
 import { textSourceChanged } from '../../composition';
-import { useStudio, useStudioActions } from '../../runtime';
-import { useLayerPreview } from '../../scenes';
+import { useStudio } from '../../runtime';
+import { useCanvas, useLayerPreview } from '../../scenes';
+import { useSourceDialogs } from '../createSourceDialogs';
 import type { TextEditing } from '../openDialog';
 import { TextSourceDialog } from './TextSourceDialog';
 
 /** The text dialog at work on a source of the production. */
 export const TextEditor = ({ id, isProvisional, snapshot, isAskingToDiscard }: TextEditing) => {
-  const actions = useStudioActions();
+  const canvas = useCanvas().actions;
+  const dialogs = useSourceDialogs().actions;
   const source = useStudio((state) => state.textSources.find((text) => text.id === id));
   const preview = useLayerPreview(`text:${id}`);
   if (!source) return null;
@@ -17,11 +19,11 @@ export const TextEditor = ({ id, isProvisional, snapshot, isAskingToDiscard }: T
       <TextSourceDialog
         source={{ ...source, ...preview }}
         hasChanges={!isProvisional && textSourceChanged(snapshot, source)}
-        onChange={(change) => actions.updateTextSource(id, change)}
-        onSlide={(change) => actions.previewTextSourceBox(id, { style: { ...source.style, ...change } })}
-        onStyle={(style) => actions.updateTextSource(id, { style })}
-        onDone={actions.closeSourceDialog}
-        onDismiss={actions.dismissTextEdit}
+        onChange={(change) => canvas.updateTextSource(id, change)}
+        onSlide={(change) => canvas.previewTextSourceBox(id, { style: { ...source.style, ...change } })}
+        onStyle={(style) => canvas.updateTextSource(id, { style })}
+        onDone={dialogs.closeSourceDialog}
+        onDismiss={dialogs.dismissTextEdit}
       />
       <AppModal
         open={isAskingToDiscard}
@@ -29,8 +31,8 @@ export const TextEditor = ({ id, isProvisional, snapshot, isAskingToDiscard }: T
         text="Are you sure you want to close without saving the changes?"
         acceptText="Discard"
         declineText="Keep editing"
-        onConfirm={actions.discardTextEdit}
-        onCancel={actions.keepEditingText}
+        onConfirm={dialogs.discardTextEdit}
+        onCancel={dialogs.keepEditingText}
       />
     </>
   );

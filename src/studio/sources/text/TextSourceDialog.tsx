@@ -1,8 +1,8 @@
+import '../sources.css';
 import { useState } from 'react';
-import { Button, TextArea, TextField } from '../../../ui';
+import { Button, SourceDialogShell, TextArea, TextField } from '../../../ui';
 import { TEXT_CONTENT_MAX_CHARS, TEXT_NAME_MAX_CHARS, type TextSource } from '../../composition';
 import { resolveTextDirection } from '../../drawing';
-import { SourceDialogShell } from '../dialogs/SourceDialogShell';
 import { type StyleEditing, TextStyleFields } from './TextStyleFields';
 
 type TextSourceDialogProps = Omit<StyleEditing, 'style'> & {

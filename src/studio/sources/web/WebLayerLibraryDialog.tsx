@@ -1,9 +1,8 @@
 import { Globe, Plus, Trash2 } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { WebLibraryItem } from '../../../../bridge/webOverlay';
-import { Button, EmptyState, Icon, IconButton, TextField } from '../../../ui';
+import { Button, EmptyState, Icon, IconButton, SourceDialogShell, TextField } from '../../../ui';
 import { urlHost } from '../../webOverlays';
-import { SourceDialogShell } from '../dialogs/SourceDialogShell';
 
 type WebLayerLibraryDialogProps = {
   listLibrary: () => Promise<{ ok: boolean; items: WebLibraryItem[] }>;

@@ -1,32 +1,23 @@
 import { useState } from 'react';
-import { Button, Checkbox, NumberField, TextField } from '../../../ui';
+import { Button, Checkbox, NumberField, SourceDialogShell, TextField } from '../../../ui';
 import type { WebSource } from '../../composition';
-import { SourceDialogShell } from '../dialogs/SourceDialogShell';
-
-export type WebOverlayFormValues = {
-  url: string;
-  width: number;
-  height: number;
-  refreshSeconds: number;
-  reloadOnSceneActivation: boolean;
-  interactive: boolean;
-};
+import type { WebOverlayDraft } from '../openDialog';
 
 type WebOverlayDialogProps = {
   editing?: WebSource | undefined;
   /** What a new overlay starts from. */
-  draft?: WebOverlayFormValues | undefined;
-  onSubmit: (values: WebOverlayFormValues) => Promise<{ ok: boolean; message?: string | undefined }>;
+  draft?: WebOverlayDraft | undefined;
+  onSubmit: (values: WebOverlayDraft) => Promise<{ ok: boolean; message?: string | undefined }>;
   onReloadNow: () => void;
   onClose: () => void;
 };
 
-const EMPTY: WebOverlayFormValues = {
+const EMPTY: WebOverlayDraft = {
   ...{ url: '', width: 1920, height: 1080, refreshSeconds: 0 },
   ...{ reloadOnSceneActivation: false, interactive: false },
 };
 
-const valuesOf = (source: WebSource): WebOverlayFormValues => ({
+const valuesOf = (source: WebSource): WebOverlayDraft => ({
   url: source.url,
   width: source.width,
   height: source.height,
@@ -42,7 +33,7 @@ export const WebOverlayDialog = ({ editing, draft, onSubmit, onReloadNow, onClos
   const [isBusy, setBusy] = useState(false);
   const canSubmit = values.url.trim() !== '' && !isBusy;
 
-  const set = (change: Partial<WebOverlayFormValues>) => {
+  const set = (change: Partial<WebOverlayDraft>) => {
     setValues({ ...values, ...change });
     setError('');
   };

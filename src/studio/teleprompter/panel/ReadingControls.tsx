@@ -1,8 +1,8 @@
 import { ALargeSmall, ArrowLeftRight, FlipHorizontal2, Gauge, Palette, Pause, Play, RotateCcw } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import { Icon, type IconDrawing, Slider, usePopover } from '../../../ui';
-import { useStore, useStudioRuntime } from '../../runtime';
-import { activeScriptOf } from '../createTeleprompter';
+import { useStore } from '../../runtime';
+import { activeScriptOf, useTeleprompter } from '../createTeleprompter';
 import { resolveDirection } from '../lines';
 import { LIMITS, THEMES, themeOf } from '../settings';
 
@@ -26,7 +26,7 @@ type SliderPodProps = {
 };
 
 const SliderPod = ({ icon, label, setting, step, sliderLabel, note }: SliderPodProps) => {
-  const { state, setSettings } = useStudioRuntime().teleprompter;
+  const { state, setSettings } = useTeleprompter();
   const value = useStore(state, ({ settings }) => settings[setting]);
   const { min, max } = LIMITS[setting];
   const set = (next: number) => setSettings({ [setting]: next });
@@ -45,7 +45,7 @@ const SliderPod = ({ icon, label, setting, step, sliderLabel, note }: SliderPodP
 };
 
 const ColorPod = () => {
-  const { state, setSettings } = useStudioRuntime().teleprompter;
+  const { state, setSettings } = useTeleprompter();
   const chosen = useStore(state, ({ settings }) => settings.theme);
   const { buttonProps, popover } = usePopover('Color', () => (
     <div className="palettes" role="radiogroup" aria-label="Reading palette">
@@ -75,7 +75,7 @@ const DIRECTIONS = { auto: 'Auto', ltr: 'Left', rtl: 'Right' };
 const NEXT_DIRECTION = { auto: 'ltr', ltr: 'rtl', rtl: 'auto' } as const;
 
 const DirectionPod = () => {
-  const { state, setSettings } = useStudioRuntime().teleprompter;
+  const { state, setSettings } = useTeleprompter();
   const direction = useStore(state, ({ settings }) => settings.direction);
   const detected = useStore(state, (now) => resolveDirection('auto', activeScriptOf(now)?.text ?? ''));
   return (
@@ -94,7 +94,7 @@ const DirectionPod = () => {
 };
 
 const MirrorPod = () => {
-  const { state, setSettings } = useStudioRuntime().teleprompter;
+  const { state, setSettings } = useTeleprompter();
   const isOn = useStore(state, ({ settings }) => settings.mirror);
   return (
     <TeleprompterPod
@@ -110,7 +110,7 @@ const MirrorPod = () => {
 
 /** How the text is read, on the panel and before the camera. */
 export const ReadingControls = ({ isEditing }: { isEditing: boolean }) => {
-  const { state, setPlaying, restart } = useStudioRuntime().teleprompter;
+  const { state, setPlaying, restart } = useTeleprompter();
   const isPlaying = useStore(state, (now) => now.isPlaying);
   const hasScript = useStore(state, (now) => now.activeScriptId !== null);
   const lineHeight = useStore(state, ({ settings }) => settings.lineHeight);

@@ -1,5 +1,6 @@
 import { Button, TextArea, TextField } from '../../../ui';
-import { useStore, useStudioRuntime } from '../../runtime';
+import { useStore } from '../../runtime';
+import { useTeleprompter } from '../createTeleprompter';
 import { countWords, LONGEST_TEXT, readingTime } from '../scripts';
 
 export type Draft = { name: string; text: string };
@@ -7,7 +8,7 @@ export type Draft = { name: string; text: string };
 type Props = { draft: Draft; onChange: (draft: Draft) => void; onDelete: (() => void) | undefined; onSave: () => void };
 
 export const ScriptEditor = ({ draft, onChange, onDelete, onSave }: Props) => {
-  const direction = useStore(useStudioRuntime().teleprompter.state, ({ settings }) => settings.direction);
+  const direction = useStore(useTeleprompter().state, ({ settings }) => settings.direction);
   const words = countWords(draft.text);
   return (
     <>

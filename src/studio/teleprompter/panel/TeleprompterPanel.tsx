@@ -3,8 +3,8 @@ import { ChevronDown, FileUp, MonitorUp, Pencil, Plus, X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { AppModal, Icon, IconButton, useEscapeToClose, useFocusReturn, useMenu } from '../../../ui';
-import { useStore, useStudioActions, useStudioRuntime } from '../../runtime';
-import { activeScriptOf, isFull } from '../createTeleprompter';
+import { useNotices, useStore } from '../../runtime';
+import { activeScriptOf, isFull, useTeleprompter } from '../createTeleprompter';
 import { openScriptFile } from '../openScriptFile';
 import { ReadingView } from '../reading/ReadingView';
 import { LONGEST_TEXT, MOST_SCRIPTS, newScriptId, normalizeScriptName } from '../scripts';
@@ -19,11 +19,12 @@ const FILE_TYPES = '.txt,.md,.markdown,text/plain,text/markdown';
 /** What would be lost, and what was asked for. */
 type Asked = { title: string; text: string; acceptText: string; proceed: () => void };
 
-type OpenProps = { draft: Draft | undefined; setDraft: (draft: Draft | undefined) => void };
+type PanelProps = { onOpenPresenter: () => void };
+type OpenProps = PanelProps & { draft: Draft | undefined; setDraft: (draft: Draft | undefined) => void };
 
-const OpenPanel = ({ draft, setDraft }: OpenProps) => {
-  const { teleprompter } = useStudioRuntime();
-  const { openStudioWindow, showNoticeModal } = useStudioActions();
+const OpenPanel = ({ draft, setDraft, onOpenPresenter }: OpenProps) => {
+  const teleprompter = useTeleprompter();
+  const { showNoticeModal } = useNotices().actions;
   const scripts = useStore(teleprompter.state, (state) => state.scripts);
   const active = useStore(teleprompter.state, activeScriptOf);
   const hasAll = useStore(teleprompter.state, isFull);
@@ -146,7 +147,7 @@ const OpenPanel = ({ draft, setDraft }: OpenProps) => {
             icon={MonitorUp}
             label="Open the presenter screen"
             data-tip="Open the script on its own screen, so it can be moved to another display"
-            onClick={() => openStudioWindow('teleprompter')}
+            onClick={onOpenPresenter}
           />
         )}
         <IconButton
@@ -207,8 +208,8 @@ const OpenPanel = ({ draft, setDraft }: OpenProps) => {
 };
 
 /** Floats over the whole workspace. What is being typed stays while it is closed. */
-export const TeleprompterPanel = () => {
-  const isOpen = useStore(useStudioRuntime().teleprompter.state, (state) => state.isOpen);
+export const TeleprompterPanel = (props: PanelProps) => {
+  const isOpen = useStore(useTeleprompter().state, (state) => state.isOpen);
   const [draft, setDraft] = useState<Draft>();
-  return isOpen && <OpenPanel draft={draft} setDraft={setDraft} />;
+  return isOpen && <OpenPanel {...props} draft={draft} setDraft={setDraft} />;
 };

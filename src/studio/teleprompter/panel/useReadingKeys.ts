@@ -1,6 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
-import { useStudioRuntime } from '../../runtime';
-import { activeScriptOf, type Teleprompter } from '../createTeleprompter';
+import { activeScriptOf, type Teleprompter, useTeleprompter } from '../createTeleprompter';
 
 const changeSpeed = ({ state, setSettings }: Teleprompter, by: number) =>
   setSettings({ speed: state.getState().settings.speed + by });
@@ -17,7 +16,7 @@ const KEYS: Record<string, (teleprompter: Teleprompter) => void> = {
 
 /** While the focus is in the panel these keys belong to the speaker's text, and not to the Studio's shortcuts. */
 export const useReadingKeys = (panel: RefObject<HTMLElement | null>, isReading: boolean) => {
-  const { teleprompter } = useStudioRuntime();
+  const teleprompter = useTeleprompter();
   const press = useEffectEvent((event: KeyboardEvent) => {
     const { target, key } = event;
     const run = KEYS[key];

@@ -10,8 +10,8 @@ import {
 } from 'react';
 import { classes } from '../../../ui';
 import { loadShippedFonts } from '../../drawing';
-import { useStore, useStudioRuntime } from '../../runtime';
-import { activeScriptOf } from '../createTeleprompter';
+import { useStore } from '../../runtime';
+import { activeScriptOf, useTeleprompter } from '../createTeleprompter';
 import { resolveDirection, splitLines } from '../lines';
 import type { Place } from '../place';
 import { themeOf } from '../settings';
@@ -30,7 +30,7 @@ type Props = {
 
 /** The active script, with the words that are read at the cue. */
 export const ReadingView = ({ label, isPresenter = false }: Props) => {
-  const { teleprompter } = useStudioRuntime();
+  const teleprompter = useTeleprompter();
   const text = useStore(teleprompter.state, (state) => activeScriptOf(state)?.text ?? '');
   const { direction, fontSize, lineHeight, mirror, theme } = useStore(teleprompter.state, ({ settings }) => settings);
   const lines = useMemo(() => splitLines(text, direction), [text, direction]);

@@ -1,7 +1,7 @@
 import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef } from 'react';
 import type { WebOverlayMouseEvent } from '../../../../bridge/webOverlay';
 import { toBoxAxes, type WebSource } from '../../composition';
-import { useStudioActions } from '../../runtime';
+import { useWebOverlays } from '../createWebOverlays';
 import { mapPointToPage, toOverlayMouseEvent, toOverlayWheelEvent } from './inputEvents';
 
 /** `source`: as it stands in the parent, with the crop and the turn that are seen there. */
@@ -12,14 +12,15 @@ type PageHandProps = { source: WebSource; label: string; ref?: Ref<HTMLElement> 
  * outside: a slider would otherwise stay in a hand that has long gone.
  */
 export const PageHand = ({ source, label, ref }: PageHandProps) => {
-  const { sendWebOverlayInput } = useStudioActions();
+  const { sendWebOverlayInput } = useWebOverlays().actions;
   const element = useRef<HTMLDivElement>(null);
   useImperativeHandle(ref, () => element.current as HTMLElement);
 
   const pointUnder = useEffectEvent(({ clientX, clientY }: MouseEvent) => {
     const { offsetWidth: width = 1, offsetHeight: height = 1 } = element.current ?? {};
-    const { left = 0, top = 0, ...seen } = element.current?.getBoundingClientRect() ?? {};
-    const centre = { x: left + (seen.width ?? 0) / 2, y: top + (seen.height ?? 0) / 2 };
+    // The centre stays where it is, however the box is turned.
+    const bounds = element.current?.getBoundingClientRect() ?? new DOMRect();
+    const centre = { x: bounds.x + bounds.width / 2, y: bounds.y + bounds.height / 2 };
     const fromCentre = toBoxAxes(clientX - centre.x, clientY - centre.y, source.rotation ?? 0);
     return mapPointToPage({ x: fromCentre.x + width / 2, y: fromCentre.y + height / 2 }, { width, height }, source);
   });

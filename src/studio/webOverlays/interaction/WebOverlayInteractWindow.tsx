@@ -1,16 +1,17 @@
 import '../webOverlays.css';
-import { useEffect, useEffectEvent, useId, useRef } from 'react';
+import { type CSSProperties, useEffect, useEffectEvent, useId, useRef } from 'react';
 import { useStore } from '../../../store';
 import { DialogHead } from '../../../ui';
 import { mediaOwnerIdOf, type WebSource } from '../../composition';
 import { SourcePicture } from '../../feeds';
-import { useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { useStudio } from '../../runtime';
+import { useWebOverlays } from '../createWebOverlays';
 import { toOverlayKeyEvents } from './inputEvents';
 import { PageHand } from './PageHand';
 
 const InteractWindow = ({ source }: { source: WebSource }) => {
   const { id, name, width, height } = source;
-  const { sendWebOverlayInput, endWebOverlayInteraction: close } = useStudioActions();
+  const { sendWebOverlayInput, endWebOverlayInteraction: close } = useWebOverlays().actions;
   const stage = useRef<HTMLElement>(null);
   const titleId = useId();
 
@@ -33,7 +34,7 @@ const InteractWindow = ({ source }: { source: WebSource }) => {
     <div className="dialog interact" role="dialog" aria-label={`Interact with ${name}`} data-floating-panel>
       <DialogHead id={titleId} title="Interact" note={name} closeLabel="Close interaction" onClose={close} />
       <div className="interact__room">
-        <div className="interact__stage" style={{ '--page-shape': width / height }}>
+        <div className="interact__stage" style={{ '--page-shape': width / height } as CSSProperties}>
           <SourcePicture sourceId={mediaOwnerIdOf(source)} />
           <PageHand ref={stage} source={{ ...source, crop: undefined, rotation: 0 }} label={name} />
         </div>
@@ -50,7 +51,7 @@ const InteractWindow = ({ source }: { source: WebSource }) => {
 
 /** The live page of one overlay, under the operator's hand. */
 export const WebOverlayInteractWindow = () => {
-  const id = useStore(useStudioRuntime().webOverlays.interaction, (interaction) => interaction.id);
+  const id = useStore(useWebOverlays().interaction, (interaction) => interaction.id);
   const source = useStudio((state) => state.webSources.find((overlay) => overlay.id === id));
   return source ? <InteractWindow key={source.id} source={source} /> : null;
 };

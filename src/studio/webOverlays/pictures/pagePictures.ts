@@ -1,14 +1,14 @@
-import type { Size } from '../../composition';
+import type { WebSource } from '../../composition';
 import type { PageJob, PageNews, PageView } from './pageWorker';
 
 /** The track in which the pictures of a page move. It outlives the browser that paints them: the last one stays. */
-export const openPagePictures = (page: Size, lost: (reason: string) => void) => {
+export const openPagePictures = (page: Pick<WebSource, 'url' | 'width' | 'height'>, lost: (reason: string) => void) => {
   const track = new MediaStreamTrackGenerator({ kind: 'video' });
   const worker = new Worker(new URL('./pageWorker.ts', import.meta.url), { type: 'module', name: 'web-page' });
   const tell = (job: PageJob, transfer: Transferable[] = []) => worker.postMessage(job, transfer);
   worker.onmessage = ({ data }: MessageEvent<PageNews>) => lost(data.failure);
   worker.onerror = ({ message }) => lost(message || 'its pictures could not be read');
-  tell({ frames: track.writable, page }, [track.writable]);
+  tell({ frames: track.writable, page: { width: page.width, height: page.height } }, [track.writable]);
 
   return {
     stream: new MediaStream([track]),

@@ -3,18 +3,22 @@ import { type Ref, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { requestOfStudio } from '../../../config/windowEvents';
 import { AppModal, Icon, type MenuEntry, useMenu } from '../../../ui';
-import { accountLineOf, displayNameOf, useStudio, useStudioActions } from '../../runtime';
+import { accountLineOf, displayNameOf, useAccount } from '../../account';
+import { useDeselectWhile } from '../../desk';
+import { useProjects } from '../../projects';
+import { useSettingsDialog, useStudio } from '../../runtime';
 import { StudioWindowsManager } from '../windows/manager/StudioWindowsManager';
 import { canOpenWindows } from '../windows/panelWindows';
 import { endedByLeaving } from './questions';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
-import { useDeselectWhile } from './workspaceUi';
 
 export type AccountMenuProps = { onLogout: () => void; accountButton: Ref<HTMLButtonElement> };
 
 export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   const user = useStudio((state) => state.user);
-  const { refreshAll, openSettings, openProjects } = useStudioActions();
+  const { refreshAll } = useAccount().actions;
+  const { openSettings } = useSettingsDialog().actions;
+  const { openProjects } = useProjects().actions;
   const { setManagerOpen } = useWorkspaceLayout();
   const [isRefreshing, setRefreshing] = useState(false);
   const [isLeaving, setLeaving] = useState(false);

@@ -1,11 +1,15 @@
 import { useEffect } from 'react';
 import { AppModal } from '../../../ui';
-import { useStudio, useStudioRuntime } from '../../runtime';
-import { type Confirmation, deletableSourceOf, questionOf } from './questions';
-import { useStudioUi, useStudioUiState } from './workspaceUi';
+import { useBroadcast } from '../../broadcast';
+import { type Confirmation, useStudioUi, useStudioUiState } from '../../desk';
+import { useStudio, useStudioStore } from '../../runtime';
+import { useCanvas } from '../../scenes';
+import { deletableSourceOf, questionOf } from './questions';
 
 const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
-  const { store, actions } = useStudioRuntime();
+  const store = useStudioStore();
+  const canvas = useCanvas().actions;
+  const { endVero } = useBroadcast().actions;
   const { closeConfirmation, closeSurface } = useStudioUi();
   const question = questionOf(
     confirmation,
@@ -23,13 +27,13 @@ const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
     switch (confirmation.about) {
       case 'end-vero':
         closeSurface();
-        return actions.endVero();
+        return endVero();
       case 'source':
-        return deletableSourceOf(state, confirmation.selectionKey)?.remove(actions);
+        return deletableSourceOf(state, confirmation.selectionKey)?.remove(canvas);
       case 'scene':
-        return actions.deleteScene(confirmation.sceneId);
+        return canvas.deleteScene(confirmation.sceneId);
       case 'all-scenes':
-        return actions.deleteAllScenes();
+        return canvas.deleteAllScenes();
     }
   };
   return (

@@ -2,7 +2,8 @@ import { useEffect, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { onStudioRequest } from '../../../config/windowEvents';
 import { AppModal } from '../../../ui';
-import { isBroadcasting, useStudio, useStudioActions } from '../../runtime';
+import { useEventLog } from '../../logs';
+import { isBroadcasting, useNotices, useStudio } from '../../runtime';
 import { endedByLeaving } from './questions';
 
 /** Asked whenever the window is to close while the Studio is shown. */
@@ -12,7 +13,8 @@ export const ExitStudioDialog = () => {
   const isRecording = useStudio((state) => state.isRecordingLocal);
   const title = useStudio((state) => state.streamTitle);
   const ended = useStudio(endedByLeaving);
-  const { showNoticeModal, prepareToClose } = useStudioActions();
+  const { showNoticeModal } = useNotices().actions;
+  const { prepareToClose } = useEventLog().actions;
   useEffect(() => onStudioRequest('varnelo:open-exit', () => setOpen(true)), []);
 
   const leave = () => {

@@ -1,15 +1,17 @@
 import { AudioLines, ChevronDown } from 'lucide-react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { Icon, type MenuEntry, useMenu } from '../../../ui';
+import { useDeselectWhile, useStudioUi } from '../../desk';
 import { useRecordingMenuEntries } from '../../recording';
-import { useStudio, useStudioActions } from '../../runtime';
+import { useStudio } from '../../runtime';
+import { useCanvas } from '../../scenes';
+import { useSourceDialogs } from '../../sources';
 import { floatRows } from './surfaceTable';
-import { useDeselectWhile, useStudioUi } from './workspaceUi';
 
 /** The tools that open over the workspace. */
 const useOperationsMenu = (): MenuEntry[] => {
   const capabilities = readStudioCapabilities();
-  const { openSourceDialog } = useStudioActions();
+  const { openSourceDialog } = useSourceDialogs().actions;
   const { openSurface } = useStudioUi();
   // Only its answer is kept, so that the menu rests while the rest of the state changes.
   const offered = useStudio((state) =>
@@ -38,7 +40,7 @@ const useOperationsMenu = (): MenuEntry[] => {
 export const SceneMenu = () => {
   const scenes = useStudio((state) => state.scenes);
   const activeScene = useStudio((state) => state.activeScene);
-  const { setActiveScene } = useStudioActions();
+  const { setActiveScene } = useCanvas().actions;
   const { closeSurface } = useStudioUi();
   const entries: MenuEntry[] = scenes.map(({ id, name }) => ({
     label: name,

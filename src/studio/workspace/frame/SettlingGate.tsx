@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { StudioPreparingScreen } from '../../../features/auth/screens/StudioPreparingScreen';
-import { type StudioState, useStudio, useStudioRuntime } from '../../runtime';
+import { type StudioState, useStudio, useStudioStore } from '../../runtime';
+import { useCanvas } from '../../scenes';
 import { createStageWatch } from './stageSettling';
 
 const CHECK_EVERY_MS = 100;
@@ -16,7 +17,8 @@ const isWaitingForDevices = (
   ) || screenShares.some((share) => share.visible !== false && 'unresolved' in share && share.unresolved === true);
 
 const useStageSettled = (isReady: boolean): boolean => {
-  const { store, actions } = useStudioRuntime();
+  const store = useStudioStore();
+  const actions = useCanvas().actions;
   const [isSettled, setSettled] = useState(false);
   useEffect(() => {
     if (!isReady || isSettled) return;

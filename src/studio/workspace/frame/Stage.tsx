@@ -1,14 +1,17 @@
 import { hasNoCanvasSources } from '../../composition';
 import { PreviewCanvas } from '../../editor';
 import { ProgramPane } from '../../program';
-import { useStudio, useStudioActions } from '../../runtime';
+import { useStudio } from '../../runtime';
+import { useSourceDialogs } from '../../sources';
 import { StageFrame } from '../cards';
 import { StageContextMenu } from '../windows/StageContextMenu';
 import { type Bus, useBusTally } from './StageBar';
 
 export const Stage = ({ bus }: { bus: Bus }) => {
   const isPortrait = useStudio((state) => state.quality.orientation === 'portrait');
-  const hasSources = useStudio((state) => !hasNoCanvasSources(state) || state.textSources.length > 0);
+  const hasSources = useStudio(
+    (state) => !hasNoCanvasSources(state) || state.webSources.length + state.textSources.length > 0,
+  );
   return (
     <StageContextMenu bus={bus}>
       <StageFrame
@@ -16,7 +19,7 @@ export const Stage = ({ bus }: { bus: Bus }) => {
         tally={useBusTally(bus)}
         isPortrait={isPortrait}
         hasSources={hasSources}
-        onAddSource={useStudioActions().openAddSource}
+        onAddSource={useSourceDialogs().actions.openAddSource}
         previewContent={<PreviewCanvas />}
         programContent={<ProgramPane />}
       />

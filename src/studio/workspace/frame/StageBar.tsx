@@ -1,6 +1,7 @@
 import { Chip, type Tally } from '../../../ui';
-import { MonitorButton, OrientationControl, VeroModeControl } from '../../program';
-import { type StudioState, useStore, useStudio, useStudioRuntime } from '../../runtime';
+import { OrientationControl, useProgram, VeroModeControl } from '../../program';
+import { type StudioState, useStore, useStudio } from '../../runtime';
+import { MonitorButton } from './MonitorButton';
 
 export type Bus = 'preview' | 'program';
 
@@ -33,7 +34,7 @@ const formatOf = (bus: Bus, state: StudioState): string => {
 
 /** Which scene a monitor shows, in which size, and the controls that belong to it. */
 export const StageLegend = ({ bus }: { bus: Bus }) => {
-  const takenId = useStore(useStudioRuntime().program.onAir, ({ sceneId }) => sceneId);
+  const takenId = useStore(useProgram().onAir, ({ sceneId }) => sceneId);
   const name = useStudio(
     ({ scenes, activeScene }) => scenes.find(({ id }) => id === (bus === 'preview' ? activeScene : takenId))?.name,
   );

@@ -1,20 +1,21 @@
 import './frame.css';
 import { type RefObject, useEffect, useMemo, useRef } from 'react';
 import { Button, classes } from '../../../ui';
-import { type StudioState, useStudio, useStudioRuntime } from '../../runtime';
+import { useStudioUi } from '../../desk';
+import { type StudioRuntime, type StudioState, useStudio } from '../../runtime';
 import { TeleprompterPanel } from '../../teleprompter';
 import { WorkspaceDock } from '../dock/WorkspaceDock';
 import { createStudioHotkeys } from '../hotkeys/studioHotkeys';
 import { WorkspaceManagerWindow } from '../manager/WorkspaceManagerWindow';
 import { OperatorSurfaceHost } from '../surfaces/OperatorSurfaceHost';
-import { canOpenWindows } from '../windows/panelWindows';
+import { canOpenWindows, usePanelWindows } from '../windows/panelWindows';
 import { shareStudio } from '../windows/sharedStudio';
+import { useStudioWindows } from '../windows/studioWindows';
 import { Confirmations } from './Confirmations';
-import { createStudioCommands } from './commands';
+import { commandMeans, createStudioCommands } from './commands';
 import { useDockPanels } from './panelTable';
 import { TopBar } from './TopBar';
 import { useWorkspaceLayout, useWorkspaceLayoutState } from './useWorkspaceLayout';
-import { useStudioUi } from './workspaceUi';
 
 const Dock = ({ accountButton }: { accountButton: RefObject<HTMLElement | null> }) => {
   const service = useWorkspaceLayout();
@@ -22,7 +23,7 @@ const Dock = ({ accountButton }: { accountButton: RefObject<HTMLElement | null> 
   const customizing = useWorkspaceLayoutState((state) => state.customizing);
   const isManagerOpen = useWorkspaceLayoutState((state) => state.managerOpen);
   const panels = useDockPanels();
-  const { panelWindows } = useStudioRuntime();
+  const panelWindows = usePanelWindows();
   const hasWindows = canOpenWindows();
   const actions = useMemo(
     () => (hasWindows ? { ...service, ...panelWindows } : service),
@@ -58,33 +59,41 @@ const coreStateOf = (state: StudioState): 'vero' | 'empty' | 'ready' => {
   return made.some(({ length }) => length > 0) ? 'ready' : 'empty';
 };
 
-const useStudioHotkeys = () => {
-  const runtime = useStudioRuntime();
+const useStudioHotkeys = (runtime: StudioRuntime) => {
   const ui = useStudioUi();
-  useEffect(() => createStudioHotkeys({ handlers: createStudioCommands(runtime, ui) }).dispose, [runtime, ui]);
+  useEffect(
+    () => createStudioHotkeys({ handlers: createStudioCommands(commandMeans(runtime), ui) }).dispose,
+    [runtime, ui],
+  );
 };
 
-const useSharedStudio = () => {
-  const runtime = useStudioRuntime();
+const useSharedStudio = (runtime: StudioRuntime) => {
   const ui = useStudioUi();
   useEffect(() => {
     const end = shareStudio({ runtime, ui });
-    runtime.studioWindows.start();
+    useStudioWindows.of(runtime).start();
     return end;
   }, [runtime, ui]);
 };
 
+type StudioShellProps = {
+  /** Its shortcuts and the windows beside this one work with all of it. */
+  runtime: StudioRuntime;
+  onLogout: () => void;
+};
+
 /** The operator's working screen: the top bar, and under it the panels as they have arranged them. */
-export const StudioShell = ({ onLogout }: { onLogout: () => void }) => {
+export const StudioShell = ({ runtime, onLogout }: StudioShellProps) => {
   const isVero = useStudio((state) => state.isVero);
   const accountButton = useRef<HTMLButtonElement>(null);
-  useStudioHotkeys();
-  useSharedStudio();
+  const { openStudioWindow } = useStudioWindows().actions;
+  useStudioHotkeys(runtime);
+  useSharedStudio(runtime);
   return (
     <div className={classes('app', isVero && 'app--live')} data-studio-core-state={useStudio(coreStateOf)}>
       <TopBar onLogout={onLogout} accountButton={accountButton} />
       <Dock accountButton={accountButton} />
-      <TeleprompterPanel />
+      <TeleprompterPanel onOpenPresenter={() => openStudioWindow('teleprompter')} />
       <OperatorSurfaceHost />
       <Confirmations />
     </div>

@@ -1,7 +1,8 @@
 import { Wordmark } from '../../../look/Wordmark';
 import { DrawingTools } from '../../editor';
-import { ScreenModeControl, TransitionControls, VeroMuteButton } from '../../program';
+import { ScreenModeControl, TransitionControls } from '../../program';
 import { RecordButton } from '../../recording';
+import { VeroMuteButton } from '../../sound';
 import { ScriptButton } from '../../teleprompter';
 import { AccountMenu, type AccountMenuProps } from './AccountMenu';
 import { AirStatus } from './AirStatus';

@@ -1,10 +1,10 @@
 import { SurfaceControls } from '../../../ui';
-import { useStudioActions } from '../../runtime';
+import { useStudioUi } from '../../desk';
 import { AudioMixerPanel, AudioMixerToolbar, FullMixer } from '../../sound';
-import { useStudioUi } from './workspaceUi';
+import { useSourceDialogs } from '../../sources';
 
 export const AudioToolbar = () => {
-  const { openSourceDialog } = useStudioActions();
+  const { openSourceDialog } = useSourceDialogs().actions;
   const { openSurface } = useStudioUi();
   return (
     <AudioMixerToolbar
@@ -25,6 +25,6 @@ export const AudioPanel = () => (
 );
 
 export const FullMixerSurface = () => {
-  const { openSourceDialog } = useStudioActions();
+  const { openSourceDialog } = useSourceDialogs().actions;
   return <FullMixer onAddAudioInput={() => openSourceDialog('audio-source')} />;
 };

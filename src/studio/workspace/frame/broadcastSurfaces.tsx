@@ -1,9 +1,10 @@
-import { DestinationsMonitor, ReadyCheck } from '../../broadcast';
-import { isBroadcasting, useStudioRuntime } from '../../runtime';
-import { useStudioUi } from './workspaceUi';
+import { DestinationsMonitor, ReadyCheck, useBroadcast } from '../../broadcast';
+import { useStudioUi } from '../../desk';
+import { isBroadcasting, useStudioStore } from '../../runtime';
 
 export const ReadyCheckSurface = () => {
-  const { store, actions } = useStudioRuntime();
+  const store = useStudioStore();
+  const actions = useBroadcast().actions;
   const { closeSurface } = useStudioUi();
   const goVero = () => {
     closeSurface();

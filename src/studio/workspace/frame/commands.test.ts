@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { emptyComposition } from '../../composition';
-import type { StudioRuntime } from '../../createStudioRuntime';
-import { createDefaultStudioState, createNotices, createStore, type StudioState } from '../../runtime';
-import { createStudioCommands, sceneAfterStep } from './commands';
-import { type Confirmation, questionOf } from './questions';
-import { createWorkspaceUi } from './workspaceUi';
+import { type Confirmation, createWorkspaceUi } from '../../desk';
+import { createNotices, createStore, type StudioState } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
+import { type CommandMeans, createStudioCommands, sceneAfterStep } from './commands';
+import { questionOf } from './questions';
 
 const empty = createDefaultStudioState(null);
 const box = { x: 0, y: 0, w: 16, h: 9 };
@@ -29,10 +29,12 @@ test.each([
 ])('the camera key with cameras $present and $selected selected', ({ present, selected, ...expected }) => {
   const store = createStore<StudioState>({ ...empty, cameraSources: cameras(...present) });
   const toggled: string[] = [];
-  const actions = { ...createNotices(store), toggleCamera: (id: string) => toggled.push(id) };
+  const canvas = { toggleCamera: (id: string) => toggled.push(id) };
   const ui = createWorkspaceUi();
   ui.setSelectedElement(selected);
-  createStudioCommands({ store, actions } as unknown as StudioRuntime, ui)['toggle-camera']?.();
+  createStudioCommands({ store, canvas, notices: createNotices(store), recording: {} } as unknown as CommandMeans, ui)[
+    'toggle-camera'
+  ]?.();
   expect({ toggled, notice: store.getState().noticeModal?.text }).toEqual(expected);
 });
 

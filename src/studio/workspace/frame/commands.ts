@@ -1,10 +1,16 @@
-import type { StudioRuntime } from '../../createStudioRuntime';
-import { isBroadcasting, type StudioState } from '../../runtime';
-import { MICROPHONE_CHANNEL } from '../../sound';
+import { useBroadcast } from '../../broadcast';
+import type { WorkspaceUi } from '../../desk';
+import { useProgram } from '../../program';
+import { useRecording } from '../../recording';
+import { isBroadcasting, type StudioRuntime, type StudioState, useNotices, useSettingsDialog } from '../../runtime';
+import { useCanvas } from '../../scenes';
+import { MICROPHONE_CHANNEL, useSound } from '../../sound';
+import { useSourceClipboard } from '../../sources';
 import type { HotkeyHandlers } from '../hotkeys/studioHotkeys';
+import { useStudioWindows } from '../windows/studioWindows';
 import { notAvailable } from './notAvailable';
 import { deletableSourceOf } from './questions';
-import type { WorkspaceUi } from './workspaceUi';
+import { useWorkspaceLayout } from './useWorkspaceLayout';
 
 /** The scene before or after the active one. The running order has ends: nothing wraps. */
 export const sceneAfterStep = (
@@ -23,69 +29,85 @@ const cameraToToggle = ({ cameraSources }: StudioState, selection: string | null
   cameraSources.find(({ id }) => selection === `camera:${id}`) ??
   (cameraSources.length === 1 ? cameraSources[0] : undefined);
 
+/** The areas whose operations have a shortcut. */
+export const commandMeans = (studio: StudioRuntime) => ({
+  store: studio.store,
+  notices: useNotices.of(studio).actions,
+  settings: useSettingsDialog.of(studio).actions,
+  canvas: useCanvas.of(studio).actions,
+  clipboard: useSourceClipboard.of(studio).actions,
+  program: useProgram.of(studio).actions,
+  sound: useSound.of(studio).actions,
+  broadcast: useBroadcast.of(studio).actions,
+  recording: useRecording.of(studio).actions,
+  windows: useStudioWindows.of(studio).actions,
+  layout: useWorkspaceLayout.of(studio),
+});
+export type CommandMeans = ReturnType<typeof commandMeans>;
+
 /** What each shortcut does. One that is missing here leaves its keys to the page. */
-export const createStudioCommands = (runtime: StudioRuntime, ui: WorkspaceUi): HotkeyHandlers => {
-  const { store, actions, workspaceLayout } = runtime;
+export const createStudioCommands = (means: CommandMeans, ui: WorkspaceUi): HotkeyHandlers => {
+  const { store, notices, canvas, clipboard, program, sound, broadcast, recording, windows, layout } = means;
   const selection = () => ui.store.getState().selectedElement;
-  const refuse = (reason: string) => actions.showNoticeModal(notAvailable(reason));
+  const refuse = (reason: string) => notices.showNoticeModal(notAvailable(reason));
 
   const take = (transition: 'cut' | 'fade') => {
     if (store.getState().studioScreenMode === 'single')
       refuse('Cut and Fade take Preview to Vero in two-screen mode. On one screen, the canvas is already Vero.');
-    else actions.takeProgram(transition);
+    else program.takeProgram(transition);
   };
   const stepScene = (step: 1 | -1) => {
     const id = sceneAfterStep(store.getState(), step);
-    if (id) actions.setActiveScene(id);
+    if (id) canvas.setActiveScene(id);
   };
   const toggleCamera = () => {
     const camera = cameraToToggle(store.getState(), selection());
-    if (camera) actions.toggleCamera(camera.id);
+    if (camera) canvas.toggleCamera(camera.id);
     else if (store.getState().cameraSources.length > 1) refuse('Select the camera to show or hide first.');
   };
   const cut = () => {
     const key = selection();
     if (!key || !deletableSourceOf(store.getState(), key)) return;
-    const refusal = actions.cutSelectedSource(key);
+    const refusal = clipboard.cutSelectedSource(key);
     if (refusal) refuse(refusal);
     else ui.requestRemoval(key, true);
   };
 
   return {
     'edit-copy': () => {
-      const refusal = actions.copySelectedSource(selection());
+      const refusal = clipboard.copySelectedSource(selection());
       if (refusal) refuse(refusal);
     },
     'edit-paste': async () => {
-      const refusal = await actions.pasteSourceClip();
+      const refusal = await clipboard.pasteSourceClip();
       if (refusal) refuse(refusal);
     },
     'edit-cut': cut,
-    'edit-undo': actions.undoCanvas,
-    'edit-redo': actions.redoCanvas,
+    'edit-undo': canvas.undoCanvas,
+    'edit-redo': canvas.redoCanvas,
     'edit-delete': () => ui.requestRemoval(selection()),
     'clear-selection': () => ui.setSelectedElement(null),
 
-    'toggle-vero': () => (isBroadcasting(store.getState()) ? ui.requestEndVero() : actions.toggleVero()),
+    'toggle-vero': () => (isBroadcasting(store.getState()) ? ui.requestEndVero() : broadcast.toggleVero()),
     'take-cut': () => take('cut'),
     'take-fade': () => take('fade'),
-    'toggle-recording': actions.toggleLocalRecording,
-    'save-replay': actions.saveReplayClip,
-    'capture-snapshot': actions.captureSnapshot,
+    'toggle-recording': recording.toggleLocalRecording,
+    'save-replay': recording.saveReplayClip,
+    'capture-snapshot': recording.captureSnapshot,
 
     'toggle-camera': toggleCamera,
     'toggle-microphone': () =>
-      actions.updateChannel(MICROPHONE_CHANNEL, { muted: !store.getState().channels[MICROPHONE_CHANNEL]?.muted }),
+      sound.updateChannel(MICROPHONE_CHANNEL, { muted: !store.getState().channels[MICROPHONE_CHANNEL]?.muted }),
     'previous-scene': () => stepScene(-1),
     'next-scene': () => stepScene(1),
 
-    'toggle-sources-panel': () => workspaceLayout.togglePanel('sources'),
-    'toggle-scenes-panel': () => workspaceLayout.togglePanel('scenes'),
-    'toggle-audio-panel': () => workspaceLayout.togglePanel('audio'),
-    'toggle-chat-panel': () => workspaceLayout.togglePanel('chat'),
-    'toggle-destinations-panel': () => workspaceLayout.togglePanel('destinations'),
-    'popout-program': () => void actions.openStudioWindow('program'),
-    'popout-preview': () => void actions.openStudioWindow('preview'),
-    'open-settings': () => actions.openSettings('hotkeys'),
+    'toggle-sources-panel': () => layout.togglePanel('sources'),
+    'toggle-scenes-panel': () => layout.togglePanel('scenes'),
+    'toggle-audio-panel': () => layout.togglePanel('audio'),
+    'toggle-chat-panel': () => layout.togglePanel('chat'),
+    'toggle-destinations-panel': () => layout.togglePanel('destinations'),
+    'popout-program': () => void windows.openStudioWindow('program'),
+    'popout-preview': () => void windows.openStudioWindow('preview'),
+    'open-settings': () => means.settings.openSettings('hotkeys'),
   };
 };

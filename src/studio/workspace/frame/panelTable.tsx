@@ -13,12 +13,13 @@ import {
 import { useMemo } from 'react';
 import { useStore } from '../../../store';
 import { EmptyState } from '../../../ui';
-import { GoVeroButton } from '../../broadcast';
-import type { StudioActions } from '../../createStudioRuntime';
+import { GoVeroButton, useBroadcast } from '../../broadcast';
+import { useStudioUi, useStudioUiState, type WorkspaceUi } from '../../desk';
 import { DestinationsPanel, DestinationsTab, ManageDestinations } from '../../destinations';
-import { useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { useStudio } from '../../runtime';
+import { useCanvas } from '../../scenes';
 import { AudioMixerPanel } from '../../sound';
-import { SourcesPanel } from '../../sources';
+import { SourcesPanel, useSourceDialogs } from '../../sources';
 import { AudienceCard, GuestRoomSummaryCard, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
 import { RundownList } from '../rundown/RundownList';
@@ -27,14 +28,16 @@ import { AudioToolbar } from './audioSurfaces';
 import { Stage } from './Stage';
 import { StageLegend, StageTab } from './StageBar';
 import { useSurfaceOpener, windowOf } from './surfaceTable';
-import { useStudioUi, useStudioUiState, type WorkspaceUi } from './workspaceUi';
 
 const Sources = () => (
   <SourcesPanel selected={useStudioUiState((ui) => ui.selectedElement)} onSelect={useStudioUi().setSelectedElement} />
 );
 
 const Destinations = () => (
-  <DestinationsPanel goVero={<GoVeroButton onEndVeroRequest={useStudioUi().requestEndVero} />} />
+  <DestinationsPanel
+    onApplyChanges={useBroadcast().actions.applyVeroDestinationChanges}
+    goVero={<GoVeroButton onEndVeroRequest={useStudioUi().requestEndVero} />}
+  />
 );
 
 const StreamHealth = () => (
@@ -42,7 +45,7 @@ const StreamHealth = () => (
     isVero={useStudio((state) => state.isVero)}
     networkHealth={useStudio((state) => state.networkHealth)}
     metrics={useStudio((state) => state.streamMetrics)}
-    history={useStore(useStudioRuntime().broadcast.history, (history) => history)}
+    history={useStore(useBroadcast().history, (history) => history)}
   />
 );
 
@@ -63,14 +66,20 @@ const GuestRoom = () => (
   />
 );
 
-const buildDockPanelContent = (actions: StudioActions, { openSurface }: WorkspaceUi): DockPanelDescriptor[] => [
+type PanelActions = {
+  openAddSource: () => void;
+  createScene: () => void;
+  openSurface: WorkspaceUi['openSurface'];
+};
+
+const buildDockPanelContent = ({ openAddSource, createScene, openSurface }: PanelActions): DockPanelDescriptor[] => [
   {
     id: 'sources',
     title: 'Sources',
     description: 'Cameras, screens, media and remote feeds.',
     icon: Layers,
     popout: false,
-    addAction: { label: 'Add source', onClick: actions.openAddSource },
+    addAction: { label: 'Add source', onClick: openAddSource },
     content: <Sources />,
   },
   {
@@ -79,7 +88,7 @@ const buildDockPanelContent = (actions: StudioActions, { openSurface }: Workspac
     description: 'Switch, duplicate and organize production scenes.',
     icon: Clapperboard,
     popout: false,
-    addAction: { label: 'Add scene', onClick: () => actions.createScene() },
+    addAction: { label: 'Add scene', onClick: () => createScene() },
     content: <RundownList />,
   },
   {
@@ -164,10 +173,11 @@ const isStuck = ({ id }: DockPanelDescriptor): boolean => canOpenWindows() && !w
 /** What each panel of the dock shows. On one screen Preview is the canvas that is on air. */
 export const useDockPanels = (): DockPanels => {
   const isSingle = useStudio((state) => state.studioScreenMode === 'single');
-  const actions = useStudioActions();
-  const ui = useStudioUi();
+  const { openAddSource } = useSourceDialogs().actions;
+  const { createScene } = useCanvas().actions;
+  const { openSurface } = useStudioUi();
   return useMemo(() => {
-    const shown = buildDockPanelContent(actions, ui)
+    const shown = buildDockPanelContent({ openAddSource, createScene, openSurface })
       .filter(({ id }) => !(isSingle && id === 'program'))
       .map((panel) => (isStuck(panel) ? { ...panel, float: false as const, popout: false as const } : panel))
       .map((panel) =>
@@ -181,5 +191,5 @@ export const useDockPanels = (): DockPanels => {
           : panel,
       );
     return Object.fromEntries(shown.map((panel) => [panel.id, panel]));
-  }, [isSingle, actions, ui]);
+  }, [isSingle, openAddSource, createScene, openSurface]);
 };

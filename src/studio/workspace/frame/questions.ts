@@ -1,12 +1,6 @@
-import type { StudioActions } from '../../createStudioRuntime';
+import type { Confirmation } from '../../desk';
 import { isBroadcasting, type StudioState } from '../../runtime';
-
-/** What is asked before something ends or is lost. */
-export type Confirmation =
-  | { about: 'end-vero' }
-  | { about: 'source'; selectionKey: string; isCut?: boolean }
-  | { about: 'scene'; sceneId: string }
-  | { about: 'all-scenes' };
+import type { CanvasActions } from '../../scenes';
 
 export type Question = { title: string; text: string; acceptText: string; declineText: string };
 
@@ -47,16 +41,17 @@ export const endedByLeaving = (state: StudioState): string => {
 const REMOVABLE = [
   { kind: 'camera', list: 'cameraSources', action: 'removeCamera', undoable: false },
   { kind: 'screen', list: 'screenShares', action: 'removeScreenShareSource', undoable: false },
+  { kind: 'web', list: 'webSources', action: 'removeWebSource', undoable: false },
   { kind: 'text', list: 'textSources', action: 'removeTextSource', undoable: true },
   { kind: 'image', list: 'imageLayers', action: 'removeImageLayer', undoable: true },
 ] as const;
 
-type DeletableSource = { name: string; undoable: boolean; remove: (actions: StudioActions) => void };
+type DeletableSource = { name: string; undoable: boolean; remove: (canvas: CanvasActions) => void };
 
 export const deletableSourceOf = (state: StudioState, selectionKey: string): DeletableSource | undefined => {
   for (const { kind, list, action, undoable } of REMOVABLE) {
     const source = state[list].find(({ id }) => selectionKey === `${kind}:${id}`);
-    if (source) return { name: source.name || 'Image', undoable, remove: (actions) => actions[action](source.id) };
+    if (source) return { name: source.name || 'Image', undoable, remove: (canvas) => canvas[action](source.id) };
   }
   return undefined;
 };

@@ -19,20 +19,20 @@ import type { ComponentType, CSSProperties } from 'react';
 import type { StudioCapabilities } from '../../../config/studioCapabilities';
 import type { IconDrawing } from '../../../ui';
 import { BroadcastRecovery, StreamHealth } from '../../broadcast';
+import { type OperatorSurfaceId, useStudioUi } from '../../desk';
 import { AdvancedOutputs, Statistics } from '../../destinations';
 import { EventLog } from '../../logs';
 import { Clips, Recording } from '../../recording';
 import type { StudioState } from '../../runtime';
 import { ChannelEffects, isMicrophoneLost, MICROPHONE_CHANNEL, MicrophoneRecovery } from '../../sound';
 import { PresenterScreen } from '../../teleprompter';
-import type { DetachableSurface, OperatorSurfaceId } from '../layout/surfaces';
+import type { PanelId } from '../layout/panels';
+import type { DetachableSurface } from '../layout/surfaces';
 import { PreviewMonitor, VeroMonitor } from '../windows/MonitorSurface';
 import { OutputSurface, VeroControlsSurface } from '../windows/OutputSurfaces';
-import { DestinationsSurface, ScenesSurface, SourcesSurface } from '../windows/PanelSurface';
 import { AlertBox } from './AlertBox';
 import { AudioPanel, FullMixerSurface } from './audioSurfaces';
 import { DestinationsMonitorSurface, ReadyCheckSurface } from './broadcastSurfaces';
-import { useStudioUi } from './workspaceUi';
 
 /** An entry in the menu of the production's scenes. */
 type FloatMenu = {
@@ -73,8 +73,11 @@ export type WindowPlace = {
  * Something that an operator works with beside the panels of the dock. Its content is a plain region without a heading,
  * since the bar above it has its title; `SurfaceControls` puts controls into that bar.
  */
-export type SurfaceRow = { content: ComponentType; float?: FloatPlace; window?: WindowPlace };
-export type FloatRow = SurfaceRow & { float: FloatPlace };
+type ContentRow = { content: ComponentType; float?: FloatPlace; window?: WindowPlace };
+/** A panel of the dock in a window of its own. */
+type PanelRow = { panel: PanelId; float?: undefined; window: WindowPlace };
+export type SurfaceRow = ContentRow | PanelRow;
+export type FloatRow = ContentRow & { float: FloatPlace };
 export type WindowRow = SurfaceRow & { window: WindowPlace };
 
 /** In the order of the menus. What has no row here is offered nowhere. */
@@ -110,7 +113,7 @@ export const surfaceTable: readonly SurfaceRow[] = [
     },
   },
   {
-    content: SourcesSurface,
+    panel: 'sources',
     window: {
       id: 'sources',
       title: 'VarNelo Sources',
@@ -125,7 +128,7 @@ export const surfaceTable: readonly SurfaceRow[] = [
     },
   },
   {
-    content: ScenesSurface,
+    panel: 'scenes',
     window: {
       id: 'scenes',
       title: 'VarNelo Scenes',
@@ -212,7 +215,7 @@ export const surfaceTable: readonly SurfaceRow[] = [
     },
   },
   {
-    content: DestinationsSurface,
+    panel: 'destinations',
     window: {
       id: 'vero-destinations',
       title: 'VarNelo Vero Destinations',

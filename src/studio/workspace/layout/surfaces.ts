@@ -19,25 +19,6 @@ export const detachableSurfaces = [
 ] as const;
 export type DetachableSurface = (typeof detachableSurfaces)[number];
 
-/** The production tools that open over the workspace, one at a time. */
-export type OperatorSurfaceId =
-  | 'broadcast-preflight'
-  | 'broadcast-live-monitor'
-  | 'broadcast-recovery'
-  | 'operations-audio-mixer'
-  | 'audio-panel'
-  | 'operations-audio-recovery'
-  | 'operations-chat'
-  | 'operations-health'
-  | 'operations-statistics'
-  | 'operations-logs'
-  | 'extended-recording'
-  | 'extended-clips'
-  | 'extended-alert-box'
-  | 'extended-guest-room'
-  | 'extended-audio-dsp'
-  | 'extended-advanced-outputs';
-
 export type ScreenMode = 'single' | 'studio';
 
 /** With one screen there is only the program to project, whichever pane was asked. */

@@ -1,12 +1,11 @@
 import { PanelBottomClose, SquareArrowOutUpRight } from 'lucide-react';
 import { Chip, IconButton, Row, Switch } from '../../../ui';
-import { useStudioRuntime } from '../../runtime';
 import type { DockPanels } from '../dock/dockPanels';
 import { windowOf } from '../frame/surfaceTable';
 import { useWorkspaceLayout, useWorkspaceLayoutState } from '../frame/useWorkspaceLayout';
 import { isRequiredPanel, type PanelId, panelDefinition } from '../layout/panels';
 import { presentPanels } from '../layout/workspaceLayout';
-import { canOpenWindows, panelWindowSurfaces } from '../windows/panelWindows';
+import { canOpenWindows, panelWindowSurfaces, usePanelWindows } from '../windows/panelWindows';
 import { describePanelPlace, panelName } from './panelPlace';
 
 const ORDER: readonly PanelId[] = [
@@ -29,7 +28,7 @@ type Props = { panels: DockPanels; onPointAt: (id: PanelId | undefined) => void 
 
 export const PanelSwitches = ({ panels, onPointAt }: Props) => {
   const { togglePanel, dockPanel, availablePanelIds } = useWorkspaceLayout();
-  const { floatPanel } = useStudioRuntime().panelWindows;
+  const { floatPanel } = usePanelWindows();
   const layout = useWorkspaceLayoutState((state) => state.layout);
   const present = presentPanels(layout);
   const offered = ORDER.filter((id) => panels[id] && availablePanelIds.includes(id));

@@ -1,7 +1,8 @@
 import { Pause, Play, RotateCcw } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { classes, formatClock, IconButton, Ruler, TickingText, useTicks } from '../../../ui';
-import { useStore, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { useStore, useStudio } from '../../runtime';
+import { useSceneClock } from './sceneClock';
 import { marksOf, readSceneTime } from './sceneTimes';
 import { isStopwatchRunning } from './stopwatch';
 
@@ -40,8 +41,8 @@ const SceneTimeResetButton = ({ onReset, isLive }: ResetProps) => {
 
 /** The scene that the audience sees, and how it stands against its planned time. */
 export const NowCard = () => {
-  const { sceneClock } = useStudioRuntime();
-  const { toggleSceneClock, resetSceneClock } = useStudioActions();
+  const sceneClock = useSceneClock();
+  const { toggleSceneClock, resetSceneClock } = useSceneClock().actions;
   const { sceneId, isTaken, stopwatch, showSince } = useStore(sceneClock.state, (state) => state);
   const isEmpty = useStudio(({ scenes }) => scenes.length === 0);
   // Vero goes on showing a scene that has been deleted.

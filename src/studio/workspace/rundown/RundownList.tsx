@@ -3,11 +3,12 @@ import { ArrowRight, Clapperboard, Plus, Trash2 } from 'lucide-react';
 import { type DragEvent, type KeyboardEvent, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { Button, EmptyState, formatClock, Icon, IconButton, Switch } from '../../../ui';
-import { useStore, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
-import { useStudioUi } from '../frame/workspaceUi';
+import { useStudioUi } from '../../desk';
+import { useStore, useStudio } from '../../runtime';
+import { useCanvas } from '../../scenes';
 import { NowCard } from './NowCard';
 import { SceneRow } from './SceneRow';
-import { nextSceneOf } from './sceneClock';
+import { nextSceneOf, useSceneClock } from './sceneClock';
 import { counted, withSceneMoved } from './sceneList';
 
 const STEPS: Record<string, number> = { ArrowUp: -1, ArrowDown: 1 };
@@ -15,8 +16,9 @@ const STEPS: Record<string, number> = { ArrowUp: -1, ArrowDown: 1 };
 /** Prepares the scene that comes next; the TAKE stays with the operator, unless the show moves on by itself. */
 const NextScene = ({ id }: { id: string | undefined }) => {
   const name = useStudio(({ scenes }) => scenes.find((scene) => scene.id === id)?.name);
-  const isAuto = useStore(useStudioRuntime().sceneClock.state, (state) => state.isAuto);
-  const { setActiveScene, setRundownAuto } = useStudioActions();
+  const isAuto = useStore(useSceneClock().state, (state) => state.isAuto);
+  const { setActiveScene } = useCanvas().actions;
+  const { setRundownAuto } = useSceneClock().actions;
   const label = 'Move to the next scene when the time runs out';
   return (
     <div className="panel__foot rundown__next">
@@ -53,9 +55,9 @@ const WholeShow = () => {
 /** The production's scenes in running order. A row moves by dragging, or by Alt and an arrow. */
 export const RundownList = () => {
   const ids = useStudio((state) => state.scenes).map(({ id }) => id);
-  const measuredId = useStore(useStudioRuntime().sceneClock.state, ({ sceneId }) => sceneId);
+  const measuredId = useStore(useSceneClock().state, ({ sceneId }) => sceneId);
   const nextId = useStudio(({ scenes }) => nextSceneOf(scenes, measuredId)?.id);
-  const { createScene, reorderScenes } = useStudioActions();
+  const { createScene, reorderScenes } = useCanvas().actions;
   /** The order that a drop would make. */
   const [drag, setDrag] = useState<{ id: string; order: readonly string[] }>();
 

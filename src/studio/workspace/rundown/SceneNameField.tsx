@@ -1,19 +1,22 @@
 import { type KeyboardEvent, useState } from 'react';
 import { TextField } from '../../../ui';
-import { useStudioRuntime } from '../../runtime';
+import { useNotices, useStudioStore } from '../../runtime';
+import { useCanvas } from '../../scenes';
 import { sceneNameRefusal } from './sceneList';
 
 type Props = { id: string; name: string; onEnd: (by: 'key' | 'leaving') => void };
 
 /** Enter and leaving the field save the name. A name that is refused stays in the field, to be mended. */
 export const SceneNameField = ({ id, name, onEnd }: Props) => {
-  const { store, actions } = useStudioRuntime();
+  const store = useStudioStore();
+  const { renameScene } = useCanvas().actions;
+  const { showNoticeModal } = useNotices().actions;
   const [typed, setTyped] = useState(name);
 
   const commit = (by: 'key' | 'leaving') => {
     const refusal = sceneNameRefusal(store.getState().scenes, id, typed);
-    if (refusal) return actions.showNoticeModal(refusal);
-    actions.renameScene(id, typed);
+    if (refusal) return showNoticeModal(refusal);
+    renameScene(id, typed);
     onEnd(by);
   };
   const press = (event: KeyboardEvent) => {

@@ -2,8 +2,10 @@ import { Clock, Copy, EllipsisVertical, Pencil, Trash2 } from 'lucide-react';
 import { type ComponentProps, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { Chip, formatClock, Icon, IconButton, Row, RowGrip, RowKeys, useMenu, usePopover } from '../../../ui';
-import { useStore, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
-import { useDeselectWhile, useStudioUi } from '../frame/workspaceUi';
+import { useDeselectWhile, useStudioUi } from '../../desk';
+import { useProgram } from '../../program';
+import { useStore, useStudio } from '../../runtime';
+import { useCanvas } from '../../scenes';
 import { SceneNameField } from './SceneNameField';
 import { SceneTime } from './SceneTime';
 import { counted, countSources } from './sceneList';
@@ -16,7 +18,7 @@ type Props = Pick<ComponentProps<'li'>, 'onDragStart' | 'onDragEnter' | 'onDragE
 };
 
 export const SceneRow = ({ id, position, isNext, ...moving }: Props) => {
-  const { setActiveScene, duplicateScene, setSceneDuration } = useStudioActions();
+  const { setActiveScene, duplicateScene, setSceneDuration } = useCanvas().actions;
   const { requestDeleteScene } = useStudioUi();
   const name = useStudio(({ scenes }) => scenes.find((scene) => scene.id === id)?.name ?? '');
   const plannedSec = useStudio(({ scenes }) => scenes.find((scene) => scene.id === id)?.durationSec);
@@ -25,7 +27,7 @@ export const SceneRow = ({ id, position, isNext, ...moving }: Props) => {
   const sourceCount = useStudio((state) =>
     countSources(state.activeScene === id ? state : (state.scenes.find((scene) => scene.id === id)?.composition ?? {})),
   );
-  const isTaken = useStore(useStudioRuntime().program.onAir, ({ sceneId }) => sceneId === id);
+  const isTaken = useStore(useProgram().onAir, ({ sceneId }) => sceneId === id);
   const isVero = useStudio((state) => state.isVero);
   const [isRenaming, setRenaming] = useState(false);
   const row = useRef<HTMLLIElement>(null);

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../../store';
 import type { OnAir } from '../../program';
-import { createDefaultStudioState, type StudioState } from '../../runtime';
+import type { StudioState } from '../../runtime';
 import { createCanvas, createCanvasPreviews } from '../../scenes';
+import { createDefaultStudioState } from '../../studioState';
 import { createSceneClock, nextSceneOf } from './sceneClock';
 
 beforeEach(() => void vi.useFakeTimers());

@@ -1,6 +1,6 @@
 import { createStore, patch, type Store, watch } from '../../../store';
 import { createRestingHand, type OnAir, type Program } from '../../program';
-import { isBroadcasting, type StudioState } from '../../runtime';
+import { createArea, isBroadcasting, type StudioState } from '../../runtime';
 import type { CanvasActions, CanvasPreviews } from '../../scenes';
 import {
   isStopwatchRunning,
@@ -134,3 +134,5 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, setAct
     },
   };
 };
+export type SceneClock = ReturnType<typeof createSceneClock>;
+export const useSceneClock = createArea<SceneClock>('sceneClock');

@@ -1,5 +1,5 @@
+import { useDeselectWhile, useStudioUi, useStudioUiState } from '../../desk';
 import { type FloatRow, floatOf } from '../frame/surfaceTable';
-import { useDeselectWhile, useStudioUi, useStudioUiState } from '../frame/workspaceUi';
 import { SurfaceFloat } from './SurfaceFloat';
 
 const OpenSurface = ({ content: Content, float }: FloatRow) => {

@@ -1,7 +1,6 @@
 import { Button, Chip } from '../../../ui';
-import { isBroadcasting, type StudioState, useStudio, useStudioActions } from '../../runtime';
-import { useSurfaceOpener } from '../frame/surfaceTable';
-import { useStudioUi } from '../frame/workspaceUi';
+import { useStudioUi } from '../../desk';
+import { isBroadcasting, type StudioState, useStudio } from '../../runtime';
 
 const selectedCount = ({ destinations }: StudioState): number => destinations.filter(({ enabled }) => enabled).length;
 const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;
@@ -56,9 +55,7 @@ export const OutputSurface = () => {
 
 /** Starts and ends the broadcast. What is asked before stands in the main window. */
 export const VeroControlsSurface = () => {
-  const { toggleVero } = useStudioActions();
-  const { requestEndVero } = useStudioUi();
-  const openPreflight = useSurfaceOpener('broadcast-preflight');
+  const { openSurface, requestEndVero } = useStudioUi();
   const isStarting = useStudio((state) => state.isStartingVero);
   const isVero = useStudio(isBroadcasting) && !isStarting;
   const selected = useStudio(selectedCount);
@@ -67,7 +64,7 @@ export const VeroControlsSurface = () => {
   return (
     <>
       <div className="output scroll">
-        {openPreflight && <p className="note">Start through preflight or end the owner broadcast with confirmation.</p>}
+        <p className="note">Start through preflight or end the owner broadcast with confirmation.</p>
         <Status
           label={label}
           detail={selected > 0 ? counted(selected, 'selected destination') : 'Select a destination in the main Studio'}
@@ -77,7 +74,11 @@ export const VeroControlsSurface = () => {
         <Figures of={{ 'Selected destinations': selected, 'Local recording': isArmed ? 'Armed' : 'Off' }} />
       </div>
       <footer className="dialog__foot">
-        <Button kind="main" disabled={isVero || isStarting || selected === 0} onClick={openPreflight ?? toggleVero}>
+        <Button
+          kind="main"
+          disabled={isVero || isStarting || selected === 0}
+          onClick={() => openSurface('broadcast-preflight')}
+        >
           {isStarting ? 'Starting...' : 'Go live'}
         </Button>
         <Button kind="air" disabled={!isVero} onClick={requestEndVero}>

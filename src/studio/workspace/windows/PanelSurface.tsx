@@ -4,7 +4,7 @@ import { useDockPanels } from '../frame/panelTable';
 import type { PanelId } from '../layout/panels';
 
 /** A panel of the dock, with the controls of its bar. */
-const PanelSurface = ({ id }: { id: PanelId }) => {
+export const PanelSurface = ({ id }: { id: PanelId }) => {
   const panel = useDockPanels()[id];
   if (!panel) return null;
   return (
@@ -17,7 +17,3 @@ const PanelSurface = ({ id }: { id: PanelId }) => {
     </>
   );
 };
-
-export const SourcesSurface = () => <PanelSurface id="sources" />;
-export const ScenesSurface = () => <PanelSurface id="scenes" />;
-export const DestinationsSurface = () => <PanelSurface id="destinations" />;

@@ -1,12 +1,13 @@
+import './windows.css';
 import type { ReactNode } from 'react';
 import type { StudioDisplay } from '../../../../bridge/studioWindows';
 import { type MenuEntry, useMenu } from '../../../ui';
-import { useStore, useStudio, useStudioActions, useStudioRuntime } from '../../runtime';
+import { useDeselectWhile } from '../../desk';
+import { useStore, useStudio } from '../../runtime';
 import { useSourceChoices } from '../../sources';
-import { useDeselectWhile } from '../frame/workspaceUi';
 import { projectorButtonLabel } from '../layout/surfaces';
-import './windows.css';
 import { canOpenWindows } from './panelWindows';
+import { useStudioWindows } from './studioWindows';
 
 export const projectorDisplayLabel = ({ label, bounds }: Pick<StudioDisplay, 'label' | 'bounds'>, index: number) => {
   const { x, y, width, height } = bounds;
@@ -17,8 +18,8 @@ type Props = { bus: 'preview' | 'program'; children: ReactNode };
 
 /** Under a right-click on a picture: where else it is shown, and what could be added. */
 export const StageContextMenu = ({ bus, children }: Props) => {
-  const { openProjector } = useStudioActions();
-  const displays = useStore(useStudioRuntime().studioWindows.registry, (registry) => registry.displays);
+  const { openProjector } = useStudioWindows().actions;
+  const displays = useStore(useStudioWindows().registry, (registry) => registry.displays);
   const title = useStudio(({ studioScreenMode }) => projectorButtonLabel(bus, studioScreenMode));
   const projectors: MenuEntry[] = canOpenWindows()
     ? [

@@ -2,11 +2,13 @@ import './windows.css';
 import { type ReactNode, useEffect, useState } from 'react';
 import { Wordmark } from '../../../look/Wordmark';
 import { AskedElsewhereProvider, Button, EmptyState, PanelErrorBoundary, SurfaceBarProvider } from '../../../ui';
-import { StudioRuntimeProvider, useStudioRuntime } from '../../runtime';
+import { WorkspaceUiProvider } from '../../desk';
+import { StudioRuntimeProvider } from '../../runtime';
 import { type WindowPlace, type WindowRow, windowOf } from '../frame/surfaceTable';
-import { WorkspaceUiProvider } from '../frame/workspaceUi';
 import { externalHotkeyFromEvent } from '../hotkeys/resolveHotkey';
 import { HOTKEY_RUN } from '../hotkeys/studioHotkeys';
+import { PanelSurface } from './PanelSurface';
+import { usePanelWindows } from './panelWindows';
 import type { SharedStudio } from './sharedStudio';
 import { WindowKeys } from './WindowKeys';
 import { useThisWindow, WindowIdProvider } from './windowContext';
@@ -29,7 +31,7 @@ const useShortcuts = (dispatch: SharedStudio['dispatch']) =>
   }, [dispatch]);
 
 const ReturnToStudio = () => {
-  const { returnToStudio } = useStudioRuntime().panelWindows;
+  const { returnToStudio } = usePanelWindows();
   const { descriptor } = useThisWindow();
   return <Button onClick={() => descriptor && returnToStudio(descriptor.windowId)}>Return to Studio</Button>;
 };
@@ -73,12 +75,10 @@ const WindowFrame = ({ place: { title, bar, menu }, children }: FrameProps) => {
   );
 };
 
-const Content = ({ content: Surface, window: place, dispatch }: WindowRow & Pick<SharedStudio, 'dispatch'>) => {
+const Content = ({ row, dispatch }: { row: WindowRow } & Pick<SharedStudio, 'dispatch'>) => {
   useShortcuts(dispatch);
   return (
-    <WindowFrame place={place}>
-      <Surface />
-    </WindowFrame>
+    <WindowFrame place={row.window}>{'panel' in row ? <PanelSurface id={row.panel} /> : <row.content />}</WindowFrame>
   );
 };
 
@@ -99,7 +99,7 @@ export const StudioWindow = ({ id, surface, studio }: StudioWindowProps) => {
       <WorkspaceUiProvider value={studio.ui}>
         <WindowIdProvider value={id}>
           <AskedElsewhereProvider value={studio.ui.ask}>
-            <Content {...row} dispatch={studio.dispatch} />
+            <Content row={row} dispatch={studio.dispatch} />
           </AskedElsewhereProvider>
         </WindowIdProvider>
       </WorkspaceUiProvider>

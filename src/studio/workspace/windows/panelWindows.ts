@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type { StudioWindowDescriptor } from '../../../../bridge/studioWindows';
-import { watch } from '../../runtime';
+import { createArea, watch } from '../../runtime';
 import type { WorkspaceLayout } from '../layout/layoutModel';
 import { PANEL_IDS, type PanelId } from '../layout/panels';
 import type { DetachableSurface } from '../layout/surfaces';
@@ -91,3 +91,4 @@ export const createPanelWindows = ({ windows, layout, host }: Given) => {
   };
 };
 export type PanelWindows = ReturnType<typeof createPanelWindows>;
+export const usePanelWindows = createArea<PanelWindows>('panelWindows');

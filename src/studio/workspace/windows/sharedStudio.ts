@@ -1,7 +1,7 @@
 import { MODAL_DIALOG } from '../../../ui';
-import type { StudioRuntime } from '../../createStudioRuntime';
-import { watch } from '../../runtime';
-import type { WorkspaceUi } from '../frame/workspaceUi';
+import type { WorkspaceUi } from '../../desk';
+import { type StudioRuntime, watch } from '../../runtime';
+import { useWorkspaceLayout } from '../frame/useWorkspaceLayout';
 
 /** What the Studio's page holds for the windows that it has opened. */
 export type SharedStudio = {
@@ -52,6 +52,17 @@ const forWindows = <Given extends Functions>(operations: Given, onCall: () => vo
     ]),
   ) as Given;
 
+/** What a window reads stays as it is: some of it is asked for each picture. */
+const servicesForWindows = (runtime: StudioRuntime, onCall: () => void): StudioRuntime['services'] => ({
+  ...Object.fromEntries(
+    Object.entries(runtime.services as Record<string, { actions?: Functions }>).map(([name, service]) => [
+      name,
+      service.actions ? { ...service, actions: forWindows(service.actions, onCall) } : service,
+    ]),
+  ),
+  [useWorkspaceLayout.areaName]: forWindows(useWorkspaceLayout.of(runtime), onCall),
+});
+
 /** Until it is called back, a window beside the main one finds the production here. */
 export const shareStudio = ({ runtime, ui }: Pick<SharedStudio, 'runtime' | 'ui'>): (() => void) => {
   let calledAt = Number.NEGATIVE_INFINITY;
@@ -76,11 +87,7 @@ export const shareStudio = ({ runtime, ui }: Pick<SharedStudio, 'runtime' | 'ui'
   );
 
   window.varneloStudio = {
-    runtime: {
-      ...runtime,
-      actions: forWindows(runtime.actions, noteCall),
-      workspaceLayout: forWindows(runtime.workspaceLayout, noteCall),
-    },
+    runtime: { store: runtime.store, services: servicesForWindows(runtime, noteCall) },
     ui: forWindows(ui, noteCall),
     dispatch: (name, detail) => {
       noteCall();

@@ -5,7 +5,7 @@ import type {
   StudioWindowRequest,
   WindowPlacement,
 } from '../../../../bridge/studioWindows';
-import { createStore, type Notices, patch, type Store, type StudioState } from '../../runtime';
+import { createArea, createStore, type Notices, patch, type Store, type StudioState } from '../../runtime';
 import { type DetachableSurface, projectorSurfaceFor } from '../layout/surfaces';
 
 /** How a surface looks as a window. */
@@ -116,3 +116,4 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
   };
 };
 export type StudioWindows = ReturnType<typeof createStudioWindows>;
+export const useStudioWindows = createArea<StudioWindows>('studioWindows');

@@ -1,6 +1,7 @@
 import { createContext, useContext } from 'react';
 import type { StudioWindowDescriptor, WindowPlacement } from '../../../../bridge/studioWindows';
-import { useStore, useStudioRuntime } from '../../runtime';
+import { useStore } from '../../runtime';
+import { useStudioWindows } from './studioWindows';
 
 const WindowId = createContext('');
 /** Names the window in which the content is shown. */
@@ -19,7 +20,7 @@ export type ThisWindow = {
 
 export const useThisWindow = (): ThisWindow => {
   const windowId = useContext(WindowId);
-  const { registry } = useStudioRuntime().studioWindows;
+  const { registry } = useStudioWindows();
   const descriptor = useStore(registry, ({ windows }) => windows.find((known) => known.windowId === windowId));
   const isFullScreen = descriptor?.mode === 'fullscreen';
   const present = (placement: WindowPlacement) =>

@@ -1,8 +1,7 @@
 import './cameraPicker.css';
 import { Video, VideoOff } from 'lucide-react';
 import { useCallback } from 'react';
-import { Button, EmptyState, PickList } from '../../../../ui';
-import { SourceDialogShell } from '../../../sources';
+import { Button, EmptyState, PickList, SourceDialogShell } from '../../../../ui';
 import type { PreviewOutcome } from './cameraPreview';
 import type { CameraRow } from './cameraRows';
 

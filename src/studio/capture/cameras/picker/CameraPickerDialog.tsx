@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { createStore, patch, useStore } from '../../../../store';
-import { useStudio, useStudioActions } from '../../../runtime';
+import { useStudio } from '../../../runtime';
+import { useCapture } from '../../createCapture';
 import { CameraPicker } from './CameraPicker';
 import { cameraRows, selectedRow } from './cameraRows';
 import { useCameraPreview } from './useCameraPreview';
@@ -13,7 +14,7 @@ const choices = createStore<{ picked: string | null; isPhysicalOnly: boolean }>(
 
 /** Draw it while it is open. With a relink pending, the chosen camera goes into that slot. */
 export const CameraPickerDialog = ({ onClose }: { onClose: () => void }) => {
-  const { addCamera, cancelRelink, refreshDevices } = useStudioActions();
+  const { addCamera, cancelRelink, refreshDevices } = useCapture().actions;
   const cameras = useStudio((state) => state.cameras);
   const sources = useStudio((state) => state.cameraSources);
   const preferred = useStudio((state) => state.selectedCameraId);

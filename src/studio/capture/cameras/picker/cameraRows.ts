@@ -1,5 +1,5 @@
 import type { CameraSource } from '../../../composition';
-import type { DeviceEntry } from '../../../runtime';
+import type { DeviceEntry } from '../../state';
 
 const VIRTUAL_CAMERA_WORDS = [
   ...['virtual', 'obs', 'lsvcam', 'ndi', 'xsplit', 'snap\\s*camera', 'manycam', 'streamlabs', 'e2esoft'],

@@ -2,8 +2,9 @@ import { Focus, Maximize, Minimize, RefreshCw, X } from 'lucide-react';
 import { useState } from 'react';
 import type { StudioWindowDescriptor } from '../../../../../bridge/studioWindows';
 import { EmptyState, IconButton, Lamp, Row, RowKeys, Spinner } from '../../../../ui';
-import { useStore, useStudioRuntime } from '../../../runtime';
+import { useStore } from '../../../runtime';
 import { windowOf } from '../../frame/surfaceTable';
+import { useStudioWindows } from '../studioWindows';
 
 type Props = { window: StudioWindowDescriptor; onMessage: (message: string) => void };
 
@@ -38,7 +39,7 @@ const OpenWindow = ({ window: { windowId, title, surface, bounds, mode, isLoadin
 
 /** The windows beside the main one, the oldest first. */
 export const OpenWindows = ({ message, onMessage }: { message: string; onMessage: (message: string) => void }) => {
-  const { registry, refresh } = useStudioRuntime().studioWindows;
+  const { registry, refresh } = useStudioWindows();
   const windows = useStore(registry, (known) => known.windows);
   const [isRefreshing, setRefreshing] = useState(false);
   const refreshNow = () => {

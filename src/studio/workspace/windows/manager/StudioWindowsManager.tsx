@@ -2,8 +2,9 @@ import '../windows.css';
 import { useEffect, useState } from 'react';
 import type { StudioDisplay } from '../../../../../bridge/studioWindows';
 import { Button, Checkbox, Dialog, Segments, Select, Tile } from '../../../../ui';
-import { useStore, useStudioRuntime } from '../../../runtime';
+import { useStore } from '../../../runtime';
 import { windowOf, windowRows } from '../../frame/surfaceTable';
+import { useStudioWindows } from '../studioWindows';
 import { OpenWindows } from './OpenWindows';
 import { loadWindowManagerSelection, saveWindowManagerSelection, type WindowSelection } from './selection';
 
@@ -14,7 +15,7 @@ const displayOptionLabel = ({ id, label, workArea, primary, internal }: StudioDi
 
 /** The chosen display, or the primary one when that has gone. */
 const useDisplayChoice = (chosenId: string, onLost: (now: StudioDisplay | undefined) => void) => {
-  const displays = useStore(useStudioRuntime().studioWindows.registry, (registry) => registry.displays);
+  const displays = useStore(useStudioWindows().registry, (registry) => registry.displays);
   const isThere = displays.some(({ id }) => id === chosenId);
   const fallback = displays.find(({ primary }) => primary) ?? displays[0];
   // biome-ignore lint/correctness/useExhaustiveDependencies: told once, when it goes.
@@ -26,7 +27,7 @@ const useDisplayChoice = (chosenId: string, onLost: (now: StudioDisplay | undefi
 
 /** Every display becomes a part of the desk: what opens where, and what is open. */
 export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
-  const { studioWindows } = useStudioRuntime();
+  const studioWindows = useStudioWindows();
   const [selection, setSelection] = useState(() => loadWindowManagerSelection(localStorage));
   const [message, setMessage] = useState('');
   const [isOpening, setOpening] = useState(false);

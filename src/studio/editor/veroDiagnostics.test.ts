@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../store';
-import { createDefaultStudioState } from './defaultState';
-import type { StudioState } from './state';
+import type { StudioState } from '../runtime';
+import { createDefaultStudioState } from '../studioState';
 import { createVeroDiagnostics } from './veroDiagnostics';
 
 beforeEach(() => vi.useFakeTimers());

@@ -1,5 +1,5 @@
 import { type Store, watch } from '../../store';
-import type { StudioState } from './state';
+import { createArea, type StudioState } from '../runtime';
 
 const SUMMARY_EVERY_MS = 1000;
 const TICK_MS = 2000;
@@ -78,3 +78,4 @@ export const createVeroDiagnostics = ({ store, addLog, now = () => performance.n
     },
   };
 };
+export const useVeroDiagnostics = createArea<ReturnType<typeof createVeroDiagnostics>>('veroDiagnostics');

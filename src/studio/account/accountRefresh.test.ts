@@ -4,8 +4,8 @@ import { createSessionTokenManager, type RefreshResult } from '../../features/au
 import { normalizeVarNeloUser } from '../../features/auth/session/studioSession';
 import { ines, tokenOf } from '../../features/auth/session/tokenFixture';
 import { createStore } from '../../store';
+import { createDefaultStudioState } from '../studioState';
 import { createAccountRefresh } from './accountRefresh';
-import { createDefaultStudioState } from './defaultState';
 
 const endingIn = (seconds: number) => tokenOf(ines, { exp: Math.round(Date.now() / 1000) + seconds });
 const [GOOD, EXPIRED, RENEWED] = [endingIn(3600), endingIn(-3600), endingIn(7200)];

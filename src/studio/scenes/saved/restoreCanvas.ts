@@ -11,8 +11,8 @@ import {
   orientationOf,
   type SourceFlags,
   type UnknownRecord,
-} from '../composition';
-import type { StudioState } from '../runtime';
+} from '../../composition';
+import { entriesLike, isBox, membersLike, recordOf, restoreBox, type StudioState } from '../../runtime';
 import {
   restoreImages,
   restoreMediaSources,
@@ -23,7 +23,6 @@ import {
   restoreWebSources,
   serializeCanvas,
 } from './savedSources';
-import { entriesLike, isBox, membersLike, recordOf, restoreBox } from './savedValues';
 
 const NO_FLAGS: SourceFlags = { enabled: false, visible: false, locked: false };
 

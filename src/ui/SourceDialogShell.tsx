@@ -1,6 +1,6 @@
-import '../sources.css';
 import type { ComponentProps } from 'react';
-import { classes, Dialog } from '../../../ui';
+import { classes } from './classes';
+import { Dialog } from './Dialog';
 
 type SourceDialogShellProps = Omit<ComponentProps<typeof Dialog>, 'note'> & {
   /** One line under the title. */

@@ -1,13 +1,7 @@
-import { isRecord, type UnknownRecord } from '../composition';
-import type { StudioState } from '../runtime';
-import {
-  defaultChannels,
-  loadChannelsWithDefaults,
-  MICROPHONE_CHANNEL,
-  restingChannelsOf,
-  type StudioAudioChannel,
-} from '../sound';
-import { membersLike, recordOf, textsOf } from './savedValues';
+import { isRecord, type UnknownRecord } from '../../composition';
+import { membersLike, recordOf, type StudioState, textsOf } from '../../runtime';
+import { defaultChannels, MICROPHONE_CHANNEL, type StudioAudioChannel } from '../channels';
+import { loadChannelsWithDefaults, restingChannelsOf } from './storedChannels';
 
 const CHANNEL = {
   ...{ gain: 0, muted: true, monitoring: true, mono: true, soloed: true, listen: true, type: '', sourceId: '' },

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { LogLine } from '../../ui';
-import { createEventLog } from './eventLog';
+import { createEventLog } from './createEventLog';
 
 beforeEach(() => {
   vi.useFakeTimers();

@@ -7,9 +7,9 @@ import {
   type StudioSession,
 } from '../../features/auth/session/studioSession';
 import type { Store } from '../../store';
-import { watermarkDraftOf } from './defaultState';
+import { createArea, type StudioState } from '../runtime';
+import { watermarkDraftOf } from '../watermark';
 import { type RefreshResult, refreshAllSessionData, type StepResult } from './refreshSessionData';
-import type { StudioState } from './state';
 
 type Given = {
   store: Store<StudioState>;
@@ -118,3 +118,4 @@ export const createAccountRefresh = (given: Given) => {
     dispose: () => clearInterval(timer),
   };
 };
+export const useAccount = createArea<{ actions: Omit<ReturnType<typeof createAccountRefresh>, 'dispose'> }>('account');

@@ -1,4 +1,4 @@
-import type { StudioUser } from './records';
+import type { StudioUser } from '../runtime';
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 

@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { Store } from '../../store';
 import type { LogLine } from '../../ui';
-import type { EventLog } from './eventLog';
+import type { EventLog } from './createEventLog';
 
 type Given = {
   logLines: Store<readonly LogLine[]>;

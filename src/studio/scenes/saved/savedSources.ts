@@ -22,8 +22,8 @@ import {
   type TextSource,
   type UnknownRecord,
   type WebSource,
-} from '../composition';
-import { isBox, membersLike, recordOf, restoreBox } from './savedValues';
+} from '../../composition';
+import { isBox, membersLike, recordOf, restoreBox } from '../../runtime';
 
 /** How the sources of a canvas are written down between two starts, and what they are when they come back. */
 

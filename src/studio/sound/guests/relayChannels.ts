@@ -1,6 +1,13 @@
-import type { ChannelMap, StudioAudioChannel } from '../sound';
-import { isSilentAttendee, visibleAttendeeIds } from './attendees';
-import { type GuestRelay, hasEnded, isAdmitted, isContributor, isRtmpInput } from './relay';
+import {
+  type GuestRelay,
+  hasEnded,
+  isAdmitted,
+  isContributor,
+  isRtmpInput,
+  isSilentAttendee,
+  visibleAttendeeIds,
+} from '../../remote';
+import type { ChannelMap, StudioAudioChannel } from '../channels';
 
 /** All RTMP inputs share it. */
 const RTMP_CHANNEL = 'OBS Audio';

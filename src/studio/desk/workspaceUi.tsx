@@ -1,8 +1,32 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
-import { createStore, patch, useStore } from '../../../store';
-import { type Ask, MODAL_DIALOG } from '../../../ui';
-import type { OperatorSurfaceId } from '../layout/surfaces';
-import type { Confirmation } from './questions';
+import { createStore, patch, useStore } from '../../store';
+import { type Ask, MODAL_DIALOG } from '../../ui';
+
+/** The production tools that open over the workspace, one at a time. */
+export type OperatorSurfaceId =
+  | 'broadcast-preflight'
+  | 'broadcast-live-monitor'
+  | 'broadcast-recovery'
+  | 'operations-audio-mixer'
+  | 'audio-panel'
+  | 'operations-audio-recovery'
+  | 'operations-chat'
+  | 'operations-health'
+  | 'operations-statistics'
+  | 'operations-logs'
+  | 'extended-recording'
+  | 'extended-clips'
+  | 'extended-alert-box'
+  | 'extended-guest-room'
+  | 'extended-audio-dsp'
+  | 'extended-advanced-outputs';
+
+/** What is asked before something ends or is lost. */
+export type Confirmation =
+  | { about: 'end-vero' }
+  | { about: 'source'; selectionKey: string; isCut?: boolean }
+  | { about: 'scene'; sceneId: string }
+  | { about: 'all-scenes' };
 
 export type GuideFlags = { v: boolean; h: boolean; left: boolean; right: boolean; top: boolean; bottom: boolean };
 export type GuideReport = Partial<GuideFlags> & Record<string, unknown>;

@@ -1,9 +1,19 @@
 import { afterEach, expect, test } from 'vitest';
-import type { StudioAudioChannel } from '../sound';
-import { attendeeMicSlots, isHeardOnlyAttendee, isSilentAttendee, visibleAttendeeIds } from './attendees';
-import { activeGuestKeys, guestAudioChannelName, isRelayAudioActive, removeRelays } from './guestChannels';
-import { type GuestRelay, isRemotePreviewReady, obsRelayStatus } from './relay';
-import { isRemoteCameraOff, isRemoteLayerEnabled, isRemotePicturePaused, remoteTileMode } from './remoteLayers';
+import {
+  attendeeMicSlots,
+  type GuestRelay,
+  isHeardOnlyAttendee,
+  isRemoteCameraOff,
+  isRemoteLayerEnabled,
+  isRemotePicturePaused,
+  isRemotePreviewReady,
+  isSilentAttendee,
+  obsRelayStatus,
+  remoteTileMode,
+  visibleAttendeeIds,
+} from '../../remote';
+import type { StudioAudioChannel } from '../channels';
+import { activeGuestKeys, guestAudioChannelName, isRelayAudioActive, removeRelays } from './relayChannels';
 
 afterEach(() => {
   attendeeMicSlots.clear();

@@ -1,0 +1,2 @@
+export { createAccountRefresh, useAccount } from './accountRefresh';
+export { accountLineOf, displayNameOf } from './userName';

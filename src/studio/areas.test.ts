@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+
+/** From the bottom to the top: an area imports those before it, and only through their `index.ts`. */
+const AREAS = [
+  ...['composition', 'drawing', 'runtime', 'desk', 'logs', 'scenes', 'watermark', 'account', 'feeds', 'capture'],
+  ...[
+    'webOverlays',
+    'program',
+    'remote',
+    'sound',
+    'persistence',
+    'webrtc',
+    'destinations',
+    'broadcast',
+    'recording',
+    'sources',
+  ],
+  ...['teleprompter', 'editor', 'projects', 'workspace', 'settings', 'deviceSetup', 'handle'],
+];
+
+const files = import.meta.glob<string>('./*/**/*.{ts,tsx}', { query: '?raw', import: 'default', eager: true });
+const IMPORT = /(?:\bfrom |\bimport |\bimport\(|\bnew URL\()'(\.[^']+)'/g;
+/** Tests and their helpers stand up a whole state, which is put together above all areas. */
+const isForTests = (file: string): boolean => /\.test\.tsx?$|\/test[A-Z]\w*\.ts$/.test(file);
+
+const faultOf = (file: string, specifier: string): string | undefined => {
+  const partsOf = (path: string) => new URL(path, 'file:///src/studio/').pathname.split('/').slice(1);
+  const [, , own = ''] = partsOf(file);
+  const [root, studio, area = '', ...inside] = partsOf(`${file}/../${specifier}`);
+  if (root !== 'src' || studio !== 'studio' || area === own) return undefined;
+  if (inside.length > 0) return `${file} reaches into ${area}`;
+  const isBeneath = AREAS.includes(area) && AREAS.indexOf(area) < AREAS.indexOf(own);
+  return isBeneath || isForTests(file) ? undefined : `${file} imports ${area}, which is not beneath it`;
+};
+
+test('imports between areas run one way, and through the door', () => {
+  expect([...new Set(Object.keys(files).map((file) => file.split('/')[1]))].sort()).toEqual(AREAS.toSorted());
+  const faults = Object.entries(files).flatMap(([file, text]) =>
+    [...text.matchAll(IMPORT)].flatMap(([, specifier = '']) => faultOf(file, specifier) ?? []),
+  );
+  expect(faults).toEqual([]);
+});

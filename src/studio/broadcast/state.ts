@@ -1,0 +1,35 @@
+import type { StatePart } from '../runtime';
+import type { OutputQuality } from '../scenes';
+
+/** What a broadcast keeps from its beginning, through every recovery. What is chosen later counts from the next one on. */
+export type VeroSetup = { quality: OutputQuality; streamTitle: string };
+
+export type BroadcastState = {
+  veroStartedAt: number | null;
+  veroSource: string | null;
+  remoteVeroPlaybackUrl: string;
+  veroSetup: VeroSetup | null;
+  /** For how long a page that died on air has left the audience alone, until the operator has read it. */
+  veroGapSeconds: number | null;
+  broadcastSource: 'camera' | 'external';
+  chatSocketStatus: 'idle' | 'connecting' | 'connected' | 'error';
+  /** Recording starts with the next broadcast. */
+  recordLocally: boolean;
+};
+
+declare module '../runtime/state' {
+  interface StudioState extends BroadcastState {}
+}
+
+export const broadcastPart: StatePart<BroadcastState> = {
+  initial: () => ({
+    veroStartedAt: null,
+    veroSource: null,
+    remoteVeroPlaybackUrl: '',
+    veroSetup: null,
+    veroGapSeconds: null,
+    broadcastSource: 'camera',
+    chatSocketStatus: 'idle',
+    recordLocally: false,
+  }),
+};

@@ -1,0 +1,55 @@
+import type { PickerSource } from '../../../bridge/desktop';
+import type { CaptureKind } from '../composition';
+import {
+  loadMonitoringEnabled,
+  loadPreferredAudioInterfaceId,
+  loadSelectedCameraId,
+  loadSelectedMicrophoneId,
+  loadSelectedSpeakerId,
+  type StatePart,
+} from '../runtime';
+
+export type DeviceEntry = { deviceId: string; label: string; kind?: string; groupId?: string };
+
+/** The devices of this computer, those that the operator has chosen, and the choice of a screen. */
+export type CaptureState = {
+  devicesReady: boolean;
+  cameras: DeviceEntry[];
+  microphones: DeviceEntry[];
+  speakers: DeviceEntry[];
+  selectedCameraId: string;
+  selectedMicrophoneId: string;
+  selectedAudioInterfaceId: string;
+  selectedSpeakerId: string;
+  monitoringEnabled: boolean;
+  deviceSetupOpen: boolean;
+  screenPickerOpen: boolean;
+  screenSources: PickerSource[];
+  pendingCaptureKind: CaptureKind | null;
+  screenShareMode: string;
+  screenShareSound: boolean;
+};
+
+declare module '../runtime/state' {
+  interface StudioState extends CaptureState {}
+}
+
+export const capturePart: StatePart<CaptureState> = {
+  initial: () => ({
+    devicesReady: false,
+    cameras: [],
+    microphones: [],
+    speakers: [],
+    selectedCameraId: loadSelectedCameraId(),
+    selectedMicrophoneId: loadSelectedMicrophoneId(),
+    selectedAudioInterfaceId: loadPreferredAudioInterfaceId(),
+    selectedSpeakerId: loadSelectedSpeakerId(),
+    monitoringEnabled: loadMonitoringEnabled(),
+    deviceSetupOpen: false,
+    screenPickerOpen: false,
+    screenSources: [],
+    pendingCaptureKind: null,
+    screenShareMode: 'focusContent',
+    screenShareSound: true,
+  }),
+};

@@ -1,0 +1,76 @@
+import type { ConnectedPlatformAccount, DestinationRecord } from '../../../bridge/platforms';
+import type { StatePart } from '../runtime';
+
+export type DestinationDraft = { name: string; rtmpUrl: string; streamKey: string; accountId: string };
+export type PlatformError = { message: string; platform?: string };
+export type ViewCount = Record<string, { count: number }>;
+export type SessionAnalytics = { peakViewers: number; chatMessagesTotal: number; viewerSamples: unknown[] };
+
+export type DestinationsState = {
+  destinations: DestinationRecord[];
+  destinationDraft: DestinationDraft;
+  editingDestinationId: string | null;
+  broadcastHubOpen: boolean;
+  broadcastHubRequestedPlatform: string | null;
+  selectedHubPlatform: string;
+  platformConnections: Record<string, boolean>;
+  platformStatuses: Record<string, string>;
+  platformAvailability: Record<string, string>;
+  platformAccounts: ConnectedPlatformAccount[];
+  platformLoading: boolean;
+  platformLoadingKey: string | null;
+  platformConnectionPendingKey: string | null;
+  /** A connection that the browser has completed is being finished. */
+  platformConnectionFinishing?: boolean;
+  platformError: PlatformError | null;
+
+  veroStreamId: string;
+  /** Where the running broadcast goes, also while it comes back by itself; after a failure, where it went. */
+  veroDestinationIds: string[];
+  reconnectingDestinationIds: string[];
+  veroDestinationUpdating: boolean;
+
+  viewCount: ViewCount;
+  reactionCount: number;
+  sessionAnalytics: SessionAnalytics;
+};
+
+declare module '../runtime/state' {
+  interface StudioState extends DestinationsState {}
+}
+
+const PLATFORMS = [
+  ...['facebook', 'youtube', 'linkedin', 'twitch', 'rtmp', 'instagram', 'tiktok', 'kick', 'telegram'],
+  ...['amazonVero', 'vimeo', 'snapstream', 'varnelo'],
+];
+const forEachPlatform = <Value>(value: Value): Record<string, Value> =>
+  Object.fromEntries(PLATFORMS.map((platform) => [platform, value]));
+
+/** Destinations are kept in a record of their own, not with the production. */
+export const destinationsPart: StatePart<DestinationsState> = {
+  initial: () => ({
+    destinations: [],
+    destinationDraft: { name: '', rtmpUrl: '', streamKey: '', accountId: '' },
+    editingDestinationId: null,
+    broadcastHubOpen: false,
+    broadcastHubRequestedPlatform: null,
+    selectedHubPlatform: 'facebook',
+    platformConnections: forEachPlatform(false),
+    platformStatuses: forEachPlatform('initial'),
+    platformAvailability: {},
+    platformAccounts: [],
+    platformLoading: false,
+    platformLoadingKey: null,
+    platformConnectionPendingKey: null,
+    platformError: null,
+
+    veroStreamId: '',
+    veroDestinationIds: [],
+    reconnectingDestinationIds: [],
+    veroDestinationUpdating: false,
+
+    viewCount: {},
+    reactionCount: 0,
+    sessionAnalytics: { peakViewers: 0, chatMessagesTotal: 0, viewerSamples: [] },
+  }),
+};

@@ -1,0 +1,35 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { createStore } from '../../store';
+import type { LogLine } from '../../ui';
+import { createArea } from '../runtime';
+import { createEventLog } from './createEventLog';
+import { createLogCopies } from './logCopies';
+
+/** The event log shows the newest lines. */
+const MOST_LINES = 5000;
+
+type Given = {
+  host: VarNeloBridge['logs'];
+  isLive: () => boolean;
+  withoutSecrets: (line: string) => string;
+};
+
+/** What happens in the Studio, for the operator and for those who help them. */
+export const createLogs = ({ host, isLive, withoutSecrets }: Given) => {
+  const lines = createStore<readonly LogLine[]>([]);
+  const eventLog = createEventLog({
+    appendToSession: host?.append,
+    show: (newest) => lines.update((known) => [...known, ...newest].slice(-MOST_LINES)),
+    isLive,
+  });
+  return {
+    lines,
+    addLog: (line: string) => eventLog.addLog(withoutSecrets(line)),
+    actions: {
+      ...createLogCopies({ logLines: lines, eventLog, host }),
+      prepareToClose: eventLog.prepareToClose,
+    },
+    dispose: eventLog.flush,
+  };
+};
+export const useEventLog = createArea<ReturnType<typeof createLogs>>('logs');

@@ -1,0 +1,58 @@
+import type { StatePart } from '../runtime';
+
+export type StreamMetrics = {
+  fps: number;
+  bitrateKbps: number;
+  speed: string;
+  time: string;
+  frame?: number;
+  drop?: number;
+  audioBitrateKbps?: number;
+  targetVideoBitrateKbps?: number;
+  targetAudioBitrateKbps?: number;
+  targetFps?: number;
+  frameWidth?: number;
+  frameHeight?: number;
+  qualityLimitationReason?: string | undefined;
+  /** What the ingest has lowered. */
+  effectiveQualityLimitations?: string[];
+  sizeKiB?: number;
+  programRenderFps?: number;
+  programDrawMs?: number;
+  programSourceCount?: number;
+  programCanvas?: string;
+  updatedAt?: number;
+};
+export type ChatItem = Record<string, unknown> & { id: string; type: string };
+
+export type ProgramState = {
+  programMonitorOpen: boolean;
+  /** "studio" shows Preview and Vero, "single" one canvas that is on air as it is edited. */
+  studioScreenMode: 'studio' | 'single';
+  programTakeEpoch: number;
+  veroSync: boolean;
+  veroSyncTransition: 'cut' | 'fade';
+  fadeSeconds: number;
+  streamMetrics: StreamMetrics;
+  /** What the chat box on the canvas shows. */
+  chatData: ChatItem[];
+};
+
+declare module '../runtime/state' {
+  interface StudioState extends ProgramState {}
+}
+
+export const programPart: StatePart<ProgramState> = {
+  initial: () => ({
+    programMonitorOpen: false,
+    studioScreenMode: 'studio',
+    programTakeEpoch: 0,
+    veroSync: false,
+    veroSyncTransition: 'cut',
+    fadeSeconds: 0.4,
+    streamMetrics: { fps: 0, bitrateKbps: 0, speed: '0x', time: '00:00:00.00' },
+    chatData: [],
+  }),
+  saved: ['programMonitorOpen', 'studioScreenMode'],
+  restore: ({ studioScreenMode }) => ({ studioScreenMode: studioScreenMode === 'single' ? 'single' : 'studio' }),
+};

@@ -1,0 +1,62 @@
+import { createContext, type ReactNode, useContext } from 'react';
+import { type Store, useStore } from '../../store';
+import type { StudioState } from './state';
+
+/** What a window's components reach: the state, and the service of each area by its name. */
+export type StudioRuntime = { store: Store<StudioState>; services: Readonly<Record<string, unknown>> };
+
+const RuntimeContext = createContext<StudioRuntime | undefined>(undefined);
+
+export const StudioRuntimeProvider = ({ runtime, children }: { runtime: StudioRuntime; children: ReactNode }) => (
+  <RuntimeContext value={runtime}>{children}</RuntimeContext>
+);
+
+const useRuntime = (): StudioRuntime => {
+  const runtime = useContext(RuntimeContext);
+  if (!runtime) throw new Error('The Studio was read outside of StudioRuntimeProvider.');
+  return runtime;
+};
+
+/** For what happens later, as a press. What is drawn reads with `useStudio`. */
+export const useStudioStore = (): Store<StudioState> => useRuntime().store;
+
+/** Renders again only when the selected value has changed. */
+export const useStudio = <Selected,>(select: (state: StudioState) => Selected): Selected =>
+  useStore(useStudioStore(), select);
+
+/**
+ * The door of an area: the hook with which components get its service. What they may ask of it stands in the service's
+ * `actions`, which windows beside the main one call as well.
+ */
+export const createArea = <Service,>(areaName: string) => {
+  const of = ({ services }: StudioRuntime): Service => {
+    if (!Object.hasOwn(services, areaName)) throw new Error(`This Studio has no ${areaName}.`);
+    return services[areaName] as Service;
+  };
+  // biome-ignore lint/correctness/noComponentHookFactories: each area makes its own once, at the level of its module.
+  const useService = (): Service => of(useRuntime());
+  return Object.assign(useService, { areaName, of });
+};
+export type Area<Service> = ReturnType<typeof createArea<Service>>;
+
+/** Holds what a Studio is made of, and ends it in the reverse order of its making. */
+export const createRuntime = (store: Store<StudioState>) => {
+  const services: Record<string, unknown> = {};
+  const ends: (() => void)[] = [];
+  return {
+    store,
+    services,
+    /** Opens an area to components. Its `dispose` is called at the end. */
+    open: <Service extends object>(area: Area<Service>, service: Service & { dispose?: () => void }): Service => {
+      if (Object.hasOwn(services, area.areaName)) throw new Error(`Two areas are named ${area.areaName}.`);
+      services[area.areaName] = service;
+      if (service.dispose) ends.push(service.dispose);
+      return service;
+    },
+    /** For what components do not ask. */
+    atEnd: (end: () => void) => void ends.push(end),
+    dispose: () => {
+      for (const end of ends.toReversed()) end();
+    },
+  };
+};

@@ -1,0 +1,213 @@
+import {
+  type AspectLayouts,
+  type Composition,
+  defaultOverlayBoxes,
+  emptyAspectLayouts,
+  migrateLegacyCamera,
+  orderedLayerIds,
+  orientationOf,
+  type SourceFlags,
+  type UnknownRecord,
+} from '../composition';
+import { entriesLike, loadSelectedCameraId, membersLike, recordOf, type StatePart, textsOf } from '../runtime';
+import { restoreAspectLayouts, restoreCanvas, restoreFlags, restoreScenes } from './saved/restoreCanvas';
+import { serializeCanvas } from './saved/savedSources';
+import { sanitizeStreamTitle } from './streamTitle';
+
+export type OutputQuality = {
+  mode: string;
+  resolution: string;
+  fps: number;
+  videoBitrate: number;
+  audioBitrate: number;
+  encoder: string;
+  ingestProtocol: string;
+  lowLatency: boolean;
+  recordLocal: boolean;
+  outputMode: string;
+  orientation: 'landscape' | 'portrait';
+  recordingFormat: 'mp4';
+};
+
+export type Scene = {
+  id: string;
+  name: string;
+  composition: Composition;
+  /** A duplicate has the same layers elsewhere, so each scene remembers its other orientation itself. */
+  aspectLayouts?: AspectLayouts;
+  createdAt: number;
+  updatedAt: number;
+  durationSec?: number;
+};
+
+/** The canvas that is being edited: a composition, and what belongs to editing it. */
+export type ScenesState = Composition & {
+  /** Of the scene on the canvas. */
+  aspectLayouts: AspectLayouts;
+  quality: OutputQuality;
+  scenes: Scene[];
+  /** Empty when the operator has deleted every scene. */
+  activeScene: string;
+  /** What the show is called. */
+  streamTitle: string;
+  sourceOrder: string[];
+  sourceCustomNames: Record<string, string>;
+  isCameraOn: boolean;
+  drawingTool: 'select' | 'draw' | 'erase';
+  drawingColor: string;
+  drawingSize: number;
+  drawingBrush: 'pen' | 'marker' | 'pencil';
+  drawingRevision: number;
+  sourceMenuOpen: string | null;
+  addSourceMenuOpen: boolean;
+};
+
+declare module '../runtime/state' {
+  interface StudioState extends ScenesState {}
+}
+
+export const MAIN_SCENE_ID = 'scene-main';
+
+export const defaultQuality: Readonly<OutputQuality> = {
+  mode: 'Auto',
+  resolution: '1920x1080',
+  fps: 30,
+  videoBitrate: 5000,
+  audioBitrate: 128,
+  encoder: 'libx264',
+  ingestProtocol: 'RTMP',
+  lowLatency: true,
+  recordLocal: false,
+  outputMode: 'Balanced',
+  orientation: 'landscape',
+  recordingFormat: 'mp4',
+};
+
+const flags = (visible: boolean): SourceFlags => ({ enabled: false, visible, locked: false });
+const OFF = flags(false);
+const defaultSourceFlags: Readonly<Record<string, SourceFlags>> = {
+  mainCamera: flags(true),
+  gameCapture: flags(true),
+  screenShare: flags(true),
+  obsRelay: flags(true),
+  customImage: flags(true),
+  logoOverlay: OFF,
+  alertBox: OFF,
+  chatBox: OFF,
+  background: OFF,
+};
+/** They come back only when the operator switches them on. */
+const NOT_RESTORED = ['logoOverlay', 'background', 'alertBox'];
+
+const restoreSourceFlags = (saved: unknown): Composition['sources'] => ({
+  ...restoreFlags(saved, defaultSourceFlags),
+  ...Object.fromEntries(['mainCamera', ...NOT_RESTORED].map((key) => [key, OFF])),
+});
+
+/** Names that an old version gave by itself, with its typing errors. */
+const LEGACY_GAMEPLAY_NAME = /^\s*game\s*[- ]?play\s*scr(e|ea)a?n\s*$/i;
+
+const restoreCustomNames = (saved: unknown): Record<string, string> => {
+  const { screenShare, ...names } = entriesLike('', saved);
+  return screenShare && !LEGACY_GAMEPLAY_NAME.test(screenShare) ? { screenShare, ...names } : names;
+};
+
+const RESOLUTION = /^[1-9]\d{2,3}x[1-9]\d{2,3}$/;
+
+const restoreQuality = (saved: unknown): OutputQuality => {
+  const quality = { ...defaultQuality, ...membersLike(defaultQuality, saved), recordingFormat: 'mp4' as const };
+  const { resolution, orientation } = quality;
+  return {
+    ...quality,
+    resolution: RESOLUTION.test(resolution) ? resolution : defaultQuality.resolution,
+    orientation: orientationOf(orientation),
+  };
+};
+
+const restore = (saved: UnknownRecord): Partial<ScenesState> => {
+  const quality = restoreQuality(saved.quality);
+  const { orientation } = quality;
+  const canvas = restoreCanvas(saved, orientation);
+  const sourceCustomNames = restoreCustomNames(saved.sourceCustomNames);
+  const cameras = {
+    selectedCameraId: loadSelectedCameraId(),
+    mainCameraName: sourceCustomNames.mainCamera,
+    orientation,
+  };
+  const { cameraSources, layerOrder } = migrateLegacyCamera({
+    ...cameras,
+    cameraSources: saved.cameraSources,
+    cameraBox: saved.cameraBox,
+    mainCamera: recordOf(saved.sources).mainCamera,
+    layerOrder: saved.layerOrder,
+  });
+  const restored = [...canvas.webSources, ...canvas.screenShares, ...canvas.mediaSources].map(({ id }) => id);
+  const scenes = restoreScenes(saved.scenes, cameras);
+  const activeScene = typeof saved.activeScene === 'string' ? saved.activeScene : MAIN_SCENE_ID;
+  const isKnown = activeScene === '' || scenes.some(({ id }) => id === activeScene);
+
+  return {
+    ...canvas,
+    quality,
+    cameraSources,
+    layerOrder: [...new Set([...layerOrder, ...restored])],
+    scenes,
+    activeScene: isKnown ? activeScene : (scenes[0]?.id ?? MAIN_SCENE_ID),
+    aspectLayouts: restoreAspectLayouts(saved.aspectLayouts),
+    streamTitle: sanitizeStreamTitle(saved.streamTitle),
+    sources: restoreSourceFlags(saved.sources),
+    sourceOrder: textsOf(saved.sourceOrder).filter((key) => !NOT_RESTORED.includes(key)),
+    sourceCustomNames,
+  };
+};
+
+export const scenesPart: StatePart<ScenesState> = {
+  initial: () => ({
+    orientation: 'landscape',
+    cameraBox: { x: 589, y: 87, w: 254, h: 185 },
+    imageBox: { x: 128, y: 93, w: 277, h: 156, rotation: 0 },
+    imageLayers: [],
+    screenShares: [],
+    continuousBackgroundSourceId: null,
+    cameraSources: [],
+    remoteSources: [],
+    webSources: [],
+    mediaSources: [],
+    textSources: [],
+    layerOrder: [],
+    overlayBoxes: defaultOverlayBoxes('landscape'),
+    sources: Object.fromEntries(Object.keys(defaultSourceFlags).map((key) => [key, flags(false)])),
+    sourceAssetNames: {},
+    drawingStrokes: [],
+
+    aspectLayouts: emptyAspectLayouts(),
+    quality: { ...defaultQuality },
+    scenes: [],
+    activeScene: MAIN_SCENE_ID,
+    streamTitle: '',
+    sourceOrder: [],
+    sourceCustomNames: {},
+    isCameraOn: false,
+    drawingTool: 'select',
+    drawingColor: '#b980ff',
+    drawingSize: 4,
+    drawingBrush: 'pen',
+    drawingRevision: 0,
+    sourceMenuOpen: null,
+    addSourceMenuOpen: false,
+  }),
+  saved: [
+    ...(['scenes', 'activeScene', 'streamTitle', 'cameraBox', 'imageBox', 'imageLayers', 'cameraSources'] as const),
+    ...(['screenShares', 'webSources', 'textSources', 'drawingStrokes', 'layerOrder', 'overlayBoxes'] as const),
+    ...(['aspectLayouts', 'quality', 'sourceOrder', 'sources', 'sourceAssetNames', 'sourceCustomNames'] as const),
+  ],
+  // Media files write their position all the time.
+  savedAlong: ['mediaSources'],
+  write: (state) => ({
+    ...serializeCanvas(state),
+    // Layers that the order does not name stand by their kind, and would come back on top.
+    layerOrder: orderedLayerIds(state),
+    scenes: state.scenes.map((scene) => ({ ...scene, composition: serializeCanvas(scene.composition) })),
+  }),
+  restore,
+};

@@ -1,0 +1,27 @@
+import './mixer.css';
+import { Volume2, VolumeX } from 'lucide-react';
+import { Button } from '../../../ui';
+import { isContributing, useStudio } from '../../runtime';
+import { MASTER_CHANNEL } from '../channels';
+import { useSound } from '../createSound';
+
+export const VeroMuteButton = () => {
+  const isMuted = useStudio((state) => state.channels[MASTER_CHANNEL]?.muted === true);
+  const isHidden = useStudio(isContributing);
+  const { updateChannel } = useSound().actions;
+  if (isHidden) return null;
+  const label = isMuted ? 'Unmute Vero audio' : 'Mute Vero audio';
+  return (
+    <Button
+      kind="quiet"
+      className="vero-mute"
+      icon={isMuted ? VolumeX : Volume2}
+      aria-label={label}
+      data-tip={label}
+      aria-pressed={isMuted}
+      onClick={() => updateChannel(MASTER_CHANNEL, { muted: !isMuted })}
+    >
+      <span>{isMuted ? 'Unmute' : 'Mute'}</span>
+    </Button>
+  );
+};

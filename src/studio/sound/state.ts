@@ -1,0 +1,36 @@
+import type { StatePart } from '../runtime';
+import { type ChannelMap, defaultChannels } from './channels';
+import { restoreChannels, restoreRestingChannels } from './model/restoreChannels';
+import type { MonitoringSnapshot } from './monitoring/outputMonitoring';
+
+export type SilentVeroWarning = { detail: string; stage: string; source?: string; isPartial?: boolean };
+
+export type SoundState = {
+  channels: ChannelMap;
+  /** Those whose source is away, as the operator has left them. */
+  restingChannels: ChannelMap;
+  outputMonitoring: MonitoringSnapshot;
+  speakingWhileMutedHint: boolean;
+  silentVeroWarning: SilentVeroWarning | null;
+  audioInterfaceUnavailable: boolean;
+};
+
+declare module '../runtime/state' {
+  interface StudioState extends SoundState {}
+}
+
+export const soundPart: StatePart<SoundState> = {
+  initial: () => ({
+    channels: { ...defaultChannels, Mic: { ...defaultChannels.Mic, gain: 78, muted: true } },
+    restingChannels: {},
+    outputMonitoring: { phase: 'off', requestedSinkId: null, activeSinkId: null },
+    speakingWhileMutedHint: false,
+    silentVeroWarning: null,
+    audioInterfaceUnavailable: false,
+  }),
+  saved: ['channels', 'restingChannels'],
+  restore: (saved) => ({
+    channels: restoreChannels(saved.channels),
+    restingChannels: restoreRestingChannels(saved),
+  }),
+};

@@ -1,0 +1,32 @@
+import { broadcastPart } from './broadcast';
+import { capturePart } from './capture';
+import { destinationsPart } from './destinations';
+import { programPart } from './program';
+import { recordingPart } from './recording';
+import { remotePart } from './remote';
+import { initialState, runtimePart, type StateParts, type StudioState, type StudioUser } from './runtime';
+import { scenesPart } from './scenes';
+import { soundPart } from './sound';
+import { watermarkPart } from './watermark';
+
+/** What is saved of a production is written in this order. */
+const parts = [
+  runtimePart,
+  scenesPart,
+  capturePart,
+  remotePart,
+  soundPart,
+  programPart,
+  destinationsPart,
+  broadcastPart,
+  recordingPart,
+  watermarkPart,
+];
+
+type FieldsOf<Part> = Part extends { initial: (user: null) => infer Fields } ? keyof Fields : never;
+type Whole<Missing> = [Missing] extends [never] ? StateParts : { missing: Missing };
+
+/** An area that adds to the state and is not listed above is an error here, which names its fields. */
+export const stateParts: Whole<Exclude<keyof StudioState, FieldsOf<(typeof parts)[number]>>> = parts;
+
+export const createDefaultStudioState = (user: StudioUser | null): StudioState => initialState(stateParts, user);

@@ -1,0 +1,35 @@
+import { DEFAULT_VARNELO_WATERMARK_URL } from '../../../bridge/auth';
+import type { StatePart, StudioUser } from '../runtime';
+
+export type WatermarkDraft = {
+  displayLogo: boolean;
+  watermarkURL: string;
+  localFileName: string;
+  localFilePath: string;
+  base64: string;
+  dirty: boolean;
+  saving: boolean;
+};
+
+export type WatermarkState = { watermarkDraft: WatermarkDraft };
+
+declare module '../runtime/state' {
+  interface StudioState extends WatermarkState {}
+}
+
+export const watermarkDraftOf = (user: StudioUser | null, known?: Partial<WatermarkDraft>): WatermarkDraft => ({
+  displayLogo:
+    typeof user?.subscription.streamingSettings.displayLogo === 'boolean'
+      ? user.subscription.streamingSettings.displayLogo
+      : (known?.displayLogo ?? true),
+  watermarkURL: user?.watermarkURL || known?.watermarkURL || DEFAULT_VARNELO_WATERMARK_URL,
+  localFileName: '',
+  localFilePath: '',
+  base64: '',
+  dirty: false,
+  saving: false,
+});
+
+export const watermarkPart: StatePart<WatermarkState> = {
+  initial: (user) => ({ watermarkDraft: watermarkDraftOf(user) }),
+};

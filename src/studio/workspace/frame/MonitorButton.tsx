@@ -1,0 +1,21 @@
+import { SquareArrowOutUpRight } from 'lucide-react';
+import { readStudioCapabilities } from '../../../config/studioCapabilities';
+import { IconButton } from '../../../ui';
+import { isContributing, useStudio } from '../../runtime';
+import { useStudioWindows } from '../windows/studioWindows';
+
+export const MonitorButton = () => {
+  const isOpen = useStudio((state) => state.programMonitorOpen);
+  const isHidden = useStudio(isContributing);
+  const { setProgramMonitorOpen } = useStudioWindows().actions;
+  if (isHidden || !readStudioCapabilities().programMonitorWindow) return null;
+  return (
+    <IconButton
+      icon={SquareArrowOutUpRight}
+      label="Vero Monitor"
+      data-tip={isOpen ? 'Close the Vero monitor window' : 'Open Vero in a separate monitor window'}
+      isOn={isOpen}
+      onClick={() => setProgramMonitorOpen(!isOpen)}
+    />
+  );
+};
