@@ -1,62 +1,138 @@
-import { setTimeout as sleep } from 'node:timers/promises';
-import { layerOf } from './harness/canvas';
-import { runtimeOf, take, watchProgram } from './harness/program';
+import { readdirSync } from 'node:fs';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { placeOf } from './harness/canvas';
+import { showPatches, take, watchProgram } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
-import { chooseForSource, chooseSourceKind } from './harness/sources';
-import { test } from './harness/studio';
+import { chooseForSource, chooseSourceKind, deleteSource, sourceNames, sourceRow } from './harness/sources';
+import { type Computer, eventually, test } from './harness/studio';
 import { serveWebPages } from './harness/webPages';
 
-const LOWER_THIRD = `<style>#a{position:absolute;left:200px;top:800px;width:800px;height:200px;background:rgba(255,0,0,.5);font:80px sans-serif;color:#fff}</style><div id=a>Harbour Nights</div>
-<input id=i style="position:absolute;left:200px;top:100px;width:600px;height:100px;font-size:60px"><input type=range id=r style="position:absolute;left:200px;top:300px;width:600px"><button style="position:absolute;left:1000px;top:100px;font-size:60px" onclick="this.textContent=+this.textContent+1" ondblclick="tell('double')">0</button>`;
+const box = (id: string, [x, y, w, h]: [number, number, number, number], more = '') =>
+  `<style>#${id} { position: absolute; left: ${x}px; top: ${y}px; width: ${w}px; height: ${h}px; ${more} }</style>`;
 
-test('try', async ({ computer }) => {
-  const web = await serveWebPages({ '/third': LOWER_THIRD });
-  const { page, studio } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
-  const shot = (name: string) => computer.display.screenshot(`/tmp/ovprobe/shot-${name}.png`);
+/** Red all over, and half transparent. */
+const VEIL = `${box('veil', [0, 0, 1920, 1080], 'background: rgba(255, 0, 0, .5)')}<div id="veil"></div>
+  <script>tell('began')</script>`;
+
+const addOverlay = async (page: Page, address: string) => {
   await chooseSourceKind(page, 'Web overlay');
-  await sleep(800);
-  shot('library');
   await page.getByRole('button', { name: 'Import layer' }).click();
-  await page.getByLabel('Page address').fill('http://a.test');
-  await page.keyboard.press('Enter');
-  await sleep(800);
-  shot('refused');
-  await page.getByLabel('Page address').fill(web.address('/third'));
-  await page.keyboard.press('Enter');
-  await page.getByRole('dialog').waitFor({ state: 'detached', timeout: 20000 });
-  await sleep(4000);
-  await page.getByRole('button', { name: 'More actions for Web Overlay 1' }).click();
-  await sleep(300);
-  shot('menu');
-  await page.keyboard.press('Escape');
+  await page.getByLabel('Page address').fill(address);
+  await page.getByRole('button', { name: 'Add overlay' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached', timeout: 30_000 });
+};
+
+/** What belongs to the browser of the overlays, on the disk too. */
+const leftovers = (computer: Computer): string[] => [
+  ...computer.processes().flatMap(({ command }) => (/webPages|web-pages/.test(command) ? [command] : [])),
+  ...readdirSync(computer.home).filter((name) => name.startsWith('varnelo-web-pages')),
+];
+
+test('a page is added by its address, and does what a browser would under the hand', async ({ computer }) => {
+  const form = `${box('name', [200, 100, 800, 100])}${box('level', [200, 400, 800, 40], 'margin: 0')}
+    <input id="name" oninput="tell('name ' + value)">
+    <input id="level" type="range" onchange="tell('level ' + value)">
+    <div style="height: 3000px"></div><script>onscroll = () => tell('scrolled'); tell('began')</script>`;
+  const web = await serveWebPages({ '/form': form });
+  const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
+
+  await chooseSourceKind(page, 'Web overlay');
+  await page.getByRole('button', { name: 'Import layer' }).click();
+  const address = page.getByLabel('Page address');
+  await address.fill(web.address('/form').replace('https', 'http'));
+  await address.press('Enter');
+  await page.getByRole('alert').getByText('Web Overlay requires https.').waitFor();
+  await address.fill(web.address('/form'));
+  await address.press('Enter');
+  await eventually(
+    () => sourceNames(page),
+    ([name]) => name === 'Web Overlay 1',
+    30_000,
+  );
+
+  await eventually(() => web.told.includes('began'), Boolean, 30_000);
   await chooseForSource(page, 'Web Overlay 1', 'Interact');
-  await sleep(1000);
   const stage = page.getByRole('application', { name: 'Web Overlay 1' });
-  const { x, y, width, height } = (await stage.boundingBox())!;
-  const at = (px: number, py: number) => [x + (px / 1920) * width, y + (py / 1080) * height] as const;
-  await page.mouse.click(...at(400, 150));
-  await page.keyboard.type('Hello, Ctrl+A p');
-  await page.mouse.dblclick(...at(1030, 140));
-  await page.mouse.move(...at(500, 310));
+  const { x, y, width } = await placeOf(stage);
+  const pageToStage = (left: number, top: number) => [x + (left * width) / 1920, y + (top * width) / 1920] as const;
+  await page.mouse.click(...pageToStage(600, 150));
+  await page.keyboard.type('Ann');
+  // These two would remove the source and take back the last change.
+  await page.keyboard.press('Backspace');
+  await page.keyboard.press('Control+z');
+  await page.mouse.move(...pageToStage(600, 420));
   await page.mouse.down();
-  await page.mouse.move(...at(700, 310));
-  await page.mouse.move(x + width + 100, y - 60);
+  await page.mouse.move(...pageToStage(700, 420));
+  await page.mouse.move(x + width + 30, y - 30);
   await page.mouse.up();
-  await sleep(1500);
-  shot('interact');
-  console.log(web.told);
+  await page.mouse.move(...pageToStage(600, 800));
+  await page.mouse.wheel(0, 200);
+  await eventually(
+    () => web.told,
+    (told) => ['name Ann', 'name An', 'level 100', 'scrolled'].every((each) => told.includes(each)),
+  );
+  expect(await sourceNames(page)).toEqual(['Web Overlay 1']);
   await page.keyboard.press('Escape');
-  const runtime = await runtimeOf(page);
-  await runtime.evaluate(({ store, actions }) => actions.updateWebSourceSettings(store.getState().webSources[0]!.id, { interactive: true }));
-  await sleep(500);
-  shot('interactive');
-  web.stop();
-  await runtime.evaluate(({ store, actions }) => actions.reloadWebSource(store.getState().webSources[0]!.id));
-  await sleep(1500);
-  shot('failed');
+  await stage.waitFor({ state: 'detached' });
+
+  await deleteSource(page, 'Web Overlay 1');
+  await eventually(
+    () => leftovers(computer),
+    ({ length }) => length === 0,
+    20_000,
+  );
+  await chooseSourceKind(page, 'Web overlay');
+  await page.getByRole('button', { name: /^Web Overlay 1 localhost/ }).click();
+  await expect(page.getByLabel('Page address').inputValue()).resolves.toBe(web.address('/form'));
+});
+
+test('a page runs on while the Studio is loaded anew, and leaves Vero only with a TAKE', async ({ computer }) => {
+  const web = await serveWebPages({ '/veil': VEIL });
+  const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
+  await showPatches(page, ['white', 0, 0, 960, 540]);
+  await addOverlay(page, web.address('/veil'));
   await take(page);
-  const program = await watchProgram(page, { third: [200, 450], beside: [600, 450] });
-  const frames = await program.until(({ third }) => third[0] > 50);
-  console.log(frames.length, frames.at(-1));
-  console.log(await layerOf(page, 'x').count(), computer.log().slice(-900), studio.output().slice(-100));
+  const before = await watchProgram(page, { middle: [480, 270] });
+  await before.until(({ middle: [, green] }) => green > 100 && green < 150);
+
+  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
+  await page.locator('.cover').waitFor({ state: 'detached' });
+  await take(page);
+  const after = await watchProgram(page, { middle: [480, 270] });
+  await after.until(({ middle: [, green] }) => green > 100 && green < 150);
+  await deleteSource(page, 'Web Overlay 1');
+  const at = await page.evaluate(() => performance.now());
+  const edited = await after.until(({ atMs }) => atMs > at + 700);
+  expect(edited.filter(({ middle: [, green] }) => green > 150)).toEqual([]);
+  await take(page);
+  await after.until(({ middle: [, green] }) => green > 200);
+  expect(web.told).toEqual(['began']);
+});
+
+test('neither a server that is down nor a browser that dies is seen on air', async ({ computer }) => {
+  const web = await serveWebPages({ '/veil': VEIL });
+  const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
+  await addOverlay(page, web.address('/veil'));
+  await take(page);
+  const program = await watchProgram(page, { middle: [480, 270] });
+  await program.until(({ middle: [red, green] }) => red > 100 && green < 50);
+  const row = sourceRow(page, 'Web Overlay 1');
+
+  web.stop();
+  await chooseForSource(page, 'Web Overlay 1', 'Refresh');
+  await row.getByText('the server is down').waitFor();
+  await web.start();
+  await chooseForSource(page, 'Web Overlay 1', 'Refresh');
+  await row.getByText('Web overlay', { exact: true }).waitFor();
+  expect(web.told).toEqual(['began', 'began']);
+
+  const browsers = computer.processes().filter(({ command }) => /^\S*chromium .*--headless/.test(command));
+  const [browser] = browsers.filter(({ command }) => !command.includes('--type='));
+  if (!browser) throw new Error('No browser shows the overlay.');
+  process.kill(browser.id, 'SIGKILL');
+  await eventually(() => web.told.length === 3, Boolean, 30_000);
+  const at = await page.evaluate(() => performance.now());
+  const frames = await program.until(({ atMs }) => atMs > at + 500);
+  expect(frames.filter(({ middle: [red, green] }) => red < 100 || green > 50)).toEqual([]);
 });

@@ -32,6 +32,8 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
   /** A navigation that the host wants is under way. What the page tries by itself may fail in silence. */
   let isAwaited = false;
   let hasPage = false;
+  /** How far the page has come since it began. */
+  const stages = new Set<string>();
   let timer: NodeJS.Timeout | undefined;
 
   const tell = (method: string, params?: object) => {
@@ -63,6 +65,19 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
     painted();
   };
 
+  /** Words or pictures are there, or all that there is: a plain surface may be meant, or be only the ground for more. */
+  const noteStage = (stage: string) => {
+    if (!hasPage) return;
+    stages.add(stage);
+    if (stages.has('firstContentfulPaint') || (stages.has('firstPaint') && stages.has('load'))) {
+      stages.clear();
+      showPage();
+    } else if (stage === 'load') {
+      clearTimeout(timer);
+      timer = setTimeout(showPage, EMPTY_AFTER_MS);
+    }
+  };
+
   const onEvent = ({ method, params }: DevtoolsEvent) => {
     switch (method) {
       case 'Fetch.requestPaused':
@@ -72,18 +87,14 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
         if (parentId || url === 'about:blank') return;
         // Another page has begun, and is still blank.
         screencast?.hold();
+        stages.clear();
         hasPage = !unreachableUrl;
         if (hasPage) isAwaited = false;
         else fail({ kind: 'unloaded', reason: 'the browser refuses it' });
         return;
       }
-      case 'Page.loadEventFired':
-        clearTimeout(timer);
-        if (hasPage) timer = setTimeout(showPage, EMPTY_AFTER_MS);
-        return;
       case 'Page.lifecycleEvent':
-        if (params.name === 'firstContentfulPaint' && params.frameId === tab?.id) showPage();
-        return;
+        return params.frameId === tab?.id ? noteStage(String(params.name)) : undefined;
       case 'Page.javascriptDialogOpening':
         // Nobody sees the box, and the page stands still until it is answered.
         return tell('Page.handleJavaScriptDialog', { accept: params.type === 'beforeunload' });
@@ -112,15 +123,16 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
     tab = opened;
     screencast = createScreencast({ tell, deliver });
     screencast.look(view);
-    const stages = [{ requestStage: 'Request' }, { requestStage: 'Response' }];
+    const moments = [{ requestStage: 'Request' }, { requestStage: 'Response' }];
     await Promise.all([
       opened.send('Page.enable'),
       opened.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       opened.send('Emulation.setDeviceMetricsOverride', { ...size, deviceScaleFactor: 1, mobile: false }),
       opened.send('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } }),
+      opened.send('Emulation.setScrollbarsHidden', { hidden: true }),
       // Otherwise a page that is clicked shows no cursor in its fields.
       opened.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
-      opened.send('Fetch.enable', { patterns: stages.map((stage) => ({ ...stage, resourceType: 'Document' })) }),
+      opened.send('Fetch.enable', { patterns: moments.map((moment) => ({ ...moment, resourceType: 'Document' })) }),
     ]);
   };
 
