@@ -1,4 +1,4 @@
-import { event, openCall, shapedCall } from './declaration';
+import { call, event, type Namespace, type Result, shapedCall } from './declaration';
 import { list, record, text } from './shapes';
 
 const waitingIds = (ids: unknown) =>
@@ -20,11 +20,15 @@ const admissionNotice = (payload: { ids: string[]; title: string; body: string; 
     })),
 });
 
+export type AdmissionAnswer = { action: 'approve' | 'decline'; ids: string[] };
+export type AdmissionNotice = ReturnType<typeof admissionNotice>;
+
+/** Notifications of the system that tell of people at the door, and take the answer. */
 export const admission = {
   domain: 'admission',
   members: {
-    clear: openCall(),
-    notify: shapedCall(admissionNotice),
-    onAction: event<unknown>(),
+    clear: call<undefined, Result>(),
+    notify: shapedCall<[notice: AdmissionNotice], AdmissionNotice, { ok: boolean }>(admissionNotice),
+    onAction: event<AdmissionAnswer>(),
   },
-};
+} as const satisfies Namespace;

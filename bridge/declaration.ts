@@ -15,6 +15,8 @@ export type Failure = {
   unauthorized?: true;
   /** May be repeated: the session and the data were kept. */
   transient?: boolean;
+  /** The feature is switched off on this computer. */
+  disabled?: true;
   /** A file dialog was closed without choosing. */
   canceled?: true;
   /** A sign-in or connection attempt was abandoned. */

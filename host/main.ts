@@ -11,6 +11,7 @@ import {
   chooseFile,
   chooseFileToSave,
   chooseFolder,
+  createNotifications,
   createSecrets,
   createShell,
   newSecret,
@@ -21,6 +22,8 @@ import {
   systemClipboard,
   systemFolders,
 } from '../shell/index';
+import { createAdmissionLinks } from './admission/admissionLinks';
+import { registerAdmissionNotifier } from './admission/admissionNotifier';
 import { createServerClients } from './api/serverClients';
 import { registerAppHandlers } from './app/appHandlers';
 import { registerStudioAssetHandlers } from './assets/registerStudioAssetHandlers';
@@ -56,7 +59,9 @@ import { registerPageStorageHandlers } from './pageStorage/pageStorage';
 import { createDevelopmentServerHandler } from './pages/developmentServer';
 import { createPageFilesHandler } from './pages/pageFiles';
 import { registerPlatformHandlers } from './platforms/platformHandlers';
+import { registerProductionHandlers } from './production/productionHandlers';
 import { registerProjectHandlers } from './projects/registerProjectHandlers';
+import { registerRoomEvents } from './realtime/registerRoomEvents';
 import { createRecording } from './recording/recording';
 import { registerSavedRtmpHandlers } from './savedRtmp/savedRtmpHandlers';
 import type { Shared } from './shared';
@@ -289,11 +294,21 @@ const shutdown = createShutdown({
     for (const window of windows.all()) window.destroy();
   },
 });
+const admission = untilQuit(
+  registerAdmissionNotifier({
+    ...shared,
+    notifications: createNotifications({
+      name: 'VarNelo Vero Desktop',
+      icon: join(isDev ? join(appFolder, 'public') : rendererDistDir, 'varnelo-icon.png'),
+    }),
+    links: createAdmissionLinks(OAUTH_PROTOCOL_SCHEME, newSecret()),
+  }),
+);
 shell.instanceLock.answerStarts((given) => {
   if (shutdown.mayClose()) return false;
   mainWindow.focus();
   const link = linkIn(given);
-  if (link) links.route(link);
+  if (link && !admission.route(link)) links.route(link);
   return true;
 });
 
@@ -320,6 +335,8 @@ registerPlatformHandlers(shared);
 registerNetworkDiagnosticsHandlers(shared);
 registerWorkspaceLayoutHandlers(shared);
 registerPublicProfileHandlers(shared);
+registerProductionHandlers(shared);
+untilQuit(registerRoomEvents(shared));
 const { library } = registerStudioAssetHandlers(shared);
 registerWatermarkHandlers(shared);
 untilQuit(registerProjectHandlers({ ...shared, library }));

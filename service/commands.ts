@@ -1,3 +1,8 @@
+import { createInterface } from 'node:readline';
+import { cleanup } from 'node-datachannel';
+import { createSignIns } from './accounts/signIns';
+import { signInGuest } from './guests/account';
+import { joinAsGuest } from './guests/guest';
 import { openData } from './service';
 import type { Settings } from './settings';
 
@@ -15,4 +20,45 @@ export const connectAccounts = ({ dataFolder }: Settings, [email = '', rtmpAddre
   }
   connectedAccounts.giveForTrying(account.id, rtmpAddress);
   console.log(`${email} now has a YouTube and a Facebook account. Their broadcasts go to ${rtmpAddress}/…`);
+};
+
+/** `guest LINK [NAME]`: somebody who joins a production from this terminal. */
+export const joinFromTerminal = async (settings: Settings, [link = '', ...words]: string[]): Promise<void> => {
+  const name = words.join(' ') || 'Guest';
+  const { accounts } = openData(settings.dataFolder);
+  const terminal = createInterface({ input: process.stdin });
+  const guest = await joinAsGuest({
+    link,
+    name,
+    userAddress: `http://${settings.host}:${settings.userPort}`,
+    accessToken: await signInGuest(accounts, createSignIns(accounts), name),
+    say: (line) => console.log(line),
+    onReceived: { onPacket: () => {}, onPictureLost: () => {} },
+    onEnd: () => {
+      terminal.close();
+      // Its threads would keep the process alive for another 8 seconds.
+      cleanup();
+    },
+  }).catch((error) => {
+    console.error(`${name} could not join: ${(error as Error).message}`);
+    terminal.close();
+    process.exitCode = 1;
+  });
+  if (!guest) return;
+
+  console.log('Type /camera, /microphone, /turn, /mirror or /leave. Everything else is said backstage.');
+  const toggle = (name: 'hasCamera' | 'hasMicrophone' | 'isPortrait' | 'isMirrored') => () =>
+    guest.change({ [name]: !guest.state()[name] });
+  const commands: Record<string, () => Promise<void>> = {
+    '/camera': toggle('hasCamera'),
+    '/microphone': toggle('hasMicrophone'),
+    '/turn': toggle('isPortrait'),
+    '/mirror': toggle('isMirrored'),
+    '/leave': guest.leave,
+  };
+  terminal.on('line', (line) => {
+    const run = commands[line.trim()] ?? (() => guest.write(line));
+    if (line.trim()) run().catch((error) => console.log((error as Error).message));
+  });
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, guest.leave);
 };

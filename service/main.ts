@@ -1,6 +1,6 @@
 /** The online service on this computer, for a Studio that is tried or tested without the real one. */
 
-import { connectAccounts } from './commands';
+import { connectAccounts, joinFromTerminal } from './commands';
 import { createMediaServer } from './media';
 import { startService } from './service';
 import { readSettings } from './settings';
@@ -11,6 +11,8 @@ const [command, ...given] = process.argv.slice(2);
 
 if (command === 'connect') {
   connectAccounts(settings, given);
+} else if (command === 'guest') {
+  await joinFromTerminal(settings, given);
 } else {
   try {
     const service = await startService(settings, createMediaServer);

@@ -4,6 +4,8 @@ import { createPasswordChallenge } from './accounts/passwords';
 import { createPost } from './accounts/post';
 import { createSignIns } from './accounts/signIns';
 import { createVerification } from './accounts/verification';
+import { createAudience } from './chat/audience';
+import { createChat } from './chat/chat';
 import { createControl } from './control/control';
 import { createDataFile } from './data/dataFile';
 import { type RunningServer, type ServerOptions, startServer } from './http/server';
@@ -12,6 +14,7 @@ import { createMediaApi } from './mediaApi/mediaApi';
 import { createConsents } from './oauth/consents';
 import { createConnectedAccounts } from './platforms/connectedAccounts';
 import { createProviders } from './platforms/providers';
+import { createProductions } from './productions/productions';
 import { createLiveSocket } from './realtime/liveSocket';
 import { createRooms } from './realtime/rooms';
 import { createSockets } from './realtime/sockets';
@@ -53,17 +56,6 @@ export const startService = async (settings: Settings, createMediaServer: Create
   const post = createPost();
   const rooms = createRooms(signIns);
   cleanups.push(rooms.dispose);
-  const services: UserServices = {
-    ...data,
-    signIns,
-    post,
-    rooms,
-    challenge: createPasswordChallenge(),
-    verification: createVerification({ accounts, post }),
-    providers: createProviders(),
-    consents: createConsents(),
-    appEnvironment: data.dataFile('app-environment', {}),
-  };
   const live = createLiveSocket(signIns);
   const broadcasts = createBroadcasts({
     createMediaServer,
@@ -72,18 +64,44 @@ export const startService = async (settings: Settings, createMediaServer: Create
       console.log(`${JSON.stringify(title)} is on air. Watch it: ${calledAt}/watch/${id}#${viewToken}`),
   });
   cleanups.push(broadcasts.dispose);
+  const audience = createAudience();
+  const chat = createChat({ tellStudio: live.tell, tellViewers: audience.tell });
+  const productions = createProductions({
+    openFile: (initial) => data.dataFile('productions', initial),
+    accounts,
+    rooms,
+    media: broadcasts.media,
+  });
+  cleanups.push(productions.dispose);
   const control = controlPort === undefined ? undefined : createControl();
 
   try {
+    const mediaApi = createMediaApi({ signIns, connectedAccounts, broadcasts, productions });
+    const media = await serve({ port: mediaPort, ...mediaApi, intercept: control?.intercept('media') });
+    const services: UserServices = {
+      ...data,
+      signIns,
+      post,
+      rooms,
+      productions,
+      broadcasts,
+      chat,
+      mediaAddress: media.address,
+      challenge: createPasswordChallenge(),
+      verification: createVerification({ accounts, post }),
+      providers: createProviders(),
+      consents: createConsents(),
+      appEnvironment: data.dataFile('app-environment', {}),
+    };
     const userApi = createUserApi(services);
     const user = await serve({ port: userPort, ...userApi, intercept: control?.intercept('user') });
-    const mediaApi = createMediaApi({ signIns, connectedAccounts, broadcasts });
-    const media = await serve({ port: mediaPort, ...mediaApi, intercept: control?.intercept('media') });
     const sockets = { rooms: openSockets(user), live: openSockets(media) };
     rooms.open(sockets.rooms);
-    live.open(sockets.live, broadcasts);
-    const routes = control?.createRoutes({ services, broadcasts, live, sockets });
+    live.open(sockets.live, broadcasts, chat);
+    audience.open(sockets.live, broadcasts, chat);
+    const routes = control?.createRoutes({ services, live, sockets });
     const steering = routes && (await serve({ port: controlPort ?? 0, routes }));
+    if (control) cleanups.push(control.dispose);
     const addresses = { user: user.address, media: media.address, ...(steering && { control: steering.address }) };
     return { addresses, accounts, dispose };
   } catch (error) {

@@ -13,6 +13,7 @@ const explainAccounts = async (accounts: Accounts): Promise<void> => {
     console.log(`Or sign in with this new account: ${account.email}, password ${password}`);
   }
   console.log('"npm run service -- connect EMAIL" gives an account platform accounts to try.');
+  console.log('"npm run service -- guest LINK NAME" joins by an invite link, with a picture and a sound.');
 };
 
 export const welcome = async ({ addresses, accounts }: Service): Promise<void> => {

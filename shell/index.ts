@@ -29,6 +29,7 @@ export { systemFolders } from './folders';
 export { openInDefaultBrowser, registerLinkScheme } from './links';
 export { askQuestion, type Message, type Question, showError } from './messageDialog';
 export type { PageConfiguration, PageTransport } from './messages';
+export { createNotifications, type Notification, type Notifications } from './notifications';
 export { ABORTED, BROWSER_ENDED, type LoadFailure, type Page, type PageBridge } from './page';
 export type { PageAnswer, PageHandler, PageRequest, PageServer, RawHandler } from './pageServer';
 export { blockPowerSaving, descendsFrom, type PowerSaveBlocker, setOwnPriority } from './processes';

@@ -3,10 +3,10 @@ import { createJoinLinkRouter, inviteCodeOf } from './joinLinkRouter';
 
 test.each([
   ['varnelo-studio://production/join?code=abc123', 'ABC123'],
-  ['varnelo-studio://production/join#inviteCode=abc123', 'ABC123'],
-  ['varnelo-studio://production/join/abc123', 'ABC123'],
-  ['varnelo-studio://production/join?code=abc', undefined],
-  ['varnelo-studio://production/join?code=abc-123', undefined],
+  ['varnelo-studio://production/join?code=ab-cd-12', 'ABCD12'],
+  ['varnelo-studio://production/join#/invite?code=QWERTY', 'QWERTY'],
+  ['varnelo-studio://PRODUCTION/Join/xy7890', 'XY7890'],
+  ['varnelo-studio://production/join/abc123?code=abc', undefined],
   ['varnelo-studio://production/leave?code=abc123', undefined],
   ['other://production/join?code=abc123', undefined],
   ['no link', undefined],

@@ -5,23 +5,23 @@ type Given = {
   handleOther: (link: string) => void;
 };
 
-const CODE_NAMES = ['code', 'inviteCode', 'invite'];
+/** As people read a code out or type it: "ab-cd-12". */
+const normalizeInviteCode = (given: string): string | undefined => {
+  const code = given.replace(/[^A-Za-z0-9]/g, '').toUpperCase();
+  return code.length >= 6 && code.length <= 32 ? code : undefined;
+};
 
 /** The invite code of a link such as "varnelo-studio://production/join?code=ABC123", wherever the link carries it. */
 export const inviteCodeOf = (scheme: string, link: string): string | undefined => {
-  let url: URL;
-  try {
-    url = new URL(link);
-  } catch {
+  if (!URL.canParse(link)) return undefined;
+  const { protocol, host, pathname, searchParams, hash } = new URL(link);
+  const [action, inPath] = pathname.split('/').filter(Boolean);
+  if (protocol !== `${scheme}:` || host.toLowerCase() !== 'production' || action?.toLowerCase() !== 'join')
     return undefined;
-  }
-  const [action, inPath] = url.pathname.split('/').filter(Boolean);
-  if (url.protocol !== `${scheme}:` || url.host !== 'production' || action !== 'join') return undefined;
-  const named = [url.searchParams, new URLSearchParams(url.hash.replace(/^#\??/, ''))].flatMap((query) =>
-    CODE_NAMES.map((name) => query.get(name)),
-  );
-  const code = (named.find(Boolean) ?? inPath ?? '').toUpperCase();
-  return /^[A-Z0-9]{6,32}$/.test(code) ? code : undefined;
+  // Pages of one address keep their query behind the hash.
+  const inHash = new URLSearchParams(hash.split('?').slice(1).join('?'));
+  const named = ['code', 'inviteCode', 'invite'].map((name) => searchParams.get(name));
+  return normalizeInviteCode([...named, inHash.get('code'), inPath].find(Boolean) ?? '');
 };
 
 /** Keeps the newest invite code until the main page can take it. Every other link belongs to a sign-in. */

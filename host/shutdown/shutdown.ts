@@ -17,6 +17,7 @@ const RELEASES = [
   { domain: 'webOverlays' },
   { domain: 'pluginBridge' },
   { domain: 'roomEvents' },
+  { domain: 'admission' },
 ] as const;
 type ReleasedDomain = (typeof RELEASES)[number]['domain'];
 

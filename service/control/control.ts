@@ -6,11 +6,13 @@ import { createReadyAccount } from '../accounts/readyAccount';
 import { asFields, asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import type { Call, Routes } from '../http/routes';
-import type { Broadcasts, OtherDevice } from '../mediaApi/broadcasts';
+import type { OtherDevice } from '../mediaApi/broadcasts';
 import type { LiveSocket } from '../realtime/liveSocket';
 import { readTarget, roomOf } from '../realtime/rooms';
 import type { UserServices } from '../userApi/services';
+import { createAudienceControl } from './audience';
 import { createFaults, type Fault } from './faults';
+import { createGuestControl } from './guests';
 
 const LETTER_WITHIN_MS = 10_000;
 
@@ -26,7 +28,6 @@ export type SeenRequest = {
 
 type Given = {
   services: UserServices;
-  broadcasts: Broadcasts;
   live: LiveSocket;
   sockets: Record<'live' | 'rooms', Server>;
 };
@@ -34,7 +35,10 @@ type Given = {
 /** Steers the service for tests. It exists only in a service that was started for them. */
 export const createControl = () => {
   const faults = createFaults();
+  const guests = createGuestControl();
+  const audience = createAudienceControl();
   let requests: SeenRequest[] = [];
+  let isMediaDown = false;
 
   const intercept = (api: SeenRequest['api']) => (call: Call) => {
     const { method, path, query, headers, text } = call;
@@ -45,11 +49,12 @@ export const createControl = () => {
       query: Object.fromEntries(query),
       headers: Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, String(value)])),
     });
+    if (isMediaDown && path.startsWith('webrtc/')) throw new Refusal(503, 'The media server is not available.');
     return faults.meet(call);
   };
 
-  const createRoutes = ({ services, broadcasts, live, sockets }: Given): Routes => {
-    const { accounts, signIns, post, providers, connectedAccounts, rooms } = services;
+  const createRoutes = ({ services, live, sockets }: Given): Routes => {
+    const { accounts, signIns, post, providers, connectedAccounts, rooms, broadcasts } = services;
     let letters: Letter[] = [];
     post.onLetter((letter) => letters.push(letter));
 
@@ -132,6 +137,15 @@ export const createControl = () => {
         }
       },
 
+      ...guests.createRoutes(services),
+      ...audience.createRoutes(live),
+
+      /** Media stop and cannot begin again; everything else goes on. */
+      'POST media-outage': ({ body }) => {
+        isMediaDown = body.isDown === true;
+        if (isMediaDown) broadcasts.media.dropConnections();
+      },
+
       'POST other-device': ({ body }) => broadcasts.setOtherDevice(body as Partial<OtherDevice>),
       'POST withhold-live': ({ body }) => broadcasts.withholdLive(body.isWithheld === true),
       'POST forwarding': ({ body }) => {
@@ -141,5 +155,9 @@ export const createControl = () => {
     };
   };
 
-  return { intercept, createRoutes };
+  const dispose = () => {
+    audience.dispose();
+    return guests.dispose();
+  };
+  return { intercept, createRoutes, dispose };
 };

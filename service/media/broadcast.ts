@@ -1,5 +1,5 @@
 import type { DestinationState, RtmpDestination } from './destination';
-import { createForwarding } from './forwarding';
+import { createForwarding, SILENCE } from './forwarding';
 import { createIntake, type Intake } from './intake';
 import type { Kind } from './peers';
 import { createPublisher, type Publisher } from './publisher';
@@ -7,6 +7,7 @@ import type { SenderReport } from './rtcp';
 import type { MediaPacket } from './rtp';
 import { createViewer, type Viewer } from './viewer';
 
+export type Forwards = { picture: boolean; sound: boolean | 'silence' };
 export type BroadcastVideo = { width: number; height: number; frameRate: number; maxBitrateKbps: number };
 
 /** An encoder that is asked more often makes nothing but key pictures. */
@@ -26,7 +27,7 @@ export const createBroadcast = ({ video, onStarted, onLost, onDestination }: Giv
   const viewers = new Set<Viewer>();
   const reports = new Map<Kind, SenderReport>();
   let intake: Intake | undefined;
-  let forwards = { picture: true, sound: true };
+  let forwards: Forwards = { picture: true, sound: true };
   let isLive = false;
   let hasEnded = false;
   let lastMediaAt = 0;
@@ -62,13 +63,14 @@ export const createBroadcast = ({ video, onStarted, onLost, onDestination }: Giv
     throw new Error('This broadcast has ended.');
   };
 
-  const receive = (from: Publisher, kind: Kind, packet: MediaPacket) => {
+  const receive = (from: Publisher, kind: Kind, arrived: MediaPacket) => {
     lastMediaAt = Date.now();
     if (!isLive && (kind === 'picture' || !from.hasPicture)) {
       isLive = true;
       onStarted();
     }
     if (!forwards[kind]) return;
+    const packet = forwards[kind] === 'silence' ? { ...arrived, payload: SILENCE } : arrived;
     intake?.add(kind, packet);
     for (const viewer of viewers) viewer.send(kind, packet);
   };
@@ -112,7 +114,7 @@ export const createBroadcast = ({ video, onStarted, onLost, onDestination }: Giv
       return viewer;
     },
     setDestinations: (destinations: readonly RtmpDestination[]) => forwarding.setDestinations(destinations),
-    setForwarding: (wanted: { picture: boolean; sound: boolean }) => {
+    setForwarding: (wanted: Forwards) => {
       const changesPicture = wanted.picture !== forwards.picture;
       forwards = wanted;
       interruptViewers();

@@ -3,7 +3,7 @@ import type { TimedPicture, TimedSound } from './intake';
 import { pictureBlock, soundBlock, streamStart } from './matroska';
 
 /** 20 ms of Opus that holds nothing. */
-const SILENCE = Buffer.from([0xfc, 0xff, 0xfe]);
+export const SILENCE = Buffer.from([0xfc, 0xff, 0xfe]);
 const SILENCE_MS = 20;
 /** An Opus decoder gives each sound this much later than it was. */
 const OPUS_DELAY_MS = 6.5;

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { cleanup } from 'node-datachannel';
-import { type Broadcast, type BroadcastVideo, createBroadcast } from './broadcast';
+import { type Broadcast, type BroadcastVideo, createBroadcast, type Forwards } from './broadcast';
 import type { DestinationState, RtmpDestination } from './destination';
 
 export { isSameTarget } from './forwarding';
-export type { BroadcastVideo, RtmpDestination };
+export type { BroadcastVideo, Forwards, RtmpDestination };
 export type MediaEvent =
   /** The first frames have arrived. */
   | { kind: 'media-started'; broadcastId: string }
@@ -27,8 +27,10 @@ export type MediaServer = {
   closeResource: (resourceId: string) => Promise<boolean>;
   /** Ends publisher, viewers and forwarding. */
   close: (broadcastId: string) => Promise<void>;
-  /** For tests: holds picture or sound back from viewers and destinations. */
-  setForwarding: (broadcastId: string, forwards: { picture: boolean; sound: boolean }) => void;
+  /** Holds picture or sound back from viewers and destinations, or lets them hear silence. */
+  setForwarding: (broadcastId: string, forwards: Forwards) => void;
+  /** For tests: ends every connection at once, as a server does that fails. */
+  dropConnections: () => void;
   dispose: () => Promise<void>;
 };
 
@@ -85,6 +87,9 @@ export const createMediaServer = ({ onEvent }: { onEvent: (event: MediaEvent) =>
     closeResource,
     close,
     setForwarding: (broadcastId, forwards) => find(broadcastId).setForwarding(forwards),
+    dropConnections: () => {
+      for (const resourceId of resources.keys()) closeResource(resourceId);
+    },
     dispose: async () => {
       await Promise.all([...broadcasts.keys()].map(close));
       // Its threads would keep the process alive for another 8 seconds.

@@ -34,8 +34,8 @@ const OPUS_HEAD = Buffer.concat([Buffer.from('OpusHead'), Buffer.from([1, 2, 0, 
 
 export type StreamFormat = { width: number; height: number; frameRate: number; parameterSets: Buffer };
 
-export const streamStart = ({ width, height, frameRate, parameterSets }: StreamFormat): Buffer => {
-  const picture = element(
+const pictureTrack = ({ width, height, frameRate, parameterSets }: StreamFormat): Buffer =>
+  element(
     0xae,
     whole(0xd7, PICTURE_TRACK),
     whole(0x73c5, PICTURE_TRACK),
@@ -45,6 +45,9 @@ export const streamStart = ({ width, height, frameRate, parameterSets }: StreamF
     element(0x63a2, parameterSets),
     element(0xe0, whole(0xb0, width), whole(0xba, height)),
   );
+
+/** Without a format there is only sound. */
+export const streamStart = (format?: StreamFormat): Buffer => {
   const sound = element(
     0xae,
     whole(0xd7, SOUND_TRACK),
@@ -59,7 +62,7 @@ export const streamStart = ({ width, height, frameRate, parameterSets }: StreamF
     Buffer.from('18538067', 'hex'),
     UNKNOWN_LENGTH,
     element(0x1549a966, whole(0x2ad7b1, 1_000_000), text(0x4d80, 'media'), text(0x5741, 'media')),
-    element(0x1654ae6b, picture, sound),
+    element(0x1654ae6b, ...(format ? [pictureTrack(format)] : []), sound),
   ]);
 };
 

@@ -16,24 +16,41 @@ export const sendOn = (track: Track, bytes: Buffer): boolean => {
   }
 };
 
-/** Answers an offer on the loopback interface: only this computer can reach the media server. */
-export const answerOffer = async (offer: string, prepare: (peer: PeerConnection) => void) => {
-  const peer = new PeerConnection('media', {
-    iceServers: [],
-    bindAddress: '127.0.0.1',
-    disableAutoNegotiation: true,
+/** On the loopback interface: only this computer can reach the media server. */
+const createPeer = (): PeerConnection =>
+  new PeerConnection('media', { iceServers: [], bindAddress: '127.0.0.1', disableAutoNegotiation: true });
+
+/** Describes this side once it knows where it can be reached. */
+const describe = async (peer: PeerConnection, type: 'offer' | 'answer'): Promise<string> => {
+  const gathered = new Promise<void>((resolve) => {
+    peer.onGatheringStateChange((state) => state === 'complete' && resolve());
   });
+  peer.setLocalDescription(type);
+  await gathered;
+  const description = peer.localDescription()?.sdp;
+  if (!description) throw new Error(`There is no ${type}.`);
+  return description;
+};
+
+export const answerOffer = async (offer: string, prepare: (peer: PeerConnection) => void) => {
+  const peer = createPeer();
   try {
     prepare(peer);
-    const gathered = new Promise<void>((resolve) => {
-      peer.onGatheringStateChange((state) => state === 'complete' && resolve());
-    });
     peer.setRemoteDescription(offer, 'offer');
-    peer.setLocalDescription('answer');
-    await gathered;
-    const answer = peer.localDescription()?.sdp;
-    if (!answer) throw new Error('The offer could not be answered.');
-    return { peer, answer };
+    return { peer, answer: await describe(peer, 'answer') };
+  } catch (error) {
+    peer.close();
+    throw error;
+  }
+};
+
+/** The other side: `ask` brings the offer to a media server and gives its answer. */
+export const makeOffer = async (prepare: (peer: PeerConnection) => void, ask: (offer: string) => Promise<string>) => {
+  const peer = createPeer();
+  try {
+    prepare(peer);
+    peer.setRemoteDescription(await ask(await describe(peer, 'offer')), 'answer');
+    return peer;
   } catch (error) {
     peer.close();
     throw error;

@@ -1,6 +1,12 @@
 import type { SignIns } from '../accounts/signIns';
 import type { ConnectedAccounts } from '../platforms/connectedAccounts';
+import type { Productions } from '../productions/productions';
 import type { Broadcasts } from './broadcasts';
 
 /** What the resources of the media API work with. Each takes what it uses. */
-export type MediaServices = { signIns: SignIns; connectedAccounts: ConnectedAccounts; broadcasts: Broadcasts };
+export type MediaServices = {
+  signIns: SignIns;
+  connectedAccounts: ConnectedAccounts;
+  broadcasts: Broadcasts;
+  productions: Productions;
+};

@@ -1,5 +1,6 @@
 import type { Server } from 'socket.io';
 import type { SignIns } from '../accounts/signIns';
+import type { Chat } from '../chat/chat';
 import { asText } from '../http/fields';
 import type { Broadcasts } from '../mediaApi/broadcasts';
 
@@ -7,7 +8,7 @@ import type { Broadcasts } from '../mediaApi/broadcasts';
 export const createLiveSocket = (signIns: SignIns) => {
   let server: Server | undefined;
   return {
-    open: (opened: Server, broadcasts: Broadcasts): void => {
+    open: (opened: Server, broadcasts: Broadcasts, chat: Chat): void => {
       server = opened;
       opened.use((socket, next) => {
         const signedIn = signIns.findSignedIn(asText(socket.handshake.auth.token));
@@ -24,6 +25,8 @@ export const createLiveSocket = (signIns: SignIns) => {
         const { endReason, startedAt } = broadcasts.find(streamId) ?? {};
         if (endReason) socket.emit('stream-finished', { reason: endReason });
         else if (startedAt) socket.emit('stream-live', { streamId });
+        const missed = chat.missed(streamId);
+        if (missed) socket.emit('Chat-Data', missed);
       });
     },
     tell: (streamId: string, event: string, payload: unknown): void => {

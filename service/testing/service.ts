@@ -5,7 +5,8 @@ import { join } from 'node:path';
 import { io, type Socket } from 'socket.io-client';
 import { vi } from 'vitest';
 import type { Fields } from '../http/fields';
-import type { MediaEvent } from '../media';
+import type { MediaEvent, MediaServer } from '../media';
+import type { CreateMediaServer } from '../mediaApi/broadcasts';
 import { startService } from '../service';
 import { createStandInMediaServer, type StandIn } from './standInMediaServer';
 
@@ -21,15 +22,18 @@ const encrypt = (password: string, passphrase: string): string => {
   return Buffer.concat([Buffer.from('Salted__'), salt, cipher.update(password), cipher.final()]).toString('base64');
 };
 
-/** The service in this process, over real HTTP and sockets, with a media server that carries nothing. */
-export const startTestService = async (dataFolder = mkdtempSync(join(tmpdir(), 'varnelo-service-'))) => {
+/** The service in this process, over real HTTP and sockets, with a media server that carries nothing unless given. */
+export const startTestService = async (
+  dataFolder = mkdtempSync(join(tmpdir(), 'varnelo-service-')),
+  createMediaServer: CreateMediaServer = createStandInMediaServer,
+) => {
   const terminal = vi.spyOn(console, 'log').mockImplementation(() => {});
-  let media: StandIn | undefined;
+  let media: MediaServer | undefined;
   let report: (event: MediaEvent) => void = () => {};
   const settings = { host: '127.0.0.1', userPort: 0, mediaPort: 0, controlPort: 0, dataFolder };
   const service = await startService(settings, (given) => {
     report = given.onEvent;
-    media = createStandInMediaServer(given);
+    media = createMediaServer(given);
     return media;
   });
   const { addresses } = service;

@@ -38,6 +38,7 @@ export const createStandInMediaServer = ({ onEvent }: { onEvent: (event: MediaEv
       closed.push(broadcastId);
     },
     setForwarding: () => {},
+    dropConnections: () => {},
     dispose: async () => {},
   };
 };

@@ -3,10 +3,13 @@ import type { PasswordChallenge } from '../accounts/passwords';
 import type { Post } from '../accounts/post';
 import type { SignIns } from '../accounts/signIns';
 import type { Verification } from '../accounts/verification';
+import type { Chat } from '../chat/chat';
 import type { DataFile } from '../data/dataFile';
+import type { Broadcasts } from '../mediaApi/broadcasts';
 import type { Consents } from '../oauth/consents';
 import type { ConnectedAccounts } from '../platforms/connectedAccounts';
 import type { Providers } from '../platforms/providers';
+import type { Productions } from '../productions/productions';
 import type { Rooms } from '../realtime/rooms';
 
 /** What the resources of the user API work with. Each takes what it uses. */
@@ -20,6 +23,11 @@ export type UserServices = {
   consents: Consents;
   connectedAccounts: ConnectedAccounts;
   rooms: Rooms;
+  productions: Productions;
+  broadcasts: Broadcasts;
+  chat: Chat;
+  /** Where guests and hosts send and receive. */
+  mediaAddress: string;
   appEnvironment: DataFile<Record<string, Record<string, string>>>;
   /** A file of the resource's own in the data folder. */
   dataFile: <Content>(name: string, initial: Content) => DataFile<Content>;

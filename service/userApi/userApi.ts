@@ -2,8 +2,11 @@ import { randomBytes } from 'node:crypto';
 import { checkVersion } from '../http/contract';
 import { Refusal } from '../http/refusal';
 import type { Call, Routes } from '../http/routes';
+import { commentRoutes } from './comments';
 import { connectedAccountRoutes } from './connectedAccounts';
+import { contributionRoutes } from './contributions';
 import { oauthRoutes } from './oauth';
+import { productionRoutes } from './productions';
 import { profileRoutes } from './profile';
 import { registrationRoutes } from './registration';
 import type { UserServices } from './services';
@@ -30,12 +33,15 @@ export const createUserApi = (services: UserServices) => {
     ...telegramRoutes(services),
     ...workspaceLayoutRoutes(services),
     ...watermarkRoutes(services),
+    ...productionRoutes(services),
+    ...contributionRoutes(services),
+    ...commentRoutes(services),
   };
   const checkCall = (call: Call): void => {
     // An image element sends no headers.
     if (call.method === 'GET' && call.path.startsWith(WATERMARK_FOLDER)) return;
     // A browser and a Studio that knows no server yet call these.
-    if (['consent', 'config'].includes(call.path.split('/')[0] ?? '')) return;
+    if (['consent', 'config', 'production'].includes(call.path.split('/')[0] ?? '')) return;
     checkVersion(call);
     if (WITHOUT_KEY.includes(call.path) || call.headers['x-varnelo-key'] === serverKey) return;
     throw new Refusal(511, 'The VarNelo key is missing or invalid.', { code: 'VARNELO_KEY_INVALID' });

@@ -40,7 +40,7 @@ export const createSampleRuntime = (
 ): StudioRuntime => {
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), startupPhase: 'ready', ...state });
   const { open, services } = createRuntime(store);
-  prepare((area, service) => open(area, service as never), store);
+  prepare((area, service) => open(area, { actions: {}, ...service } as never), store);
   for (const { areaName } of AREAS) services[areaName] ??= { actions: {} };
   return { store, services };
 };

@@ -4,13 +4,14 @@ import type { GivenSession } from '../features/auth/session/operatorSession';
 import type { RegistrationGate } from '../features/auth/session/registrationGate';
 import { getSessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import type { StudioSession } from '../features/auth/session/studioSession';
-import { NoticeStack, PanelErrorBoundary } from '../ui';
+import { NoticeStack, onContributorInviteRequest, PanelErrorBoundary } from '../ui';
 import {
   askForInterrupted,
   GapNotice,
   type Interrupted,
   RecoveryBanner,
   SilentVeroBanner,
+  StreamWarning,
   useBroadcast,
   VeroFailureModal,
 } from './broadcast';
@@ -19,6 +20,7 @@ import { createStudioRuntime, type RunningStudio } from './createStudioRuntime';
 import { StudioUiProvider, useStudioUi } from './desk';
 import { BroadcastHub, TelegramConnectDialog } from './destinations';
 import { DeviceSetupHost } from './deviceSetup';
+import { BackstageNotice, CameraOffNotice, InviteContributorDialog, JoinRequest } from './guests';
 import { HandleModal } from './handle';
 import { Projects } from './projects';
 import { isAtWork, StudioRuntimeProvider, useNotices, useStudio, watch } from './runtime';
@@ -33,6 +35,7 @@ import {
   NoticeModalHost,
   StudioSettlingGate,
   StudioShell,
+  useSurfaceOpener,
 } from './workspace';
 
 export type StudioProps = {
@@ -108,10 +111,29 @@ const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>
       <AfterwardsNotice asks={asksAfterwards} />
       <GapNotice />
       <RecoveryBanner />
+      <StreamWarning />
       <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} onUnmute={unmuteAllMicrophones} />
       <StudioNotice isInCorner />
+      <CameraOffNotice />
+      <BackstageNotice />
+      <JoinRequest />
     </NoticeStack>
   );
+};
+
+/** Opened from wherever somebody thinks of a guest. */
+const InviteDialog = () => {
+  const [isOpen, setOpen] = useState(false);
+  const openGuestRoom = useSurfaceOpener('extended-guest-room');
+  useEffect(() => onContributorInviteRequest(() => setOpen(true)), []);
+  const close = () => setOpen(false);
+  const leaveFor =
+    openGuestRoom &&
+    (() => {
+      close();
+      openGuestRoom();
+    });
+  return isOpen && <InviteContributorDialog onClose={close} onOpenGuestRoom={leaveFor} />;
 };
 
 type WorkspaceProps = Pick<StudioProps, 'onLogout' | 'asksAfterwards'> & { runtime: RunningStudio };
@@ -131,6 +153,7 @@ const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): React
     <SettingsDialog />
     <DeviceSetupHost />
     <Projects />
+    <InviteDialog />
     <HandleModal />
     <BroadcastAlerts asksAfterwards={asksAfterwards} />
     <VeroFailureModal />

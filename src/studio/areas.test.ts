@@ -13,6 +13,7 @@ const AREAS = [
     'destinations',
     'broadcast',
     'recording',
+    'guests',
     'sources',
   ],
   ...['teleprompter', 'editor', 'projects', 'workspace', 'settings', 'deviceSetup', 'handle'],

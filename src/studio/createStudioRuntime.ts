@@ -1,5 +1,6 @@
 import type { VarNeloBridge } from '../../bridge/mainWindow';
 import { setStoredItemAside, storageTrouble } from '../config/accountStorage';
+import { serverUrlMedia } from '../config/serverEnvironment';
 import { reportStudioTabVero } from '../config/singleStudioTab';
 import { readStudioCapabilities } from '../config/studioCapabilities';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
@@ -11,11 +12,14 @@ import { createBorderCrop, createCapture, createLayerCaptures, useCapture } from
 import { createDestinations, useDestinations, withoutStreamKeys } from './destinations';
 import { createVeroDiagnostics, useVeroDiagnostics } from './editor';
 import { createFeeds, useFeeds } from './feeds';
+import { createGuests, useGuests } from './guests';
+import { handleRequestStore } from './handle';
 import { createLogs, useEventLog } from './logs';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace, restoredWorkspace } from './persistence';
 import { createProgram, useProgram } from './program';
 import { createProjects, useProjects } from './projects';
 import { createRecording, useRecording } from './recording';
+import { mediaOriginOf } from './remote';
 import {
   createNetworkHealth,
   createNotices,
@@ -226,6 +230,16 @@ export const createStudioRuntime = ({
   );
   const output = { ...program, tapMaster: sound.tapMaster };
   open(useRecording, createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }));
+  const guests = open(
+    useGuests,
+    createGuests({
+      ...{ store, bridge, capabilities, storage, notices, addLog, onAuthInvalid },
+      token: () => session.token,
+      mediaOrigin: mediaOriginOf(serverUrlMedia),
+      setLandingGroup: sound.guestGroups.setLinkDefault,
+      askForNickname: handleRequestStore.request,
+    }),
+  );
   const account = createAccountRefresh({
     store,
     bridge,
@@ -310,7 +324,9 @@ export const createStudioRuntime = ({
     adoptSession: (next: StudioSession) => {
       const isRenewed = next.token !== session.token;
       session = next;
-      if (isRenewed) layout.tokenRenewed();
+      if (!isRenewed) return;
+      layout.tokenRenewed();
+      guests.tokenRenewed();
     },
   };
 };

@@ -1,6 +1,7 @@
 import { broadcastPart } from './broadcast';
 import { capturePart } from './capture';
 import { destinationsPart } from './destinations';
+import { guestsPart } from './guests';
 import { programPart } from './program';
 import { recordingPart } from './recording';
 import { remotePart } from './remote';
@@ -16,6 +17,7 @@ const parts = [
   capturePart,
   remotePart,
   soundPart,
+  guestsPart,
   programPart,
   destinationsPart,
   broadcastPart,

@@ -1,10 +1,10 @@
 import { X } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import type { Tally } from './classes';
 import { Icon, type IconDrawing } from './Icon';
 import { IconButton } from './IconButton';
 
-type NoticeProps = {
+type NoticeProps = Omit<ComponentProps<'div'>, 'title' | 'role' | 'className'> & {
   icon: IconDrawing;
   title: ReactNode;
   text?: ReactNode;
@@ -16,8 +16,8 @@ type NoticeProps = {
   children?: ReactNode;
 };
 
-export const Notice = ({ icon, title, text, tally, isUrgent, onDismiss, children }: NoticeProps) => (
-  <div className="notice" data-tally={tally} role={isUrgent ? 'alert' : 'status'}>
+export const Notice = ({ icon, title, text, tally, isUrgent, onDismiss, children, ...rest }: NoticeProps) => (
+  <div {...rest} className="notice" data-tally={tally} role={isUrgent ? 'alert' : 'status'}>
     <Icon of={icon} />
     <div className="notice__text">
       <p className="notice__title">{title}</p>
@@ -27,6 +27,30 @@ export const Notice = ({ icon, title, text, tally, isUrgent, onDismiss, children
     {onDismiss && <IconButton icon={X} label="Dismiss notification" onClick={onDismiss} />}
   </div>
 );
+
+const PASSES_AFTER_MS = 10_000;
+
+/** News that closes itself after a while, but never under a hand or the keyboard. Give each piece a key of its own. */
+export const PassingNotice = ({ onDismiss, ...notice }: NoticeProps & { onDismiss: () => void }) => {
+  const [isPointedAt, setPointedAt] = useState(false);
+  const [hasFocus, setFocus] = useState(false);
+  const dismiss = useEffectEvent(onDismiss);
+  useEffect(() => {
+    if (isPointedAt || hasFocus) return;
+    const timer = setTimeout(() => dismiss(), PASSES_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [isPointedAt, hasFocus]);
+  return (
+    <Notice
+      {...notice}
+      onDismiss={onDismiss}
+      onPointerEnter={() => setPointedAt(true)}
+      onPointerLeave={() => setPointedAt(false)}
+      onFocus={() => setFocus(true)}
+      onBlur={({ currentTarget, relatedTarget }) => setFocus(currentTarget.contains(relatedTarget))}
+    />
+  );
+};
 
 /**
  * Notices stack in the lower right corner: never over a picture or TAKE.

@@ -3,6 +3,7 @@ import type { JSHandle, Page, Worker } from 'playwright-core';
 import type { Store } from '../../src/store';
 import type { Capture } from '../../src/studio/capture';
 import type { Feeds } from '../../src/studio/feeds';
+import type { Guests } from '../../src/studio/guests';
 import type { Program } from '../../src/studio/program';
 import type { StudioRuntime, StudioState } from '../../src/studio/runtime';
 import type { CanvasActions } from '../../src/studio/scenes';
@@ -29,7 +30,8 @@ export type StudioInPage = {
     Sound['actions'] &
     Program['actions'] &
     StudioWindows['actions'] &
-    WebOverlays['actions'];
+    WebOverlays['actions'] &
+    Guests['actions'];
 };
 
 /** For what has no control yet. The page publishes it nowhere; React knows it. */

@@ -3,8 +3,11 @@ import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { GivenAudience } from '../../service/control/audience';
 import type { SeenRequest } from '../../service/control/control';
 import type { Fault } from '../../service/control/faults';
+import type { GivenGuest, GuestState } from '../../service/control/guests';
+import type { Switches } from '../../service/guests/guestMedia';
 import type { OtherDevice } from '../../service/mediaApi/broadcasts';
 import type { RoomTarget } from '../../service/realtime/rooms';
 import { eventually } from './studio';
@@ -109,6 +112,32 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
       send('events', { ...target, event: 'changed', payload: { kind } }),
     /** Lost as by a broken network, or `sentAway` by the service. */
     dropSockets: (of: 'live' | 'rooms', given: { sentAway?: boolean } = {}) => send('drop-sockets', { of, ...given }),
+
+    /** Somebody who joins by an invite link, with a moving picture and a tone. */
+    joinGuest: async (link: string, given: GivenGuest = {}) => {
+      const { id } = await steer<{ id: string }>('POST', 'guests', { ...given, link });
+      const own = `guests/${id}`;
+      return {
+        /** Of the contribution. */
+        id,
+        state: () => steer<GuestState>('GET', own),
+        change: (switches: Partial<Switches>) => steer<unknown>('POST', own, switches),
+        writeBackstage: (message: string) => steer<unknown>('POST', own, { message }),
+        /** Without a word, as with a broken network. */
+        vanish: () => steer<unknown>('POST', own, { isPresent: false }),
+        comeBack: () => steer<unknown>('POST', own, { isPresent: true }),
+        leave: () => steer<unknown>('DELETE', own),
+        /** The last minute that the guest has received, as a Matroska file. */
+        recording: async () => Buffer.from(await (await fetch(`${control}/${own}/recording`)).arrayBuffer()),
+      };
+    },
+
+    /** While the media server is down, connections end and none opens. The rest of the service goes on. */
+    setMediaDown: (isDown: boolean) => send('media-outage', { isDown }),
+    /** Plays until another audience is asked for; an empty one is silent. */
+    playAudience: (streamId: string, audience: GivenAudience) => send('audience', { ...audience, streamId }),
+    /** How many comments that audience has written. The text of each begins with its number. */
+    audienceComments: async () => (await steer<{ written: number }>('GET', 'audience')).written,
 
     /** When the account is live from another sign-in. */
     otherDevice: (given: Partial<OtherDevice>) => send('other-device', given),

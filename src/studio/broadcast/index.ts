@@ -1,6 +1,7 @@
 export { GapNotice } from './alerts/GapNotice';
 export { RecoveryBanner } from './alerts/RecoveryBanner';
 export { SilentVeroBanner } from './alerts/SilentVeroBanner';
+export { StreamWarning } from './alerts/StreamWarning';
 export { VeroFailureModal } from './alerts/VeroFailureModal';
 export { createBroadcast, useBroadcast } from './createBroadcast';
 export { GoVeroButton } from './GoVeroButton';

@@ -1,41 +1,47 @@
-/** A guest or an outside encoder, as far as the Studio decides by it. */
-export type GuestRelay = {
-  id: string;
-  sourceType?: 'multi-device' | 'mobile-device' | 'external-rtmp' | 'desktop-rtmp';
-  name?: string;
-  guestName?: string;
-  audioChannelName?: string;
-  contributionId?: string;
-  /** Begins with "invite:" while nobody has taken the invitation. */
-  slotId?: string;
-  status?: string;
-  admissionStatus?: 'pending' | 'approved' | 'declined';
-  departed?: boolean;
-  /** The operator's own phone. */
-  ownerDevice?: boolean;
-  contributorUserId?: string;
-  inviteId?: string;
-  inviteUrl?: string;
-  webUrl?: string;
-  stage?: string;
-  enabled?: boolean;
-  /** An RTMP input that is switched on. */
-  activated?: boolean;
+import type { AdmissionStatus, Authorization, TallyState } from '../../../bridge/production';
+
+/** What a guest's own decision or the operator's has led to, and what is on its way to the service. */
+type Decisions = {
+  admissionStatus?: AdmissionStatus;
+  admissionStatusSaving?: boolean;
+  admissionError?: string;
+  /** When the service confirmed it. A list that was asked for before knows less. */
+  admissionConfirmedAt?: number;
   /** Held by the server, at the operator's request. */
   remoteVideoMuted?: boolean;
   remoteAudioMuted?: boolean;
-  /** Set by the guest. */
-  contributorVideoMuted?: boolean;
-  contributorSelfMuted?: boolean;
-  videoFlowing?: boolean;
-  videoFlowingAt?: number;
-  /** Whether this guest's program stops sending pictures when the camera is turned off. */
-  pausesPictureWhenOff?: boolean;
-  /** The guest has joined from a browser. */
-  webClient?: boolean;
-  webinarRole?: string;
-  webinarMicOpen?: boolean;
-  subscribeError?: string;
+  audioControlSaving?: boolean;
+  audioControlError?: string;
+  audioControlConfirmedAt?: number;
+  stage?: string;
+  enabled?: boolean;
+  tallyState?: TallyState;
+  tallyStatus?: 'idle' | 'saving' | 'error';
+  tallyPendingStage?: string;
+  tallyError?: string;
+  tallyConfirmedAt?: number;
+};
+
+/** An invitation that waits for its guests. */
+type Slot = {
+  inviteId?: string;
+  inviteName?: string;
+  /** The one person whom it was made for. */
+  inviteeName?: string;
+  inviteRequiresAuth?: boolean;
+  inviteAllowsBackstage?: boolean;
+  inviteRole?: string;
+  inviteStatus?: string;
+  inviteExpiresAt?: string;
+  inviteMaxUses?: number;
+  inviteUseCount?: number;
+  inviteUrl?: string;
+  webUrl?: string;
+  appLink?: string;
+};
+
+type Preview = {
+  streamKey?: string;
   whepPreviewUrl?: string;
   previewUrl?: string;
   playbackUrl?: string;
@@ -43,8 +49,72 @@ export type GuestRelay = {
   httpFlvUrl?: string;
   playerUrl?: string;
   preview?: { url?: string; flvUrl?: string };
-  authorization?: { token?: string } | null;
+  authorization?: Authorization | null;
+  iceServers?: unknown[];
+  returnFeed?: Record<string, unknown> | null;
+  subscribeStatus?: string;
+  subscribeError?: string;
 };
+
+/** What attendees and hosts of a webinar may read about a guest. */
+export type GuestProfile = { bio: string; linkedinUrl: string; websiteUrl: string };
+
+/** A guest, an invitation or an outside encoder, as far as the Studio decides by it. */
+export type GuestRelay = Decisions &
+  Slot &
+  Preview & {
+    id: string;
+    sourceType?: 'multi-device' | 'mobile-device' | 'external-rtmp' | 'desktop-rtmp';
+    contributionSourceType?: string;
+    viewerLabel?: string;
+    name?: string;
+    guestName?: string;
+    audioChannelName?: string;
+    productionId?: string;
+    contributionId?: string;
+    /** Begins with "invite:" for an invitation, with "share:" for the screen that a guest shares. */
+    slotId?: string;
+    status?: string;
+    departed?: boolean;
+    /** When the Studio itself has added it: an older list does not know it yet. */
+    addedAt?: number;
+    requestedAt?: string | null;
+    autoApproved?: boolean;
+    /** How often somebody who was declined has asked again. */
+    askedAgain?: number;
+    /** The operator's own phone. */
+    ownerDevice?: boolean;
+    contributorUserId?: string | null;
+    guestPictureUrl?: string | null;
+    guestProfile?: GuestProfile | null;
+    /** An RTMP input that is switched on. */
+    activated?: boolean;
+    /** Set by the guest. */
+    contributorVideoMuted?: boolean;
+    contributorSelfMuted?: boolean;
+    contributorMirrored?: boolean;
+    videoFlowing?: boolean;
+    videoFlowingAt?: number;
+    /** Whether this guest's program stops sending pictures when the camera is turned off. */
+    pausesPictureWhenOff?: boolean;
+    /** The guest has joined from a browser. */
+    webClient?: boolean;
+    webinarRole?: string | null;
+    webinarPermissions?: Record<'canUnmute' | 'canCamera' | 'canShare', boolean> | null;
+    webinarMicOpen?: boolean;
+    handRaisedAt?: string | null;
+    shareRequestedAt?: string | null;
+  };
+/** As the list of relays holds them. */
+export type RelayRecord = GuestRelay & { name: string; status: string; stage: string };
+
+const INVITE_SLOT = 'invite:';
+const SHARED_SCREEN = 'share:';
+export const inviteSlotId = (inviteId: string): string => INVITE_SLOT + inviteId;
+export const shareSlotId = (contributionId: string): string => SHARED_SCREEN + contributionId;
+/** Guests know their invitation too, so only its own place tells one from them. */
+export const isInviteSlot = ({ slotId = '' }: GuestRelay): boolean => slotId.startsWith(INVITE_SLOT);
+export const isSharedScreen = ({ slotId = '' }: GuestRelay): boolean => slotId.startsWith(SHARED_SCREEN);
 
 export const isRtmpInput = ({ sourceType }: GuestRelay): boolean =>
   sourceType === 'external-rtmp' || sourceType === 'desktop-rtmp';
@@ -62,7 +132,7 @@ export const relayStageLabel = (stage: string | undefined): string => {
 };
 
 /** Why a contribution cannot be looked at yet, or any more. */
-const remotePreviewStatusText = (relay: GuestRelay): string | null => {
+export const remotePreviewStatusText = (relay: GuestRelay): string | null => {
   if (!relay.contributionId) return null;
   if (relay.status === 'offline') return 'Contributor is disconnected. Refresh after they rejoin.';
   if (relay.status === 'ended') return 'Contribution was revoked or ended.';

@@ -1,9 +1,7 @@
 import type { StatePart } from '../runtime';
-import type { GuestRelay } from './relay';
+import type { RelayRecord } from './relay';
 
-export type Relay = Record<string, unknown> & GuestRelay & { id: string; name: string; status: string; stage: string };
-
-export type RemoteState = { relays: Relay[] };
+export type RemoteState = { relays: RelayRecord[] };
 
 declare module '../runtime/state' {
   interface StudioState extends RemoteState {}

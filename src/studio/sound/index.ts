@@ -3,6 +3,8 @@ export { createSound, type Sound, useSound } from './createSound';
 export { AddAudioSourceModal } from './dialog/AddAudioSourceModal';
 export type { InputPreview } from './dialog/inputPreviewMeter';
 export { silenceTitle } from './guard/audioPresence';
+export { BACKSTAGE_GROUP_ID, listGuestGroups } from './guests/guestGroups';
+export { isAutoGuestChannel, reconcileGuestAudioChannels } from './guests/relayChannels';
 export {
   type AudioProcessingSettings,
   readAudioProcessingSettings,
@@ -13,6 +15,7 @@ export { VeroMuteButton } from './mixer/VeroMuteButton';
 export { restoreChannels } from './model/restoreChannels';
 export { restingChannelsOf } from './model/storedChannels';
 export type { MonitoringSnapshot } from './monitoring/outputMonitoring';
+export { playTones } from './playTones';
 export { soundPart } from './state';
 export { ChannelEffects } from './surfaces/ChannelEffects';
 export { isMicrophoneLost, MicrophoneRecovery } from './surfaces/MicrophoneRecovery';

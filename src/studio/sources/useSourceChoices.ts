@@ -1,4 +1,5 @@
 import { readStudioCapabilities } from '../../config/studioCapabilities';
+import { requestContributorInvite } from '../../ui';
 import { useCapture } from '../capture';
 import { useSourceDialogs } from './createSourceDialogs';
 import { listSourceChoices, type SourceChoice } from './sourceChoices';
@@ -7,7 +8,7 @@ import { listSourceChoices, type SourceChoice } from './sourceChoices';
 export const useSourceChoices = (): SourceChoice[] => {
   const { openSourceDialog, closeSourceDialog, addAndEditText } = useSourceDialogs().actions;
   const { openScreenSourcePicker } = useCapture().actions;
-  const { imageImport, webOverlaySources } = readStudioCapabilities();
+  const capabilities = readStudioCapabilities();
   return listSourceChoices({
     camera: () => openSourceDialog('camera'),
     screen: () => {
@@ -15,8 +16,14 @@ export const useSourceChoices = (): SourceChoice[] => {
       void openScreenSourcePicker('screenShare');
     },
     'audio-source': () => openSourceDialog('audio-source'),
-    image: imageImport ? () => openSourceDialog('image') : undefined,
+    image: capabilities.imageImport ? () => openSourceDialog('image') : undefined,
     text: addAndEditText,
-    web: webOverlaySources ? () => openSourceDialog('web-library') : undefined,
+    guest: capabilities.remoteContributionInvites
+      ? () => {
+          closeSourceDialog();
+          requestContributorInvite();
+        }
+      : undefined,
+    web: capabilities.webOverlaySources ? () => openSourceDialog('web-library') : undefined,
   });
 };

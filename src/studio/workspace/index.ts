@@ -3,7 +3,7 @@ export { AfterwardsNotice } from './frame/AfterwardsNotice';
 export { ExitStudioDialog } from './frame/ExitStudioDialog';
 export { StudioSettlingGate } from './frame/SettlingGate';
 export { StudioShell } from './frame/StudioShell';
-export { titleOfWindow, windowOf } from './frame/surfaceTable';
+export { titleOfWindow, useSurfaceOpener, windowOf } from './frame/surfaceTable';
 export { useWorkspaceLayout } from './frame/useWorkspaceLayout';
 export {
   type HotkeyAction,

@@ -1,12 +1,13 @@
 import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/platforms';
-import type { Relay } from '../../remote';
+import { isContributor, type RelayRecord } from '../../remote';
 import { isApiPlatform } from '../platforms/catalogue';
 import { trimmed } from './texts';
 
 /** What the program would be sent to, were it to go out now. */
-export const enabledBroadcastTargets = (destinations: readonly DestinationRecord[], relays: readonly Relay[]) => {
+/** A guest on the stage is nobody's audience. */
+export const enabledBroadcastTargets = (destinations: readonly DestinationRecord[], relays: readonly RelayRecord[]) => {
   const enabledDestinations = destinations.filter(({ enabled }) => enabled);
-  const enabledRelays = relays.filter(({ enabled }) => enabled === true);
+  const enabledRelays = relays.filter((relay) => relay.enabled === true && !isContributor(relay));
   return { enabledDestinations, enabledRelays, hasAny: enabledDestinations.length + enabledRelays.length > 0 };
 };
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { RemoteSource } from '../../composition';
-import type { GuestRelay, Relay } from '../../remote';
+import type { GuestRelay, RelayRecord } from '../../remote';
 import { createStore, patch } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import type { ChannelMap } from '../channels';
@@ -10,14 +10,14 @@ import { planBroadcastRoutes } from './routes';
 import type { SoundInput } from './soundInputs';
 
 const open = { gain: 75, muted: false };
-const phone = (id: string, more: Partial<GuestRelay> = {}): Relay =>
+const phone = (id: string, more: Partial<GuestRelay> = {}): RelayRecord =>
   ({
     ...{ id, name: id, contributionId: id, sourceType: 'mobile-device', status: 'vero', stage: 'hidden' },
     ...{ admissionStatus: 'approved', ...more },
-  }) as Relay;
+  }) as RelayRecord;
 
 /** A Studio with a microphone and these guests: who hears each channel. */
-const studioWith = (relays: Relay[], more: ChannelMap = {}) => {
+const studioWith = (relays: RelayRecord[], more: ChannelMap = {}) => {
   const voices = Object.fromEntries(relays.map(({ id }) => [`${id} Audio`, { ...open, type: 'guest', sourceId: id }]));
   const store = createStore({
     ...createDefaultStudioState(null),

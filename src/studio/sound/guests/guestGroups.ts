@@ -2,7 +2,7 @@ import { isRecord } from '../../composition';
 import { excludedBus, MASTER_BUS } from '../model/routing';
 
 export const STAGE_GROUP_ID = 'stage';
-const BACKSTAGE_GROUP_ID = 'backstage';
+export const BACKSTAGE_GROUP_ID = 'backstage';
 /** No two groups share a colour, so there are no more groups than these. */
 const GUEST_GROUP_COLOURS = ['green', 'amber', 'blue', 'cyan', 'magenta', 'orange', 'pink', 'lime'];
 const BUILT_IN = new Map([

@@ -3,8 +3,10 @@ import {
   hasEnded,
   isAdmitted,
   isContributor,
+  isInviteSlot,
   isRtmpInput,
   isSilentAttendee,
+  keepUnchanged,
   visibleAttendeeIds,
 } from '../../remote';
 import type { ChannelMap, StudioAudioChannel } from '../channels';
@@ -23,10 +25,12 @@ export const relayIdForChannel = (relays: readonly GuestRelay[], channelName: st
     .map(({ contributionId, id }) => (contributionId || id).trim())
     .find(Boolean);
 
+/** Sound follows the admission: whoever stands at the door has no place in the mixer. */
 export const isRelayAudioActive = (relay: GuestRelay): boolean => {
+  if (!isAdmitted(relay)) return false;
   if (isSilentAttendee(relay) && !visibleAttendeeIds.has(relay.id)) return false;
   if (isRtmpInput(relay)) return relay.activated === true;
-  return isContributor(relay) && Boolean(relay.contributionId || (relay.slotId && !relay.slotId.startsWith('invite:')));
+  return isContributor(relay) && Boolean(relay.contributionId || (relay.slotId && !isInviteSlot(relay)));
 };
 
 /** The buses on which guests hear the production without themselves. Whoever still waits at the door has none. */
@@ -47,40 +51,37 @@ export const isOwnedChannel = ({ type, ownership, removable }: StudioAudioChanne
 const withoutChannels = (channels: ChannelMap, names: readonly string[]): ChannelMap =>
   Object.fromEntries(Object.entries(channels).filter(([name]) => !names.includes(name)));
 
-/** One channel for each relay that is heard. Of two that share a name, the first has it. */
-const reconcileGuestAudioChannels = (relays: readonly GuestRelay[], before: ChannelMap): ChannelMap => {
+const NEW_CHANNEL = { gain: 75, muted: false, monitoring: true, mono: false };
+
+/**
+ * One channel for each relay that is heard. Of two that share a name, the first has it. `earlier` has what the operator
+ * had set for guests who have left: whoever was muted comes back muted.
+ */
+export const reconcileGuestAudioChannels = (
+  relays: readonly GuestRelay[],
+  before: ChannelMap,
+  earlier: ChannelMap = {},
+): ChannelMap => {
   const heard = relays.filter(isRelayAudioActive);
-  const unheard = Object.entries(before)
-    .filter(([name, channel]) => isAutoGuestChannel(name, channel) && !heard.map(guestAudioChannelName).includes(name))
-    .map(([name]) => name);
-  const channels = withoutChannels(before, unheard);
+  const names = new Set(heard.map(guestAudioChannelName));
+  const unheard = Object.entries(before).flatMap(([name, channel]) =>
+    isAutoGuestChannel(name, channel) && !names.has(name) ? name : [],
+  );
+  const channels = unheard.length > 0 ? withoutChannels(before, unheard) : { ...before };
   for (const relay of heard.toReversed()) {
     const name = guestAudioChannelName(relay);
     const present = channels[name];
     const isResting = isRtmpInput(relay) && (relay.enabled === false || relay.stage === 'hidden');
     if (present ? isOwnedChannel(present) : isResting) continue;
-    channels[name] = {
-      ...(present ?? { gain: 75, muted: false, monitoring: true, mono: false }),
+    channels[name] = keepUnchanged(present, {
+      ...(present ?? earlier[name] ?? NEW_CHANNEL),
       type: 'guest',
+      ...(isContributor(relay) && { label: relay.guestName || relay.name || 'Guest' }),
       sourceId: relay.id,
       connected: true,
       removable: false,
       ownership: 'external',
-    };
+    });
   }
-  return channels;
-};
-
-export const removeRelays = <Relay extends GuestRelay>(
-  relays: readonly Relay[],
-  channels: ChannelMap,
-  ids: readonly string[],
-): { relays: Relay[]; channels: ChannelMap } => {
-  const kept = relays.filter(({ id }) => !ids.includes(id));
-  const stillHeard = kept.filter(isRelayAudioActive).map(guestAudioChannelName);
-  const leaving = relays
-    .filter(({ id }) => ids.includes(id))
-    .map(guestAudioChannelName)
-    .filter((name) => !stillHeard.includes(name) && !(channels[name] && isOwnedChannel(channels[name])));
-  return { relays: kept, channels: reconcileGuestAudioChannels(kept, withoutChannels(channels, leaving)) };
+  return keepUnchanged(before, channels);
 };

@@ -13,7 +13,12 @@ import {
   visibleAttendeeIds,
 } from '../../remote';
 import type { StudioAudioChannel } from '../channels';
-import { activeGuestKeys, guestAudioChannelName, isRelayAudioActive, removeRelays } from './relayChannels';
+import {
+  activeGuestKeys,
+  guestAudioChannelName,
+  isRelayAudioActive,
+  reconcileGuestAudioChannels,
+} from './relayChannels';
 
 afterEach(() => {
   attendeeMicSlots.clear();
@@ -57,6 +62,10 @@ test.each<[string, Partial<GuestRelay>, typeof attendeeMicSlots | undefined, str
   expect(Object.entries(facts).flatMap(([name, holds]) => (holds ? name : []))).toEqual(expected);
 });
 
+test('nobody at the door is heard', () => {
+  expect(isRelayAudioActive(guest({ admissionStatus: 'pending' }))).toBe(false);
+});
+
 test('an invitation that nobody has taken is not heard', () => {
   const invited = guest({ contributionId: undefined, guestName: undefined, slotId: 'invite:1' });
   expect([isRelayAudioActive(invited), guestAudioChannelName(invited)]).toEqual([false, 'Phone Camera Audio']);
@@ -69,8 +78,11 @@ test.each([
   ['stays with its fader for the other relay', automatic, ['one'], { gain: 40, muted: true, sourceId: 'two' }],
   ['stays when the operator owns it', { ...automatic, removable: true }, ['one', 'two'], { removable: true }],
 ])('a channel %s', (_what, channel, ids, expected) => {
-  const left = removeRelays([encoder('one'), encoder('two')], { 'OBS Audio': channel }, ids);
-  expect(left.channels).toEqual(expected ? { 'OBS Audio': expect.objectContaining(expected) } : {});
+  const left = reconcileGuestAudioChannels(
+    [encoder('one'), encoder('two')].filter(({ id }) => !ids.includes(id)),
+    { 'OBS Audio': channel },
+  );
+  expect(left).toEqual(expected ? { 'OBS Audio': expect.objectContaining(expected) } : {});
 });
 
 test.each<[boolean, Partial<GuestRelay>, boolean]>([

@@ -53,11 +53,12 @@ test.each([
   expect(totalViewers(viewCount)).toBe(viewers);
 });
 
-test('a guest who waits on Preview counts in both places, an encoder in none', () => {
+test('a guest who waits on Preview counts in both places, an encoder and an unused link in none', () => {
   const relays = [
     { guestName: 'Ada Lind', stage: 'preview', status: 'waiting' },
     { inviteId: 'i1', stage: 'hidden', status: 'waiting' },
     { stage: 'program', status: 'waiting' },
+    { inviteId: 'i2', slotId: 'invite:i2', stage: 'hidden', status: 'waiting' },
   ];
   expect(countGuests(relays)).toEqual({ waiting: 2, onAir: 1 });
 });

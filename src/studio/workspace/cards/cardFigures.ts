@@ -43,12 +43,14 @@ export type GuestRelay = {
   guestName?: string | null;
   stage?: string | null;
   status?: string | null;
+  slotId?: string;
 };
 
 export const countGuests = (relays: readonly GuestRelay[]): { waiting: number; onAir: number } => {
   const guests = relays.filter(
-    ({ contributionId, productionId, inviteId, guestToken, guestName }) =>
-      contributionId || productionId || inviteId || guestToken || guestName,
+    ({ contributionId, productionId, inviteId, guestToken, guestName, slotId }) =>
+      // A link that waits for its guest is nobody yet.
+      !slotId?.startsWith('invite:') && (contributionId || productionId || inviteId || guestToken || guestName),
   );
   return {
     waiting: guests.filter(({ stage, status }) => stage === 'hidden' || status === 'waiting').length,

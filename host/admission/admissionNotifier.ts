@@ -1,0 +1,85 @@
+import type { AdmissionAnswer, AdmissionNotice } from '../../bridge/admission';
+import type { Notifications } from '../../shell/index';
+import type { ProductionLog } from '../logging/productionLog';
+import type { Shared } from '../shared';
+import type { MainWindow } from '../windows/mainWindow';
+import { type AdmissionLinks, validIds } from './admissionLinks';
+import { toastDocument } from './toastDocument';
+
+const MOST_BUTTONS = 5;
+
+/** What is shown of a page's request. Nothing when it is about nobody. */
+const cleanNotice = ({ ids: given, title, body, buttons }: AdmissionNotice): AdmissionNotice | undefined => {
+  const ids = validIds(given);
+  if (ids.length === 0) return undefined;
+  const useful = buttons
+    .slice(0, MOST_BUTTONS)
+    .map((button) => ({ ...button, label: button.label.trim(), ids: button.ids.filter((id) => ids.includes(id)) }))
+    .filter((button) => button.label && button.ids.length > 0);
+  const usual: AdmissionNotice['buttons'] = [
+    { label: 'Decline', action: 'decline', style: 'critical', ids },
+    { label: 'Approve', action: 'approve', style: 'success', ids },
+  ];
+  const shown = useful.length > 0 ? useful : usual;
+  return { ids, title: title || 'People are waiting to join', body, buttons: shown };
+};
+
+type Given = Pick<Shared, 'bridge'> & {
+  mainWindow: Pick<MainWindow, 'push' | 'focus'>;
+  log: Pick<ProductionLog, 'info'>;
+  notifications: Notifications;
+  links: AdmissionLinks;
+};
+
+/** Tells the operator of people at the door while another program is in front, and takes the answer there. */
+export const registerAdmissionNotifier = ({ bridge, mainWindow, log, notifications, links }: Given) => {
+  const note = (line: string) => log.info('admission', `[admission] ${line}`);
+  const answer = ({ action, ids }: AdmissionAnswer) => {
+    note(`${action} ${ids.length} from the notification`);
+    mainWindow.push(bridge.eventChannel('admission', 'onAction'), { action, ids });
+  };
+  const clear = () => void notifications.clear().catch(() => {});
+
+  bridge.answer('admission', 'notify', async (given) => {
+    const notice = cleanNotice(given);
+    if (!notice) return { ok: false };
+    const { ids, title, body, buttons } = notice;
+    try {
+      await notifications.show({
+        title,
+        body,
+        buttons: buttons.map(({ label }) => label),
+        document: () => toastDocument(links, notice),
+        onButton: (index) => {
+          const pressed = buttons[index];
+          if (!pressed) return;
+          clear();
+          answer(pressed);
+        },
+        onClick: mainWindow.focus,
+      });
+    } catch (error) {
+      note(`no notice can be shown: ${(error as Error).message}`);
+      return { ok: false };
+    }
+    note(`notice shown for ${ids.length} waiting`);
+    return { ok: true };
+  });
+  bridge.answer('admission', 'clear', () => {
+    clear();
+    return { ok: true } as const;
+  });
+
+  return {
+    releases: { admission: notifications.end },
+    /** Takes the links by which a notification answers. False for every other link. */
+    route: (link: string): boolean => {
+      if (link.startsWith(links.open)) return true;
+      const given = links.read(link);
+      if (!given) return false;
+      clear();
+      answer(given);
+      return true;
+    },
+  };
+};

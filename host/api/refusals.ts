@@ -1,0 +1,14 @@
+import type { Failure } from '../../bridge/declaration';
+
+/** What handlers answer before they ask any server. */
+
+export const signedOut: Failure = {
+  ok: false,
+  authInvalid: true,
+  message: 'User token is missing. Please log in again.',
+};
+export const guestsDisabled: Failure = {
+  ok: false,
+  disabled: true,
+  message: 'Remote production contribution is disabled in this build.',
+};

@@ -1,0 +1,191 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { mainWindowBridge } from '../../bridge/mainWindow';
+import type { Page } from '../../shell/index';
+import { createBridgeHandlers } from '../ipc/bridgeHandlers';
+import { type Reply, startUserServer, type UserServer } from '../testing/userServer';
+import { registerProductionHandlers } from './productionHandlers';
+
+const token = 'token';
+const productionId = 'a'.repeat(24);
+const contributionId = 'c'.repeat(24);
+const inviteId = 'b'.repeat(24);
+const production = { id: productionId };
+const contribution = { id: contributionId };
+const ofContribution = { productionId, contributionId };
+const guest = `productions/${productionId}/contributions/${contributionId}`;
+
+let server: UserServer;
+beforeAll(async () => {
+  server = await startUserServer();
+});
+afterAll(() => server.stop());
+
+/** Asks one channel of a host; what was sent is the last request of the service. */
+const ask = async (channel: string, payload: object, call = '', reply: Reply = {}, isEnabled = true) => {
+  if (call) server.answers[call] = () => reply;
+  const before = server.asked(call).length;
+  const bridge = createBridgeHandlers(mainWindowBridge);
+  const account = { tokenFromPayload: (given: unknown) => (given as { token?: string }).token ?? '' };
+  const urls = { FEATURE_REMOTE_GUESTS: isEnabled };
+  registerProductionHandlers({ bridge, clients: server.clients(), account, urls });
+  const answer = await bridge.call(channel, payload, {} as Page);
+  return { answer, sent: server.asked(call).slice(before).at(-1)?.body };
+};
+
+test('a production that is off asks nobody, and one without a sign-in says so', async () => {
+  const disabled = await ask('production:end', {}, '', {}, false);
+  expect(disabled.answer).toMatchObject({ ok: false, disabled: true });
+  const { answer } = await ask('production:end', {});
+  expect(answer).toMatchObject({ authInvalid: true, message: 'User token is missing. Please log in again.' });
+});
+
+test.each([
+  ['production:end', { productionId: ' ' }, 'productionId is required.'],
+  ['production:set-contribution-tally', { ...ofContribution, tallyState: 'live' }, /must be Idle, Preview, or Vero/],
+  ['production:set-contribution-controls', { ...ofContribution, audioMuted: 'true' }, /must be a boolean/],
+  ['production:set-contribution-controls', ofContribution, /must be a boolean/],
+  ['production:set-contribution-admission', { ...ofContribution, status: 'maybe' }, /approved or declined/],
+  ['production:send-backstage-message', { text: 'Hi' }, 'productionId or contributionId is required.'],
+  ['production:join-contribution', { inviteCode: 'ABC123', sourceType: 'program' }, /camera, screen, or composed/],
+  ['invitations:accept', { inviteId: 'g'.repeat(24) }, 'Unknown invitation.'],
+])('%s with %j is refused before anything is sent', async (channel, payload, message) => {
+  const { answer } = await ask(channel, { token, ...payload });
+  expect(answer).toMatchObject({ ok: false, message: expect.stringMatching(message) });
+});
+
+test.each([
+  {
+    channel: 'production:create',
+    payload: {},
+    call: 'POST productions',
+    sent: { title: 'VarNelo Studio Production', client: 'desktop' },
+    reply: production,
+    answer: { ok: true, production },
+  },
+  {
+    channel: 'production:create-invite',
+    payload: { productionId, maxUses: 2, autoApprove: 'true', invitee: `  ${'x'.repeat(300)}`, webinarRole: 'king' },
+    call: `POST productions/${productionId}/invites`,
+    sent: { maxUses: 2, invitee: 'x'.repeat(254) },
+    reply: { production, invite: { id: inviteId, deepLink: 'app://1' } },
+    answer: { ok: true, production, invite: { id: inviteId, deepLink: 'app://1' } },
+  },
+  {
+    channel: 'production:contributions',
+    payload: { productionId, system: 'studio' },
+    call: `GET productions/${productionId}/contributions?system=studio`,
+    sent: {},
+    reply: { production, contributions: [contribution] },
+    answer: { ok: true, production, contributions: [contribution] },
+  },
+  {
+    channel: 'production:set-contribution-controls',
+    payload: { ...ofContribution, videoMuted: true },
+    call: `PATCH ${guest}/controls`,
+    sent: { videoMuted: true },
+    reply: { production, contribution: { ...contribution, remoteAudioMuted: true, controls: { videoMuted: true } } },
+    answer: expect.objectContaining({ ok: true }),
+  },
+  {
+    channel: 'production:set-contribution-admission',
+    payload: { ...ofContribution, status: ' approved ', declineFor: 'webinar' },
+    call: `PATCH ${guest}/admission`,
+    sent: { status: 'approved' },
+    reply: { production, contribution: { ...contribution, admissionStatus: 'approved' } },
+    answer: expect.objectContaining({ ok: true }),
+  },
+  {
+    channel: 'production:heartbeat-contribution',
+    payload: { contributionId, metrics: { fps: '30', rttMs: 'late', width: null } },
+    call: `POST productions/contributions/${contributionId}/heartbeat`,
+    sent: { status: 'vero', metrics: { fps: 30 } },
+    reply: { contribution },
+    answer: { ok: true, contribution },
+  },
+  {
+    channel: 'production:list-backstage-messages',
+    payload: { ...ofContribution, limit: 50 },
+    call: `GET productions/contributions/${contributionId}/backstage/messages?limit=50`,
+    sent: {},
+    reply: [{ id: 'm', productionId, body: 'Hi', sender: { userId: 'u', role: 'owner', name: '' } }],
+    answer: { ok: true, messages: [expect.objectContaining({ id: 'm' })] },
+  },
+])('$channel sends what the page has set, and no more', async ({ channel, payload, call, sent, reply, answer }) => {
+  const result = await ask(channel, { token, ...payload }, call, { body: reply });
+  expect(result).toEqual({ answer, sent });
+});
+
+const invite = {
+  ...{ id: inviteId, productionId, code: 'SECRET', role: 'manager', status: 'active', maxUses: 1, useCount: 0 },
+  ...{ expiresAt: '2026-01-02', createdAt: '2026-01-01' },
+};
+const invites = `GET productions/${productionId}/invites`;
+const revoke = `PATCH productions/${productionId}/invites/${inviteId}/revoke`;
+
+test.each([
+  ['production:end', `POST productions/${productionId}/end`, { production }, /did not confirm termination/],
+  ['production:end', `POST productions/${productionId}/end`, { production: { id: 'x', status: 'ended' } }, /confirm/],
+  ['production:list-invites', invites, { production, invites: [{ ...invite, useCount: -1 }] }, /invalid invite meta/],
+  ['production:list-invites', invites, { production: { id: 'x' }, invites: [] }, /valid invite list/],
+  ['production:revoke-invite', revoke, { production, invite }, /did not confirm the invite revocation/],
+  [
+    'production:list-backstage-messages',
+    `GET productions/${productionId}/backstage/messages`,
+    { messages: [{ id: 'm', productionId, body: 'Hi', sender: { userId: 'u', role: 'viewer', name: '' } }] },
+    /valid backstage message list/,
+  ],
+])('%s believes no answer that confirms something else', async (channel, call, body, message) => {
+  const { answer } = await ask(channel, { token, productionId, inviteId }, call, { body });
+  expect(answer).toEqual({ ok: false, message: expect.stringMatching(message) });
+});
+
+test('a listed invitation has no secrets, and an invitee with what is sound', async () => {
+  const invitee = { userId: ' omar ', response: 'accepted', respondBy: '2026-01-01', reason: 7 };
+  const listed = [
+    { ...invite, invitee },
+    { ...invite, invitee: { ...invitee, response: 'maybe' } },
+  ];
+  const { answer } = await ask('production:list-invites', { token, productionId }, invites, {
+    body: { production, invites: listed },
+  });
+  const read = (answer as { invites: object[] }).invites;
+  expect(read[0]).not.toHaveProperty('code');
+  expect(read).toMatchObject([
+    { allowBackstageChat: true, invitee: { userId: 'omar', respondBy: '2026-01-01', respondedAt: null, reason: null } },
+    { invitee: null },
+  ]);
+});
+
+test.each([
+  [
+    { status: 403, body: { message: 'This guest was removed.' } },
+    { status: 403, authInvalid: false },
+  ],
+  [
+    { status: 401, body: { message: 'Who are you?' } },
+    { status: 401, authInvalid: true },
+  ],
+  // Not the service: the portal of a hotel.
+  [
+    { status: 401, body: '<html>' },
+    { status: 401, authInvalid: false },
+  ],
+  ['swallowed' as const, { authInvalid: false }],
+])('a failure %j ends the session only when the service itself says so', async (reply, expected) => {
+  const { answer } = await ask(
+    'production:end',
+    { token, productionId },
+    `POST productions/${productionId}/end`,
+    reply,
+  );
+  expect(answer).toMatchObject({ ok: false, message: expect.stringMatching(/./), ...expected });
+});
+
+test('an invitation that nobody can take any more has no code', async () => {
+  const call = `POST productions/invitations/${inviteId}/accept`;
+  const { answer } = await ask('invitations:accept', { token, inviteId }, call, { body: { invite: {} } });
+  expect(answer).toEqual({ ok: true, inviteCode: '', production: null });
+  const pending = 'GET productions/invitations/pending?client=studio_desktop';
+  const refused = await ask('invitations:pending', { token }, pending, { status: 401, body: { message: 'Who?' } });
+  expect(refused.answer).toMatchObject({ ok: false, authInvalid: true, invitations: [] });
+});

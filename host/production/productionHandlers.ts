@@ -1,0 +1,89 @@
+import type { PendingInvitation } from '../../bridge/invitations';
+import type { ProductionRecord } from '../../bridge/production';
+import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
+import { type Fields, fieldsOf, isRecord, textOf } from '../api/reading';
+import { guestsDisabled, signedOut } from '../api/refusals';
+import type { ServerUrls } from '../config/URL';
+import type { UserRecords } from '../user/userApi';
+import { type ProductionRequest, productionRequests } from './requests';
+
+type Given = UserRecords & { urls: Pick<ServerUrls, 'FEATURE_REMOTE_GUESTS'> };
+
+const UNAUTHORIZED = 401;
+
+/** Answers what pages ask about productions. The host keeps nothing of them: the service's answers are the only truth. */
+export const registerProductionHandlers = ({ bridge, clients, account, urls }: Given): void => {
+  const run = async (request: ProductionRequest, payload: unknown) => {
+    const token = account.tokenFromPayload(payload);
+    const asked = fieldsOf(payload);
+    if (!urls.FEATURE_REMOTE_GUESTS) return guestsDisabled;
+    if (!token) return signedOut;
+    const refusal = request.refuse?.(asked);
+    if (refusal) return { ok: false, message: refusal };
+
+    const { path, ...options } = request.send(asked);
+    try {
+      const { data } = await clients.userAxios(path, { token, ...options });
+      // Some lists come as they are.
+      const answer = Array.isArray(data) ? { messages: data } : fieldsOf(data);
+      const confirmed = request.confirm(answer, asked);
+      if (confirmed) return { ok: true, ...confirmed };
+      const { unconfirmed } = request;
+      return { ok: false, message: typeof unconfirmed === 'string' ? unconfirmed : unconfirmed(answer, asked) };
+    } catch (failure) {
+      return {
+        ok: false,
+        status: statusOf(failure) || undefined,
+        // A 403 is about this one production, invitation or guest.
+        authInvalid: ownStatusOf(failure) === UNAUTHORIZED,
+        message: normalizeAxiosError(failure, request.failed),
+      };
+    }
+  };
+  // The table has checked each answer; what it lets through is the record that the bridge declares.
+  for (const [name, request] of Object.entries(productionRequests))
+    bridge.answer('production', name as keyof typeof productionRequests, (payload) => run(request, payload) as never);
+
+  const askInvitations = async (payload: unknown, path: string, method: 'GET' | 'POST', failed: string) => {
+    const token = account.tokenFromPayload(payload);
+    if (!token) return signedOut;
+    try {
+      const body = method === 'POST' ? {} : undefined;
+      const { status, data } = await clients.userAxios(path, { method, token, body });
+      return { ok: true, status, data: data ?? null } as const;
+    } catch (failure) {
+      const authInvalid = ownStatusOf(failure) === UNAUTHORIZED || isMissingOrInvalidVarNeloKey(failure);
+      const message = normalizeAxiosError(failure, failed);
+      return { ok: false, status: statusOf(failure), authInvalid, message } as const;
+    }
+  };
+  const answerInvitation = async (payload: Fields, action: 'hold' | 'accept' | 'decline', failed: string) => {
+    const id = textOf(payload.inviteId);
+    if (!/^[0-9a-f]{24}$/i.test(id)) return { ok: false, message: 'Unknown invitation.' } as const;
+    return askInvitations(payload, `productions/invitations/${id}/${action}`, 'POST', failed);
+  };
+  bridge.answer('invitations', 'pending', async (payload) => {
+    const path = 'productions/invitations/pending?client=studio_desktop';
+    const answer = await askInvitations(payload, path, 'GET', 'Unable to read your invitations.');
+    if (!answer.ok) return { ...answer, invitations: [] };
+    const { invitations } = fieldsOf(answer.data);
+    const isList = Array.isArray(invitations);
+    return { ok: true, invitations: isList ? (invitations as PendingInvitation[]) : [] } as const;
+  });
+  bridge.answer('invitations', 'hold', (payload) =>
+    answerInvitation(payload, 'hold', 'Unable to answer the invitation.'),
+  );
+  bridge.answer('invitations', 'decline', (payload) =>
+    answerInvitation(payload, 'decline', 'Unable to decline the invitation.'),
+  );
+  bridge.answer('invitations', 'accept', async (payload) => {
+    const answer = await answerInvitation(payload, 'accept', 'Unable to accept the invitation.');
+    if (!answer.ok) return answer;
+    const { invite, production } = fieldsOf(answer.data);
+    return {
+      ok: true,
+      inviteCode: textOf(fieldsOf(invite).code),
+      production: isRecord(production) ? (production as ProductionRecord) : null,
+    } as const;
+  });
+};

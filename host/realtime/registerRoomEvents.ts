@@ -1,0 +1,32 @@
+import { guestsDisabled } from '../api/refusals';
+import type { Shared } from '../shared';
+import type { AtQuit } from '../shutdown/shutdown';
+import { createUserEvents } from './userEvents';
+
+type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'account' | 'urls'>;
+
+/** Tells the page what has changed at the service. A new page asks anew for what it needs, and so does an account. */
+export const registerRoomEvents = ({ bridge, mainWindow, account, urls }: Given): AtQuit => {
+  const pushAs = (name: 'onVero' | 'onChanged' | 'onAccount' | 'onTicketReply') => (payload: unknown) =>
+    mainWindow.push(bridge.eventChannel('roomEvents', name), payload);
+  const events = createUserEvents({
+    address: urls.serverUrlUser,
+    tell: {
+      live: pushAs('onVero'),
+      changed: pushAs('onChanged'),
+      account: pushAs('onAccount'),
+      ticketReply: pushAs('onTicketReply'),
+    },
+  });
+  bridge.answer('roomEvents', 'subscribe', (request) =>
+    urls.FEATURE_REMOTE_GUESTS ? events.subscribe(account.tokenFromPayload(request), request) : guestsDisabled,
+  );
+  bridge.answer('roomEvents', 'unsubscribe', events.unsubscribe);
+  bridge.answer('roomEvents', 'subscribeAccount', (request) =>
+    events.subscribeAccount(account.tokenFromPayload(request)),
+  );
+  bridge.answer('roomEvents', 'unsubscribeAccount', events.unsubscribeAccount);
+  mainWindow.onPageNavigated(events.closeAll);
+  account.onSignedOut(events.closeAll);
+  return { releases: { roomEvents: events.closeAll } };
+};

@@ -1,0 +1,72 @@
+import { signInGuest } from '../guests/account';
+import { type Guest, joinAsGuest } from '../guests/guest';
+import type { Switches } from '../guests/guestMedia';
+import { createRecording } from '../guests/recording';
+import { asNumber, asText, type Fields } from '../http/fields';
+import { Refusal } from '../http/refusal';
+import { type Call, Reply, type Routes } from '../http/routes';
+import type { UserServices } from '../userApi/services';
+
+/** What a test may say about a guest. The name alone gives a colour and a tone, too. */
+export type GivenGuest = { name?: string /** As "#2d5f8b". */; color?: string; toneHz?: number } & Partial<Switches>;
+export type GuestState = ReturnType<Guest['state']> & { /** What a terminal would show. */ said: string[] };
+
+const SWITCHES = ['hasCamera', 'hasMicrophone', 'isPortrait', 'isMirrored'] as const;
+
+const readSwitches = (given: Fields): Partial<Switches> =>
+  Object.fromEntries(SWITCHES.flatMap((name) => (typeof given[name] === 'boolean' ? [[name, given[name]]] : [])));
+
+/** Guests that tests let join, and steer. */
+export const createGuestControl = () => {
+  const guests = new Map<string, { guest: Guest; said: string[]; recording: ReturnType<typeof createRecording> }>();
+
+  const join = async ({ accounts, signIns }: UserServices, body: Fields) => {
+    const name = asText(body.name) || 'Guest';
+    const [said, recording]: [string[], ReturnType<typeof createRecording>] = [[], createRecording()];
+    const toneHz = asNumber(body.toneHz);
+    const color = asText(body.color).match(/^#([0-9a-f]{6})$/i)?.[1];
+    const guest = await joinAsGuest({
+      ...{ name, link: asText(body.link), userAddress: '' },
+      accessToken: await signInGuest(accounts, signIns, name),
+      ...(toneHz && { toneHz }),
+      ...(color && { color: `0x${color}` }),
+      ...readSwitches(body),
+      say: (line) => said.push(line),
+      onReceived: { onPacket: recording.add, onPictureLost: recording.losePicture },
+      onEnd: () => {},
+    }).catch((error) => {
+      throw new Refusal(409, (error as Error).message);
+    });
+    guests.set(guest.contributionId, { guest, said, recording });
+    return { id: guest.contributionId };
+  };
+
+  const find = ({ params }: Call) => {
+    const found = guests.get(params.id ?? '');
+    if (!found) throw new Refusal(404, 'There is no such guest.');
+    return found;
+  };
+
+  return {
+    createRoutes: (services: UserServices): Routes => ({
+      'POST guests': ({ body }) => join(services, body),
+      'GET guests/:id': (call) => {
+        const { guest, said } = find(call);
+        return { ...guest.state(), said } satisfies GuestState;
+      },
+      'POST guests/:id': async (call) => {
+        const { guest } = find(call);
+        const { isPresent, message } = call.body;
+        const switches = readSwitches(call.body);
+        if (Object.keys(switches).length > 0) await guest.change(switches);
+        if (message) await guest.write(asText(message));
+        if (typeof isPresent === 'boolean') await (isPresent ? guest.comeBack() : guest.vanish());
+        return guest.state();
+      },
+      'DELETE guests/:id': (call) => find(call).guest.leave(),
+      'GET guests/:id/recording': (call) =>
+        new Reply(200, find(call).recording.read(), { 'content-type': 'video/x-matroska' }),
+    }),
+    dispose: (): Promise<unknown> => Promise.all([...guests.values()].map(({ guest }) => guest.leave())),
+  };
+};

@@ -1,0 +1,213 @@
+import { randomUUID } from 'node:crypto';
+import { io } from 'socket.io-client';
+import { asFields, asList, asText, type Fields } from '../http/fields';
+import type { Listeners } from '../media/incoming';
+import { createApi, RefusedCall } from './api';
+import { createGuestMedia, type Looks, type Switches } from './guestMedia';
+
+const HEARTBEAT_EVERY_MS = 2000;
+const COLORS = ['0x2d5f8b', '0x8b3a2d', '0x2f7a4d', '0x6b3f8b', '0x8b6f1e', '0x1e7a80'];
+/** None is a multiple of another one, so they can be told apart in a mix. */
+const TONES_HZ = [440, 523, 622, 740, 587, 698];
+
+/** The same name always has the same colour and the same tone. */
+const looksOf = (name: string): Looks => {
+  const number = [...name].reduce((sum, letter) => sum * 31 + letter.charCodeAt(0), 7) % COLORS.length;
+  return { name, color: COLORS[number] ?? 'gray', toneHz: TONES_HZ[number] ?? 440 };
+};
+
+const readLink = (link: string, userAddress: string): { address: string; code: string } => {
+  const url = URL.canParse(link) ? new URL(link) : undefined;
+  const address = url?.protocol.startsWith('http') ? url.origin : userAddress;
+  return { address, code: url?.searchParams.get('code') ?? link };
+};
+
+type GuestOptions = Partial<Pick<Looks, 'color' | 'toneHz'> & Switches> & {
+  /** What the host has sent: an address with the code of the invite. */
+  link: string;
+  /** Where the service is when the link does not say so. */
+  userAddress: string;
+  accessToken: string;
+  name: string;
+  say: (line: string) => void;
+  onReceived: Pick<Listeners, 'onPacket' | 'onPictureLost'>;
+  onEnd: () => void;
+};
+
+/** Somebody who joins by an invite as any guest does: by the public calls, with a picture and a sound. */
+export const joinAsGuest = async (options: GuestOptions) => {
+  const { name, accessToken, say } = options;
+  const { color = looksOf(name).color, toneHz = looksOf(name).toneHz } = options;
+  const { hasCamera = true, hasMicrophone = true, isPortrait = false, isMirrored = false } = options;
+  const { address, code } = readLink(options.link, options.userAddress);
+  let switches: Switches = { hasCamera, hasMicrophone, isPortrait, isMirrored };
+  /** Something has to be opened again. */
+  let isCutOff = false;
+  let hasToldTrouble = false;
+  const api = createApi(address, accessToken, () => {
+    isCutOff = true;
+  });
+
+  const joined = await api('POST', 'productions/contributions/join', {
+    inviteCode: code,
+    sourceType: 'camera',
+    label: name,
+    deviceId: `guest-${randomUUID()}`,
+    client: 'terminal',
+  });
+  const contributionId = asText(asFields(joined.contribution).id);
+  const own = `productions/contributions/${contributionId}`;
+  const media = createGuestMedia({
+    ...{ name, color, toneHz },
+    ingest: asFields(joined.ingest),
+    switches: () => switches,
+    onReceived: options.onReceived,
+  });
+
+  /** The host's decisions, as far as they have been told. */
+  let known: Fields = {};
+  let isPresent = true;
+  let hasEnded = false;
+  let nextHeartbeat: NodeJS.Timeout | undefined;
+  /** One thing after the other: a hand may press twice while a connection opens. */
+  let work: Promise<unknown> = Promise.resolve();
+  const afterwards = <Result>(step: () => Promise<Result>): Promise<Result> => {
+    const done = work.then(step);
+    work = done.catch(() => {});
+    return done;
+  };
+
+  const received = { sound: false, picture: false };
+  const watch = setInterval(() => {
+    for (const [kind, verb] of [
+      ['sound', 'hear'],
+      ['picture', 'see'],
+    ] as const) {
+      if (media.receives(kind) === received[kind]) continue;
+      received[kind] = !received[kind];
+      say(received[kind] ? `You ${verb} the show.` : `You no longer ${verb} the show.`);
+    }
+  }, 500);
+
+  const release = () => {
+    isPresent = false;
+    clearTimeout(nextHeartbeat);
+    media.release();
+  };
+  const end = (reason: string) => {
+    if (hasEnded) return;
+    hasEnded = true;
+    release();
+    clearInterval(watch);
+    events.disconnect();
+    say(reason);
+    options.onEnd();
+  };
+
+  const sayDecisions = (next: Fields) => {
+    if (next.admissionStatus !== known.admissionStatus)
+      say(next.admissionStatus === 'approved' ? 'The host has let you in.' : 'You are waiting for the host.');
+    if (next.tallyState !== (known.tallyState ?? 'idle')) say(`Tally: ${next.tallyState}`);
+    if (next.hostMicMuted !== (known.hostMicMuted ?? false))
+      say(next.hostMicMuted ? 'The host is muted.' : 'The host can be heard again.');
+    const [before, now] = [asFields(known.controls), asFields(next.controls)];
+    for (const [field, what] of [
+      ['audioMuted', 'microphone'],
+      ['videoMuted', 'camera'],
+    ] as const)
+      if (now[field] !== (before[field] ?? false))
+        say(now[field] ? `The host has turned your ${what} off.` : `The host has turned your ${what} on again.`);
+  };
+
+  const beat = async () => {
+    const { contribution, production } = await api('POST', `${own}/heartbeat`, {
+      status: switches.hasMicrophone ? 'vero' : 'muted',
+      videoMuted: !switches.hasCamera,
+      mirrored: switches.isMirrored,
+    });
+    const { hostMicMuted } = asFields(production);
+    const next: Fields = { ...asFields(contribution), hostMicMuted };
+    if (next.endedReason) return end('You were away for too long.');
+    isCutOff ||= !media.isPublished();
+    if (isCutOff) await media.publish();
+    const isNewInside = known.admissionStatus !== 'approved' || isCutOff;
+    if (next.admissionStatus === 'approved' && isNewInside) await media.listen();
+    [isCutOff, hasToldTrouble] = [false, false];
+    sayDecisions(next);
+    known = next;
+  };
+  /** Now, and from then on every two seconds. */
+  const report = (): Promise<void> =>
+    afterwards(async () => {
+      clearTimeout(nextHeartbeat);
+      if (!isPresent) return;
+      await beat().catch((error) => {
+        if (error instanceof RefusedCall && error.status === 403) return end(error.message);
+        if (!hasToldTrouble) say(`The connection is broken and will be tried again: ${(error as Error).message}`);
+        [isCutOff, hasToldTrouble] = [true, true];
+      });
+      if (isPresent) nextHeartbeat = setTimeout(report, HEARTBEAT_EVERY_MS);
+    });
+
+  const readMessages = new Set<string>();
+  const readBackstage = async () => {
+    const { messages } = await api('GET', `${own}/backstage/messages`);
+    for (const { id, body, sender } of asList(messages)) {
+      const { contributionId: from, name: author } = asFields(sender);
+      if (from !== contributionId && !readMessages.has(asText(id))) say(`${author}: ${body}`);
+      readMessages.add(asText(id));
+    }
+  };
+
+  const auth = { token: accessToken, client: 'terminal' };
+  const events = io(`${address}/rooms`, { transports: ['websocket'], forceNew: true, auth });
+  events.on('connect', () => events.emit('join', { contributionId }, () => {}));
+  events.on('changed', ({ kind }) => {
+    if (kind === 'backstage') readBackstage().catch(() => {});
+    else report();
+  });
+
+  await afterwards(media.publish).catch((error) => {
+    end('The media server did not take the picture.');
+    throw error;
+  });
+  await report();
+
+  return {
+    contributionId,
+    state: () => ({
+      ...switches,
+      admissionStatus: known.admissionStatus,
+      tallyState: known.tallyState,
+      controls: known.controls,
+      hears: media.receives('sound'),
+      sees: media.receives('picture'),
+      hasEnded,
+    }),
+    change: async (given: Partial<Switches>): Promise<void> => {
+      const before = switches;
+      switches = { ...switches, ...given };
+      const isNewPicture = before.hasCamera !== switches.hasCamera || before.isPortrait !== switches.isPortrait;
+      if (isNewPicture && isPresent) await afterwards(media.startPicture);
+      await report();
+    },
+    write: async (body: string): Promise<void> => {
+      await api('POST', `${own}/backstage/messages`, { body });
+    },
+    /** As a phone without a network: nobody is told. */
+    vanish: (): Promise<void> => afterwards(async () => release()),
+    comeBack: async (): Promise<void> => {
+      if (hasEnded || isPresent) return;
+      isPresent = true;
+      isCutOff = true;
+      await report();
+    },
+    leave: (): Promise<void> =>
+      afterwards(async () => {
+        if (hasEnded) return;
+        end('You have left.');
+        await api('POST', `${own}/disconnect`).catch(() => {});
+      }),
+  };
+};
+export type Guest = Awaited<ReturnType<typeof joinAsGuest>>;

@@ -1,0 +1,95 @@
+import { asFields, asText, type Fields } from '../http/fields';
+import { SILENCE } from '../media/forwarding';
+import type { Listeners } from '../media/incoming';
+import type { Kind } from '../media/peers';
+import { type Address, type Connection, publishTo, receiveFrom } from './connections';
+import { drawClip, type Source, startCamera, startMicrophone } from './sources';
+
+export type Switches = { hasCamera: boolean; hasMicrophone: boolean; isPortrait: boolean; isMirrored: boolean };
+export type Looks = { name: string; color: string; toneHz: number };
+
+/** The media server reports every second how the sound arrives, and says nothing when it ends a connection. */
+const LOST_AFTER_MS = 4000;
+/** A pause of this length is no accident of the network. */
+const FLOWS_FOR_MS = 1500;
+
+type Given = Looks & {
+  /** Where to send and receive, as the service has told the guest. */
+  ingest: Fields;
+  switches: () => Switches;
+  /** Everything that the guest receives. */
+  onReceived: Pick<Listeners, 'onPacket' | 'onPictureLost'>;
+};
+
+/** What a guest sends and receives. */
+export const createGuestMedia = ({ ingest, switches, onReceived, ...looks }: Given) => {
+  const token = asText(asFields(ingest.authorization).token);
+  const at = (url: unknown): Address => ({ url: asText(url), token });
+  let publication: Awaited<ReturnType<typeof publishTo>> | undefined;
+  let returns: Connection[] = [];
+  let camera: Source | undefined;
+  let microphone: Source | undefined;
+  const clips: { upright?: Promise<Buffer>; lying?: Promise<Buffer> } = {};
+  const receivedAt = new Map<Kind, number>();
+
+  const lineOf = (kind: Kind) => publication?.lines.find((line) => line.kind === kind);
+
+  const startPicture = async () => {
+    camera?.end();
+    camera = undefined;
+    lineOf('picture')?.interrupt();
+    const { hasCamera, isPortrait } = switches();
+    if (!hasCamera) return;
+    const position = isPortrait ? 'upright' : 'lying';
+    clips[position] ??= drawClip({ ...looks, isPortrait });
+    camera = await startCamera(await clips[position], {
+      onPacket: (packet) => lineOf('picture')?.send(packet),
+      onReport: (report) => lineOf('picture')?.report(report),
+    });
+  };
+  const startSound = async () => {
+    microphone = await startMicrophone(looks.toneHz, {
+      onPacket: (packet) => lineOf('sound')?.send(switches().hasMicrophone ? packet : { ...packet, payload: SILENCE }),
+      onReport: (report) => lineOf('sound')?.report(report),
+    });
+  };
+  const stopListening = () => {
+    for (const connection of returns) connection.breakOff();
+    returns = [];
+  };
+
+  return {
+    publish: async (): Promise<void> => {
+      publication?.breakOff();
+      publication = await publishTo(at(ingest.whipUrl));
+      if (!microphone) await startSound();
+      await startPicture();
+    },
+    /** The camera has been turned, switched on or switched off. */
+    startPicture,
+    listen: async (): Promise<void> => {
+      stopListening();
+      const { whepUrl, picture } = asFields(ingest.returnFeed);
+      for (const url of [whepUrl, asFields(picture).whepUrl]) {
+        const connection = await receiveFrom(at(url), {
+          onPacket: (kind, packet) => {
+            receivedAt.set(kind, Date.now());
+            onReceived.onPacket(kind, packet);
+          },
+          onPictureLost: onReceived.onPictureLost,
+          onReport: () => {},
+        });
+        returns.push(connection);
+      }
+    },
+    isPublished: (): boolean => Date.now() - (lineOf('sound')?.heardAt() ?? 0) < LOST_AFTER_MS,
+    receives: (kind: Kind): boolean => Date.now() - (receivedAt.get(kind) ?? 0) < FLOWS_FOR_MS,
+    release: (): void => {
+      camera?.end();
+      microphone?.end();
+      [camera, microphone] = [undefined, undefined];
+      publication?.breakOff();
+      stopListening();
+    },
+  };
+};

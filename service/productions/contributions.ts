@@ -1,0 +1,189 @@
+import { type Account, newId } from '../accounts/accounts';
+import { asFields, asNumber, asText, type Fields } from '../http/fields';
+import { Refusal } from '../http/refusal';
+import { type Invites, needNickname } from './invites';
+import { type Presence, REPORTED, type Sign } from './presence';
+import type { Contribution, EndReason, Invite, Production } from './records';
+import type { Store } from './store';
+import type { Streams } from './streams';
+
+const METRICS = ['bitrateKbps', 'fps', 'width', 'height', 'rttMs', 'packetLossPct', 'audioLevel'];
+const TALLIES = ['idle', 'preview', 'program'] as const;
+
+const readMetrics = (given: unknown): Record<string, number> =>
+  Object.fromEntries(
+    METRICS.flatMap((name) => {
+      const number = asNumber(asFields(given)[name]);
+      return number === undefined ? [] : [[name, number]];
+    }),
+  );
+
+const oneOf = <Word extends string>(words: readonly Word[], given: unknown, refusal: string): Word => {
+  const found = words.find((word) => word === given);
+  if (!found) throw new Refusal(400, refusal);
+  return found;
+};
+
+type Given = { store: Store; invites: Invites; presence: Presence; streams: Streams };
+
+/** The guests of all productions: how they come in, what the host decides about them, and how they go. */
+export const createContributions = ({ store, invites, presence, streams }: Given) => {
+  const of = (productionId: string): Contribution[] =>
+    store.all('contributions').filter((contribution) => contribution.productionId === productionId);
+  const change = (contribution: Contribution, changes: Partial<Contribution>): Contribution =>
+    store.put('contributions', { ...contribution, ...changes });
+
+  const end = async (contribution: Contribution, endReason: EndReason): Promise<Contribution> => {
+    const ended = change(contribution, { endReason, tallyState: 'idle' });
+    presence.forget(ended.id);
+    await streams.cut(ended);
+    return ended;
+  };
+
+  /** Somebody who was inside a moment ago comes back to the same place, admitted or not, as before. */
+  const findPlace = (invite: Invite, account: Account, deviceId: string): Contribution | undefined =>
+    of(invite.productionId).find(
+      (one) =>
+        one.inviteId === invite.id &&
+        one.userId === account.id &&
+        !one.endReason &&
+        (one.deviceId === deviceId || presence.isSilent(one)),
+    );
+
+  /** Finds the production of an invite, or says in plain words why this person cannot join by it. */
+  const checkInvite = (invite: Invite, account: Account, deviceId = ''): Production => {
+    const production = store.find('productions', invite.productionId);
+    if (!production || production.endedAt) throw new Refusal(410, 'This production has ended.', { code: 'ENDED' });
+    const status = invites.statusOf(invite);
+    if (status === 'revoked' || status === 'expired')
+      throw new Refusal(410, 'This invite no longer works. Ask the host for a new one.', { code: 'INVITE_CLOSED' });
+    if (invite.invitee && invite.invitee.userId !== account.id)
+      throw new Refusal(403, 'This invite is for somebody else.', { code: 'INVITE_FORBIDDEN' });
+    const earlier = of(production.id).filter(({ userId }) => userId === account.id);
+    if (earlier.some(({ inviteId, endReason }) => inviteId === invite.id && endReason === 'revoked'))
+      throw new Refusal(403, 'The host has removed you. Ask for a new invite.', { code: 'INVITE_FORBIDDEN' });
+    if (earlier.some(({ declinedForGood }) => declinedForGood))
+      throw new Refusal(403, 'The host has declined your request to join.', { code: 'INVITE_FORBIDDEN' });
+    if (status === 'used' && !findPlace(invite, account, deviceId))
+      throw new Refusal(409, 'This invite is already in use. Ask the host for a new one.', { code: 'INVITE_USED' });
+    return production;
+  };
+
+  const findPresent = (production: Production, id: string): Contribution => {
+    const contribution = store.find('contributions', id);
+    if (contribution?.productionId !== production.id) throw new Refusal(404, 'This guest was not found.');
+    if (contribution.endReason) throw new Refusal(409, 'This guest has left.', { code: 'GUEST_LEFT' });
+    return contribution;
+  };
+
+  return {
+    of,
+    end,
+    checkInvite,
+    join: (invite: Invite, account: Account, given: Fields): Contribution => {
+      needNickname(account, 'before you join');
+      const sourceType = oneOf(['camera', 'screen'], given.sourceType, 'Guests share their camera or their screen.');
+      const deviceId = asText(given.deviceId).slice(0, 160);
+      const production = checkInvite(invite, account, deviceId);
+      const label = asText(given.label).slice(0, 80) || account.fullName || account.nickname;
+      const client = asText(given.client);
+      const place = findPlace(invite, account, deviceId);
+      const declined = of(production.id).filter(
+        ({ userId, endReason }) => userId === account.id && endReason === 'declined',
+      );
+      const contribution = place
+        ? change(place, { deviceId, label, sourceType, client })
+        : store.put('contributions', {
+            id: newId(),
+            productionId: production.id,
+            inviteId: invite.id,
+            userId: account.id,
+            deviceId,
+            label,
+            sourceType,
+            client,
+            createdAt: new Date().toISOString(),
+            endReason: null,
+            admissionStatus: invite.autoApprove ? 'approved' : 'pending',
+            autoApproved: invite.autoApprove,
+            askedAgain: declined.length,
+            declinedForGood: false,
+            tallyState: 'idle',
+            controls: { audioMuted: false, videoMuted: false, revision: 0 },
+            videoMuted: false,
+            mirrored: false,
+          });
+      presence.see(contribution.id, { status: 'connecting', metrics: {} });
+      return contribution;
+    },
+
+    /** What only the guest may ask for. */
+    findOwn: (account: Account, id: string): Contribution => {
+      const contribution = store.find('contributions', id);
+      if (contribution?.userId !== account.id) throw new Refusal(404, 'This contribution was not found.');
+      return contribution;
+    },
+    heartbeat: (contribution: Contribution, given: Fields): Contribution => {
+      const { endReason } = contribution;
+      if (endReason === 'production-ended') throw new Refusal(403, 'This production has ended.', { code: 'ENDED' });
+      if (endReason === 'declined') throw new Refusal(403, 'The host did not let you in.', { code: 'DECLINED' });
+      if (endReason === 'revoked') throw new Refusal(403, 'The host has removed you.', { code: 'REVOKED' });
+      if (endReason) return contribution;
+      const status: Sign['status'] = oneOf(REPORTED, given.status, 'Invalid contribution heartbeat status.');
+      presence.see(contribution.id, { status, metrics: readMetrics(given.metrics) });
+      const { videoMuted = contribution.videoMuted, mirrored = contribution.mirrored } = given;
+      if (videoMuted === contribution.videoMuted && mirrored === contribution.mirrored) return contribution;
+      return change(contribution, { videoMuted: videoMuted === true, mirrored: mirrored === true });
+    },
+    leave: async (contribution: Contribution): Promise<Contribution> =>
+      contribution.endReason ? contribution : end(contribution, 'left'),
+
+    admit: async (production: Production, id: string, given: Fields): Promise<Contribution> => {
+      const admissionStatus = oneOf(['approved', 'declined'], given.status, 'status must be approved or declined.');
+      const decided = change(findPresent(production, id), { admissionStatus });
+      if (admissionStatus === 'approved') return decided;
+      return end(change(decided, { declinedForGood: given.declineFor === 'webinar' }), 'declined');
+    },
+    setTally: (production: Production, id: string, given: Fields): Contribution => {
+      const tallyState = oneOf(TALLIES, given.tallyState, 'Tally state must be Idle, Preview, or Vero.');
+      const contribution = findPresent(production, id);
+      if (tallyState !== 'idle' && contribution.admissionStatus !== 'approved')
+        throw new Refusal(409, 'This guest has not been let in.', { code: 'NOT_ADMITTED' });
+      return change(contribution, { tallyState });
+    },
+    setControls: (production: Production, id: string, { audioMuted, videoMuted }: Fields): Contribution => {
+      if (typeof audioMuted !== 'boolean' && typeof videoMuted !== 'boolean')
+        throw new Refusal(400, 'audioMuted or videoMuted must be a boolean.');
+      const contribution = findPresent(production, id);
+      const { controls } = contribution;
+      const changed = change(contribution, {
+        controls: {
+          audioMuted: typeof audioMuted === 'boolean' ? audioMuted : controls.audioMuted,
+          videoMuted: typeof videoMuted === 'boolean' ? videoMuted : controls.videoMuted,
+          revision: controls.revision + 1,
+        },
+      });
+      streams.applyControls(changed);
+      return changed;
+    },
+    /** Also for a guest who has just left: the way back by that invite is closed. */
+    revoke: async (production: Production, id: string): Promise<Contribution> => {
+      const contribution = store.find('contributions', id);
+      if (contribution?.productionId !== production.id) throw new Refusal(404, 'This guest was not found.');
+      return end(contribution, 'revoked');
+    },
+
+    /** What everybody may know of a contribution. */
+    shown: (contribution: Contribution) => {
+      const { deviceId: _deviceId, declinedForGood: _declinedForGood, client, endReason, ...shown } = contribution;
+      return {
+        ...shown,
+        status: presence.statusOf(contribution),
+        endedReason: endReason,
+        remoteAudioMuted: contribution.controls.audioMuted,
+        webClient: client === 'studio_web',
+      };
+    },
+  };
+};
+export type Contributions = ReturnType<typeof createContributions>;

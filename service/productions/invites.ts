@@ -1,0 +1,149 @@
+import { randomInt } from 'node:crypto';
+import { type Account, type Accounts, newId } from '../accounts/accounts';
+import { asNumber, asText, type Fields } from '../http/fields';
+import { Refusal } from '../http/refusal';
+import type { Presence } from './presence';
+import type { Invite, Invitee, Production } from './records';
+import type { Store } from './store';
+
+const LASTS_MINUTES = 1440;
+const ANSWER_WITHIN_MS = 2 * 60 * 1000;
+/** Whoever has pressed "Approve" may still have to choose a nickname. */
+const HELD_FOR_MS = 5 * 60 * 1000;
+/** Without those that are taken for another one when a code is read out. */
+const CODE_CHARACTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
+const newCode = (): string =>
+  Array.from({ length: 8 }, () => CODE_CHARACTERS[randomInt(CODE_CHARACTERS.length)]).join('');
+
+type InviteStatus = 'active' | 'used' | 'expired' | 'revoked';
+
+const later = (milliseconds: number): string => new Date(Date.now() + milliseconds).toISOString();
+const hasPassed = (time: string): boolean => Date.parse(time) <= Date.now();
+
+const wholeNumber = (given: unknown, name: string, lowest: number, highest: number, otherwise: number): number => {
+  const number = given === undefined ? otherwise : asNumber(given);
+  if (number === undefined || !Number.isInteger(number) || number < lowest || number > highest)
+    throw new Refusal(400, `${name} must be an integer between ${lowest} and ${highest}.`);
+  return number;
+};
+
+/** Guests and hosts find each other by nickname. The Studio asks for one when a refusal says so. */
+export const needNickname = ({ nickname, category }: Account, purpose: string): void => {
+  if (!nickname || !category) throw new Refusal(403, `Choose a nickname ${purpose}.`, { code: 'HANDLE_REQUIRED' });
+};
+
+type Given = { store: Store; accounts: Accounts; presence: Presence };
+
+export const createInvites = ({ store, accounts, presence }: Given) => {
+  /** Places that are taken now: a guest who has left makes room for another one. */
+  const countUses = (invite: Invite): number =>
+    store
+      .all('contributions')
+      .filter(({ inviteId, endReason }) => inviteId === invite.id && !endReason)
+      .filter((contribution) => invite.reserveSeats || !presence.isSilent(contribution)).length;
+
+  const statusOf = (invite: Invite): InviteStatus => {
+    if (invite.revokedAt) return 'revoked';
+    const isUnanswered = invite.invitee?.response === 'pending' && hasPassed(invite.invitee.respondBy);
+    if (isUnanswered || hasPassed(invite.expiresAt)) return 'expired';
+    return countUses(invite) >= invite.maxUses ? 'used' : 'active';
+  };
+
+  const findInvitee = (owner: Account, name: string): Account => {
+    const wanted = name.toLowerCase().replace(/^@/, '');
+    const found = accounts.findBy('nickname', wanted) ?? accounts.findBy('email', wanted);
+    if (!found) throw new Refusal(404, `There is no VarNelo account for "${name}".`);
+    if (found.id === owner.id) throw new Refusal(400, 'You cannot invite yourself.');
+    return found;
+  };
+
+  const change = (invite: Invite, changes: Partial<Invite>): Invite => store.put('invites', { ...invite, ...changes });
+  const answer = (invite: Invite, changes: Partial<Invitee>): Invite =>
+    change(invite, { invitee: invite.invitee && { ...invite.invitee, ...changes } });
+
+  const isWaitingFor = ({ id }: Account, invite: Invite): boolean =>
+    invite.invitee?.userId === id && invite.invitee.response === 'pending' && statusOf(invite) === 'active';
+
+  return {
+    statusOf,
+    create: (owner: Account, production: Production, given: Fields): { invite: Invite; invitee?: Account } => {
+      if (production.endedAt) throw new Refusal(409, 'This production has ended.', { code: 'ENDED' });
+      needNickname(owner, 'before you invite guests');
+      const name = asText(given.invitee).slice(0, 254);
+      const invitee = name ? findInvitee(owner, name) : undefined;
+      const role = given.role === 'manager' ? 'manager' : 'guest';
+      const minutes = wholeNumber(given.expiresInMinutes, 'expiresInMinutes', 5, 1440, LASTS_MINUTES);
+      const invite = store.put('invites', {
+        id: newId(),
+        productionId: production.id,
+        code: newCode(),
+        name: asText(given.name).slice(0, 100),
+        requireVarNeloAuth: given.requireVarNeloAuth === true,
+        allowBackstageChat: given.allowBackstageChat === true || role === 'manager',
+        role,
+        autoApprove: given.autoApprove === true,
+        reserveSeats: given.reserveSeats !== false,
+        maxUses: invitee ? 1 : wholeNumber(given.maxUses, 'maxUses', 1, 99, 1),
+        createdAt: new Date().toISOString(),
+        expiresAt: later(minutes * 60 * 1000),
+        revokedAt: null,
+        invitee: invitee
+          ? {
+              userId: invitee.id,
+              response: 'pending',
+              respondBy: later(ANSWER_WITHIN_MS),
+              respondedAt: null,
+              reason: null,
+            }
+          : null,
+      });
+      return { invite, ...(invitee && { invitee }) };
+    },
+    find: (production: Production, inviteId: string): Invite => {
+      const invite = store.find('invites', inviteId);
+      if (invite?.productionId !== production.id) throw new Refusal(404, 'This invite was not found.');
+      return invite;
+    },
+    findByCode: (given: unknown): Invite => {
+      const code = asText(given)
+        .replace(/[^a-z0-9]/gi, '')
+        .toUpperCase();
+      const invite = store.all('invites').find((one) => one.code === code);
+      if (!invite) throw new Refusal(404, 'This invite does not exist. Check the link or the code.');
+      return invite;
+    },
+    /** Those who are inside stay there. */
+    revoke: (invite: Invite): Invite => change(invite, { revokedAt: invite.revokedAt ?? new Date().toISOString() }),
+    list: (productionId: string): Invite[] =>
+      store.all('invites').filter((invite) => invite.productionId === productionId),
+
+    waitingFor: (account: Account): Invite[] => store.all('invites').filter((invite) => isWaitingFor(account, invite)),
+    findWaiting: (account: Account, inviteId: string): Invite => {
+      const invite = store.find('invites', inviteId);
+      if (!invite || !isWaitingFor(account, invite))
+        throw new Refusal(410, 'This invitation is no longer available.', { code: 'INVITATION_GONE' });
+      return invite;
+    },
+    hold: (invite: Invite) => answer(invite, { respondBy: later(HELD_FOR_MS) }),
+    accept: (invite: Invite) => answer(invite, { response: 'accepted', respondedAt: new Date().toISOString() }),
+    decline: (invite: Invite) => {
+      const now = new Date().toISOString();
+      return answer(change(invite, { revokedAt: now }), { response: 'declined', respondedAt: now });
+    },
+
+    /** As the host's list shows it: codes and links are told once, when the invite is made. */
+    shown: (invite: Invite) => {
+      const { code: _code, autoApprove: _autoApprove, reserveSeats: _reserveSeats, ...shown } = invite;
+      return { ...shown, status: statusOf(invite), useCount: countUses(invite) };
+    },
+    /** With code and links. */
+    created: (invite: Invite, userAddress: string) => ({
+      ...invite,
+      status: statusOf(invite),
+      useCount: 0,
+      universalLink: `${userAddress}/production/join?code=${invite.code}`,
+      deepLink: `varnelo-studio://production/join?code=${invite.code}`,
+    }),
+  };
+};
+export type Invites = ReturnType<typeof createInvites>;

@@ -1,0 +1,135 @@
+import { type Account, type Accounts, newId } from '../accounts/accounts';
+import type { DataFile } from '../data/dataFile';
+import { asText, type Fields } from '../http/fields';
+import { Refusal } from '../http/refusal';
+import type { MediaServer } from '../media';
+import { type Rooms, type RoomTarget, roomOf } from '../realtime/rooms';
+import { createBackstage } from './backstage';
+import { createContributions } from './contributions';
+import { createInvites } from './invites';
+import { createPresence } from './presence';
+import type { Production } from './records';
+import { type Content, createStore } from './store';
+import { createStreams } from './streams';
+import { createVeroComments } from './veroComments';
+
+const LONGEST_TITLE = 100;
+const LOOK_EVERY_MS = 500;
+
+type Given = {
+  openFile: (initial: Content) => DataFile<Content>;
+  accounts: Accounts;
+  rooms: Rooms;
+  media: MediaServer;
+};
+
+/** Productions with their guests. Each account has one open production. */
+export const createProductions = ({ openFile, accounts, rooms, media }: Given) => {
+  const store = createStore(openFile);
+  const presence = createPresence();
+  const streams = createStreams({ store, media });
+  const invites = createInvites({ store, accounts, presence });
+  const contributions = createContributions({ store, invites, presence, streams });
+  const backstage = createBackstage(store);
+  const veroComments = createVeroComments();
+
+  const findOpen = (accountId: string): Production | undefined =>
+    store.all('productions').find((production) => production.accountId === accountId && !production.endedAt);
+
+  const told = new Map<string, string>();
+  /** Compares with what the rooms know. `isChange` is false when nothing may have happened. */
+  const tellNews = (production: Production, isChange = true): void => {
+    const tellIfNew = (target: RoomTarget, kind: string, shown: unknown): void => {
+      const [key, state] = [`${kind} ${roomOf(target)}`, JSON.stringify(shown)];
+      const before = told.get(key);
+      told.set(key, state);
+      if (before !== state && (isChange || before !== undefined)) rooms.tellRoom(target, kind);
+    };
+    const productionId = production.id;
+    const guests = contributions.of(productionId).map(contributions.shown);
+    tellIfNew({ productionId }, 'room', production);
+    tellIfNew({ productionId }, 'people', guests);
+    tellIfNew({ productionId }, 'invites', invites.list(productionId).map(invites.shown));
+    for (const guest of guests) tellIfNew({ contributionId: guest.id }, 'room', [guest, production]);
+  };
+
+  // Some things change by themselves: an invite expires, a guest falls silent.
+  const clock = setInterval(() => {
+    for (const production of store.all('productions').filter(({ endedAt }) => !endedAt)) {
+      const lost = contributions.of(production.id).filter((one) => !one.endReason && presence.isAway(one));
+      for (const contribution of lost) contributions.end(contribution, 'away').catch(console.error);
+      tellNews(production, false);
+    }
+  }, LOOK_EVERY_MS);
+  clock.unref();
+
+  rooms.addDoorkeeper((accountId, target) => {
+    if ('productionId' in target)
+      return store.find('productions', target.productionId)?.accountId === accountId ? { presence: true } : undefined;
+    const contribution = store.find('contributions', target.contributionId);
+    return contribution?.userId === accountId && !contribution.endReason ? { presence: false } : undefined;
+  });
+
+  const find = (id: string): Production => {
+    const production = store.find('productions', id);
+    if (!production) throw new Refusal(404, 'This production was not found.');
+    return production;
+  };
+
+  return {
+    presence,
+    invites,
+    contributions,
+    backstage,
+    veroComments,
+    streams,
+    tellNews,
+    find,
+    /** For its host. */
+    findOwn: (account: Account, id: string): Production => {
+      const production = find(id);
+      if (production.accountId !== account.id) throw new Refusal(403, 'This is not your production.');
+      return production;
+    },
+    open: (account: Account, given: Fields): Production => {
+      store.forgetOld();
+      const open = findOpen(account.id) ?? {
+        id: newId(),
+        accountId: account.id,
+        title: '',
+        streamId: '',
+        hostMicMuted: false,
+        endedAt: null,
+      };
+      const title = asText(given.title).slice(0, LONGEST_TITLE) || open.title || 'VarNelo Studio Production';
+      return store.put('productions', { ...open, title, streamId: asText(given.streamId) || open.streamId });
+    },
+    end: async (production: Production): Promise<{ production: Production; terminated: number }> => {
+      const ended = store.put('productions', {
+        ...production,
+        endedAt: production.endedAt ?? new Date().toISOString(),
+      });
+      const inside = contributions.of(production.id).filter(({ endReason }) => !endReason);
+      await Promise.all(inside.map((contribution) => contributions.end(contribution, 'production-ended')));
+      await streams.cutPicture(production.id);
+      veroComments.forget(production.id);
+      return { production: ended, terminated: inside.length };
+    },
+    tellMessage: ({ id: productionId }: Production): void => {
+      rooms.tellRoom({ productionId }, 'backstage');
+      for (const contribution of contributions.of(productionId).filter(backstage.mayRead))
+        rooms.tellRoom({ contributionId: contribution.id }, 'backstage');
+    },
+    setHostMic: (production: Production, isMuted: boolean): Production =>
+      store.put('productions', { ...production, hostMicMuted: isMuted }),
+    shown: ({ id, title, streamId, hostMicMuted, endedAt }: Production) => ({
+      id,
+      title,
+      status: endedAt ? 'ended' : streamId ? 'vero' : 'draft',
+      hostMicMuted,
+      endedAt,
+    }),
+    dispose: () => clearInterval(clock),
+  };
+};
+export type Productions = ReturnType<typeof createProductions>;

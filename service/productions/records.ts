@@ -1,0 +1,73 @@
+/** What is kept of a production on the disk. Who is there at this moment is in `presence.ts`. */
+
+export type Production = {
+  id: string;
+  accountId: string;
+  title: string;
+  /** The broadcast that it belongs to; empty until there is one. */
+  streamId: string;
+  /** Guests see that the host cannot be heard. */
+  hostMicMuted: boolean;
+  endedAt: string | null;
+};
+
+export type Invitee = {
+  userId: string;
+  response: 'pending' | 'accepted' | 'declined';
+  respondBy: string;
+  respondedAt: string | null;
+  reason: string | null;
+};
+
+export type Invite = {
+  id: string;
+  productionId: string;
+  code: string;
+  name: string;
+  requireVarNeloAuth: boolean;
+  allowBackstageChat: boolean;
+  role: 'guest' | 'manager';
+  /** Whoever joins by it is let in without being asked for. */
+  autoApprove: boolean;
+  /** The place of a guest who has lost the connection waits for that guest. */
+  reserveSeats: boolean;
+  maxUses: number;
+  createdAt: string;
+  expiresAt: string;
+  revokedAt: string | null;
+  invitee: Invitee | null;
+};
+
+export type EndReason = 'left' | 'away' | 'declined' | 'revoked' | 'production-ended';
+
+export type Contribution = {
+  id: string;
+  productionId: string;
+  inviteId: string;
+  userId: string;
+  deviceId: string;
+  label: string;
+  sourceType: 'camera' | 'screen';
+  client: string;
+  createdAt: string;
+  endReason: EndReason | null;
+  admissionStatus: 'pending' | 'approved' | 'declined';
+  autoApproved: boolean;
+  /** How often this person was declined before. */
+  askedAgain: number;
+  declinedForGood: boolean;
+  tallyState: 'idle' | 'preview' | 'program';
+  /** What the host holds back. */
+  controls: { audioMuted: boolean; videoMuted: boolean; revision: number };
+  /** What the guest does. */
+  videoMuted: boolean;
+  mirrored: boolean;
+};
+
+export type Message = {
+  id: string;
+  productionId: string;
+  body: string;
+  createdAt: string;
+  sender: { userId: string; role: 'owner' | 'contributor'; name: string; contributionId: string | null };
+};

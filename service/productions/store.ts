@@ -1,0 +1,56 @@
+import { randomBytes } from 'node:crypto';
+import type { DataFile } from '../data/dataFile';
+import type { Contribution, Invite, Message, Production } from './records';
+
+type Tables = { productions: Production; invites: Invite; contributions: Contribution; messages: Message };
+type Items = { [Table in keyof Tables]: Record<string, Tables[Table]> };
+export type Content = Items & { streamSecret: string };
+
+/** Guests of an ended production still ask, and are told that it has ended. */
+const ENDED_KEPT_MS = 24 * 60 * 60 * 1000;
+
+const keep = <Item>(items: Record<string, Item>, isKept: (item: Item) => boolean): Record<string, Item> =>
+  Object.fromEntries(Object.entries(items).filter(([, item]) => isKept(item)));
+
+export const createStore = (openFile: (initial: Content) => DataFile<Content>) => {
+  const file = openFile({
+    streamSecret: randomBytes(32).toString('hex'),
+    productions: {},
+    invites: {},
+    contributions: {},
+    messages: {},
+  });
+  // The secret may have been made a moment ago and must last from now on.
+  file.update((content) => content);
+
+  const items = (): Items => file.read();
+
+  return {
+    streamSecret: () => file.read().streamSecret,
+    all: <Table extends keyof Tables>(table: Table): Tables[Table][] => Object.values(items()[table]),
+    find: <Table extends keyof Tables>(table: Table, id: string): Tables[Table] | undefined => {
+      const found = items()[table];
+      return Object.hasOwn(found, id) ? found[id] : undefined;
+    },
+    put: <Table extends keyof Tables>(table: Table, item: Tables[Table]): Tables[Table] => {
+      file.update((content) => ({ ...content, [table]: { ...content[table], [item.id]: item } }));
+      return item;
+    },
+    forgetOld: (): void =>
+      file.update((content) => {
+        const productions = keep(
+          content.productions,
+          ({ endedAt }) => !endedAt || Date.now() - Date.parse(endedAt) < ENDED_KEPT_MS,
+        );
+        const isKept = ({ productionId }: { productionId: string }) => Object.hasOwn(productions, productionId);
+        return {
+          ...content,
+          productions,
+          invites: keep(content.invites, isKept),
+          contributions: keep(content.contributions, isKept),
+          messages: keep(content.messages, isKept),
+        };
+      }),
+  };
+};
+export type Store = ReturnType<typeof createStore>;

@@ -1,0 +1,128 @@
+import { createHmac } from 'node:crypto';
+import { Refusal } from '../http/refusal';
+import type { Answer, BroadcastVideo, MediaServer } from '../media';
+import type { Contribution } from './records';
+import type { Store } from './store';
+
+export type Direction = 'publish' | 'view';
+/** A stream that somebody may connect to. */
+export type Line = { name: string; isOver: boolean; connect: (offer: string) => Promise<Answer> };
+
+const FROM_GUEST = ['camera', 'screen'];
+const PICTURE = 'picture';
+const GUEST_VIDEO: BroadcastVideo = { width: 1280, height: 720, frameRate: 30, maxBitrateKbps: 2500 };
+const VIDEO: Record<string, BroadcastVideo> = {
+  [PICTURE]: { width: 1280, height: 720, frameRate: 30, maxBitrateKbps: 1500 },
+  // Holds a picture only while there is no shared one.
+  return: { width: 640, height: 360, frameRate: 30, maxBitrateKbps: 600 },
+};
+
+const nameOf = ({ productionId, id, sourceType }: Contribution, kind: string = sourceType): string =>
+  `${productionId}_${id}_${kind}`;
+const pictureOf = ({ productionId }: Contribution): string => `${productionId}_${PICTURE}`;
+
+type Given = { store: Store; media: MediaServer };
+
+/**
+ * What a guest sends, what the host returns to each of them, and the one picture that all of them see. Host and guest
+ * have a token each for every contribution, so nobody hears or replaces somebody else.
+ */
+export const createStreams = ({ store, media }: Given) => {
+  const opened = new Set<string>();
+  /** By contribution: its guest's connections to the shared picture. */
+  const watching = new Map<string, Set<string>>();
+
+  const tokenFor = (side: 'host' | 'guest', { id }: Contribution): string =>
+    createHmac('sha256', store.streamSecret()).update(`${side} ${id}`).digest('base64url');
+
+  const applyControls = (contribution: Contribution): void => {
+    const { audioMuted, videoMuted } = contribution.controls;
+    const name = nameOf(contribution);
+    // A stream without any sound would look like a broken connection.
+    if (opened.has(name)) media.setForwarding(name, { picture: !videoMuted, sound: audioMuted ? 'silence' : true });
+  };
+  const open = (name: string, contribution: Contribution): void => {
+    if (opened.has(name)) return;
+    media.open(name, VIDEO[name.split('_').at(-1) ?? ''] ?? GUEST_VIDEO, []);
+    opened.add(name);
+    applyControls(contribution);
+  };
+  const close = async (names: string[]): Promise<void> => {
+    const open = names.filter((name) => opened.delete(name));
+    await Promise.all(open.map((name) => media.close(name)));
+  };
+
+  const connect = async (direction: Direction, name: string, contribution: Contribution, offer: string) => {
+    open(name, contribution);
+    const connected = await media[direction](name, offer);
+    if (direction === 'publish' || name !== pictureOf(contribution)) return connected;
+    // The guest may have been sent away while the offer was being answered.
+    if (store.find('contributions', contribution.id)?.endReason) await media.closeResource(connected.resourceId);
+    else watching.set(contribution.id, new Set(watching.get(contribution.id)).add(connected.resourceId));
+    return connected;
+  };
+
+  return {
+    findLine: (direction: Direction, name: string, token: string): Line | undefined => {
+      const isFromGuest = FROM_GUEST.includes(name.split('_').at(-1) ?? '');
+      const side = isFromGuest === (direction === 'publish') ? 'guest' : 'host';
+      const contribution = store
+        .all('contributions')
+        .filter((one) => [nameOf(one), nameOf(one, 'return'), pictureOf(one)].includes(name))
+        .find((one) => token === tokenFor(side, one));
+      if (!contribution) return undefined;
+      if (side === 'guest' && !isFromGuest && contribution.admissionStatus === 'pending')
+        throw new Refusal(403, 'The host has not let you in yet.', { code: 'NOT_ADMITTED' });
+      return {
+        name,
+        isOver: contribution.endReason !== null,
+        connect: (offer) => connect(direction, name, contribution, offer),
+      };
+    },
+    applyControls,
+    /** Ends what a guest sends and receives. */
+    cut: async (contribution: Contribution): Promise<void> => {
+      const resources = [...(watching.get(contribution.id) ?? [])];
+      watching.delete(contribution.id);
+      await Promise.all(resources.map(media.closeResource));
+      await close([...FROM_GUEST, 'return'].map((kind) => nameOf(contribution, kind)));
+    },
+    cutPicture: (productionId: string): Promise<void> => close([`${productionId}_${PICTURE}`]),
+
+    /** Where the host finds the guest, and sends what the guest is to hear and see. */
+    forHost: (contribution: Contribution, mediaAddress: string) => {
+      const to = addressesAt(mediaAddress);
+      const returnFeed = {
+        whipUrl: to('whip', nameOf(contribution, 'return')),
+        picture: { whipUrl: to('whip', pictureOf(contribution)) },
+      };
+      return {
+        whepPreviewUrl: to('whep', nameOf(contribution)),
+        streamKey: nameOf(contribution),
+        authorization: { scheme: 'Bearer', token: tokenFor('host', contribution) },
+        iceServers: [],
+        ...(contribution.admissionStatus === 'approved' && { returnFeed }),
+      };
+    },
+    /** Where the guest sends to, and receives from once admitted. */
+    forGuest: (contribution: Contribution, mediaAddress: string) => {
+      const to = addressesAt(mediaAddress);
+      return {
+        protocol: 'whip',
+        whipUrl: to('whip', nameOf(contribution)),
+        authorization: { scheme: 'Bearer', token: tokenFor('guest', contribution) },
+        iceServers: [],
+        video: GUEST_VIDEO,
+        audio: { sampleRate: 48_000, channels: 2, bitrateKbps: 128 },
+        returnFeed: {
+          whepUrl: to('whep', nameOf(contribution, 'return')),
+          picture: { whepUrl: to('whep', pictureOf(contribution)) },
+        },
+      };
+    },
+  };
+};
+export type Streams = ReturnType<typeof createStreams>;
+
+const addressesAt = (mediaAddress: string) => (protocol: 'whip' | 'whep', name: string) =>
+  `${mediaAddress}/webrtc/${protocol}/?${new URLSearchParams({ app: 'vero', stream: name })}`;

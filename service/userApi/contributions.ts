@@ -1,0 +1,114 @@
+import type { Account } from '../accounts/accounts';
+import { escaped, page } from '../http/page';
+import type { Call, Routes } from '../http/routes';
+import type { Contribution, Production } from '../productions/records';
+import type { UserServices } from './services';
+
+const nameOf = (account: Account | undefined): string => account?.fullName || account?.nickname || '';
+
+/** What the guests of a production ask for, and those who are invited by name. */
+export const contributionRoutes = ({ signIns, accounts, productions, mediaAddress }: UserServices): Routes => {
+  const { invites, contributions, backstage, streams } = productions;
+  const ownerOf = ({ accountId }: Production) => ({ id: accountId, name: nameOf(accounts.find(accountId)) });
+  const own = (call: Call) => {
+    const { account } = signIns.signedIn(call);
+    const contribution = contributions.findOwn(account, call.params.contributionId ?? '');
+    return { account, contribution, production: productions.find(contribution.productionId) };
+  };
+  const shown = (production: Production, contribution: Contribution) => ({
+    production: productions.shown(production),
+    contribution: contributions.shown(contribution),
+  });
+  const invited = (call: Call) => {
+    const { account } = signIns.signedIn(call);
+    const invite = invites.findWaiting(account, call.params.inviteId ?? '');
+    return { invite, production: productions.find(invite.productionId) };
+  };
+
+  return {
+    /** What a browser shows of an invite link. */
+    'GET production/join': ({ query }) => {
+      const code = encodeURIComponent(query.get('code') ?? '');
+      return page(
+        'You are invited to a broadcast',
+        `<p>Guests join from VarNelo Studio: <a href="varnelo-studio://production/join?code=${escaped(code)}">open the invite there</a>.</p>
+<p>A guest to try with joins from the terminal: <code>npm run service -- guest</code>, followed by the address of this page.</p>`,
+      );
+    },
+
+    'POST productions/invites/resolve': (call) => {
+      const { account } = signIns.signedIn(call);
+      const invite = invites.findByCode(call.body.inviteCode);
+      const production = contributions.checkInvite(invite, account);
+      const { name, role, requireVarNeloAuth, allowBackstageChat, expiresAt } = invite;
+      return {
+        production: productions.shown(production),
+        owner: ownerOf(production),
+        invite: { name, role, requireVarNeloAuth, allowBackstageChat, expiresAt },
+        viewer: { isOwner: production.accountId === account.id },
+        supportedSources: ['camera', 'screen'],
+      };
+    },
+    'POST productions/contributions/join': (call) => {
+      const { account } = signIns.signedIn(call);
+      const contribution = contributions.join(invites.findByCode(call.body.inviteCode), account, call.body);
+      const production = productions.find(contribution.productionId);
+      productions.tellNews(production);
+      return { ...shown(production, contribution), ingest: streams.forGuest(contribution, mediaAddress) };
+    },
+    'POST productions/contributions/:contributionId/heartbeat': (call) => {
+      const { production, contribution } = own(call);
+      const seen = contributions.heartbeat(contribution, call.body);
+      productions.tellNews(production);
+      return shown(production, seen);
+    },
+    'POST productions/contributions/:contributionId/disconnect': async (call) => {
+      const { production, contribution } = own(call);
+      const left = await contributions.leave(contribution);
+      productions.tellNews(production);
+      return shown(production, left);
+    },
+
+    'GET productions/contributions/:contributionId/backstage/messages': (call) => {
+      const { production, contribution } = own(call);
+      backstage.checkGuest(contribution);
+      return { production: productions.shown(production), ...backstage.list(production.id, call.query) };
+    },
+    'POST productions/contributions/:contributionId/backstage/messages': (call) => {
+      const { account, production, contribution } = own(call);
+      backstage.checkGuest(contribution);
+      const message = backstage.send(production.id, account, call.body.body, contribution);
+      productions.tellMessage(production);
+      return { production: productions.shown(production), message };
+    },
+
+    'GET productions/invitations/pending': (call) => {
+      const { account } = signIns.signedIn(call);
+      const invitations = invites.waitingFor(account).map(({ id, productionId, invitee }) => {
+        const production = productions.find(productionId);
+        const { title } = production;
+        return {
+          id,
+          production: { id: productionId, title },
+          owner: ownerOf(production),
+          respondBy: invitee?.respondBy,
+        };
+      });
+      return { invitations };
+    },
+    'POST productions/invitations/:inviteId/hold': (call) => {
+      invites.hold(invited(call).invite);
+    },
+    'POST productions/invitations/:inviteId/accept': (call) => {
+      const { invite, production } = invited(call);
+      const { code } = invites.accept(invite);
+      productions.tellNews(production);
+      return { invite: { code }, production: productions.shown(production) };
+    },
+    'POST productions/invitations/:inviteId/decline': (call) => {
+      const { invite, production } = invited(call);
+      invites.decline(invite);
+      productions.tellNews(production);
+    },
+  };
+};

@@ -1,0 +1,242 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { asFields, asList, type Fields } from '../http/fields';
+import { nextEvent, startTestService, type TestService } from '../testing/service';
+
+let service: TestService;
+let host: string;
+let production: string;
+beforeEach(async () => {
+  service = await startTestService();
+  host = await newAccount();
+  production = await openProduction();
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await service.end();
+});
+
+const newAccount = async (given = {}): Promise<string> =>
+  String((await service.steer('accounts', given)).body.accessToken);
+const openProduction = async (title = 'Harbour'): Promise<string> => {
+  const opened = await service.user('POST', 'productions', { title, client: 'desktop' }, host);
+  return `productions/${asFields(opened.body.production).id}`;
+};
+const invite = async (given = {}): Promise<Fields> =>
+  asFields((await service.user('POST', `${production}/invites`, given, host)).body.invite);
+const join = ({ code }: Fields, guest: string, given = {}) =>
+  service.user(
+    'POST',
+    'productions/contributions/join',
+    { inviteCode: code, sourceType: 'camera', label: 'Ana', ...given },
+    guest,
+  );
+/** A guest who stands at the door. */
+const arrive = async (given = {}) => {
+  const [link, token] = [await invite(given), await newAccount()];
+  const { contribution, ingest } = (await join(link, token)).body;
+  const own = `productions/contributions/${asFields(contribution).id}`;
+  const seenByHost = `${production}/contributions/${asFields(contribution).id}`;
+  return {
+    link,
+    token,
+    ingest: asFields(ingest),
+    heartbeat: (body = {}) => service.user('POST', `${own}/heartbeat`, { status: 'vero', ...body }, token),
+    leave: () => service.user('POST', `${own}/disconnect`, undefined, token),
+    write: (body: string) => service.user('POST', `${own}/backstage/messages`, { body }, token),
+    read: (query = '') => service.user('GET', `${own}/backstage/messages${query}`, undefined, token),
+    decide: (method: string, what: string, body?: object) => service.user(method, `${seenByHost}/${what}`, body, host),
+    approve: () => service.user('PATCH', `${seenByHost}/admission`, { status: 'approved' }, host),
+  };
+};
+const listGuests = async () =>
+  asList((await service.user('GET', `${production}/contributions`, undefined, host)).body.contributions);
+const listInvites = async () =>
+  asList((await service.user('GET', `${production}/invites`, undefined, host)).body.invites);
+const connectTo = ({ url, token }: { url: unknown; token: unknown }) =>
+  fetch(String(url), {
+    method: 'POST',
+    headers: { 'x-app-version': '3.0.0', authorization: `Bearer ${token}`, 'content-type': 'application/sdp' },
+    body: 'v=0\r\n',
+  });
+
+test('an account has one open production, which outlives a restart of the service', async () => {
+  expect(await openProduction('Harbour, second day')).toBe(production);
+  const guest = await arrive();
+  await guest.approve();
+  const { dataFolder } = service;
+  await service.end({ keepsData: true });
+  service = await startTestService(dataFolder);
+  expect(await openProduction()).toBe(production);
+  expect(await listGuests()).toMatchObject([{ label: 'Ana', admissionStatus: 'approved' }]);
+  await service.user('POST', `${production}/end`, undefined, host);
+  expect(await openProduction()).not.toBe(production);
+});
+
+test('a guest waits at the door, is let in, taken on air and muted, and hears of each', async () => {
+  const room = { productionId: production.split('/')[1] };
+  const socket = service.connect(`${service.addresses.user}/rooms`, { auth: { token: host } });
+  await nextEvent(socket, 'connect');
+  expect(await socket.emitWithAck('join', room)).toMatchObject({ ok: true, presence: true });
+  const heard = new Promise((resolve) => socket.on('changed', ({ kind }) => kind === 'people' && resolve(kind)));
+  const guest = await arrive();
+  await heard;
+  expect(await listGuests()).toMatchObject([{ inviteId: guest.link.id, status: 'connecting', tallyState: 'idle' }]);
+
+  expect((await guest.decide('PATCH', 'tally', { tallyState: 'program' })).status).toBe(409);
+  await guest.approve();
+  await guest.decide('PATCH', 'tally', { tallyState: 'program' });
+  const muted = await guest.decide('PATCH', 'controls', { audioMuted: true });
+  expect(muted.body.contribution).toMatchObject({ remoteAudioMuted: true, controls: { videoMuted: false } });
+  const { body } = await guest.heartbeat({ metrics: { fps: '30', rttMs: 'soon' }, videoMuted: true });
+  expect(body.contribution).toMatchObject({
+    admissionStatus: 'approved',
+    tallyState: 'program',
+    remoteAudioMuted: true,
+  });
+  expect(JSON.stringify(body)).not.toContain('token');
+  expect(await listGuests()).toMatchObject([{ status: 'vero', videoMuted: true, metrics: { fps: 30 } }]);
+});
+
+test('a link is free again when its guest has left, and keeps the place of one who lost the connection', async () => {
+  const guest = await arrive();
+  const other = await newAccount();
+  const refused = await join(guest.link, other);
+  expect(refused).toMatchObject({ status: 409, body: { message: expect.stringContaining('already in use') } });
+  expect(await listInvites()).toMatchObject([{ status: 'used', useCount: 1, maxUses: 1 }]);
+
+  await guest.approve();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 11_000 });
+  expect(await listGuests()).toMatchObject([{ status: 'disconnected' }]);
+  expect((await join(guest.link, other)).status).toBe(409);
+  expect((await join(guest.link, guest.token, { deviceId: 'another' })).body.contribution).toMatchObject({
+    admissionStatus: 'approved',
+  });
+  await guest.leave();
+  expect(await listInvites()).toMatchObject([{ status: 'active', useCount: 0 }]);
+  expect((await join(guest.link, other)).status).toBe(200);
+});
+
+test('a guest who is silent for a minute has gone', async () => {
+  const guest = await arrive();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 61_000 });
+  await vi.waitFor(async () => expect(await listGuests()).toEqual([]), 3000);
+  expect((await guest.heartbeat()).body.contribution).toMatchObject({ status: 'disconnected', endedReason: 'away' });
+});
+
+test('a declined guest may ask again, a removed one not by the same link', async () => {
+  const guest = await arrive();
+  await guest.decide('PATCH', 'admission', { status: 'declined' });
+  expect(await listGuests()).toEqual([]);
+  expect(await guest.heartbeat()).toMatchObject({ status: 403, body: { message: 'The host did not let you in.' } });
+  await join(guest.link, guest.token);
+  const [again] = await listGuests();
+  expect(again).toMatchObject({ askedAgain: 1, admissionStatus: 'pending' });
+
+  const removed = await service.user('POST', `${production}/contributions/${again?.id}/revoke`, undefined, host);
+  expect(removed.body.contribution).toMatchObject({ status: 'revoked' });
+  expect((await join(guest.link, guest.token)).status).toBe(403);
+  expect((await join(guest.link, await newAccount())).status).toBe(200);
+});
+
+test('the end of a production ends everything of its guests', async () => {
+  const guest = await arrive({ autoApprove: true });
+  const { whipUrl, authorization } = guest.ingest;
+  const publish = () => connectTo({ url: whipUrl, token: asFields(authorization).token });
+  expect((await publish()).status).toBe(201);
+  const ended = await service.user('POST', `${production}/end`, undefined, host);
+  expect(ended.body).toMatchObject({ production: { status: 'ended' }, terminatedContributions: 1 });
+  expect(service.mediaServer().closed).toHaveLength(1);
+  expect((await publish()).status).toBe(410);
+  expect((await guest.heartbeat()).body.message).toContain('production has ended');
+  expect((await join(guest.link, guest.token)).status).toBe(410);
+});
+
+test('host and guest have a token each, and nobody else reaches a stream', async () => {
+  const [ana, ben] = [await arrive(), await arrive()];
+  const tokens = async () => {
+    const [anaSeen, benSeen] = (await listGuests()).map(({ preview }) => asFields(preview));
+    return {
+      preview: anaSeen,
+      host: asFields(anaSeen?.authorization).token,
+      other: asFields(benSeen?.authorization).token,
+    };
+  };
+  const feed = asFields(ana.ingest.returnFeed);
+  const guest = asFields(ana.ingest.authorization).token;
+  expect((await connectTo({ url: feed.whepUrl, token: guest })).status).toBe(403);
+  await ana.approve();
+  const { preview, host: hostToken, other } = await tokens();
+  const returns = asFields(preview?.returnFeed);
+  const stranger = asFields(ben.ingest.authorization).token;
+  const cases = [
+    { url: ana.ingest.whipUrl, token: guest, not: hostToken },
+    { url: preview?.whepPreviewUrl, token: hostToken, not: guest },
+    { url: returns.whipUrl, token: hostToken, not: other },
+    { url: asFields(returns.picture).whipUrl, token: hostToken, not: guest },
+    { url: feed.whepUrl, token: guest, not: stranger },
+    { url: asFields(feed.picture).whepUrl, token: guest, not: 'guessed' },
+  ];
+  for (const { url, token, not } of cases) {
+    expect((await connectTo({ url, token })).status).toBe(201);
+    expect((await connectTo({ url, token: not })).status).toBe(401);
+  }
+});
+
+test('host and admitted guests write backstage, page by page', async () => {
+  const guest = await arrive({ allowBackstageChat: true });
+  const silent = await arrive();
+  expect((await guest.write('Can you hear me?')).status).toBe(403);
+  await Promise.all([guest.approve(), silent.approve()]);
+  expect((await silent.read()).status).toBe(403);
+
+  await guest.write(' One\r\nline ');
+  for (const body of ['Two', 'Three']) await service.user('POST', `${production}/backstage/messages`, { body }, host);
+  const newest = (await guest.read('?limit=2')).body;
+  expect(newest).toMatchObject({ messages: [{ body: 'Two' }, { body: 'Three' }], page: { hasMoreBefore: true } });
+  const before = (await guest.read(`?limit=2&before=${asFields(newest.page).before}`)).body;
+  expect(before).toMatchObject({
+    messages: [{ body: 'One\nline', sender: { role: 'contributor', name: 'Ana' } }],
+    page: { hasMoreBefore: false, hasMoreAfter: true },
+  });
+  const after = (await guest.read(`?after=${asFields(before.page).after}`)).body;
+  expect(after).toMatchObject({ messages: [{ body: 'Two' }, { body: 'Three' }], page: { hasMoreAfter: false } });
+  expect((await guest.write('x'.repeat(2001))).status).toBe(400);
+});
+
+test('a named invitation waits two minutes for its addressee', async () => {
+  const invitee = await newAccount({ nickname: 'ben', fullName: 'Ben' });
+  const answer = (id: unknown, action: string, as = invitee) =>
+    service.user('POST', `productions/invitations/${id}/${action}`, {}, as);
+  const pending = async () =>
+    asList((await service.user('GET', 'productions/invitations/pending', undefined, invitee)).body.invitations);
+  expect(await invite({ invitee: 'nobody' })).toEqual({});
+
+  const [accepted, declined, late] = [
+    await invite({ invitee: '@Ben' }),
+    await invite({ invitee: 'ben' }),
+    await invite({ invitee: 'ben' }),
+  ];
+  expect(await pending()).toMatchObject([{ id: accepted.id, production: { title: 'Harbour' } }, {}, {}]);
+  expect((await answer(accepted.id, 'accept', host)).status).toBe(410);
+  const { code } = asFields((await answer(accepted.id, 'accept')).body.invite);
+  expect((await join({ code }, await newAccount())).status).toBe(403);
+  expect((await join({ code }, invitee)).status).toBe(200);
+  await answer(declined.id, 'decline');
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 121_000 });
+  expect(await pending()).toEqual([]);
+  expect((await answer(late.id, 'accept')).status).toBe(410);
+  expect(await listInvites()).toMatchObject([
+    { invitee: { response: 'accepted' } },
+    { status: 'revoked', invitee: { response: 'declined' } },
+    { status: 'expired', invitee: { response: 'pending' } },
+  ]);
+});
+
+test('nobody else steers a production', async () => {
+  const guest = await arrive();
+  const as = guest.token;
+  for (const path of ['invites', 'contributions', 'backstage/messages'])
+    expect((await service.user('GET', `${production}/${path}`, undefined, as)).status).toBe(403);
+  expect((await service.user('POST', `${production}/end`, undefined, as)).status).toBe(403);
+});

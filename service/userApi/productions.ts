@@ -1,0 +1,97 @@
+import type { Call, Routes } from '../http/routes';
+import type { Contribution, Production } from '../productions/records';
+import type { UserServices } from './services';
+
+/** What the host of a production asks for. */
+export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: UserServices): Routes => {
+  const { invites, contributions, presence, backstage, streams } = productions;
+  const shownProduction = (production: Production) => ({ production: productions.shown(production) });
+  const shownContribution = (contribution: Contribution) => {
+    const preview = streams.forHost(contribution, mediaAddress);
+    return { ...contributions.shown(contribution), ...presence.lastSign(contribution), preview };
+  };
+  const own = (call: Call) => {
+    const { account } = signIns.signedIn(call);
+    return { account, production: productions.findOwn(account, call.params.productionId ?? '') };
+  };
+  /** A decision about one guest. Everybody whom it concerns hears of it. */
+  const decide =
+    (decision: (production: Production, id: string, call: Call) => Contribution | Promise<Contribution>) =>
+    async (call: Call) => {
+      const { production } = own(call);
+      const contribution = await decision(production, call.params.contributionId ?? '', call);
+      productions.tellNews(production);
+      return { ...shownProduction(production), contribution: shownContribution(contribution) };
+    };
+  const enforced = { enforcement: { state: 'complete' } };
+
+  return {
+    'POST productions': (call) => {
+      const { account } = signIns.signedIn(call);
+      return shownProduction(productions.open(account, call.body));
+    },
+    'POST productions/:productionId/end': async (call) => {
+      const { production, terminated } = await productions.end(own(call).production);
+      productions.tellNews(production);
+      return { ...shownProduction(production), terminatedContributions: terminated, ...enforced };
+    },
+
+    'GET productions/:productionId/invites': (call) => {
+      const { production } = own(call);
+      return { ...shownProduction(production), invites: invites.list(production.id).map(invites.shown) };
+    },
+    'POST productions/:productionId/invites': (call) => {
+      const { account, production } = own(call);
+      const { invite, invitee } = invites.create(account, production, call.body);
+      productions.tellNews(production);
+      if (invitee) rooms.tellAccount(invitee.id, 'changed', { kind: 'invitations' });
+      return {
+        ...shownProduction(production),
+        invite: invites.created(invite, call.calledAt),
+        ...(invitee && { invitee: { id: invitee.id, nickname: invitee.nickname, name: invitee.fullName } }),
+      };
+    },
+    'PATCH productions/:productionId/invites/:inviteId/revoke': (call) => {
+      const { production } = own(call);
+      const invite = invites.revoke(invites.find(production, call.params.inviteId ?? ''));
+      productions.tellNews(production);
+      if (invite.invitee) rooms.tellAccount(invite.invitee.userId, 'changed', { kind: 'invitations' });
+      return { ...shownProduction(production), invite: invites.shown(invite) };
+    },
+
+    'GET productions/:productionId/contributions': (call) => {
+      const { production } = own(call);
+      const present = contributions.of(production.id).filter(({ endReason }) => !endReason);
+      return { ...shownProduction(production), contributions: present.map(shownContribution) };
+    },
+    'PATCH productions/:productionId/contributions/:contributionId/admission': decide((production, id, { body }) =>
+      contributions.admit(production, id, body),
+    ),
+    'PATCH productions/:productionId/contributions/:contributionId/tally': decide((production, id, { body }) =>
+      contributions.setTally(production, id, body),
+    ),
+    'PATCH productions/:productionId/contributions/:contributionId/controls': async (call) => ({
+      ...(await decide((production, id, { body }) => contributions.setControls(production, id, body))(call)),
+      ...enforced,
+    }),
+    'POST productions/:productionId/contributions/:contributionId/revoke': decide(contributions.revoke),
+
+    'POST productions/:productionId/vero-comments': (call) => ({
+      stored: productions.veroComments.add(own(call).production.id, call.body.comments),
+    }),
+    'POST productions/:productionId/host-mic': (call) => {
+      productions.tellNews(productions.setHostMic(own(call).production, call.body.micMuted === true));
+    },
+
+    'GET productions/:productionId/backstage/messages': (call) => {
+      const { production } = own(call);
+      return { ...shownProduction(production), ...backstage.list(production.id, call.query) };
+    },
+    'POST productions/:productionId/backstage/messages': (call) => {
+      const { account, production } = own(call);
+      const message = backstage.send(production.id, account, call.body.body);
+      productions.tellMessage(production);
+      return { ...shownProduction(production), message };
+    },
+  };
+};

@@ -1,0 +1,76 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { StudioCapabilities } from '../../config/studioCapabilities';
+import type { Store } from '../../store';
+import { createArea, type Notices, type StudioState } from '../runtime';
+import { createBackstage } from './backstage';
+import { followProduction } from './followProduction';
+import { createGuestDecisions } from './guestDecisions';
+import { createGuestList } from './guestList';
+import { createInviteLinks } from './inviteLinks';
+import { createInvites, type InviteNeeds } from './invites';
+import { createOwnProduction } from './ownProduction';
+import { createProductionCalls } from './productionCalls';
+import { createRoomEvents } from './roomEvents';
+import { createWaitingRoom } from './waitingRoom';
+
+type Given = InviteNeeds & {
+  store: Store<StudioState>;
+  bridge: VarNeloBridge;
+  capabilities: Pick<StudioCapabilities, 'remoteContributionInvites'>;
+  storage: Storage;
+  token: () => string;
+  /** Of the media server, where guests are seen and heard. */
+  mediaOrigin: string;
+  notices: Pick<Notices, 'showNoticeModal'>;
+  addLog: (line: string) => void;
+  onAuthInvalid: () => void;
+  /** Rings for the operator, on the output with this id. */
+  ring?: (outputId: string) => void;
+};
+
+/** The Studio's own production and everybody in it. None of this depends on an open panel. */
+export const createGuests = (given: Given) => {
+  const { bridge, token, onAuthInvalid } = given;
+  const ask = createProductionCalls({ host: bridge.production, token, onAuthInvalid });
+  const shared = {
+    ...given,
+    ask,
+    links: createInviteLinks(given.storage),
+    isOffered: given.capabilities.remoteContributionInvites,
+  };
+  const list = createGuestList(shared);
+  const production = createOwnProduction({ ...shared, removeRelays: list.remove });
+  const decisions = createGuestDecisions({ ...shared, list });
+  const backstage = createBackstage(shared);
+  const events = createRoomEvents(bridge.roomEvents);
+  const following = followProduction({ ...shared, events, readList: list.refresh, readMessages: backstage.load });
+  const invites = createInvites({ ...shared, production, list, expectGuest: following.expectGuest });
+  const waitingRoom = createWaitingRoom({
+    ...shared,
+    host: bridge.admission,
+    setGuestAdmission: decisions.setGuestAdmission,
+  });
+
+  return {
+    backstage: backstage.store,
+    waitingRoom: waitingRoom.store,
+    tokenRenewed: following.tokenRenewed,
+    actions: {
+      ...decisions,
+      ...invites,
+      refreshMediaRelays: list.refresh,
+      endRemoteProduction: production.endRemoteProduction,
+      sendBackstageMessage: backstage.sendBackstageMessage,
+      keepGuestWaiting: waitingRoom.keepWaiting,
+    },
+    dispose: () => {
+      waitingRoom.dispose();
+      following.dispose();
+      events.dispose();
+      backstage.dispose();
+      production.dispose();
+    },
+  };
+};
+export type Guests = ReturnType<typeof createGuests>;
+export const useGuests = createArea<Guests>('guests');

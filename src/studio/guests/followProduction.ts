@@ -1,0 +1,145 @@
+import { type Store, watchFields } from '../../store';
+import { hasEnded, isContributor, type RelayRecord } from '../remote';
+import { isContributing, type StudioState } from '../runtime';
+import type { RoomEvents } from './roomEvents';
+import { isProductionOpen } from './state';
+
+/** How long after an invitation the Studio looks out for its guest. */
+const EXPECTED_FOR_MS = 180_000;
+const WITH_EVENTS_MS = 10_000;
+const CHANGES_LIST = ['all', 'people', 'invites', 'room'];
+const CHANGES_BACKSTAGE = ['all', 'backstage'];
+const BACKSTAGE_MS = 5000;
+
+type Situation = {
+  /** Whether the service tells of changes at once, and whether it knows that the host is there. */
+  vero: boolean;
+  presence: boolean;
+  isExpecting: boolean;
+  hasGuests: boolean;
+};
+
+/** How long after one list the next is due; never, while the service tells by itself. */
+const nextListAfterMs = ({ vero, presence, isExpecting, hasGuests }: Situation): number | undefined => {
+  if (vero) return presence && !isExpecting && !hasGuests ? undefined : WITH_EVENTS_MS;
+  if (isExpecting) return 1000;
+  return hasGuests ? 4000 : 8000;
+};
+
+/** Messages come from guests only. */
+const nextMessagesAfterMs = ({ vero, hasGuests }: Situation): number | undefined =>
+  vero || !hasGuests ? undefined : BACKSTAGE_MS;
+
+const isGuestThere = (relay: RelayRecord): boolean =>
+  isContributor(relay) && Boolean(relay.contributionId) && relay.status !== 'offline' && !hasEnded(relay);
+const isArriving = (relay: RelayRecord): boolean => isGuestThere(relay) && relay.status === 'connected';
+
+/** Does something again and again, at a distance that may change at any time. */
+const createClock = (work: () => Promise<unknown>, distance: () => number | undefined) => {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let lastAt = 0;
+  const set = () => {
+    clearTimeout(timer);
+    const after = distance();
+    if (after !== undefined) timer = setTimeout(run, Math.max(0, lastAt + after - Date.now()));
+  };
+  const run = () => {
+    lastAt = Date.now();
+    // What has failed is due again at its time.
+    work()
+      .catch(() => {})
+      .finally(set);
+    set();
+  };
+  return { set, run, stop: () => clearTimeout(timer) };
+};
+
+type Given = {
+  store: Store<StudioState>;
+  token: () => string;
+  events: RoomEvents;
+  readList: () => Promise<void>;
+  readMessages: () => Promise<void>;
+};
+
+/** Keeps guests and messages as they are at the service: by its events, and on a clock while they do not arrive. */
+export const followProduction = ({ store, token, events, readList, readMessages }: Given) => {
+  let followed = '';
+  let leave = () => {};
+  let liveness = { vero: false, presence: false };
+  let expectedUntil = 0;
+  let expectation: ReturnType<typeof setTimeout> | undefined;
+  let guests = 0;
+
+  const situation = (): Situation => {
+    const { relays } = store.getState();
+    const isExpecting = Date.now() < expectedUntil || relays.some(isArriving);
+    return { ...liveness, isExpecting, hasGuests: relays.some(isGuestThere) };
+  };
+  const whileFollowed = (distance: (now: Situation) => number | undefined) => () =>
+    followed ? distance(situation()) : undefined;
+  const list = createClock(readList, whileFollowed(nextListAfterMs));
+  const messages = createClock(readMessages, whileFollowed(nextMessagesAfterMs));
+  const setClocks = () => {
+    list.set();
+    messages.set();
+  };
+
+  const follow = () => {
+    const state = store.getState();
+    const isOwn = isProductionOpen(state) && !isContributing(state);
+    const productionId = (isOwn && state.remoteProduction?.id) || '';
+    const present = state.relays.filter(isGuestThere).length;
+    if (productionId !== followed) {
+      followed = productionId;
+      leave();
+      leave = () => {};
+      liveness = { vero: false, presence: false };
+      if (productionId) {
+        subscribe();
+        list.run();
+        messages.run();
+      }
+    } else if (present < guests) messages.run(); // Somebody may have left with a last word.
+    guests = present;
+    setClocks();
+  };
+  const subscribe = () => {
+    const before = leave;
+    leave = events.follow({ productionId: followed }, token(), {
+      changed: (kind) => {
+        if (CHANGES_LIST.includes(kind)) list.run();
+        if (CHANGES_BACKSTAGE.includes(kind)) messages.run();
+      },
+      liveness: ({ vero, presence }) => {
+        liveness = { vero, presence };
+        setClocks();
+      },
+    });
+    before();
+  };
+  const stop = watchFields(store, ['relays', 'remoteProduction', 'contributorSession'], follow);
+  follow();
+
+  return {
+    /** The next minutes somebody may come by a new invitation. */
+    expectGuest: () => {
+      expectedUntil = Date.now() + EXPECTED_FOR_MS;
+      clearTimeout(expectation);
+      expectation = setTimeout(setClocks, EXPECTED_FOR_MS);
+      setClocks();
+    },
+    /** The subscription must not end with the token that it was made with. */
+    tokenRenewed: () => {
+      if (followed) subscribe();
+    },
+    dispose: () => {
+      stop();
+      leave();
+      clearTimeout(expectation);
+      followed = '';
+      list.stop();
+      messages.stop();
+    },
+  };
+};

@@ -1,0 +1,138 @@
+import { expect, test } from 'vitest';
+import type { ContributionRecord, ListedInvite } from '../../../bridge/production';
+import { contributionToRelay, inviteToRelay, mediaOriginOf, type RelayRecord, shareScreenRelay } from '../remote';
+import type { ChannelMap } from '../sound';
+import { type FreshList, withFreshList } from './freshList';
+
+type GuestState = Parameters<typeof withFreshList>[0];
+
+const production = { id: 'p' };
+const mediaOrigin = mediaOriginOf('https://media.test/live/');
+const given = { mediaOrigin, linksOf: () => undefined };
+const placeholder: RelayRecord = {
+  id: 'relay-multi',
+  sourceType: 'multi-device',
+  name: 'Relay',
+  status: '',
+  stage: 'hidden',
+};
+const empty: GuestState = { relays: [placeholder], channels: {}, remoteProduction: null, remoteInvite: null };
+
+const guest = (fields: Partial<ContributionRecord> = {}): ContributionRecord => ({
+  ...{ id: 'c1', label: 'Ana', status: 'vero', admissionStatus: 'pending', inviteId: 'i1' },
+  preview: { authorization: { token: 't' } },
+  ...fields,
+});
+const invite = (fields: Partial<ListedInvite> = {}): ListedInvite => ({
+  ...{ id: 'i1', productionId: 'p', name: '', role: 'guest', status: 'active', maxUses: 2, useCount: 0 },
+  ...{ requireVarNeloAuth: false, allowBackstageChat: true, expiresAt: '2030', createdAt: '2026' },
+  ...{ revokedAt: null, invitee: null },
+  ...fields,
+});
+const fresh = (fields: Partial<FreshList> = {}): FreshList => ({
+  production,
+  contributions: [guest()],
+  invites: [],
+  askedAt: 1000,
+  ...fields,
+});
+const change = (state: GuestState, fields: Partial<RelayRecord>): GuestState => ({
+  ...state,
+  relays: state.relays.map((relay) => (relay.contributionId ? { ...relay, ...fields } : relay)),
+});
+
+test.each<[string, Partial<ContributionRecord>, Partial<RelayRecord>]>([
+  ['who waits', {}, { admissionStatus: 'pending', stage: 'hidden', enabled: false, subscribeStatus: 'idle' }],
+  ['on the program', { admissionStatus: 'approved', tallyState: 'program' }, { stage: 'program', enabled: true }],
+  // An older service tells of the tally only.
+  ['on Preview', { admissionStatus: undefined, tallyState: 'preview' }, { admissionStatus: 'approved' }],
+  ['who is muted', { status: 'muted' }, { status: 'ready', contributorSelfMuted: true, subscribeStatus: 'idle' }],
+  ['without credentials', { preview: {} }, { subscribeStatus: 'missing-credentials' }],
+  ['with unsafe addresses', { contributorPictureUrl: 'http://a.test/a.png' }, { guestPictureUrl: null }],
+  [
+    'with a profile',
+    { contributorProfile: { bio: ' Hi ', linkedinUrl: 'https://linkedin.com.evil.test/', websiteUrl: 'javascript:1' } },
+    { guestProfile: { bio: 'Hi', linkedinUrl: '', websiteUrl: '' } },
+  ],
+])('a guest %s', (_who, fields, expected) => {
+  expect(contributionToRelay(guest(fields), production, mediaOrigin)).toMatchObject({
+    ...{ id: 'production:c1', slotId: 'c1', inviteId: 'i1', guestName: 'Ana' },
+    whepPreviewUrl: 'https://media.test/webrtc/whep/?app=vero&stream=p_c1_camera',
+    ...expected,
+  });
+});
+
+test('a shared screen is there with its own credentials only', () => {
+  const sharePreview = { whepPreviewUrl: 'https://media.test/share', authorization: { token: 's' } };
+  const shared = shareScreenRelay(guest({ sharing: true, sharePreview }), production, mediaOrigin);
+  expect(shared).toMatchObject({ id: 'production:c1:share', name: 'Ana - screen', stage: 'program', enabled: true });
+  expect(shareScreenRelay(guest({ sharing: true }), production, mediaOrigin)).toBeNull();
+});
+
+test('a list without news changes nothing, down to the last object', () => {
+  const full = fresh({ invites: [invite({ id: 'i2' })] });
+  const state = withFreshList(empty, full, given);
+  expect(state.relays.map(({ id }) => id)).toEqual(['production:c1', 'invite:p:i2', 'relay-multi']);
+  expect(withFreshList(state, structuredClone(full), given)).toBe(state);
+
+  const more = withFreshList(state, { ...full, contributions: [guest(), guest({ id: 'c2' })] }, given);
+  expect(more.relays[0]).toBe(state.relays[0]);
+});
+
+test('everybody has a channel of their own, whatever their name', () => {
+  const names = ['Ana', 'Ana', 'System', 'OBS', 'Master'];
+  const contributions = names.map((label, index) => guest({ id: `c${index}`, label, admissionStatus: 'approved' }));
+  const channels: ChannelMap = { Master: { gain: 75, muted: false }, 'System Audio': { gain: 10, muted: true } };
+  const state = withFreshList({ ...empty, channels }, fresh({ contributions }), given);
+  expect(state.channels).toMatchObject(channels);
+  expect(Object.keys(state.channels)).toHaveLength(names.length + 2);
+  expect(state.channels['guest:c1']).toMatchObject({ label: 'Ana', muted: false });
+});
+
+test('a guest who was muted comes back muted', () => {
+  const admitted = guest({ admissionStatus: 'approved' });
+  const state = withFreshList(empty, fresh({ contributions: [admitted] }), given);
+  const earlierChannels = { 'guest:c1': { gain: 20, muted: true } };
+  const away = withFreshList(state, fresh({ contributions: [{ ...admitted, status: 'disconnected' }] }), given);
+  expect([away.relays, away.channels]).toEqual([[placeholder], {}]);
+  const back = withFreshList(away, fresh({ contributions: [admitted] }), { ...given, earlierChannels });
+  expect(back.channels['guest:c1']).toMatchObject({ gain: 20, muted: true, label: 'Ana' });
+});
+
+test.each<[string, Partial<RelayRecord>, number, Partial<RelayRecord>]>([
+  ['an approval', { admissionStatus: 'approved', admissionConfirmedAt: 1500 }, 1000, { admissionStatus: 'approved' }],
+  ['an old approval', { admissionStatus: 'approved', admissionConfirmedAt: 900 }, 1000, { admissionStatus: 'pending' }],
+  ['a mute', { remoteAudioMuted: true, audioControlConfirmedAt: 1500 }, 1000, { remoteAudioMuted: true }],
+  ['a mute on its way', { remoteAudioMuted: true, audioControlSaving: true }, 1000, { remoteAudioMuted: true }],
+  ['a stage', { stage: 'program', tallyState: 'program', tallyConfirmedAt: 1500 }, 1000, { stage: 'program' }],
+  ['another name', { guestName: 'Dr. Ana', name: 'Dr. Ana' }, 1000, { guestName: 'Dr. Ana' }],
+  ['a running preview', { subscribeStatus: 'connected' }, 1000, { subscribeStatus: 'connected' }],
+])('a list asked for at 1000 meets %s', (_what, local, askedAt, expected) => {
+  const state = change(withFreshList(empty, fresh(), given), local);
+  expect(withFreshList(state, fresh({ askedAt }), given).relays[0]).toMatchObject(expected);
+});
+
+test('what was made or removed after a list was asked for stays so', () => {
+  const made = { ...invite({ id: 'i9' }), universalLink: 'https://a.test/9' };
+  const slot = { ...inviteToRelay(production, made, 0), addedAt: 1500 };
+  const state = { ...empty, relays: [slot, placeholder], remoteInvite: made };
+  const late = withFreshList(state, fresh({ invites: [invite()] }), {
+    ...given,
+    removed: new Map([
+      ['production:c1', 1500],
+      ['invite:p:i1', 900],
+    ]),
+  });
+  expect(late.relays.map(({ id }) => id)).toEqual(['invite:p:i1', 'invite:p:i9', 'relay-multi']);
+  expect(late.remoteInvite).toBe(made);
+  const later = withFreshList(late, fresh({ invites: [invite()], askedAt: 2000 }), given);
+  expect([later.relays.length, later.remoteInvite?.id]).toEqual([3, 'i1']);
+});
+
+test('after a restart the link of an invitation comes from this computer', () => {
+  const linksOf = (id: string) => (id === 'i1' ? { code: 'ABC', universalLink: 'https://a.test/1' } : undefined);
+  const invites = [invite({ status: 'expired', id: 'i0' }), invite()];
+  const state = withFreshList(empty, fresh({ invites, contributions: [] }), { ...given, linksOf });
+  expect(state.relays[0]).toMatchObject({ inviteUrl: 'https://a.test/1', name: 'Guest Invite 1' });
+  expect(state.remoteInvite).toMatchObject({ id: 'i1', code: 'ABC' });
+});

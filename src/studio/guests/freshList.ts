@@ -1,0 +1,95 @@
+import type { ContributionRecord, ListedInvite, ProductionRecord } from '../../../bridge/production';
+import {
+  contributionToRelay,
+  type InviteLinks,
+  inviteToRelay,
+  isContributor,
+  isGuestGone,
+  isInviteSlot,
+  isSharedScreen,
+  keepUnchanged,
+  mergeInviteLinks,
+  mergeServerRelay,
+  type RelayRecord,
+  shareScreenRelay,
+  slotRelayId,
+} from '../remote';
+import type { StudioState } from '../runtime';
+import { type ChannelMap, reconcileGuestAudioChannels } from '../sound';
+
+import type { RemoteInvite } from './state';
+
+/** What the production service has said about one production. */
+export type FreshList = {
+  production: ProductionRecord;
+  contributions: readonly ContributionRecord[];
+  invites: readonly ListedInvite[];
+  /** When it was asked for. What was confirmed later is newer. */
+  askedAt: number;
+};
+
+type GuestState = Pick<StudioState, 'relays' | 'channels' | 'remoteProduction' | 'remoteInvite'>;
+
+type Given = {
+  mediaOrigin: string;
+  linksOf: (inviteId: string) => InviteLinks | undefined;
+  /** The channels of guests who have left. */
+  earlierChannels?: ChannelMap;
+  /** Relays that the operator has removed, and when the service confirmed it. */
+  removed?: ReadonlyMap<string, number>;
+};
+
+/** The Studio's guests after a fresh list. Whatever is as before stays the same object, so nobody draws it again. */
+export const withFreshList = <State extends GuestState>(
+  state: State,
+  { production, contributions, invites, askedAt }: FreshList,
+  { mediaOrigin, linksOf, earlierChannels, removed }: Given,
+): State => {
+  const isRemoved = (id: string) => (removed?.get(id) ?? 0) > askedAt;
+  const held = new Map(state.relays.map((relay) => [relay.id, relay]));
+  const people = contributions.map((one, index) => contributionToRelay(one, production, mediaOrigin, index));
+  const screens = contributions.flatMap((one) => shareScreenRelay(one, production, mediaOrigin) ?? []);
+  const guests = [...people, ...screens]
+    .map((relay) => keepUnchanged(held.get(relay.id), mergeServerRelay(held.get(relay.id), relay, askedAt)))
+    .filter((relay) => !isGuestGone(relay) && !isRemoved(relay.id));
+
+  const offered = invites.filter(({ id }) => !isRemoved(slotRelayId(production.id, id)));
+  const slots = offered
+    .filter(({ status }) => status === 'active' || status === 'used')
+    .map((invite, index) => {
+      const before = held.get(slotRelayId(production.id, invite.id));
+      const links = before?.inviteUrl ? undefined : linksOf(invite.id);
+      const slot = inviteToRelay(production, invite, index, links ?? {});
+      return keepUnchanged(before, mergeInviteLinks(before, slot));
+    });
+
+  const listed = new Set([...guests, ...slots].map(({ id }) => id));
+  const isNewer = ({ addedAt = 0 }: RelayRecord) => addedAt > askedAt;
+  const isOfThisList = (relay: RelayRecord) =>
+    isContributor(relay) &&
+    relay.productionId === production.id &&
+    !isNewer(relay) &&
+    Boolean(relay.contributionId || isSharedScreen(relay) || isInviteSlot(relay));
+  const others = state.relays.filter((relay) => !listed.has(relay.id) && !isOfThisList(relay));
+  const relays = [...guests, ...slots, ...others];
+  const isSameList =
+    relays.length === state.relays.length && relays.every((relay, index) => relay === state.relays[index]);
+
+  const isJustMade = others.some(({ inviteId }) => inviteId !== undefined && inviteId === state.remoteInvite?.id);
+  const shared = offered.find(({ status, invitee }) => status === 'active' && !invitee);
+  const known = state.remoteInvite?.id === shared?.id ? state.remoteInvite : undefined;
+  const links = known ?? (shared && linksOf(shared.id));
+  const listedInvite = shared
+    ? { ...shared, code: links?.code, universalLink: links?.universalLink, deepLink: links?.deepLink }
+    : null;
+  const remoteInvite = isJustMade ? state.remoteInvite : listedInvite;
+
+  const next = {
+    relays: isSameList ? state.relays : relays,
+    channels: reconcileGuestAudioChannels(relays, state.channels, earlierChannels),
+    remoteProduction: keepUnchanged(state.remoteProduction ?? undefined, production),
+    remoteInvite: remoteInvite && keepUnchanged<RemoteInvite>(state.remoteInvite ?? undefined, remoteInvite),
+  };
+  const isNews = (Object.keys(next) as (keyof GuestState)[]).some((field) => next[field] !== state[field]);
+  return isNews ? { ...state, ...next } : state;
+};

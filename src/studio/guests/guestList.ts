@@ -1,0 +1,167 @@
+import type { ContributionRecord, ListedInvite, ProductionRecord } from '../../../bridge/production';
+import type { Store } from '../../store';
+import {
+  contributionToRelay,
+  type GuestRelay,
+  isInviteSlot,
+  keepUnchanged,
+  mergeServerRelay,
+  type RelayRecord,
+} from '../remote';
+import type { Notices, StudioState } from '../runtime';
+import { type ChannelMap, isAutoGuestChannel, reconcileGuestAudioChannels } from '../sound';
+import { withFreshList } from './freshList';
+import { invitationNotices } from './invitationNotices';
+import type { InviteLinksStore } from './inviteLinks';
+import { oneMore } from './oneMore';
+import { type AskProduction, wordsOf } from './productionCalls';
+import { isProductionOpen } from './state';
+
+type Given = {
+  store: Store<StudioState>;
+  ask: AskProduction;
+  links: InviteLinksStore;
+  /** Of the media server, where previews of guests are. */
+  mediaOrigin: string;
+  notices: Pick<Notices, 'showNoticeModal'>;
+  addLog: (line: string) => void;
+};
+
+/** Guests and invitations of the Studio's production, as the service tells of them and the operator decides. */
+export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLog }: Given) => {
+  const toldInvitations = new Set<string>();
+  const toldPictures = new Set<string>();
+  const removed = new Map<string, number>();
+  /** What the operator had set for guests who have left. */
+  const earlierChannels: ChannelMap = {};
+  let lastLine = '';
+
+  /** A list is read every few seconds: only what is new in it belongs into the log. */
+  const logOnce = (line: string) => {
+    if (line !== lastLine) addLog(line);
+    lastLine = line;
+  };
+  const change = (next: (state: StudioState) => StudioState) =>
+    store.update((state) => {
+      const after = next(state);
+      for (const [name, channel] of Object.entries(state.channels))
+        if (!after.channels[name] && isAutoGuestChannel(name, channel)) earlierChannels[name] = channel;
+      return after;
+    });
+  const find = (relayId: string): RelayRecord | undefined => store.getState().relays.find(({ id }) => id === relayId);
+
+  const patchRelay = (relayId: string, fields: Partial<GuestRelay>) =>
+    store.update((state) => ({
+      ...state,
+      relays: state.relays.map((relay) => (relay.id === relayId ? { ...relay, ...fields } : relay)),
+    }));
+
+  /** Why a guest without a camera is a letter. */
+  const logPictures = (contributions: readonly ContributionRecord[]) => {
+    for (const { id, label, contributorPictureUrl } of contributions) {
+      if (toldPictures.has(id)) continue;
+      toldPictures.add(id);
+      const notSent = 'not sent by the server (none on the account, or joined from a Studio)';
+      const received = contributorPictureUrl?.startsWith('https:')
+        ? 'received'
+        : 'received but not https - initials shown';
+      addLog(`[remote] ${label || 'Guest'}: profile picture ${contributorPictureUrl ? received : notSent}.`);
+    }
+  };
+  const tellOfInvitations = (invites: readonly ListedInvite[]) => {
+    const news = invitationNotices(invites, toldInvitations);
+    for (const { id, text } of news) {
+      toldInvitations.add(id);
+      addLog(`[remote] invitation: ${text}`);
+    }
+    const [only] = news;
+    if (!only) return;
+    const text = news.map((notice) => notice.text).join('\n');
+    notices.showNoticeModal({ title: news.length > 1 ? 'Invitations' : only.title, text });
+  };
+
+  const read = async () => {
+    const { remoteProduction } = store.getState();
+    if (!remoteProduction || !isProductionOpen(store.getState())) return;
+    const askedAt = Date.now();
+    const productionId = remoteProduction.id;
+    try {
+      const [people, invited] = await Promise.all([
+        ask('listContributions', { productionId, system: 'studio' }),
+        ask('listInvites', { productionId }),
+      ]);
+      if (store.getState().remoteProduction?.id !== productionId) return;
+      const contributions = people.contributions.filter((contribution) => contribution?.id);
+      const { production } = people;
+      change((state) =>
+        withFreshList(
+          state,
+          { production, contributions, invites: invited.invites, askedAt },
+          { mediaOrigin, linksOf: links.read, earlierChannels, removed },
+        ),
+      );
+      const open = invited.invites.filter(({ status }) => status === 'active').length;
+      logOnce(
+        `[relay] refreshed media relays, ${contributions.length} production contribution(s), and ${open} active invite(s)`,
+      );
+      logPictures(contributions);
+      tellOfInvitations(invited.invites);
+    } catch (failure) {
+      const problem = wordsOf(failure, 'Unable to refresh production contributors.');
+      logOnce(`[relay] failed to refresh relays: ${problem}`);
+      throw new Error(problem);
+    }
+  };
+
+  return {
+    /** Reads the whole list. Fails with words for the operator. */
+    refresh: oneMore(read),
+    find,
+    findLatestInvite: (): RelayRecord | undefined => {
+      const { relays, remoteInvite } = store.getState();
+      return remoteInvite
+        ? relays.find((relay) => isInviteSlot(relay) && relay.inviteId === remoteInvite.id)
+        : undefined;
+    },
+    patchRelay,
+    /** The service has confirmed a decision about one guest: `decided` holds against every list asked for before. */
+    confirm: (
+      relayId: string,
+      { production, contribution }: { production: ProductionRecord; contribution: ContributionRecord },
+      decided: Partial<GuestRelay>,
+    ) =>
+      change((state) => {
+        const relays = state.relays.map((relay, index) => {
+          if (relay.id !== relayId) return relay;
+          const confirmed = contributionToRelay(contribution, production, mediaOrigin, index);
+          // Decisions that were confirmed before stay marked as such: a list may still be on its way.
+          return { ...mergeServerRelay(relay, confirmed, 0), ...decided };
+        });
+        const channels = reconcileGuestAudioChannels(relays, state.channels, earlierChannels);
+        const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, production);
+        return { ...state, relays, channels, remoteProduction };
+      }),
+    /** For whoever adds to the list what the service has just made. */
+    add: (relay: RelayRecord) =>
+      change((state) => ({
+        ...state,
+        relays: [{ ...relay, addedAt: Date.now() }, ...state.relays.filter(({ id }) => id !== relay.id)],
+      })),
+    /** They are gone at the service. Their layers leave the canvas, too. */
+    remove: (relayIds: readonly string[]) => {
+      for (const id of relayIds) removed.set(id, Date.now());
+      change((state) => {
+        const relays = state.relays.filter(({ id }) => !relayIds.includes(id));
+        const isOffered = relays.some((relay) => isInviteSlot(relay) && relay.inviteId === state.remoteInvite?.id);
+        return {
+          ...state,
+          relays,
+          channels: reconcileGuestAudioChannels(relays, state.channels, earlierChannels),
+          remoteSources: state.remoteSources.filter(({ relayId }) => !relayIds.includes(relayId ?? '')),
+          remoteInvite: isOffered ? state.remoteInvite : null,
+        };
+      });
+    },
+  };
+};
+export type GuestList = ReturnType<typeof createGuestList>;

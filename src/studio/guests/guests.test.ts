@@ -1,0 +1,199 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { invitationNotices } from './invitationNotices';
+import { createTestProduction, invited } from './testProduction';
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-05-01') });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
+
+/** A production whose service tells of changes by itself. */
+const openProduction = async () => {
+  const studio = createTestProduction();
+  await pass(0);
+  studio.world.liveness(true);
+  studio.world.changed('all');
+  await pass(0);
+  return studio;
+};
+
+test('a production that could not be opened is tried again, ever more seldom', async () => {
+  const { world, store, countOf } = createTestProduction();
+  world.failing.set('create', 'The service is away.');
+  // The first attempt was made before the service failed.
+  await pass(0);
+  store.update((state) => ({ ...state, remoteProduction: null }));
+  await pass(30_000);
+  expect(countOf('create')).toBe(1 + 4 + 1);
+  expect(world.log.filter((line) => line.includes('could not open'))).toHaveLength(1);
+  world.failing.clear();
+  await pass(60_000);
+  expect(store.getState().remoteProduction?.id).toBe('p2');
+});
+
+test('while the service tells of changes nobody asks, and a guest is there at once', async () => {
+  const { world, arrive, relay, countOf } = await openProduction();
+  const before = countOf('listContributions');
+  await pass(600_000);
+  expect(countOf('listContributions')).toBe(before);
+  arrive('ana');
+  await pass(0);
+  expect(relay('ana')).toMatchObject({ admissionStatus: 'pending' });
+
+  // The connection is lost: the next guest is found all the same.
+  world.liveness(false);
+  world.contributions.push({ id: 'ben', admissionStatus: 'pending' });
+  await pass(4000);
+  expect(relay('ben')).toBeDefined();
+});
+
+test('a change during a read is read after it', async () => {
+  const { arrive, relay, hold, release, countOf } = await openProduction();
+  hold('listContributions');
+  arrive('ana');
+  await pass(0);
+  const before = countOf('listContributions');
+  for (const id of ['ben', 'cy', 'dan']) arrive(id);
+  await release('listContributions');
+  expect([relay('dan')?.name, countOf('listContributions')]).toEqual(['dan', before + 1]);
+});
+
+test('a list that is older than an approval does not send the guest back to the door', async () => {
+  const { world, arrive, relay, guests, hold, release } = await openProduction();
+  arrive('ana');
+  await pass(0);
+  hold('listContributions');
+  world.changed('people');
+  await pass(100);
+  await guests.actions.setGuestAdmission('production:ana', 'approved');
+  await guests.actions.setRemoteContributionAudioMuted('production:ana', true);
+  await release('listContributions');
+  expect(relay('ana')).toMatchObject({ admissionStatus: 'approved', remoteAudioMuted: true });
+  expect(guests.waitingRoom.getState().guest).toBeNull();
+});
+
+test('the operator is asked about one guest after the other, and may keep one waiting', async () => {
+  const { world, arrive, guests } = await openProduction();
+  const asked = () => guests.waitingRoom.getState().guest;
+  arrive('ana');
+  arrive('ben');
+  await pass(0);
+  expect([asked()?.name, world.rings, world.notice?.title]).toEqual(['ana', 1, '2 people are waiting to join']);
+
+  guests.actions.keepGuestWaiting('production:ana');
+  expect(asked()?.name).toBe('ben');
+  await guests.actions.setGuestAdmission('production:ben', 'declined');
+  expect(asked()).toBeNull();
+  expect(world.notice?.title).toBe('ana is waiting to join');
+
+  await pass(5000);
+  arrive('ben again', { askedAgain: 1 });
+  await pass(0);
+  expect(asked()).toMatchObject({ name: 'ben again', asksAgain: true });
+  expect(world.rings).toBe(2);
+});
+
+test('an answer from the desktop that fails is told there, and can be given again', async () => {
+  const { world, arrive, relay, guests } = await openProduction();
+  arrive('ana');
+  await pass(0);
+  world.failing.set('setContributionAdmission', 'The service is away.');
+  world.answer({ action: 'approve', ids: ['production:ana', 'production:nobody'] });
+  await pass(0);
+  expect(world.notice).toMatchObject({ body: 'Your answer was not saved: The service is away.' });
+  expect(guests.waitingRoom.getState().guest).toMatchObject({ error: 'The service is away.', isSaving: false });
+
+  world.failing.clear();
+  world.answer({ action: 'approve', ids: ['production:ana'] });
+  await pass(0);
+  expect([relay('ana')?.admissionStatus, world.notice]).toEqual(['approved', null]);
+});
+
+test('a new link replaces the unused one, and nobody whom it concerns otherwise', async () => {
+  const { world, store, guests } = await openProduction();
+  const { createRemoteCameraSlot } = guests.actions;
+  world.invites = [invited({ id: 'i1', status: 'used', useCount: 1 })];
+  await createRemoteCameraSlot({ invitee: ' omar ' });
+  await createRemoteCameraSlot({ maxUses: 2.6, group: 'stage' });
+  expect(store.getState().noticeModal?.title).toBe('Invitation sent');
+  await createRemoteCameraSlot();
+  await pass(0);
+  expect(world.invites.map(({ status }) => status)).toEqual(['used', 'active', 'revoked', 'active']);
+  expect(store.getState().remoteInvite).toMatchObject({ id: 'i4', universalLink: 'https://a.test/i4' });
+  expect(
+    store
+      .getState()
+      .relays.filter(({ inviteId }) => inviteId)
+      .map(({ inviteId }) => inviteId),
+  ).toEqual([...['i4', 'i2']]);
+  expect([...world.landing]).toEqual([['i3', 'stage']]);
+  expect(world.log.join()).not.toContain('a.test');
+});
+
+test('who has no nickname yet is asked for one, and the invitation follows', async () => {
+  const { world, guests } = await openProduction();
+  world.failing.set('createInvite', 'Choose a nickname before you invite guests.');
+  await expect(guests.actions.createRemoteCameraSlot()).rejects.toThrow('nickname');
+  world.failing.clear();
+  expect(world.nicknameAsked?.actionLabel).toBe('Send invite');
+  world.nicknameAsked?.onReady();
+  await pass(0);
+  expect(world.invites).toHaveLength(1);
+});
+
+test('messages arrive without an open chat, none is missed, and they stay when the broadcast begins', async () => {
+  const { world, store, guests, hold, release } = await openProduction();
+  const texts = () => guests.backstage.getState().messages.map(({ body }) => body);
+  const write = (id: string) => {
+    world.messages = [
+      ...world.messages,
+      { id, body: id, createdAt: `2026-01-0${world.messages.length + 1}`, sender: {} },
+    ];
+    world.changed('backstage');
+  };
+  hold('listBackstageMessages');
+  write('one');
+  await pass(0);
+  write('two');
+  await release('listBackstageMessages');
+  expect(texts()).toEqual(['one', 'two']);
+
+  store.update((state) => ({ ...state, isVero: true, veroStreamId: 's' }));
+  await guests.actions.sendBackstageMessage(' Hello ');
+  expect(texts()).toEqual(['Hello', 'one', 'two']);
+
+  world.failing.set('listBackstageMessages', 'The service is away.');
+  world.changed('backstage');
+  await pass(0);
+  expect(guests.backstage.getState()).toMatchObject({ state: 'error', error: 'The service is away.' });
+  expect(texts()).toHaveLength(3);
+  await expect(guests.actions.sendBackstageMessage('x'.repeat(2001))).rejects.toThrow('limited to 2,000 characters');
+});
+
+test('an ended production takes its guests along, and a fresh one opens for the next', async () => {
+  const { store, arrive, guests } = await openProduction();
+  arrive('ana');
+  await pass(0);
+  await guests.actions.endRemoteProduction();
+  await pass(0);
+  const { relays, channels, remoteProduction } = store.getState();
+  expect([relays.length, Object.keys(channels), remoteProduction?.id]).toEqual([1, ['Mic', 'Master'], 'p2']);
+});
+
+const invitee = { userId: 'u', respondBy: null, respondedAt: null, reason: null };
+const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
+
+test('who was invited by name and is not coming is told once, while it is news', () => {
+  const declined = (id: string, minutes: number) =>
+    invited({ id, name: 'Omar', invitee: { ...invitee, response: 'declined', respondedAt: minutesAgo(minutes) } });
+  const silent = (id: string, minutes: number) =>
+    invited({ id, invitee: { ...invitee, response: 'pending', respondBy: minutesAgo(minutes) } });
+  const invites = [declined('a', 4), declined('b', 6), declined('c', 1), silent('d', 1), silent('e', -1)];
+  expect(invitationNotices(invites, new Set(['c'])).map(({ text }) => text)).toEqual([
+    'Omar declined your invitation to join the broadcast.',
+    "Your guest didn't answer your invitation.",
+  ]);
+});

@@ -1,0 +1,8 @@
+import './guests.css';
+
+export { createGuests, type Guests, useGuests } from './createGuests';
+export { InviteContributorDialog } from './invite/InviteContributorDialog';
+export { BackstageNotice } from './notices/BackstageNotice';
+export { CameraOffNotice } from './notices/CameraOffNotice';
+export { JoinRequest } from './notices/JoinRequest';
+export { guestsPart } from './state';

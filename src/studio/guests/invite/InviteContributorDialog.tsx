@@ -1,0 +1,256 @@
+import { Copy } from 'lucide-react';
+import { type FormEvent, useState, useSyncExternalStore } from 'react';
+import { AppModal, Button, Dialog, Select, Setting, Switch, TextField } from '../../../ui';
+import { isInviteSlot } from '../../remote';
+import { useStudio } from '../../runtime';
+import { BACKSTAGE_GROUP_ID, useSound } from '../../sound';
+import { useGuests } from '../createGuests';
+import { wordsOf } from '../productionCalls';
+import { LandingGroup } from './LandingGroup';
+
+const NOTICE_DISMISSED = 'varnelo:invite-auth-notice-dismissed';
+const PLACES = Array.from({ length: 8 }, (_, index) => ({ value: String(index + 1), label: String(index + 1) }));
+
+type Rights = { isManager: boolean; allowsChat: boolean; autoApproves: boolean; needsAccount: boolean };
+
+const isNoticeDismissed = (): boolean => {
+  try {
+    return localStorage.getItem(NOTICE_DISMISSED) === '1';
+  } catch {
+    return false;
+  }
+};
+const keepNoticeDismissed = (isDismissed: boolean) => {
+  try {
+    if (isDismissed) localStorage.setItem(NOTICE_DISMISSED, '1');
+    else localStorage.removeItem(NOTICE_DISMISSED);
+  } catch {
+    // Then it is shown again.
+  }
+};
+
+/** The link that is out, and whether it has been copied. */
+const ProductionLink = () => {
+  const { copyRelayInvite } = useGuests().actions;
+  const slot = useStudio(({ relays, remoteInvite }) =>
+    relays.find((relay) => isInviteSlot(relay) && relay.inviteId === remoteInvite?.id),
+  );
+  const [copied, setCopied] = useState({ link: '', error: '' });
+  const link = slot?.inviteUrl ?? '';
+  const copy = () =>
+    slot &&
+    copyRelayInvite(slot.id).then(
+      () => setCopied({ link, error: '' }),
+      (failure) => setCopied({ link: '', error: wordsOf(failure, 'Clipboard write failed.') }),
+    );
+  return (
+    <section className="invite__part" aria-label="Production invite">
+      <h3 className="legend">Production invite</h3>
+      <div className="invite__row">
+        <output className="input invite__link cut" title={link}>
+          {link || 'Create an invite for your first contributor'}
+        </output>
+        <Button icon={Copy} disabled={!slot} onClick={copy}>
+          {link && copied.link === link ? 'Copied' : 'Copy link'}
+        </Button>
+      </div>
+      {copied.error && (
+        <p className="guest-error" role="alert">
+          {copied.error}
+        </p>
+      )}
+    </section>
+  );
+};
+
+const DirectInvite = ({ onSend }: { onSend: (invitee: string) => Promise<void> }) => {
+  const [invitee, setInvitee] = useState('');
+  const [isSending, setSending] = useState(false);
+  const send = (event: FormEvent) => {
+    event.preventDefault();
+    if (!invitee.trim() || isSending) return;
+    setSending(true);
+    // What was refused is told by a notice, and the text stays.
+    onSend(invitee)
+      .then(() => setInvitee(''))
+      .catch(() => {})
+      .finally(() => setSending(false));
+  };
+  return (
+    <form className="invite__part" aria-label="Invite by username or email" onSubmit={send}>
+      <h3 className="legend">Invite by username or email</h3>
+      <div className="invite__row">
+        <TextField
+          label="VarNelo username or email to invite"
+          hideLabel
+          placeholder="Username or email of a VarNelo user"
+          maxLength={254}
+          autoComplete="off"
+          spellCheck={false}
+          disabled={isSending}
+          value={invitee}
+          onChange={setInvitee}
+        />
+        <Button type="submit" disabled={!invitee.trim()} isBusy={isSending}>
+          {isSending ? 'Sending…' : 'Send invite'}
+        </Button>
+      </div>
+    </form>
+  );
+};
+
+type RightProps = {
+  /** What it allows; behind the dot, what that means. */
+  label: string;
+  isOn: boolean;
+  isLocked?: boolean;
+  onChange: (isOn: boolean) => void;
+};
+
+const Right = ({ label, isOn, isLocked, onChange }: RightProps) => {
+  const [name, note] = label.split(' · ');
+  return (
+    <Setting name={name} note={note}>
+      <Switch
+        label={`${label}: ${isOn ? 'enabled' : 'disabled'}`}
+        isOn={isOn}
+        disabled={isLocked}
+        onChange={onChange}
+      />
+    </Setting>
+  );
+};
+
+const RightsOfGuests = ({ rights, onChange }: { rights: Rights; onChange: (rights: Rights) => void }) => {
+  const [isAsking, setAsking] = useState(false);
+  const [isTicked, setTicked] = useState(false);
+  const { isManager, allowsChat, autoApproves, needsAccount } = rights;
+  const set = (field: keyof Rights) => (isOn: boolean) => onChange({ ...rights, [field]: isOn });
+  return (
+    <>
+      <Right
+        label="Manager access · can use Backstage controls and requires authentication"
+        isOn={isManager}
+        onChange={set('isManager')}
+      />
+      <Right
+        label="Allow private Backstage chat for this invite"
+        isOn={allowsChat || isManager}
+        isLocked={isManager}
+        onChange={set('allowsChat')}
+      />
+      <Right
+        label="Auto-approve · guests on this link join without approval, always into Preview, heard in Backstage"
+        isOn={autoApproves}
+        onChange={set('autoApproves')}
+      />
+      <Right
+        label="VarNelo users only · invitee must sign in and pass authentication before joining"
+        isOn={needsAccount || isManager}
+        isLocked={isManager}
+        onChange={(isOn) => (isOn && !isNoticeDismissed() ? setAsking(true) : set('needsAccount')(isOn))}
+      />
+      <AppModal
+        open={isAsking}
+        title="Only registered VarNelo users will be able to join"
+        text="With this setting on, anyone opening the invite link has to sign in to a VarNelo account first. Someone without one will not be able to join the broadcast at all."
+        acceptText="Continue"
+        singleAction
+        dontShowAgain={{ label: 'Do not show this again', checked: isTicked, onChange: setTicked }}
+        onConfirm={() => {
+          keepNoticeDismissed(isTicked);
+          setAsking(false);
+          set('needsAccount')(true);
+        }}
+        onCancel={() => setAsking(false)}
+      />
+    </>
+  );
+};
+
+/** The group of the link that is out; for the next link, the one that was chosen last. */
+const useLandingGroup = () => {
+  const { guestGroups } = useSound();
+  const { linkDefaults } = useSyncExternalStore(guestGroups.subscribe, guestGroups.getState);
+  const inviteId = useStudio(({ remoteInvite }) => remoteInvite?.id ?? '');
+  const [chosen, setChosen] = useState(BACKSTAGE_GROUP_ID);
+  return {
+    group: linkDefaults[inviteId] ?? chosen,
+    choose: (group: string) => {
+      setChosen(group);
+      guestGroups.setLinkDefault(inviteId, group);
+    },
+  };
+};
+
+type InviteContributorDialogProps = {
+  onClose: () => void;
+  /** Nothing while there is no guest room. */
+  onOpenGuestRoom?: (() => void) | undefined;
+};
+
+/** Makes the links by which guests join, says what they may do, and where they land. */
+export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteContributorDialogProps) => {
+  const { createRemoteCameraSlot } = useGuests().actions;
+  const hasLink = useStudio(({ remoteInvite }) => remoteInvite !== null);
+  const [rights, setRights] = useState<Rights>({
+    ...{ isManager: false, allowsChat: true, autoApproves: false, needsAccount: false },
+  });
+  const [places, setPlaces] = useState('1');
+  const [isCreating, setCreating] = useState(false);
+  const landing = useLandingGroup();
+
+  const given = {
+    allowBackstageChat: rights.allowsChat || rights.isManager,
+    role: rights.isManager ? 'manager' : 'guest',
+    autoApprove: rights.autoApproves,
+  } as const;
+  const create = async () => {
+    setCreating(true);
+    const requireVarNeloAuth = rights.needsAccount || rights.isManager;
+    // A failure is told by a notice.
+    await createRemoteCameraSlot({
+      ...given,
+      requireVarNeloAuth,
+      maxUses: Number(places),
+      group: landing.group,
+    }).catch(() => {});
+    setCreating(false);
+  };
+
+  return (
+    <Dialog
+      title="Invite a contributor"
+      note="Create a single-use production invite for an authenticated Studio contributor."
+      className="invite"
+      onClose={onClose}
+      foot={
+        <>
+          {onOpenGuestRoom && <Button onClick={onOpenGuestRoom}>Guest room</Button>}
+          <Button kind="main" data-first-focus isBusy={isCreating} onClick={create}>
+            {isCreating ? 'Creating…' : hasLink ? 'Create a new link' : 'Create contributor invite'}
+          </Button>
+        </>
+      }
+    >
+      <ProductionLink />
+      <DirectInvite onSend={(invitee) => createRemoteCameraSlot({ ...given, requireVarNeloAuth: true, invitee })} />
+      <section className="invite__part" aria-label="Invite details">
+        <h3 className="legend">Invite details</h3>
+        <RightsOfGuests rights={rights} onChange={setRights} />
+        <Setting name="Contributors allowed on this link">
+          <Select
+            label="Contributors allowed on this invite link"
+            hideLabel
+            options={PLACES}
+            value={places}
+            onChange={setPlaces}
+          />
+        </Setting>
+        <Setting name="Guests from this link join">
+          <LandingGroup group={landing.group} onChange={landing.choose} />
+        </Setting>
+      </section>
+    </Dialog>
+  );
+};

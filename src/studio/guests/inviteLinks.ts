@@ -1,0 +1,46 @@
+import type { CreatedInvite } from '../../../bridge/production';
+import type { InviteLinks } from '../remote';
+
+const KEY = 'varnelo:invite-links:v1';
+const MOST = 40;
+
+type Entry = InviteLinks & { id: string; expiresAt: string };
+type Entries = Record<string, Entry>;
+
+const isValid = (entry: Partial<Entry> | null | undefined): entry is Entry =>
+  Date.parse(entry?.expiresAt ?? '') > Date.now();
+
+/** The service gives code and links of an invitation once. Here they outlive a restart, for as long as they work. */
+export const createInviteLinks = (storage: Pick<Storage, 'getItem' | 'setItem'>) => {
+  const read = (): Entries => {
+    try {
+      const stored: unknown = JSON.parse(storage.getItem(KEY) ?? '{}');
+      const entries = Object.entries((stored ?? {}) as Partial<Entries>);
+      return Object.fromEntries(entries.filter((entry): entry is [string, Entry] => isValid(entry[1])));
+    } catch {
+      return {};
+    }
+  };
+  const write = (entries: Entries) => {
+    const newest = Object.entries(entries)
+      .sort(([, a], [, b]) => Date.parse(b.expiresAt) - Date.parse(a.expiresAt))
+      .slice(0, MOST);
+    try {
+      storage.setItem(KEY, JSON.stringify(Object.fromEntries(newest)));
+    } catch {
+      // Then the link is there until the Studio is closed.
+    }
+  };
+  return {
+    remember: ({ id, expiresAt, universalLink, deepLink, code }: CreatedInvite) => {
+      if (expiresAt && (universalLink || deepLink))
+        write({ ...read(), [id]: { id, universalLink, deepLink, code, expiresAt } });
+    },
+    read: (id: string): InviteLinks | undefined => read()[id],
+    forget: (id: string) => {
+      const { [id]: known, ...others } = read();
+      if (known) write(others);
+    },
+  };
+};
+export type InviteLinksStore = ReturnType<typeof createInviteLinks>;

@@ -1,0 +1,163 @@
+import type { InviteRole } from '../../../bridge/production';
+import { desktopOnlyReason } from '../../config/studioRuntime';
+import type { Store } from '../../store';
+import { copyTextToClipboard } from '../../ui';
+import { inviteToRelay, isContributor, isInviteSlot, isUnclaimedLink, type RelayRecord } from '../remote';
+import { isContributing, type Notices, type StudioState } from '../runtime';
+import type { GuestList } from './guestList';
+import type { InviteLinksStore } from './inviteLinks';
+import type { OwnProduction } from './ownProduction';
+import { type AskProduction, wordsOf } from './productionCalls';
+
+const LASTS_MINUTES = 24 * 60;
+
+type InviteOptions = {
+  /** User name or e-mail address: the invitation goes to this person alone. */
+  invitee?: string;
+  name?: string;
+  role?: InviteRole;
+  requireVarNeloAuth?: boolean;
+  allowBackstageChat?: boolean;
+  maxUses?: number;
+  autoApprove?: boolean;
+  /** The guest group in which those land who come by this link. */
+  group?: string;
+};
+
+/** What invitations need of other areas. */
+export type InviteNeeds = {
+  setLandingGroup: (inviteId: string, group: string) => void;
+  /** Asks the operator for a nickname, and goes on when there is one. */
+  askForNickname: (request: { actionLabel: string; onReady: () => void }) => void;
+};
+
+type Given = InviteNeeds & {
+  store: Store<StudioState>;
+  isOffered: boolean;
+  ask: AskProduction;
+  production: Pick<OwnProduction, 'ensureOpen'>;
+  list: GuestList;
+  links: InviteLinksStore;
+  /** Somebody may arrive at any moment now. */
+  expectGuest: () => void;
+  notices: Pick<Notices, 'showNoticeModal'>;
+  addLog: (line: string) => void;
+};
+
+/** The service asks hosts for a name by which guests know them. */
+const asksForNickname = (message: string): boolean => /choose a nickname/i.test(message);
+
+/** The invitations that the operator makes, hands out and takes back. */
+export const createInvites = ({
+  store,
+  isOffered,
+  ask,
+  production,
+  list,
+  links,
+  setLandingGroup,
+  askForNickname,
+  expectGuest,
+  notices,
+  addLog,
+}: Given) => {
+  const slots = (): RelayRecord[] => store.getState().relays.filter(isInviteSlot);
+
+  /** One link is out at a time: an older one that nobody has used would let strangers in later. */
+  const replaceUnclaimed = async (productionId: string, by: string) => {
+    const replaced: string[] = [];
+    const unclaimed = slots().filter((slot) => slot.inviteId !== by && isUnclaimedLink(slot, productionId));
+    for (const { id, inviteId = '' } of unclaimed) {
+      try {
+        await ask('revokeInvite', { productionId, inviteId });
+        links.forget(inviteId);
+        replaced.push(id);
+      } catch (failure) {
+        addLog(`[remote] the previous invite link could not be replaced: ${wordsOf(failure, 'no answer')}`);
+      }
+    }
+    if (replaced.length === 0) return;
+    list.remove(replaced);
+    addLog(`[remote] the new link replaces ${replaced.length} unused link(s)`);
+  };
+
+  const create = async (options: InviteOptions) => {
+    const invitee = options.invitee?.trim() ?? '';
+    await production.ensureOpen();
+    const productionId = store.getState().remoteProduction?.id ?? '';
+    const isManager = options.role === 'manager';
+    expectGuest();
+    const answer = await ask('createInvite', {
+      productionId,
+      expiresInMinutes: LASTS_MINUTES,
+      maxUses: invitee ? 1 : Math.max(1, Math.round(Number(options.maxUses)) || 1),
+      name: invitee || options.name || `Guest Invite ${slots().length + 1}`,
+      requireVarNeloAuth: isManager || options.requireVarNeloAuth === true,
+      allowBackstageChat: isManager || options.allowBackstageChat === true,
+      role: isManager ? 'manager' : 'guest',
+      reserveSeats: true,
+      autoApprove: options.autoApprove === true,
+      ...(invitee && { invitee }),
+    });
+    const { invite } = answer;
+    if (options.group && !invitee) setLandingGroup(invite.id, options.group);
+    const slot = inviteToRelay(answer.production, invite, store.getState().relays.filter(isContributor).length);
+    const inviteeName = answer.invitee?.name || answer.invitee?.nickname || invitee;
+    // Only now: were the new link refused, the one that is out would still be needed.
+    if (!invitee && !answer.production.webinar?.enabled) await replaceUnclaimed(productionId, invite.id);
+    list.add(invitee ? { ...slot, inviteeName } : slot);
+    store.update((state) => ({
+      ...state,
+      remoteProduction: answer.production,
+      remoteInvite: invitee ? state.remoteInvite : invite,
+    }));
+    if (!invitee) links.remember(invite);
+    // The link lets people in: the log, which others may get to read, has its name only.
+    addLog(`[remote] created production invite for ${slot.name}`);
+    if (invitee)
+      notices.showNoticeModal({
+        title: 'Invitation sent',
+        text: `${inviteeName} has two minutes to answer it in the VarNelo app or Studio. Once they do, they join your guest list like any other guest.`,
+      });
+  };
+
+  const createRemoteCameraSlot = async (options: InviteOptions = {}): Promise<void> => {
+    if (isContributing(store.getState())) {
+      const text = 'Leave contributor mode before creating contribution invitations.';
+      notices.showNoticeModal({ title: 'Owner controls unavailable', text });
+      return;
+    }
+    if (!isOffered) {
+      const text = desktopOnlyReason('Contributor invites');
+      notices.showNoticeModal({ title: 'Desktop contributor invites required', text });
+      return;
+    }
+    try {
+      await create(options);
+    } catch (failure) {
+      const message = wordsOf(failure, 'Unable to create the production contribution invite.');
+      addLog(`[remote] failed to create production invite: ${message}`);
+      if (asksForNickname(message))
+        askForNickname({
+          actionLabel: 'Send invite',
+          onReady: () => void createRemoteCameraSlot(options).catch(() => {}),
+        });
+      else notices.showNoticeModal({ title: 'Contributor invite failed', text: message });
+      throw new Error(message);
+    }
+  };
+
+  return {
+    createRemoteCameraSlot,
+    copyRelayInvite: async (relayId: string): Promise<void> => {
+      const relay = list.find(relayId);
+      const link = relay?.inviteUrl || relay?.webUrl || relay?.appLink;
+      if (!link)
+        throw new Error(
+          'This invite was restored without its one-time secret link. Create a new invite to copy a link.',
+        );
+      await copyTextToClipboard(link);
+      addLog(`[remote] copied invite link for ${relay.name || relayId}`);
+    },
+  };
+};

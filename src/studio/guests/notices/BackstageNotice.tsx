@@ -1,0 +1,73 @@
+import { MessageSquare } from 'lucide-react';
+import { type FormEvent, useState } from 'react';
+import type { BackstageMessage } from '../../../../bridge/production';
+import { useStore } from '../../../store';
+import { Button, PassingNotice, TextField } from '../../../ui';
+import { useGuests } from '../createGuests';
+import { wordsOf } from '../productionCalls';
+
+const LONGEST_REPLY = 500;
+
+const Message = ({ message, onDismiss }: { message: BackstageMessage; onDismiss: () => void }) => {
+  const { sendBackstageMessage } = useGuests().actions;
+  const [reply, setReply] = useState('');
+  const [isSending, setSending] = useState(false);
+  const [error, setError] = useState('');
+
+  const send = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!reply.trim() || isSending) return;
+    setSending(true);
+    setError('');
+    try {
+      await sendBackstageMessage(reply);
+      onDismiss();
+    } catch (failure) {
+      setError(wordsOf(failure, 'Unable to send the backstage message.'));
+      setSending(false);
+    }
+  };
+
+  return (
+    <PassingNotice
+      icon={MessageSquare}
+      title="Backstage message"
+      text={
+        <span className="guest-words">
+          <bdi>{message.sender.name || 'Guest'}</bdi>: <bdi>{message.body}</bdi>
+        </span>
+      }
+      onDismiss={onDismiss}
+    >
+      <form className="guest-reply" onSubmit={send}>
+        <TextField
+          label="Reply backstage"
+          hideLabel
+          placeholder="Reply backstage"
+          autoComplete="off"
+          maxLength={LONGEST_REPLY}
+          value={reply}
+          onChange={setReply}
+        />
+        <Button type="submit" disabled={!reply.trim()} isBusy={isSending}>
+          Reply
+        </Button>
+      </form>
+      {error && (
+        <p className="guest-error" role="alert">
+          {error}
+        </p>
+      )}
+    </PassingNotice>
+  );
+};
+
+/** What a guest has written last, wherever the operator is working. */
+export const BackstageNotice = () => {
+  const message = useStore(useGuests().backstage, ({ messages }) =>
+    messages.findLast(({ sender }) => sender.role !== 'owner'),
+  );
+  const [closedId, setClosedId] = useState('');
+  if (!message || message.id === closedId) return null;
+  return <Message key={message.id} message={message} onDismiss={() => setClosedId(message.id)} />;
+};

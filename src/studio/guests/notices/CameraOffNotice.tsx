@@ -1,0 +1,32 @@
+import { VideoOff } from 'lucide-react';
+import { useState } from 'react';
+import { PassingNotice } from '../../../ui';
+import { isAdmitted, isContributor } from '../../remote';
+import { useStudio } from '../../runtime';
+
+/** Vero shows no picture of a guest, who may not know. */
+export const CameraOffNotice = () => {
+  const relay = useStudio(({ relays }) =>
+    relays.find(
+      (one) => isContributor(one) && isAdmitted(one) && one.stage === 'program' && one.contributorVideoMuted === true,
+    ),
+  );
+  const [closedId, setClosedId] = useState('');
+  // Whose camera goes off once more is news again.
+  if (closedId && closedId !== relay?.id) setClosedId('');
+  if (!relay || relay.id === closedId) return null;
+  return (
+    <PassingNotice
+      key={relay.id}
+      icon={VideoOff}
+      title="Camera stayed off"
+      text={
+        <>
+          <bdi>{relay.guestName || relay.name || 'A contributor'}</bdi> is on air with their camera off. Their audio is
+          unaffected.
+        </>
+      }
+      onDismiss={() => setClosedId(relay.id)}
+    />
+  );
+};

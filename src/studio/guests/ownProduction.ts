@@ -1,0 +1,98 @@
+import { patch, type Store, watchFields } from '../../store';
+import { isContributing, type StudioState } from '../runtime';
+import { type AskProduction, wordsOf } from './productionCalls';
+import { isProductionOpen } from './state';
+
+const FIRST_RETRY_MS = 2000;
+const LONGEST_RETRY_MS = 60_000;
+
+type Given = {
+  store: Store<StudioState>;
+  /** Whether this Studio can have guests at all. */
+  isOffered: boolean;
+  ask: AskProduction;
+  /** Takes relays out of the Studio that are gone at the service. */
+  removeRelays: (relayIds: readonly string[]) => void;
+  addLog: (line: string) => void;
+};
+
+/**
+ * Keeps the Studio's production open, so that guests can be invited at any time and whoever has an earlier link finds
+ * the door. While the service is away it tries again, ever more seldom.
+ */
+export const createOwnProduction = ({ store, isOffered, ask, removeRelays, addLog }: Given) => {
+  let opening: Promise<void> | undefined;
+  let ending: Promise<void> | undefined;
+  let retry: ReturnType<typeof setTimeout> | undefined;
+  let failures = 0;
+  let isOver = !isOffered;
+  let lastProblem = '';
+
+  const open = async () => {
+    const { isVero, veroStreamId, streamTitle } = store.getState();
+    const { production } = await ask('create', {
+      title: streamTitle.trim() || 'VarNelo Studio Production',
+      ...(isVero && veroStreamId && { streamId: veroStreamId }),
+    });
+    store.update((state) => (isProductionOpen(state) ? state : { ...state, remoteProduction: production }));
+    addLog(`[remote] opened production ${production.id} for this Studio session`);
+    clearTimeout(retry);
+    failures = 0;
+    lastProblem = '';
+  };
+  const tryLater = (failure: unknown) => {
+    const problem = wordsOf(failure, 'production bridge unavailable');
+    if (problem !== lastProblem) addLog(`[remote] could not open the production for this broadcast: ${problem}`);
+    lastProblem = problem;
+    clearTimeout(retry);
+    retry = setTimeout(keepOpen, Math.min(FIRST_RETRY_MS * 2 ** failures, LONGEST_RETRY_MS));
+    failures += 1;
+  };
+  /** One opening at a time, whoever needs it. */
+  const ensureOpen = (): Promise<void> => {
+    if (isProductionOpen(store.getState())) return Promise.resolve();
+    opening ??= open()
+      .catch((failure) => {
+        tryLater(failure);
+        throw failure;
+      })
+      .finally(() => {
+        opening = undefined;
+      });
+    return opening;
+  };
+  const keepOpen = () => {
+    if (!isOver && !isContributing(store.getState())) ensureOpen().catch(() => {});
+  };
+  const end = async () => {
+    const productionId = store.getState().remoteProduction?.id;
+    if (!productionId || !isProductionOpen(store.getState())) return;
+    const { production, terminatedContributions, enforcement } = await ask('end', { productionId });
+    const gone = store.getState().relays.filter((relay) => relay.productionId === productionId);
+    removeRelays(gone.map(({ id }) => id));
+    patch(store, { remoteProduction: production, remoteInvite: null });
+    const cleanup = enforcement?.state === 'pending' ? ' with media cleanup pending reconciler retry' : '';
+    addLog(
+      `[remote] production ${productionId} ended; ${terminatedContributions} contribution session(s) terminated${cleanup}.`,
+    );
+  };
+  const stop = watchFields(store, ['remoteProduction', 'contributorSession'], keepOpen);
+  keepOpen();
+
+  return {
+    ensureOpen,
+    /** Sends all guests home. The Studio then opens a fresh production for those to come. */
+    endRemoteProduction: (): Promise<void> => {
+      ending ??= end().finally(() => {
+        ending = undefined;
+      });
+      return ending;
+    },
+    dispose: () => {
+      isOver = true;
+      stop();
+      clearTimeout(retry);
+    },
+  };
+};
+export type OwnProduction = ReturnType<typeof createOwnProduction>;

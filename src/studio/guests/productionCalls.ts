@@ -1,0 +1,44 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+
+type Production = Required<NonNullable<VarNeloBridge['production']>>;
+
+/** What the operator reads when the host or the service gives no reason of its own. */
+const REFUSED = {
+  create: 'Unable to create the production workspace.',
+  end: 'The production server did not confirm termination.',
+  createInvite: 'Unable to create the production contribution invite.',
+  listInvites: 'Production contribution invites could not be loaded.',
+  revokeInvite: 'The production server did not confirm the invite revocation.',
+  listContributions: 'Production contributions could not be loaded.',
+  setContributionAdmission: 'The production server did not confirm the admission change.',
+  setContributionControls: 'The production server did not confirm the audio control.',
+  revokeContribution: 'The production server did not confirm the contributor removal.',
+  listBackstageMessages: 'Unable to load backstage messages.',
+  sendBackstageMessage: 'Unable to send the backstage message.',
+} satisfies Partial<Record<keyof Production, string>>;
+type Name = keyof typeof REFUSED;
+
+type Request<Asked extends Name> = Omit<Parameters<Production[Asked]>[0], 'token'>;
+type Answer<Asked extends Name> = Extract<Awaited<ReturnType<Production[Asked]>>, { ok: true }>;
+
+type Given = {
+  host: VarNeloBridge['production'];
+  token: () => string;
+  onAuthInvalid: () => void;
+};
+
+/** One way to ask about the production: whatever is not done is an error with words for the operator. */
+export const createProductionCalls =
+  ({ host, token, onAuthInvalid }: Given) =>
+  async <Asked extends Name>(name: Asked, request: Request<Asked>): Promise<Answer<Asked>> => {
+    const call = host?.[name] as ((request: object) => Promise<Answer<Asked> | { ok: false }>) | undefined;
+    const answer = await call?.({ token: token(), ...request });
+    if (answer?.ok) return answer;
+    const { authInvalid, message } = (answer ?? {}) as { authInvalid?: boolean; message?: string };
+    if (authInvalid) onAuthInvalid();
+    throw new Error(message || REFUSED[name]);
+  };
+export type AskProduction = ReturnType<typeof createProductionCalls>;
+
+export const wordsOf = (failure: unknown, fallback: string): string =>
+  (failure instanceof Error && failure.message) || fallback;

@@ -1,0 +1,159 @@
+import { vi } from 'vitest';
+import type { AdmissionNotice } from '../../../bridge/admission';
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { ContributionRecord, ListedInvite } from '../../../bridge/production';
+import { createStore } from '../../store';
+import { createNotices, type StudioState } from '../runtime';
+import { createDefaultStudioState } from '../studioState';
+import { createGuests } from './createGuests';
+
+type Production = NonNullable<VarNeloBridge['production']>;
+type Call = keyof Production;
+
+export const invited = (fields: Partial<ListedInvite> & { id: string }): ListedInvite => ({
+  ...{ productionId: 'p1', name: '', role: 'guest', status: 'active', maxUses: 1, useCount: 0, revokedAt: null },
+  ...{ requireVarNeloAuth: false, allowBackstageChat: true, expiresAt: '2100', createdAt: '2026', invitee: null },
+  ...fields,
+});
+
+/** Guests of a Studio whose service answers at once, fails, or waits for the test. Needs fake timers. */
+export const createTestProduction = () => {
+  const world = {
+    asked: [] as Call[],
+    failing: new Map<Call, string>(),
+    /** Answers to these wait until the test gives them. */
+    held: new Map<Call, (() => void)[]>(),
+    contributions: [] as ContributionRecord[],
+    invites: [] as ListedInvite[],
+    messages: [] as object[],
+    productions: 0,
+    notice: null as AdmissionNotice | null,
+    rings: 0,
+    log: [] as string[],
+    landing: new Map<string, string>(),
+    nicknameAsked: null as { actionLabel: string; onReady: () => void } | null,
+    answer: (_answer: { action: 'approve' | 'decline'; ids: string[] }) => {},
+    changed: (_kind: string) => {},
+    liveness: (_vero: boolean) => {},
+  };
+  const production = () => ({ id: `p${world.productions}`, status: 'draft' as const });
+  const find = (id: unknown) => world.contributions.find((one) => one.id === id) ?? { id: '' };
+  const change = (id: unknown, fields: Partial<ContributionRecord>) => {
+    world.contributions = world.contributions.map((one) => (one.id === id ? { ...one, ...fields } : one));
+    return { production: production(), contribution: find(id) };
+  };
+
+  const answers: Partial<Record<Call, (request: Record<string, unknown>) => object>> = {
+    create: () => {
+      world.productions += 1;
+      return { production: production() };
+    },
+    end: () => {
+      world.contributions = [];
+      return { production: { ...production(), status: 'ended' }, terminatedContributions: 1 };
+    },
+    listContributions: () => ({ production: production(), contributions: world.contributions }),
+    listInvites: () => ({ production: production(), invites: world.invites }),
+    createInvite: ({ name, invitee }) => {
+      const invite = invited({ id: `i${world.invites.length + 1}`, name: String(name) });
+      world.invites.push({ ...invite, ...(invitee ? { invitee: { userId: 'u' } as ListedInvite['invitee'] } : {}) });
+      return { production: production(), invite: { ...invite, universalLink: `https://a.test/${invite.id}` } };
+    },
+    revokeInvite: ({ inviteId }) => {
+      world.invites = world.invites.map((one) => (one.id === inviteId ? { ...one, status: 'revoked' } : one));
+      return { production: production() };
+    },
+    setContributionAdmission: ({ contributionId, status }) =>
+      change(contributionId, { admissionStatus: status as 'approved' }),
+    setContributionControls: ({ contributionId, audioMuted }) =>
+      change(contributionId, { remoteAudioMuted: audioMuted === true }),
+    listBackstageMessages: () => ({ messages: world.messages }),
+    sendBackstageMessage: ({ text }) => ({ message: { id: 'own', body: text, sender: { role: 'owner' } } }),
+  };
+  const host = Object.fromEntries(
+    Object.entries(answers).map(([name, answer]) => [
+      name,
+      async (request: Record<string, unknown>) => {
+        const call = name as Call;
+        world.asked.push(call);
+        const message = world.failing.get(call);
+        // What the service says is as old as its answer, however long that travels.
+        const given = message === undefined ? { ok: true, ...answer(request) } : { ok: false, message };
+        const waiting = world.held.get(call);
+        if (waiting) await new Promise<void>((arrives) => waiting.push(arrives));
+        return given;
+      },
+    ]),
+  );
+
+  const bridge = {
+    production: host,
+    admission: {
+      notify: async (notice: AdmissionNotice) => {
+        world.notice = notice;
+        return { ok: true };
+      },
+      clear: async () => {
+        world.notice = null;
+        return { ok: true };
+      },
+      onAction: (listener: typeof world.answer) => {
+        world.answer = listener;
+        return () => {};
+      },
+    },
+    roomEvents: {
+      subscribe: async () => ({ ok: true, vero: false }),
+      unsubscribe: async () => ({ ok: true }),
+      onChanged: (listener: (change: object) => void) => {
+        world.changed = (kind) => listener({ productionId: production().id, kind });
+        return () => {};
+      },
+      onVero: (listener: (notice: object) => void) => {
+        world.liveness = (vero) => listener({ productionId: production().id, vero, presence: vero });
+        return () => {};
+      },
+    },
+  } as unknown as VarNeloBridge;
+
+  const store = createStore<StudioState>(createDefaultStudioState(null));
+  const kept = new Map<string, string>();
+  const storage = { getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) };
+  const guests = createGuests({
+    store,
+    bridge,
+    capabilities: { remoteContributionInvites: true },
+    storage: storage as unknown as Storage,
+    token: () => 'token',
+    mediaOrigin: 'https://media.test',
+    notices: createNotices(store),
+    addLog: (line) => world.log.push(line),
+    onAuthInvalid: () => {},
+    setLandingGroup: (inviteId, group) => world.landing.set(inviteId, group),
+    askForNickname: (request) => {
+      world.nicknameAsked = request;
+    },
+    ring: () => {
+      world.rings += 1;
+    },
+  });
+
+  return {
+    world,
+    store,
+    guests,
+    /** Somebody stands at the door. */
+    arrive: (id: string, fields: Partial<ContributionRecord> = {}) => {
+      world.contributions.push({ id, label: id, status: 'vero', admissionStatus: 'pending', ...fields });
+      world.changed('people');
+    },
+    hold: (call: Call) => world.held.set(call, []),
+    release: async (call: Call) => {
+      for (const arrives of world.held.get(call) ?? []) arrives();
+      world.held.delete(call);
+      await vi.advanceTimersByTimeAsync(0);
+    },
+    countOf: (call: Call) => world.asked.filter((name) => name === call).length,
+    relay: (id: string) => store.getState().relays.find((relay) => relay.id === `production:${id}`),
+  };
+};

@@ -1,0 +1,102 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { createStore, patch, type Store, watch } from '../../store';
+import { keepUnchanged } from '../remote';
+import type { StudioState } from '../runtime';
+import { playTones } from '../sound';
+import type { GuestDecisions } from './guestDecisions';
+import { buildAdmissionNotice, isPresentGuest, listWaitingGuests, type WaitingGuest } from './waitingGuests';
+
+const REPEAT_NOTICE_MS = 15_000;
+const BETWEEN_CHIMES_MS = 4000;
+const CHIME = [
+  { hertz: 880, afterSec: 0 },
+  { hertz: 1174.66, afterSec: 0.14 },
+];
+
+type Given = {
+  store: Store<StudioState>;
+  host: VarNeloBridge['admission'];
+  setGuestAdmission: GuestDecisions['setGuestAdmission'];
+  /** Rings for the operator, on the output with this id. */
+  ring?: (outputId: string) => void;
+};
+
+const ringOnOutput = (outputId: string) => {
+  console.info(`[guests] arrival sound on ${outputId || 'default'}`);
+  playTones({ tones: CHIME, volume: 0.09, outputId: outputId === 'default' ? '' : outputId }).catch(() => {});
+};
+
+/** Whoever comes is announced by a sound, by the desktop's notifications, and by a question in the Studio. */
+export const createWaitingRoom = ({ store, host, setGuestAdmission, ring = ringOnOutput }: Given) => {
+  /** Whom the Studio asks about. Others wait their turn; those whom the operator keeps waiting are left alone. */
+  const room = createStore<{ guest: WaitingGuest | null }>({ guest: null });
+  let kept = new Set<string>();
+  let present = new Set(
+    store
+      .getState()
+      .relays.filter(isPresentGuest)
+      .map(({ id }) => id),
+  );
+  let rangAt = 0;
+  let told = '[]';
+  let repeating: ReturnType<typeof setInterval> | undefined;
+
+  const chime = () => {
+    if (Date.now() - rangAt < BETWEEN_CHIMES_MS) return;
+    rangAt = Date.now();
+    ring(store.getState().selectedSpeakerId);
+  };
+
+  /** Those who have been answered are on their way in or out. */
+  const unanswered = () => listWaitingGuests(store.getState().relays).filter(({ isSaving }) => !isSaving);
+  const notify = () => {
+    const notice = buildAdmissionNotice(unanswered());
+    if (notice) host?.notify?.(notice).catch(() => {});
+  };
+  const announce = () => {
+    const about = JSON.stringify(unanswered().map(({ id, name, error }) => [id, name, error]));
+    if (about === told) return;
+    told = about;
+    clearInterval(repeating);
+    if (about === '[]') host?.clear?.().catch(() => {});
+    else {
+      notify();
+      repeating = setInterval(notify, REPEAT_NOTICE_MS);
+    }
+  };
+
+  const follow = () => {
+    const { relays } = store.getState();
+    const before = present;
+    present = new Set(relays.filter(isPresentGuest).map(({ id }) => id));
+    const hasNewcomer = [...present].some((id) => !before.has(id));
+
+    const waiting = listWaitingGuests(relays);
+    kept = new Set([...kept].filter((id) => waiting.some((guest) => guest.id === id)));
+    const next = waiting.find(({ id }) => !kept.has(id));
+    const { guest } = room.getState();
+    patch(room, { guest: next ? keepUnchanged(guest ?? undefined, next) : null });
+    if (hasNewcomer || (next && next.id !== guest?.id)) chime();
+    announce();
+  };
+  const answer = ({ action, ids }: { action: 'approve' | 'decline'; ids: string[] }) => {
+    const status = action === 'approve' ? 'approved' : 'declined';
+    // A failure stands with the guest, who is then announced again.
+    for (const { id } of unanswered()) if (ids.includes(id)) setGuestAdmission(id, status).catch(() => {});
+  };
+  const stops = [watch(store, ({ relays }) => relays, follow), host?.onAction?.(answer)];
+  follow();
+
+  return {
+    store: room,
+    keepWaiting: (relayId: string) => {
+      kept.add(relayId);
+      follow();
+    },
+    dispose: () => {
+      for (const stop of stops) stop?.();
+      clearInterval(repeating);
+      if (told !== '[]') host?.clear?.().catch(() => {});
+    },
+  };
+};

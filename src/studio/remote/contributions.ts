@@ -1,0 +1,172 @@
+import type { ContributionRecord, ProductionRecord } from '../../../bridge/production';
+import { type GuestProfile, type RelayRecord, shareSlotId } from './relay';
+
+const STATUS_WORDS: Record<string, string> = {
+  vero: 'receiving',
+  connecting: 'connected',
+  muted: 'ready',
+  disconnected: 'offline',
+  revoked: 'ended',
+};
+const ACTIVE = ['connecting', 'vero', 'muted'];
+const WEBINAR_ROLES = ['attendee', 'speaker', 'cohost'];
+const LONGEST_BIO = 160;
+
+const contributionRelayId = (contributionId: string): string => `production:${contributionId}`;
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
+const textOrNull = (value: unknown): string | null => textOf(value) || null;
+
+/** Strangers give these addresses, and the Studio shows or opens them. */
+const addressOf = (value: unknown, isAllowed: (address: URL) => boolean): string => {
+  const text = textOf(value);
+  const address = text ? URL.parse(text) : null;
+  return address && isAllowed(address) ? address.href : '';
+};
+const isOfTheWeb = ({ protocol, username, password }: URL) => /^https?:$/.test(protocol) && !username && !password;
+
+const readProfile = (given: ContributionRecord['contributorProfile']): GuestProfile | null => {
+  const profile = {
+    bio: [...textOf(given?.bio)].slice(0, LONGEST_BIO).join(''),
+    linkedinUrl: addressOf(
+      given?.linkedinUrl,
+      (address) => isOfTheWeb(address) && /(^|\.)linkedin\.com$/.test(address.hostname),
+    ),
+    websiteUrl: addressOf(given?.websiteUrl, isOfTheWeb),
+  };
+  return Object.values(profile).some(Boolean) ? profile : null;
+};
+
+/** Where previews and return feeds are found, whatever path the server's address has. Empty without one. */
+export const mediaOriginOf = (serverAddress: string): string => URL.parse(serverAddress.trim())?.origin ?? '';
+
+/** The addresses under which the media server plays a guest, and takes what they see and hear. */
+const mediaAddressOf = (origin: string, kind: 'whep' | 'whip', stream: string): string =>
+  origin && `${origin}/webrtc/${kind}/?app=vero&stream=${encodeURIComponent(stream)}`;
+
+/** The voice of a guest has a channel that no name can meet: two guests may be called Ana, and one of them "System". */
+const channelNameOf = (contributionId: string): string => `guest:${contributionId}`;
+
+/** A guest as the Studio keeps them. `index` numbers those without a name. */
+export const contributionToRelay = (
+  contribution: ContributionRecord,
+  production: ProductionRecord,
+  mediaOrigin: string,
+  index = 0,
+): RelayRecord => {
+  const { id, status = '', sourceType = 'camera', controls, permissions } = contribution;
+  const { preview = {}, ingest = {} } = contribution;
+  const sources = [contribution, preview, ingest];
+  const productionId = contribution.productionId || production.id;
+  const first = (field: 'streamKey' | 'whepPreviewUrl' | 'previewUrl' | 'playbackUrl') =>
+    sources.map((source) => textOf(source[field])).find(Boolean) ?? '';
+
+  const streamKey = first('streamKey') || `${productionId}_${id}_${sourceType}`;
+  const whepPreviewUrl = first('whepPreviewUrl') || mediaAddressOf(mediaOrigin, 'whep', streamKey);
+  const [previewUrl, playbackUrl] = [first('previewUrl'), first('playbackUrl')];
+  const credentials = sources.map(({ authorization }) => authorization).find((given) => given?.token);
+  const isActive = ACTIVE.includes(status);
+  const hasOtherPreview = [previewUrl, playbackUrl].some((address) => address && address !== whepPreviewUrl);
+  const canPreview = isActive && (Boolean(whepPreviewUrl && credentials) || hasOtherPreview);
+
+  const isOnStage = contribution.tallyState === 'preview' || contribution.tallyState === 'program';
+  const admissionStatus = contribution.admissionStatus ?? (isOnStage ? 'approved' : 'pending');
+  const tallyState = (admissionStatus === 'approved' && contribution.tallyState) || 'idle';
+  const stage = tallyState === 'idle' ? 'hidden' : tallyState;
+  const name = textOf(contribution.label) || `Remote Camera ${index + 1}`;
+  const returnAddress = mediaAddressOf(mediaOrigin, 'whip', `${productionId}_${id}_return`);
+  const kind = { obs: 'OBS WHIP contribution', screen: 'Remote screen contribution' }[sourceType as string];
+
+  const relay: RelayRecord = {
+    id: contributionRelayId(id),
+    slotId: id,
+    sourceType: 'mobile-device',
+    contributionSourceType: sourceType,
+    viewerLabel: kind ?? 'Remote camera contribution',
+    productionId,
+    contributionId: id,
+    ...(contribution.inviteId && { inviteId: contribution.inviteId }),
+    name,
+    guestName: name,
+    audioChannelName: channelNameOf(id),
+
+    status: STATUS_WORDS[status] ?? 'waiting',
+    departed: status === 'disconnected',
+    requestedAt: textOrNull(contribution.createdAt),
+    admissionStatus,
+    autoApproved: contribution.autoApproved === true,
+    askedAgain: Math.max(0, Number(contribution.askedAgain) || 0),
+    tallyState,
+    tallyStatus: 'idle',
+    stage,
+    enabled: canPreview && stage !== 'hidden',
+
+    remoteAudioMuted: Boolean(contribution.remoteAudioMuted ?? controls?.audioMuted),
+    remoteVideoMuted: Boolean(controls?.videoMuted),
+    contributorSelfMuted: status === 'muted',
+    contributorVideoMuted: Boolean(contribution.videoMuted),
+    contributorMirrored: Boolean(contribution.mirrored),
+    guestPictureUrl: addressOf(contribution.contributorPictureUrl, ({ protocol }) => protocol === 'https:') || null,
+    guestProfile: readProfile(contribution.contributorProfile),
+    contributorUserId: textOrNull(contribution.userId),
+    ownerDevice: contribution.ownerDevice === true,
+    webClient: contribution.webClient === true,
+
+    webinarRole: WEBINAR_ROLES.find((role) => role === contribution.webinarRole) ?? null,
+    webinarPermissions: permissions
+      ? {
+          canUnmute: Boolean(permissions.canUnmute),
+          canCamera: Boolean(permissions.canCamera),
+          canShare: Boolean(permissions.canShare),
+        }
+      : null,
+    webinarMicOpen: contribution.micOpen === true,
+    handRaisedAt: textOrNull(contribution.handRaisedAt),
+    shareRequestedAt: textOrNull(contribution.shareRequestedAt),
+
+    streamKey,
+    whepPreviewUrl,
+    previewUrl,
+    playbackUrl,
+    authorization: credentials ? { scheme: credentials.scheme || 'Bearer', token: credentials.token ?? '' } : null,
+    iceServers: preview.iceServers ?? ingest.iceServers ?? [],
+    returnFeed: ingest.returnFeed ?? preview.returnFeed ?? (returnAddress ? { whipUrl: returnAddress } : null),
+    subscribeStatus: canPreview ? 'idle' : 'missing-credentials',
+  };
+  return canPreview ? relay : { ...relay, subscribeError: whyNoPreview(relay) };
+};
+
+const whyNoPreview = ({ status }: RelayRecord): string => {
+  if (status === 'offline') return 'Contributor is disconnected. Refresh after they rejoin.';
+  if (status === 'ended') return 'Contribution was revoked.';
+  return 'Waiting for owner-side preview credentials from the production API.';
+};
+
+/** The screen that a guest shares beside their camera. It is on the stage from the moment it is there. */
+export const shareScreenRelay = (
+  contribution: ContributionRecord,
+  production: ProductionRecord,
+  mediaOrigin: string,
+): RelayRecord | null => {
+  const { sharing, sharePreview, id } = contribution;
+  if (!sharing || !sharePreview?.whepPreviewUrl || !sharePreview.authorization?.token) return null;
+  const { whepPreviewUrl, streamKey = '', authorization, iceServers } = sharePreview;
+  const shared = { whepPreviewUrl, streamKey, authorization };
+  const of: ContributionRecord = {
+    ...{ id, productionId: contribution.productionId, status: contribution.status, label: contribution.label },
+    ...shared,
+    sourceType: 'screen',
+    preview: { ...shared, iceServers },
+    admissionStatus: 'approved',
+    tallyState: 'program',
+  };
+  const name = `${textOf(contribution.label) || 'A participant'} - screen`;
+  return {
+    ...contributionToRelay(of, production, mediaOrigin),
+    id: `${contributionRelayId(id)}:share`,
+    slotId: shareSlotId(id),
+    contributionId: '',
+    audioChannelName: `${channelNameOf(id)}:share`,
+    ...{ name, guestName: name },
+  };
+};

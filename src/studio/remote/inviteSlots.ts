@@ -1,0 +1,48 @@
+import type { CreatedInvite, InviteRole, ListedInvite, ProductionRecord } from '../../../bridge/production';
+import { inviteSlotId, type RelayRecord } from './relay';
+
+/** The service gives them once, when an invitation is made. */
+export type InviteLinks = { code?: string; universalLink?: string; deepLink?: string };
+
+export const slotRelayId = (productionId: string, inviteId: string): string => `invite:${productionId}:${inviteId}`;
+
+/** An invitation in the list of relays. `index` numbers those without a name. */
+export const inviteToRelay = (
+  production: ProductionRecord,
+  invite: ListedInvite | CreatedInvite,
+  index: number,
+  links: InviteLinks = invite as CreatedInvite,
+): RelayRecord => {
+  const name = invite.name?.trim() || `Guest Invite ${index + 1}`;
+  const { universalLink = '', deepLink = '' } = links;
+  const { invitee, role } = invite as { invitee?: unknown; role?: InviteRole };
+  return {
+    id: slotRelayId(production.id, invite.id),
+    slotId: inviteSlotId(invite.id),
+    productionId: production.id,
+    inviteId: invite.id,
+    ...(invite.name && { inviteName: invite.name }),
+    ...(Boolean(invitee) && { inviteeName: name }),
+    inviteRequiresAuth: invite.requireVarNeloAuth === true,
+    inviteAllowsBackstage: invite.allowBackstageChat === true,
+    inviteRole: role ?? 'guest',
+    inviteStatus: invite.status ?? 'active',
+    ...(invite.expiresAt && { inviteExpiresAt: invite.expiresAt }),
+    inviteMaxUses: invite.maxUses ?? 1,
+    inviteUseCount: invite.useCount ?? 0,
+    ...{ name, guestName: name },
+    sourceType: 'mobile-device',
+    status: 'waiting',
+    viewerLabel: 'Production contributor invite',
+    inviteUrl: universalLink || deepLink,
+    webUrl: universalLink,
+    appLink: deepLink,
+    stage: 'hidden',
+    enabled: false,
+  };
+};
+
+type Unclaimed = Pick<RelayRecord, 'inviteeName' | 'inviteStatus' | 'inviteUseCount' | 'productionId'>;
+/** A link that nobody has opened yet. A new one takes its place; one that was made for somebody stays theirs. */
+export const isUnclaimedLink = (slot: Unclaimed, productionId: string): boolean =>
+  slot.productionId === productionId && !slot.inviteeName && slot.inviteStatus === 'active' && !slot.inviteUseCount;

@@ -1,0 +1,9 @@
+/** The record that is there already, when nothing about it is new: then nobody draws anything. */
+export const keepUnchanged = <Record extends object>(before: Record | undefined, next: Record): Record => {
+  if (!before) return next;
+  const fields = Object.keys(next) as (keyof Record)[];
+  const isSame = (field: keyof Record) =>
+    Object.is(before[field], next[field]) ||
+    (typeof next[field] === 'object' && JSON.stringify(before[field]) === JSON.stringify(next[field]));
+  return fields.length === Object.keys(before).length && fields.every(isSame) ? before : next;
+};

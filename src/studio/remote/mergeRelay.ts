@@ -1,0 +1,70 @@
+import { type GuestRelay, isRemotePreviewReady, type RelayRecord, remotePreviewStatusText } from './relay';
+import { relayMediaChanged } from './relayRecords';
+import { isRemotePicturePaused } from './remoteLayers';
+
+type Field = keyof GuestRelay;
+
+/**
+ * What the operator decides about a guest, by the fields that it sets. While a decision is on its way, and in every
+ * list that was asked for before it was confirmed, the service's word is older than the Studio's.
+ */
+const DECISIONS: { isSaving: (relay: GuestRelay) => unknown; confirmedAt: Field; fields: Field[] }[] = [
+  {
+    isSaving: ({ admissionStatusSaving }) => admissionStatusSaving,
+    confirmedAt: 'admissionConfirmedAt',
+    fields: ['admissionStatus', 'admissionConfirmedAt'],
+  },
+  {
+    isSaving: ({ audioControlSaving }) => audioControlSaving,
+    confirmedAt: 'audioControlConfirmedAt',
+    fields: ['remoteAudioMuted', 'remoteVideoMuted', 'audioControlConfirmedAt'],
+  },
+  {
+    isSaving: ({ tallyStatus }) => tallyStatus === 'saving',
+    confirmedAt: 'tallyConfirmedAt',
+    fields: ['stage', 'tallyState', 'enabled', 'tallyStatus', 'tallyPendingStage', 'tallyConfirmedAt'],
+  },
+];
+/** What the service knows nothing of. */
+const LOCAL: Field[] = [
+  ...(['admissionStatusSaving', 'admissionError', 'audioControlSaving', 'audioControlError'] as const),
+  ...(['videoFlowing', 'videoFlowingAt'] as const),
+];
+
+const pick = (relay: GuestRelay, fields: readonly Field[]): Partial<GuestRelay> =>
+  Object.fromEntries(fields.flatMap((field) => (relay[field] === undefined ? [] : [[field, relay[field]]])));
+
+/** A preview that runs goes on, and one that has failed stays so until something about it is new. */
+const previewState = (local: GuestRelay, server: RelayRecord): Partial<GuestRelay> => {
+  if (!isRemotePreviewReady(server))
+    return { subscribeError: server.subscribeError ?? remotePreviewStatusText(server) ?? '' };
+  if (local.subscribeStatus === 'connected') return { subscribeStatus: 'connected' };
+  return local.subscribeStatus === 'error' && !relayMediaChanged(local, server)
+    ? pick(local, ['subscribeStatus', 'subscribeError'])
+    : {};
+};
+
+/** The record that the Studio holds, with what the service has said since `askedAt`. */
+export const mergeServerRelay = (
+  local: RelayRecord | undefined,
+  server: RelayRecord,
+  askedAt = Date.now(),
+): RelayRecord => {
+  if (!local) return server;
+  const held = DECISIONS.filter(
+    ({ isSaving, confirmedAt }) => isSaving(local) || Number(local[confirmedAt] ?? 0) > askedAt,
+  ).flatMap(({ fields }) => fields);
+  const pausesPictureWhenOff = isRemotePicturePaused(local, server.contributorVideoMuted === true, Date.now());
+  return {
+    ...server,
+    ...pick(local, LOCAL),
+    ...pick(local, held),
+    ...previewState(local, server),
+    ...(pausesPictureWhenOff !== undefined && { pausesPictureWhenOff }),
+    // The operator may have given another name.
+    name: local.name || server.name,
+    guestName: local.guestName || server.guestName || server.name,
+    guestPictureUrl: server.guestPictureUrl ?? local.guestPictureUrl ?? null,
+    guestProfile: server.guestProfile ?? local.guestProfile ?? null,
+  };
+};

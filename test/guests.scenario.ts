@@ -1,0 +1,68 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { startNotifications } from './harness/notifications';
+import { startSignedIn } from './harness/signedIn';
+import { eventually, test } from './harness/studio';
+
+const openInviteDialog = async (page: Page) => {
+  await page.getByRole('button', { name: 'Add source' }).first().click();
+  await page.getByRole('button', { name: 'Contributor invite' }).click();
+  return page.getByRole('dialog', { name: 'Invite a contributor' });
+};
+
+const createLink = async (page: Page, places: string): Promise<string> => {
+  const dialog = await openInviteDialog(page);
+  await dialog.getByRole('combobox', { name: /^Contributors allowed/ }).selectOption(places);
+  await dialog.getByRole('button', { name: 'Create contributor invite' }).click();
+  const link = await eventually(async () => (await dialog.getByRole('status').textContent())?.match(/http\S+/)?.[0]);
+  await dialog.getByRole('button', { name: 'Close' }).click();
+  return link;
+};
+const requestOf = (page: Page, name: string) => page.getByRole('dialog', { name: `${name} wants to join` });
+
+test('a guest waits until the operator has the time, is let in from the desktop, and outlives a restart', async ({
+  computer,
+}) => {
+  const { address } = await computer.startKeyring();
+  const desktop = await startNotifications(address);
+  const { page, service, studio } = await startSignedIn(computer);
+  const link = await createLink(page, '1');
+
+  const title = page.getByRole('textbox', { name: 'Stream Title' });
+  await title.pressSequentially('Harbour ');
+  const name = '<b>Tom & Co</b>';
+  const tom = await service.joinGuest(link, { name });
+  await requestOf(page, name).waitFor();
+  await page.keyboard.type('film night');
+  await page.keyboard.press('Enter');
+  expect((await title.inputValue()).trim()).toBe('Harbour film night');
+  await expect(service.joinGuest(link, { name: 'Ben' })).rejects.toThrow('already in use');
+
+  // The show's shortcuts work beside the request.
+  await title.blur();
+  await page.keyboard.press('Control+Shift+4');
+  await page.getByText('No chat yet').waitFor({ state: 'hidden' });
+  expect((await tom.state()).admissionStatus).toBe('pending');
+
+  computer.display.run('xdotool', 'search', '--name', 'VarNelo Vero Desktop', 'windowminimize');
+  const notice = await desktop.press('Approve');
+  expect(notice).toMatchObject({ program: 'VarNelo Vero Desktop', title: `${name} is waiting to join` });
+  await requestOf(page, name).waitFor({ state: 'detached' });
+  await eventually(tom.state, ({ admissionStatus }) => admissionStatus === 'approved');
+
+  await tom.writeBackstage('When am I on?');
+  await page.getByText(`${name}: When am I on?`).waitFor();
+  await page.getByRole('textbox', { name: 'Reply backstage' }).fill('In five minutes');
+  await page.keyboard.press('Enter');
+  await eventually(tom.state, ({ said }) => said.some((line) => line.includes('In five minutes')));
+
+  const next = await createLink(page, '2');
+  studio.host.kill('SIGTERM');
+  await studio.ended;
+  const again = await computer.start({ env: service.studioEnvironment }).page();
+  const dialog = await openInviteDialog(again);
+  await dialog.getByText(next).waitFor();
+  await dialog.getByRole('button', { name: 'Copy link' }).click();
+  await dialog.getByRole('button', { name: 'Copied' }).waitFor();
+  expect((await tom.state()).admissionStatus).toBe('approved');
+});
