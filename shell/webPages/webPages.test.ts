@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createInput } from './input';
 import { refusalOf } from './loading';
 import type { PageInput } from './messages';
+import { createPictureGate } from './pictures';
 import { createScreencast } from './screencast';
 
 test.each([
@@ -50,6 +51,20 @@ test('keys arrive under the names and numbers that pages know', () => {
     { type: 'rawKeyDown', key: 'a', windowsVirtualKeyCode: 65, modifiers: 10 },
     { type: 'rawKeyDown', key: '.', windowsVirtualKeyCode: 0, modifiers: 10 },
   ]);
+});
+
+test('a reader that falls behind gets the newest picture next, and holds nobody up for the others', async () => {
+  const sent: string[] = [];
+  const left: string[] = [];
+  const gate = createPictureGate((png) => sent.push(png.toString()));
+  const offer = (text: string) => gate.offer(Buffer.from(text)).then(() => left.push(text));
+  const offers = ['one', 'two', 'three'].map(offer);
+  await offers[1];
+  expect([sent, left]).toEqual([['one'], ['two']]);
+  gate.taken();
+  gate.close();
+  await Promise.all(offers);
+  expect(sent).toEqual(['one', 'three']);
 });
 
 test('nobody gets a picture of an earlier page, or of one that has not painted', async () => {

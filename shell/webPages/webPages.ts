@@ -44,7 +44,7 @@ export const createWebPages = ({ origin, painted, failed, lost }: Given): WebPag
     child.send({ origin, secret } satisfies HelperStart, () => {});
     const address = new Promise<string>((ready, refuse) => {
       child.on('message', (news: HelperNews) => {
-        if (news.kind === 'ready') ready(`http://127.0.0.1:${news.port}/${secret}`);
+        if (news.kind === 'ready') ready(`ws://127.0.0.1:${news.port}/${secret}`);
         else if (news.kind === 'painted') painted(news.id);
         else failed(news.id, news);
       });

@@ -45,6 +45,8 @@ export const screens: Record<string, ComponentType> = {
   'dialog-add-source': sources.AddSource,
   'dialog-text': sources.EditText,
   'dialog-image-library': sources.ImageLibrary,
+  'dialog-web-library': sources.WebLibrary,
+  'dialog-web-overlay': sources.EditOverlay,
   'dialog-share-screen': screenShares.ShareScreen,
   'dialog-nothing-to-share': screenShares.NothingToShare,
   'dialog-end-vero': dialogs.EndVero,

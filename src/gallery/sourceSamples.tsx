@@ -10,6 +10,8 @@ import { listImageItems } from '../studio/sources/images/libraryItems';
 import { SourcesPanel } from '../studio/sources/panel/SourcesPanel';
 import { listSourceChoices } from '../studio/sources/sourceChoices';
 import { TextSourceDialog } from '../studio/sources/text/TextSourceDialog';
+import { WebLayerLibraryDialog } from '../studio/sources/web/WebLayerLibraryDialog';
+import { WebOverlayDialog } from '../studio/sources/web/WebOverlayDialog';
 import { Panel } from '../ui';
 import { createSampleRuntime } from './sampleStudio';
 
@@ -25,12 +27,17 @@ const guestName: TextSource = {
   content: 'Tomas Reyne',
   style: defaultTextStyle(),
 };
+const scores = {
+  ...{ ...box, id: 'scores', name: 'Scores', url: 'https://scores.example.com/board', width: 1920, height: 1080 },
+  error: 'scores.example.com could not be loaded (the server is down)',
+};
 const logo = { ...box, id: 'logo', name: 'Harbour Nights', url: pictureIn('teal'), locked: true };
 const lost = { ...box, id: 'poster', name: 'Poster', url: '', visible: false };
 
 const production: Partial<StudioState> = {
   isVero: true,
   textSources: [guestName],
+  webSources: [scores],
   imageLayers: [lost, logo],
   cameraSources: [{ ...box, id: 'table', name: 'Table', deviceId: 'table', enabled: false }],
   screenShares: [{ ...box, id: 'list', name: 'Set list', desktopSourceId: 'screen:0', hasAudio: true, visible: false }],
@@ -109,4 +116,24 @@ export const ImageLibrary = () => (
     onDelete={nothing}
     onClose={nothing}
   />
+);
+
+const page = { refreshSeconds: 0, reloadOnSceneActivation: false, interactive: false, usedAtMs: 0 };
+const usedPages = [
+  { ...page, url: 'https://scores.example.com/board', name: 'Scores', width: 1920, height: 1080 },
+  { ...page, url: 'https://alerts.example.com/', name: '', width: 800, height: 600 },
+];
+
+export const WebLibrary = () => (
+  <WebLayerLibraryDialog
+    listLibrary={async () => ({ ok: true, items: usedPages })}
+    forgetPage={async () => {}}
+    onPick={nothing}
+    onImport={nothing}
+    onClose={nothing}
+  />
+);
+
+export const EditOverlay = () => (
+  <WebOverlayDialog editing={scores} onSubmit={async () => ({ ok: true })} onReloadNow={nothing} onClose={nothing} />
 );

@@ -1,6 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { WebSource } from '../composition';
 import type { PagePictures } from './pictures/pagePictures';
+import type { PageNews } from './pictures/pageWorker';
 import type { WantedPage } from './wantedPages';
 
 /** One domain of the host answers all of it, or none. */
@@ -10,9 +11,10 @@ type Given = {
   id: string;
   host: OverlayHost;
   source: WebSource;
-  openPictures: (page: WebSource, lost: (reason: string) => void) => PagePictures;
+  openPictures: (page: WebSource, hear: (news: PageNews) => void) => PagePictures;
   failed: (message: string) => void;
   stopped: () => void;
+  addLog: (line: string) => void;
 };
 
 const AGAIN_AFTER_MS = 1000;
@@ -21,7 +23,7 @@ const AGAIN_AFTER_MS = 1000;
  * One running page: it is opened in the host, or found there, and its pictures are collected. When the host's browser
  * has ended, it is opened again by itself. The layer shows the last picture until then.
  */
-export const runOverlayPage = ({ id, host, source, openPictures, failed, stopped }: Given) => {
+export const runOverlayPage = ({ id, host, source, openPictures, failed, stopped, addLog }: Given) => {
   let settings = { refreshSeconds: source.refreshSeconds ?? 0, interactive: source.interactive === true };
   let isStopped = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -40,7 +42,10 @@ export const runOverlayPage = ({ id, host, source, openPictures, failed, stopped
     failed(opened?.message || 'The overlay page could not be opened.');
     connectAgain();
   };
-  const pictures = openPictures(source, connectAgain);
+  const pictures = openPictures(source, ({ kind, reason }) => {
+    if (kind === 'lost') connectAgain();
+    else addLog(`[web-overlay] ${id} frame decode failed: ${reason}`);
+  });
 
   let lastView = '';
   return {

@@ -1,4 +1,3 @@
-import { createByteReader } from '../../../readBytes';
 import type { Size } from '../../composition';
 
 /** Red, green, blue and 255 for each pixel. They are valid until the next picture is asked for. */
@@ -12,7 +11,19 @@ const HEAD_BYTES = 24;
  * completes a picture, one without a picture says that the source is gone. Any other end is a failure.
  */
 export async function* readPictures(body: ReadableStream<Uint8Array>): AsyncGenerator<DesktopPicture> {
-  const fill = createByteReader(body, 'The capture helper has ended.');
+  const reader = body.getReader({ mode: 'byob' });
+  // Each reading takes the buffer away and gives it back as another object.
+  const fill = async (given: ArrayBuffer, length: number): Promise<ArrayBuffer> => {
+    let buffer = given;
+    for (let filled = 0; filled < length; ) {
+      const { value, done } = await reader.read(new Uint8Array(buffer, filled, length - filled));
+      if (done) throw new Error('The capture helper has ended.');
+      buffer = value.buffer;
+      filled += value.byteLength;
+    }
+    return buffer;
+  };
+
   let head = new ArrayBuffer(HEAD_BYTES);
   let band = new ArrayBuffer(0);
   let pixels = new Uint32Array();

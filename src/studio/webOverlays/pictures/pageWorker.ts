@@ -1,6 +1,6 @@
 /** Turns the pictures of one web page into the frames of a track, away from the page's thread. */
 
-import { createByteReader } from '../../../readBytes';
+import { freeBuffer } from '../../../freeBuffer';
 import type { Size } from '../../composition';
 import { durationOfPart } from '../../drawing';
 import { copyStraight, createSteadyPart, seenPart } from './seenPart';
@@ -9,18 +9,21 @@ import { copyStraight, createSteadyPart, seenPart } from './seenPart';
 export type PageView = Size & { fps: number };
 /** First the track, then each address at which the pictures are offered. Without a view nobody sees the page. */
 export type PageJob = { frames: WritableStream<VideoFrame>; page: Size } | { address: string } | { view?: PageView };
-/** The pictures have ended, and with them the page; its last one stays. */
-export type PageNews = { failure: string };
+/** With the end of the pictures the page is lost; its last one stays. */
+export type PageNews = { kind: 'lost' | 'unreadable'; reason: string };
 
-const LENGTH_BYTES = 4;
+const tell = (news: PageNews) => postMessage(news);
 
 let writer: WritableStreamDefaultWriter<VideoFrame> | undefined;
 let page: Size = { width: 1, height: 1 };
+let view: PageView | undefined;
+let socket: WebSocket | undefined;
 let pixels = new Uint32Array();
 let copy = new Uint32Array();
+let lastFault = '';
 const steadyPart = createSteadyPart();
 
-const showPicture = async (png: Uint8Array<ArrayBuffer>) => {
+const showPicture = async (png: ArrayBuffer) => {
   const raw = { premultiplyAlpha: 'none', colorSpaceConversion: 'none' } as const;
   const decoder = new ImageDecoder({ data: png, type: 'image/png', ...raw });
   const { image } = await decoder.decode();
@@ -42,48 +45,40 @@ const showPicture = async (png: Uint8Array<ArrayBuffer>) => {
   await writer?.write(frame);
 };
 
-let view: PageView | undefined;
-let collectedFrom: string | undefined;
-let lastOrder: Promise<unknown> = Promise.resolve();
-/** One after the other, or a "rest" could overtake the "go on" that followed it. */
 const orderPictures = () => {
-  const order = async () => {
-    const wanted = view ? `${view.width}x${view.height}x${view.fps}` : 'none';
-    if (collectedFrom) await fetch(`${collectedFrom}/${wanted}`, { method: 'POST' }).catch(() => {});
-  };
-  lastOrder = lastOrder.then(order);
+  if (socket?.readyState === WebSocket.OPEN)
+    socket.send(view ? `${view.width}x${view.height}x${view.fps}` : 'nobody looks');
 };
 
-const collect = async (address: string) => {
-  const { ok, status, body } = await fetch(address, { cache: 'no-store' });
-  if (!ok || !body) throw new Error(`its pictures were refused with status ${status}`);
-  const read = createByteReader(body, 'its pictures have ended');
-  // Not earlier: a page that stands still sends its one picture at once.
-  collectedFrom = address;
-  orderPictures();
-  let head = new ArrayBuffer(LENGTH_BYTES);
-  let png = new ArrayBuffer(0);
-  for (;;) {
-    head = await read(head, LENGTH_BYTES);
-    const [length = 0] = new Uint32Array(head);
-    if (png.byteLength < length) png = new ArrayBuffer(length * 2);
-    png = await read(png, length);
-    await showPicture(new Uint8Array(png, 0, length));
-  }
+const collect = (address: string) => {
+  const opened = new WebSocket(address);
+  socket = opened;
+  opened.binaryType = 'arraybuffer';
+  opened.onopen = orderPictures;
+  opened.onmessage = async ({ data }: MessageEvent<ArrayBuffer>) => {
+    try {
+      await showPicture(data);
+      lastFault = '';
+    } catch (error) {
+      const reason = String(error);
+      if (reason !== lastFault) tell({ kind: 'unreadable', reason });
+      lastFault = reason;
+    }
+    freeBuffer(data);
+    if (opened.readyState === WebSocket.OPEN) opened.send('taken');
+  };
+  opened.onclose = () => {
+    if (socket === opened) tell({ kind: 'lost', reason: 'its pictures have ended' });
+  };
 };
 
 addEventListener('message', ({ data }: MessageEvent<PageJob>) => {
   if ('frames' in data) {
     writer = data.frames.getWriter();
     page = data.page;
-    return;
-  }
-  if (!('address' in data)) {
+  } else if ('address' in data) collect(data.address);
+  else {
     view = data.view;
     orderPictures();
-    return;
   }
-  collect(data.address).catch((error: unknown) =>
-    postMessage({ failure: error instanceof Error ? error.message : String(error) } satisfies PageNews),
-  );
 });
