@@ -77,6 +77,7 @@ import { registerAccountHandlers } from './user/accountHandlers';
 import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
 import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers';
 import { registerWatermarkHandlers } from './watermark/registerWatermarkHandlers';
+import { registerWebOverlayHandlers } from './webOverlay/registerWebOverlayHandlers';
 import { devToolsAllowed } from './windows/appShortcutPolicy';
 import { contentSecurityPolicy, isMainWindowNavigationAllowed } from './windows/guards';
 import { createMainWindow } from './windows/mainWindow';
@@ -322,6 +323,7 @@ registerStudioLogHandlers({
 registerDeviceHandlers(shared);
 untilQuit(registerScreenCapture(shared));
 untilQuit(registerProcessAudio(shared));
+untilQuit(registerWebOverlayHandlers({ ...shared, openExternal: safeOpenExternal }));
 registerStudioConfigHandlers(shared);
 const { signOut } = registerAuthHandlers({
   ...shared,

@@ -50,6 +50,8 @@ export const screens: Record<string, ComponentType> = {
   'dialog-audio-library': media.AudioLibrary,
   'dialog-clip': media.EditClip,
   'panel-clip-transport': media.ClipTransport,
+  'dialog-web-library': sources.WebLibrary,
+  'dialog-web-overlay': sources.EditOverlay,
   'dialog-share-screen': screenShares.ShareScreen,
   'dialog-nothing-to-share': screenShares.NothingToShare,
   'dialog-end-vero': dialogs.EndVero,

@@ -37,6 +37,7 @@ import { createSourceClipboard, createSourceDialogs, useSourceClipboard, useSour
 import { stateParts } from './studioState';
 import { createTeleprompter, useTeleprompter } from './teleprompter';
 import { createWatermark, useWatermark } from './watermark';
+import { createWebOverlays, useWebOverlays } from './webOverlays';
 import {
   captureLegacyArchive,
   createPanelWindows,
@@ -134,6 +135,10 @@ export const createStudioRuntime = ({
       addLog,
     }),
   );
+  const webOverlays = open(
+    useWebOverlays,
+    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, addLog }),
+  );
   const sound = open(
     useSound,
     createSound({
@@ -196,6 +201,7 @@ export const createStudioRuntime = ({
       store,
       bridge,
       canvas: canvas.actions,
+      reloadWebSource: webOverlays.actions.reloadWebSource,
       notices,
       levelOf: (channel) => sound.levels.read(channel).level,
       storage,

@@ -1,6 +1,7 @@
 export { drawPictureWithBackdrop } from './backdrop';
 export { type DrawingContext, keepingState, openCanvas } from './context';
 export { loadShippedFonts, SHIPPED_FONT_FAMILIES } from './fonts';
+export { durationOfPart, partOfFrame } from './framePart';
 export {
   drawNameLabel,
   drawRemoteNameTile,
@@ -14,7 +15,7 @@ export {
   chatItemsForOverlay,
   OVERLAY_PAINTERS,
 } from './overlayPainters';
-export { frameInBoxAxes, type PicturePlacement, pixelsAround, placePicture } from './picturePlacement';
+export { frameInBoxAxes, narrowPlacement, type PicturePlacement, pixelsAround, placePicture } from './picturePlacement';
 export { drawPicture } from './pictures';
 export { drawNothingSharedPlaceholder } from './placeholder';
 export {
