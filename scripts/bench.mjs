@@ -3,6 +3,7 @@
  * one rate only; `--memory` stays on air for ten minutes and tells what that has done to the memory.
  * `npm run bench -- mixer` measures 32 channels with their meters instead, `npm run bench -- hour` listens to the mix
  * for an hour, and `npm run bench -- air` watches the memory for an hour on air (`SOAK_MINUTES` shortens both).
+ * `npm run bench -- chat` puts a hundred comments a second beside a broadcast for ten minutes (`SOAK_MINUTES`, too).
  * `npm run bench -- guests` tells what reading the list of 50 guests costs the page's thread.
  * `npm run bench -- windows` tells what windows beside the main one cost the program, and what they leave behind,
  * `npm run bench -- teleprompter` how evenly a text moves before the speaker, and whether it keeps its speed.
