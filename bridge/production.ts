@@ -6,7 +6,7 @@ type More = { [field: string]: unknown };
 /** The page's own token wins over the host's. */
 export type Signed = { token?: string };
 
-export type WebinarRoom = More & { enabled?: boolean; state?: 'open' | 'rehearsal' | 'closed' };
+type WebinarRoom = More & { enabled?: boolean; state?: 'open' | 'rehearsal' | 'closed' };
 export type ProductionRecord = More & {
   id: string;
   status?: 'draft' | 'vero' | 'ended';
@@ -98,7 +98,7 @@ export type CreatedInvite = More &
     deepLink?: string;
   };
 
-export type InviteSettings = {
+type InviteSettings = {
   expiresInMinutes?: number;
   maxUses?: number;
   name?: string;

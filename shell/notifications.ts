@@ -27,8 +27,7 @@ export type Notifications = {
 };
 
 /** A name may look like markup, and the body is read as such. The title never is. */
-export const escapeMarkup = (text: string): string =>
-  text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
+const escapeMarkup = (text: string): string => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
 
 type Given = {
   /** Under which the desktop shows them. */
@@ -40,15 +39,18 @@ type Given = {
 /** The desktop's notifications, one at a time. Their buttons answer here, wherever the program's window is. */
 export const createNotifications = ({ name, icon }: Given): Notifications => {
   let bus: SessionBus | undefined;
-  let shown: { id: number; notification: Notification } | undefined;
+  let shownId = 0;
+  /** By their ids: a press may arrive while the notification is being replaced. */
+  let pressable = new Map<unknown, Notification>();
   /** Showing and clearing keep their order, or a notice that nobody needs any more would stay. */
   let last: Promise<unknown> = Promise.resolve();
 
-  const press = ([id, key]: unknown[]) => {
-    if (!shown || id !== shown.id) return;
-    const { notification } = shown;
-    if (key === CLICK) notification.onClick();
-    else notification.onButton(Number(key));
+  const press = async ([id, key]: unknown[]) => {
+    // The id of one that is being shown is on its way, too.
+    await last;
+    const notification = pressable.get(id);
+    if (key === CLICK) notification?.onClick();
+    else notification?.onButton(Number(key));
   };
   const connected = (): SessionBus => {
     if (bus?.isOpen()) return bus;
@@ -57,13 +59,11 @@ export const createNotifications = ({ name, icon }: Given): Notifications => {
     return bus;
   };
   const close = async () => {
-    const closing = shown;
-    shown = undefined;
-    if (!closing || !bus?.isOpen()) return;
+    const id = shownId;
+    shownId = 0;
+    if (!id || !bus?.isOpen()) return;
     // It may have gone by itself.
-    await bus
-      .call({ ...SERVICE, member: 'CloseNotification', signature: 'u', body: [closing.id] })
-      .catch(() => undefined);
+    await bus.call({ ...SERVICE, member: 'CloseNotification', signature: 'u', body: [id] }).catch(() => undefined);
   };
   const inTurn = <Result>(work: () => Promise<Result>): Promise<Result> => {
     const done = last.then(work);
@@ -82,11 +82,12 @@ export const createNotifications = ({ name, icon }: Given): Notifications => {
         const actions = [CLICK, '', ...buttons.flatMap((label, index) => [String(index), label])];
         const hints = [['suppress-sound', ['b', true]]];
         const text = readsMarkup ? escapeMarkup(body) : body;
-        const id = await service.call({
+        const given = await service.call({
           ...{ ...SERVICE, member: 'Notify', signature: 'susssasa{sv}i' },
           body: [name, 0, icon, title, text, actions, hints, USUAL_TIME],
         });
-        shown = { id: Number(id), notification };
+        shownId = Number(given);
+        pressable = new Map([...pressable].slice(-1)).set(shownId, notification);
       }),
     clear: () => inTurn(close),
     end: () => {

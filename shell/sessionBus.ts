@@ -4,7 +4,7 @@ import dbus from '@homebridge/dbus-native';
 const ANSWER_WITHIN_MS = 5000;
 
 /** Who is called, with which arguments. */
-export type BusCall = {
+type BusCall = {
   destination: string;
   path: string;
   interface: string;
@@ -33,7 +33,7 @@ export type SessionBus = {
 
 /** Where the programs of one desktop session talk to each other. A connection that fails fails every call. */
 export const connectToSessionBus = (address = process.env.DBUS_SESSION_BUS_ADDRESS): SessionBus => {
-  const folder = process.env.XDG_RUNTIME_DIR ?? '/run/user/0';
+  const folder = process.env.XDG_RUNTIME_DIR ?? `/run/user/${process.getuid?.()}`;
   const client = sessionBus({ busAddress: address || `unix:path=${folder}/bus` });
   const waiting = new Set<(error: Error) => void>();
   let isOpen = true;

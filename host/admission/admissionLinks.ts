@@ -1,6 +1,6 @@
 import type { AdmissionAnswer } from '../../bridge/admission';
 
-export const MOST_IDS = 50;
+const MOST_IDS = 50;
 const ID_PATTERN = /^[A-Za-z0-9:_.-]{1,160}$/;
 
 /** The ids that may stand in a notification and in its links. */

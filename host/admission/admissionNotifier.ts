@@ -9,7 +9,7 @@ import { toastDocument } from './toastDocument';
 const MOST_BUTTONS = 5;
 
 /** What is shown of a page's request. Nothing when it is about nobody. */
-export const cleanNotice = ({ ids: given, title, body, buttons }: AdmissionNotice): AdmissionNotice | undefined => {
+const cleanNotice = ({ ids: given, title, body, buttons }: AdmissionNotice): AdmissionNotice | undefined => {
   const ids = validIds(given);
   if (ids.length === 0) return undefined;
   const useful = buttons

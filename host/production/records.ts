@@ -8,7 +8,7 @@ const textOrNull = (value: unknown): string | null => (typeof value === 'string'
 const countFrom = (least: number, value: unknown): number | undefined =>
   typeof value === 'number' && Number.isInteger(value) && value >= least ? value : undefined;
 
-export const normalizeInvitee = (value: unknown): Invitee | null => {
+const normalizeInvitee = (value: unknown): Invitee | null => {
   const { userId: given, response: said, respondBy, respondedAt, reason } = fieldsOf(value);
   const userId = textOf(given).trim();
   const response = RESPONSES.find((known) => known === said);

@@ -7,7 +7,10 @@ const EMAIL_DOMAIN = 'guests.varnelo.example';
 /** Everybody who joins has an account. The same name is the same person, whom a host may have sent away. */
 export const signInGuest = async (accounts: Accounts, signIns: SignIns, name: string): Promise<string> => {
   const email = `${Buffer.from(name).toString('hex')}@${EMAIL_DOMAIN}`;
-  const account =
-    accounts.findBy('email', email) ?? (await createReadyAccount(accounts, { email, fullName: name })).account;
+  const find = () => accounts.findBy('email', email);
+  // Two of this name may come at the same moment.
+  const create = () => createReadyAccount(accounts, { email, fullName: name }).catch(() => {});
+  const account = find() ?? (await create())?.account ?? find();
+  if (!account) throw new Error('There is no account for this guest.');
   return signIns.start(account).accessToken;
 };

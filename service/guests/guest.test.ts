@@ -7,7 +7,7 @@ import type { Kind } from '../media/peers';
 import { startTestService, type TestService } from '../testing/service';
 import { type Address, publishTo, receiveFrom } from './connections';
 import { createRecording } from './recording';
-import { startCamera, startMicrophone } from './sources';
+import { drawClip, startCamera, startMicrophone } from './sources';
 
 let service: TestService;
 let host: string;
@@ -116,10 +116,10 @@ test('an admitted guest hears what the host returns to them alone, and sees the 
     onPacket: (packet) => sound.lines[1]?.send(packet),
     onReport: () => {},
   });
-  const camera = await startCamera(
-    { name: 'Program', color: 'red', isPortrait: false },
-    { onPacket: (packet) => picture.lines[0]?.send(packet), onReport: () => {} },
-  );
+  const camera = await startCamera(await drawClip({ name: 'Program', color: 'red', isPortrait: false }), {
+    onPacket: (packet) => picture.lines[0]?.send(packet),
+    onReport: () => {},
+  });
   const isServed = async () => {
     expect(await ana.state()).toMatchObject({ hears: true, sees: true, tallyState: 'program' });
     expect(await ben.state()).toMatchObject({ hears: false, sees: true });

@@ -22,7 +22,7 @@ const readLink = (link: string, userAddress: string): { address: string; code: s
   return { address, code: url?.searchParams.get('code') ?? link };
 };
 
-export type GuestOptions = Partial<Pick<Looks, 'color' | 'toneHz'> & Switches> & {
+type GuestOptions = Partial<Pick<Looks, 'color' | 'toneHz'> & Switches> & {
   /** What the host has sent: an address with the code of the invite. */
   link: string;
   /** Where the service is when the link does not say so. */

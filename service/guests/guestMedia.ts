@@ -3,7 +3,7 @@ import { SILENCE } from '../media/forwarding';
 import type { Listeners } from '../media/incoming';
 import type { Kind } from '../media/peers';
 import { type Address, type Connection, publishTo, receiveFrom } from './connections';
-import { type Source, startCamera, startMicrophone } from './sources';
+import { drawClip, type Source, startCamera, startMicrophone } from './sources';
 
 export type Switches = { hasCamera: boolean; hasMicrophone: boolean; isPortrait: boolean; isMirrored: boolean };
 export type Looks = { name: string; color: string; toneHz: number };
@@ -29,6 +29,7 @@ export const createGuestMedia = ({ ingest, switches, onReceived, ...looks }: Giv
   let returns: Connection[] = [];
   let camera: Source | undefined;
   let microphone: Source | undefined;
+  const clips: { upright?: Promise<Buffer>; lying?: Promise<Buffer> } = {};
   const receivedAt = new Map<Kind, number>();
 
   const lineOf = (kind: Kind) => publication?.lines.find((line) => line.kind === kind);
@@ -39,13 +40,12 @@ export const createGuestMedia = ({ ingest, switches, onReceived, ...looks }: Giv
     lineOf('picture')?.interrupt();
     const { hasCamera, isPortrait } = switches();
     if (!hasCamera) return;
-    camera = await startCamera(
-      { ...looks, isPortrait },
-      {
-        onPacket: (packet) => lineOf('picture')?.send(packet),
-        onReport: (report) => lineOf('picture')?.report(report),
-      },
-    );
+    const position = isPortrait ? 'upright' : 'lying';
+    clips[position] ??= drawClip({ ...looks, isPortrait });
+    camera = await startCamera(await clips[position], {
+      onPacket: (packet) => lineOf('picture')?.send(packet),
+      onReport: (report) => lineOf('picture')?.report(report),
+    });
   };
   const startSound = async () => {
     microphone = await startMicrophone(looks.toneHz, {

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
+import { buffer } from 'node:stream/consumers';
 import { type Kind, TICKS_PER_SECOND } from '../media/peers';
 import type { SenderReport } from '../media/rtcp';
 import { openUnnamedFile } from '../media/rtmpPreset';
@@ -12,14 +13,31 @@ const FROM_1900_TO_1970_MS = 2_208_988_800_000;
 
 type Listeners = { onPacket: (packet: MediaPacket) => void; onReport: (report: SenderReport) => void };
 export type Source = { end: () => void };
-type Recipe = { kind: Kind; graph: string; encoder: string[]; text?: string };
 
-/** FFmpeg makes one stream, in real time, and hands it over packet by packet. */
-const startSource = async (recipe: Recipe, { onPacket, onReport }: Listeners): Promise<Source> => {
+/** Both programs read `content` as /dev/fd/3. */
+const startFfmpeg = (given: string[], content: string | Uint8Array, output: 'pipe' | 'ignore') => {
+  const file = openUnnamedFile(content);
+  const child = spawn(
+    'setpriv',
+    ['--pdeathsig', 'KILL', 'ffmpeg', '-hide_banner', '-loglevel', 'error', '-nostdin', ...given],
+    { stdio: ['ignore', output, 'inherit', file.descriptor] },
+  );
+  file.close();
+  child.on('error', (error) => console.error(`FFmpeg cannot be started: ${error.message}`));
+  return child;
+};
+
+/** FFmpeg plays one stream in real time, and hands it over packet by packet. */
+const startSource = async (
+  kind: Kind,
+  input: string[],
+  content: string | Uint8Array,
+  { onPacket, onReport }: Listeners,
+): Promise<Source> => {
   const socket = createSocket('udp4').bind(0, '127.0.0.1');
   await once(socket, 'listening');
   // FFmpeg's own reports are wrong by the time that it needs to start, and that differs between picture and sound.
-  const clock = createSenderClock(TICKS_PER_SECOND[recipe.kind]);
+  const clock = createSenderClock(TICKS_PER_SECOND[kind]);
   let reportedAt = 0;
   socket.on('message', (bytes) => {
     const packet = readPacket(bytes);
@@ -31,19 +49,8 @@ const startSource = async (recipe: Recipe, { onPacket, onReport }: Listeners): P
     const atMs = Math.round(FROM_1900_TO_1970_MS + (clock.timeOf(packet.timestamp) ?? reportedAt));
     onReport({ ntpTimestamp: (BigInt(atMs) << 32n) / 1000n, rtpTimestamp: packet.timestamp });
   });
-
-  const file = openUnnamedFile(recipe.text ?? '');
-  const child = spawn(
-    'setpriv',
-    [
-      ...['--pdeathsig', 'KILL', 'ffmpeg', '-hide_banner', '-loglevel', 'error', '-nostdin'],
-      ...['-re', '-f', 'lavfi', '-i', recipe.graph, ...recipe.encoder],
-      ...['-f', 'rtp', '-rtpflags', 'skip_rtcp', `rtp://127.0.0.1:${socket.address().port}?pkt_size=1200`],
-    ],
-    { stdio: ['ignore', 'ignore', 'inherit', file.descriptor] },
-  );
-  file.close();
-  child.on('error', (error) => console.error(`FFmpeg cannot be started: ${error.message}`));
+  const to = `rtp://127.0.0.1:${socket.address().port}?pkt_size=1200`;
+  const child = startFfmpeg(['-re', ...input, '-f', 'rtp', '-rtpflags', 'skip_rtcp', to], content, 'ignore');
   return {
     end: () => {
       child.kill('SIGKILL');
@@ -52,26 +59,35 @@ const startSource = async (recipe: Recipe, { onPacket, onReport }: Listeners): P
   };
 };
 
-export type Look = { name: string; color: string; isPortrait: boolean };
+type Look = { name: string; color: string; isPortrait: boolean };
 
-/** A square that never rests, above the name. */
-export const startCamera = ({ name, color, isPortrait }: Look, listeners: Listeners): Promise<Source> => {
+/**
+ * A ball that never rests, above the name. It is back where it was after 2 seconds, so the clip is drawn once and
+ * played again and again: six guests would otherwise keep more than one core busy.
+ */
+export const drawClip = ({ name, color, isPortrait }: Look): Promise<Buffer> => {
   const size = isPortrait ? '720x1280' : '1280x720';
+  const large = 'expansion=none:fontcolor=white:fontsize=90';
   const graph = [
-    `color=${color}:size=${size}:rate=30[wall]`,
-    'color=white:size=80x80:rate=30[square]',
-    `[wall][square]overlay=x='abs(mod(t*300,2*(W-w))-(W-w))':y='(H-h)/3-abs(sin(t*4))*H/5'[room]`,
-    '[room]drawtext=textfile=/dev/fd/3:expansion=none:fontcolor=white:fontsize=90:x=(w-text_w)/2:y=h*0.6',
-  ].join(';');
+    `color=${color}:size=${size}:rate=30`,
+    `drawtext=textfile=/dev/fd/3:${large}:x=(w-text_w)/2:y=h*0.6`,
+    `drawtext=text=●:${large}:x='(w-text_w)*(0.5+sin(t*PI)/2)':y='h*(0.3-abs(sin(t*PI*2))/5)'`,
+  ].join(',');
   const encoder = [
-    ...['-c:v', 'libx264', '-preset', 'ultrafast', '-tune', 'zerolatency', '-profile:v', 'baseline'],
-    // Nobody can ask FFmpeg for a key picture, so they come often.
+    ...['-c:v', 'libx264', '-threads', '1', '-preset', 'ultrafast', '-tune', 'zerolatency', '-profile:v', 'baseline'],
+    // Nobody can ask for a key picture, so they come often.
     ...['-pix_fmt', 'yuv420p', '-g', '15', '-b:v', '2000k', '-maxrate', '2500k', '-bufsize', '1000k'],
   ];
-  return startSource({ kind: 'picture', graph, encoder, text: name }, listeners);
+  const child = startFfmpeg(['-f', 'lavfi', '-i', graph, '-t', '2', ...encoder, '-f', 'mpegts', '-'], name, 'pipe');
+  return child.stdout ? buffer(child.stdout) : Promise.reject(new Error('FFmpeg cannot be started.'));
+};
+
+export const startCamera = (clip: Buffer, listeners: Listeners): Promise<Source> => {
+  const input = ['-stream_loop', '-1', '-f', 'mpegts', '-i', '/dev/fd/3', '-c', 'copy'];
+  return startSource('picture', input, clip, listeners);
 };
 
 export const startMicrophone = (toneHz: number, listeners: Listeners): Promise<Source> => {
-  const graph = `sine=frequency=${toneHz}:sample_rate=48000`;
-  return startSource({ kind: 'sound', graph, encoder: ['-c:a', 'libopus', '-b:a', '96k', '-ac', '2'] }, listeners);
+  const tone = ['-f', 'lavfi', '-i', `sine=frequency=${toneHz}:sample_rate=48000`];
+  return startSource('sound', [...tone, '-c:a', 'libopus', '-b:a', '96k', '-ac', '2'], '', listeners);
 };

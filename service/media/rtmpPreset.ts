@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { closeSync, existsSync, openSync, unlinkSync, writeSync } from 'node:fs';
+import { closeSync, existsSync, openSync, unlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -8,13 +8,13 @@ const IN_MEMORY = '/dev/shm';
 
 export type OpenFile = { descriptor: number; close: () => void };
 
-/** A text for a child process, as a file that only whoever has it open can find. */
-export const openUnnamedFile = (content: string): OpenFile => {
+/** For a child process: a file that only whoever has it open can find. */
+export const openUnnamedFile = (content: string | Uint8Array): OpenFile => {
   const file = join(existsSync(IN_MEMORY) ? IN_MEMORY : tmpdir(), `varnelo-${randomUUID()}`);
   const descriptor = openSync(file, 'wx', 0o600);
   // Without its name it ends with the last process that has it open, however that ends.
   unlinkSync(file);
-  writeSync(descriptor, content);
+  writeFileSync(descriptor, content);
   return { descriptor, close: () => closeSync(descriptor) };
 };
 

@@ -15,7 +15,7 @@ const CODE_CHARACTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 const newCode = (): string =>
   Array.from({ length: 8 }, () => CODE_CHARACTERS[randomInt(CODE_CHARACTERS.length)]).join('');
 
-export type InviteStatus = 'active' | 'used' | 'expired' | 'revoked';
+type InviteStatus = 'active' | 'used' | 'expired' | 'revoked';
 
 const later = (milliseconds: number): string => new Date(Date.now() + milliseconds).toISOString();
 const hasPassed = (time: string): boolean => Date.parse(time) <= Date.now();

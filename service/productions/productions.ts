@@ -37,14 +37,14 @@ export const createProductions = ({ openFile, accounts, rooms, media }: Given) =
     store.all('productions').find((production) => production.accountId === accountId && !production.endedAt);
 
   const told = new Map<string, string>();
-  const tellIfNew = (target: RoomTarget, kind: string, shown: unknown): void => {
-    const [key, state] = [`${kind} ${roomOf(target)}`, JSON.stringify(shown)];
-    if (told.get(key) === state) return;
-    told.set(key, state);
-    rooms.tellRoom(target, kind);
-  };
-  /** Some things change by themselves: an invite expires, a guest falls silent. */
-  const tellNews = (production: Production): void => {
+  /** Compares with what the rooms know. `isChange` is false when nothing may have happened. */
+  const tellNews = (production: Production, isChange = true): void => {
+    const tellIfNew = (target: RoomTarget, kind: string, shown: unknown): void => {
+      const [key, state] = [`${kind} ${roomOf(target)}`, JSON.stringify(shown)];
+      const before = told.get(key);
+      told.set(key, state);
+      if (before !== state && (isChange || before !== undefined)) rooms.tellRoom(target, kind);
+    };
     const productionId = production.id;
     const guests = contributions.of(productionId).map(contributions.shown);
     tellIfNew({ productionId }, 'room', production);
@@ -53,11 +53,12 @@ export const createProductions = ({ openFile, accounts, rooms, media }: Given) =
     for (const guest of guests) tellIfNew({ contributionId: guest.id }, 'room', [guest, production]);
   };
 
+  // Some things change by themselves: an invite expires, a guest falls silent.
   const clock = setInterval(() => {
     for (const production of store.all('productions').filter(({ endedAt }) => !endedAt)) {
       const lost = contributions.of(production.id).filter((one) => !one.endReason && presence.isAway(one));
       for (const contribution of lost) contributions.end(contribution, 'away').catch(console.error);
-      tellNews(production);
+      tellNews(production, false);
     }
   }, LOOK_EVERY_MS);
   clock.unref();
@@ -69,6 +70,12 @@ export const createProductions = ({ openFile, accounts, rooms, media }: Given) =
     return contribution?.userId === accountId && !contribution.endReason ? { presence: false } : undefined;
   });
 
+  const find = (id: string): Production => {
+    const production = store.find('productions', id);
+    if (!production) throw new Refusal(404, 'This production was not found.');
+    return production;
+  };
+
   return {
     presence,
     invites,
@@ -77,15 +84,10 @@ export const createProductions = ({ openFile, accounts, rooms, media }: Given) =
     veroComments,
     streams,
     tellNews,
-    find: (id: string): Production => {
-      const production = store.find('productions', id);
-      if (!production) throw new Refusal(404, 'This production was not found.');
-      return production;
-    },
-    /** For whoever steers it; an ended production can no longer be changed. */
+    find,
+    /** For its host. */
     findOwn: (account: Account, id: string): Production => {
-      const production = store.find('productions', id);
-      if (!production) throw new Refusal(404, 'This production was not found.');
+      const production = find(id);
       if (production.accountId !== account.id) throw new Refusal(403, 'This is not your production.');
       return production;
     },

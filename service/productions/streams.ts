@@ -10,7 +10,7 @@ export type Line = { name: string; isOver: boolean; connect: (offer: string) => 
 
 const FROM_GUEST = ['camera', 'screen'];
 const PICTURE = 'picture';
-export const GUEST_VIDEO: BroadcastVideo = { width: 1280, height: 720, frameRate: 30, maxBitrateKbps: 2500 };
+const GUEST_VIDEO: BroadcastVideo = { width: 1280, height: 720, frameRate: 30, maxBitrateKbps: 2500 };
 const VIDEO: Record<string, BroadcastVideo> = {
   [PICTURE]: { width: 1280, height: 720, frameRate: 30, maxBitrateKbps: 1500 },
   // Holds a picture only while there is no shared one.

@@ -8,6 +8,7 @@ import * as destinations from './destinationSamples';
 import * as deviceSetup from './deviceSetupSamples';
 import * as dialogs from './dialogSamples';
 import * as editor from './editorSamples';
+import * as guests from './guestSamples';
 import * as live from './liveSamples';
 import * as operator from './operatorSamples';
 import * as panels from './panelSamples';
@@ -80,6 +81,8 @@ export const screens: Record<string, ComponentType> = {
   'dialog-hub-server': destinations.HubServer,
 
   'notices-broadcast': broadcast.Alerts,
+  'notices-guests': guests.GuestNotices,
+  'dialog-invite': guests.InviteGuests,
   'dialog-vero-failed': broadcast.Failed,
   'dialog-recovery-given-up': broadcast.GivenUp,
 

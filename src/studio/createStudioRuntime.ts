@@ -212,6 +212,7 @@ export const createStudioRuntime = ({
       ...{ store, bridge, capabilities, storage, notices, addLog, onAuthInvalid },
       token: () => session.token,
       mediaOrigin: mediaOriginOf(serverUrlMedia),
+      setLandingGroup: sound.guestGroups.setLinkDefault,
       askForNickname: handleRequestStore.request,
     }),
   );

@@ -10,7 +10,7 @@ const LONGEST_TEXT = 2000;
 /** Of one read. */
 const PAGE = 100;
 
-export type BackstageState = {
+type BackstageState = {
   /** The oldest first. */
   messages: readonly BackstageMessage[];
   state: 'idle' | 'loading' | 'ready' | 'error';
@@ -22,7 +22,7 @@ const EMPTY: BackstageState = { messages: [], state: 'idle', error: '' };
 const timeOf = ({ createdAt }: BackstageMessage): number => Date.parse(createdAt ?? '') || 0;
 
 /** One of each, by their time; the newest stay. */
-export const withMessages = (
+const withMessages = (
   before: readonly BackstageMessage[],
   added: readonly BackstageMessage[],
 ): readonly BackstageMessage[] => {

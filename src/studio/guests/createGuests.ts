@@ -8,69 +8,49 @@ import { createGuestDecisions } from './guestDecisions';
 import { createGuestList } from './guestList';
 import { reportHostMicrophone } from './hostMicrophone';
 import { createInviteLinks } from './inviteLinks';
-import { createInvites } from './invites';
+import { createInvites, type InviteNeeds } from './invites';
 import { createOwnProduction } from './ownProduction';
 import { createProductionCalls } from './productionCalls';
 import { createRoomEvents } from './roomEvents';
 import { isProductionOpen } from './state';
 import { createWaitingRoom } from './waitingRoom';
 
-type Given = {
+type Given = InviteNeeds & {
   store: Store<StudioState>;
   bridge: VarNeloBridge;
   capabilities: Pick<StudioCapabilities, 'remoteContributionInvites'>;
   storage: Storage;
   token: () => string;
+  /** Of the media server, where guests are seen and heard. */
   mediaOrigin: string;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
   onAuthInvalid: () => void;
-  askForNickname: Parameters<typeof createInvites>[0]['askForNickname'];
   /** Rings for the operator, on the output with this id. */
   ring?: (outputId: string) => void;
 };
 
 /** The Studio's own production and everybody in it. None of this depends on an open panel. */
-export const createGuests = ({
-  store,
-  bridge,
-  capabilities,
-  storage,
-  token,
-  mediaOrigin,
-  notices,
-  addLog,
-  onAuthInvalid,
-  askForNickname,
-  ring,
-}: Given) => {
-  const isOffered = capabilities.remoteContributionInvites;
+export const createGuests = (given: Given) => {
+  const { store, bridge, token, onAuthInvalid } = given;
   const ask = createProductionCalls({ host: bridge.production, token, onAuthInvalid });
-  const links = createInviteLinks(storage);
-  const list = createGuestList({ store, ask, links, mediaOrigin, notices, addLog });
-  const production = createOwnProduction({ store, isOffered, ask, removeRelays: list.remove, addLog });
-  const decisions = createGuestDecisions({ list, ask, links, addLog });
-  const backstage = createBackstage({ store, ask, addLog });
-  const events = createRoomEvents(bridge.roomEvents);
-  const following = followProduction({ store, token, events, readList: list.refresh, readMessages: backstage.load });
-  const { expectGuest } = following;
-  const invites = createInvites({
-    store,
-    isOffered,
+  const shared = {
+    ...given,
     ask,
-    production,
-    list,
-    links,
-    askForNickname,
-    expectGuest,
-    notices,
-    addLog,
-  });
+    links: createInviteLinks(given.storage),
+    isOffered: given.capabilities.remoteContributionInvites,
+  };
+  const list = createGuestList(shared);
+  const production = createOwnProduction({ ...shared, removeRelays: list.remove });
+  const decisions = createGuestDecisions({ ...shared, list });
+  const backstage = createBackstage(shared);
+  const events = createRoomEvents(bridge.roomEvents);
+  const following = followProduction({ ...shared, events, readList: list.refresh, readMessages: backstage.load });
+  const invites = createInvites({ ...shared, production, list, expectGuest: following.expectGuest });
   const waitingRoom = createWaitingRoom({
-    store,
+    ...shared,
     host: bridge.admission,
     setGuestAdmission: decisions.setGuestAdmission,
-    ...(ring && { ring }),
   });
 
   const stopReporting = reportHostMicrophone({ store, host: bridge.production, token });

@@ -20,14 +20,14 @@ type Situation = {
 };
 
 /** How long after one list the next is due; never, while the service tells by itself. */
-export const nextListAfterMs = ({ vero, presence, isExpecting, hasGuests }: Situation): number | undefined => {
+const nextListAfterMs = ({ vero, presence, isExpecting, hasGuests }: Situation): number | undefined => {
   if (vero) return presence && !isExpecting && !hasGuests ? undefined : WITH_EVENTS_MS;
   if (isExpecting) return 1000;
   return hasGuests ? 4000 : 8000;
 };
 
 /** Messages come from guests only. */
-export const nextMessagesAfterMs = ({ vero, hasGuests }: Situation): number | undefined =>
+const nextMessagesAfterMs = ({ vero, hasGuests }: Situation): number | undefined =>
   vero || !hasGuests ? undefined : BACKSTAGE_MS;
 
 const isGuestThere = (relay: RelayRecord): boolean =>

@@ -1,6 +1,13 @@
 import type { ContributionRecord, ListedInvite, ProductionRecord } from '../../../bridge/production';
 import type { Store } from '../../store';
-import { contributionToRelay, type GuestRelay, isInviteSlot, mergeServerRelay, type RelayRecord } from '../remote';
+import {
+  contributionToRelay,
+  type GuestRelay,
+  isInviteSlot,
+  keepUnchanged,
+  mergeServerRelay,
+  type RelayRecord,
+} from '../remote';
 import type { Notices, StudioState } from '../runtime';
 import { type ChannelMap, isAutoGuestChannel, reconcileGuestAudioChannels } from '../sound';
 import { withFreshList } from './freshList';
@@ -131,7 +138,8 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
           return { ...mergeServerRelay(relay, confirmed, 0), ...decided };
         });
         const channels = reconcileGuestAudioChannels(relays, state.channels, earlierChannels);
-        return { ...state, relays, channels, remoteProduction: production };
+        const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, production);
+        return { ...state, relays, channels, remoteProduction };
       }),
     /** For whoever adds to the list what the service has just made. */
     add: (relay: RelayRecord) =>

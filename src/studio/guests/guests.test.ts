@@ -117,7 +117,7 @@ test('a new link replaces the unused one, and nobody whom it concerns otherwise'
   const { createRemoteCameraSlot } = guests.actions;
   world.invites = [invited({ id: 'i1', status: 'used', useCount: 1 })];
   await createRemoteCameraSlot({ invitee: ' omar ' });
-  await createRemoteCameraSlot({ maxUses: 2.6 });
+  await createRemoteCameraSlot({ maxUses: 2.6, group: 'stage' });
   expect(store.getState().noticeModal?.title).toBe('Invitation sent');
   await createRemoteCameraSlot();
   await pass(0);
@@ -129,6 +129,7 @@ test('a new link replaces the unused one, and nobody whom it concerns otherwise'
       .relays.filter(({ inviteId }) => inviteId)
       .map(({ inviteId }) => inviteId),
   ).toEqual([...['i4', 'i2']]);
+  expect([...world.landing]).toEqual([['i3', 'stage']]);
   expect(world.log.join()).not.toContain('a.test');
 });
 

@@ -3,7 +3,7 @@ import type { ListedInvite } from '../../../bridge/production';
 /** An older answer is no news. */
 const IS_NEWS_FOR_MS = 5 * 60_000;
 
-export type InvitationNotice = { id: string; title: string; text: string };
+type InvitationNotice = { id: string; title: string; text: string };
 
 /** Whom the operator has invited by name, and who is not coming. */
 export const invitationNotices = (

@@ -11,7 +11,7 @@ import { type AskProduction, wordsOf } from './productionCalls';
 
 const LASTS_MINUTES = 24 * 60;
 
-export type InviteOptions = {
+type InviteOptions = {
   /** User name or e-mail address: the invitation goes to this person alone. */
   invitee?: string;
   name?: string;
@@ -20,17 +20,24 @@ export type InviteOptions = {
   allowBackstageChat?: boolean;
   maxUses?: number;
   autoApprove?: boolean;
+  /** The guest group in which those land who come by this link. */
+  group?: string;
 };
 
-type Given = {
+/** What invitations need of other areas. */
+export type InviteNeeds = {
+  setLandingGroup: (inviteId: string, group: string) => void;
+  /** Asks the operator for a nickname, and goes on when there is one. */
+  askForNickname: (request: { actionLabel: string; onReady: () => void }) => void;
+};
+
+type Given = InviteNeeds & {
   store: Store<StudioState>;
   isOffered: boolean;
   ask: AskProduction;
   production: Pick<OwnProduction, 'ensureOpen'>;
   list: GuestList;
   links: InviteLinksStore;
-  /** Asks the operator for a nickname, and goes on when there is one. */
-  askForNickname: (request: { actionLabel: string; onReady: () => void }) => void;
   /** Somebody may arrive at any moment now. */
   expectGuest: () => void;
   notices: Pick<Notices, 'showNoticeModal'>;
@@ -48,6 +55,7 @@ export const createInvites = ({
   production,
   list,
   links,
+  setLandingGroup,
   askForNickname,
   expectGuest,
   notices,
@@ -92,6 +100,7 @@ export const createInvites = ({
       ...(invitee && { invitee }),
     });
     const { invite } = answer;
+    if (options.group && !invitee) setLandingGroup(invite.id, options.group);
     const slot = inviteToRelay(answer.production, invite, store.getState().relays.filter(isContributor).length);
     const inviteeName = answer.invitee?.name || answer.invitee?.nickname || invitee;
     // Only now: were the new link refused, the one that is out would still be needed.

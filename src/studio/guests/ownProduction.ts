@@ -36,28 +36,33 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, addLo
     });
     store.update((state) => (isProductionOpen(state) ? state : { ...state, remoteProduction: production }));
     addLog(`[remote] opened production ${production.id} for this Studio session`);
+    clearTimeout(retry);
     failures = 0;
     lastProblem = '';
+  };
+  const tryLater = (failure: unknown) => {
+    const problem = wordsOf(failure, 'production bridge unavailable');
+    if (problem !== lastProblem) addLog(`[remote] could not open the production for this broadcast: ${problem}`);
+    lastProblem = problem;
+    clearTimeout(retry);
+    retry = setTimeout(keepOpen, Math.min(FIRST_RETRY_MS * 2 ** failures, LONGEST_RETRY_MS));
+    failures += 1;
   };
   /** One opening at a time, whoever needs it. */
   const ensureOpen = (): Promise<void> => {
     if (isProductionOpen(store.getState())) return Promise.resolve();
-    opening ??= open().finally(() => {
-      opening = undefined;
-    });
+    opening ??= open()
+      .catch((failure) => {
+        tryLater(failure);
+        throw failure;
+      })
+      .finally(() => {
+        opening = undefined;
+      });
     return opening;
   };
-
   const keepOpen = () => {
-    clearTimeout(retry);
-    if (isOver || isProductionOpen(store.getState()) || isContributing(store.getState())) return;
-    ensureOpen().catch((failure) => {
-      const problem = wordsOf(failure, 'production bridge unavailable');
-      if (problem !== lastProblem) addLog(`[remote] could not open the production for this broadcast: ${problem}`);
-      lastProblem = problem;
-      retry = setTimeout(keepOpen, Math.min(FIRST_RETRY_MS * 2 ** failures, LONGEST_RETRY_MS));
-      failures += 1;
-    });
+    if (!isOver && !isContributing(store.getState())) ensureOpen().catch(() => {});
   };
   const end = async () => {
     const productionId = store.getState().remoteProduction?.id;

@@ -30,6 +30,7 @@ export const createTestProduction = () => {
     notice: null as AdmissionNotice | null,
     rings: 0,
     log: [] as string[],
+    landing: new Map<string, string>(),
     nicknameAsked: null as { actionLabel: string; onReady: () => void } | null,
     answer: (_answer: { action: 'approve' | 'decline'; ids: string[] }) => {},
     changed: (_kind: string) => {},
@@ -128,6 +129,7 @@ export const createTestProduction = () => {
     notices: createNotices(store),
     addLog: (line) => world.log.push(line),
     onAuthInvalid: () => {},
+    setLandingGroup: (inviteId, group) => world.landing.set(inviteId, group),
     askForNickname: (request) => {
       world.nicknameAsked = request;
     },

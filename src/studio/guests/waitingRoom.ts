@@ -100,4 +100,3 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, ring = ringO
     },
   };
 };
-export type WaitingRoom = ReturnType<typeof createWaitingRoom>;

@@ -12,7 +12,7 @@ const ACTIVE = ['connecting', 'vero', 'muted'];
 const WEBINAR_ROLES = ['attendee', 'speaker', 'cohost'];
 const LONGEST_BIO = 160;
 
-export const contributionRelayId = (contributionId: string): string => `production:${contributionId}`;
+const contributionRelayId = (contributionId: string): string => `production:${contributionId}`;
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 const textOrNull = (value: unknown): string | null => textOf(value) || null;

@@ -1,11 +1,9 @@
 import { ArrowUp, MessageSquare } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { useStore } from '../../../store';
 import { Button, EmptyState } from '../../../ui';
 import type { ChatItem } from '../../program';
 import { useStudio } from '../../runtime';
 import { chatItemKey } from '../chatItem';
-import { useChat } from '../createChat';
 import { isHidden } from '../hidden';
 import { ChatMessageRow } from './ChatMessageRow';
 
@@ -19,7 +17,7 @@ const AT_THE_TOP_PX = 8;
 export const VeroFeed = () => {
   const messages = useStudio((state) => state.chatData);
   const arrivals = useStudio((state) => state.chatArrivals);
-  const hidden = useStore(useChat().hidden, (all) => all);
+  const hidden = useStudio((state) => state.chatHidden);
   const [held, setHeld] = useState<{ messages: readonly ChatItem[]; arrivals: number } | null>(null);
   const feed = useRef<HTMLDivElement>(null);
 

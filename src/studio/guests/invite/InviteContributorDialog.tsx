@@ -2,7 +2,7 @@ import { Copy } from 'lucide-react';
 import { type FormEvent, useState, useSyncExternalStore } from 'react';
 import { AppModal, Button, Dialog, Select, Setting, Switch, TextField } from '../../../ui';
 import { isInviteSlot } from '../../remote';
-import { useStudio, useStudioStore } from '../../runtime';
+import { useStudio } from '../../runtime';
 import { BACKSTAGE_GROUP_ID, useSound } from '../../sound';
 import { useGuests } from '../createGuests';
 import { wordsOf } from '../productionCalls';
@@ -180,7 +180,6 @@ const useLandingGroup = () => {
       setChosen(group);
       guestGroups.setLinkDefault(inviteId, group);
     },
-    keepFor: guestGroups.setLinkDefault,
   };
 };
 
@@ -192,7 +191,6 @@ type InviteContributorDialogProps = {
 
 /** Makes the links by which guests join, says what they may do, and where they land. */
 export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteContributorDialogProps) => {
-  const store = useStudioStore();
   const { createRemoteCameraSlot } = useGuests().actions;
   const hasLink = useStudio(({ remoteInvite }) => remoteInvite !== null);
   const [rights, setRights] = useState<Rights>({
@@ -211,8 +209,12 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
     setCreating(true);
     const requireVarNeloAuth = rights.needsAccount || rights.isManager;
     // A failure is told by a notice.
-    await createRemoteCameraSlot({ ...given, requireVarNeloAuth, maxUses: Number(places) }).catch(() => {});
-    landing.keepFor(store.getState().remoteInvite?.id ?? '', landing.group);
+    await createRemoteCameraSlot({
+      ...given,
+      requireVarNeloAuth,
+      maxUses: Number(places),
+      group: landing.group,
+    }).catch(() => {});
     setCreating(false);
   };
 

@@ -33,9 +33,9 @@ const Message = ({ message, onDismiss }: { message: BackstageMessage; onDismiss:
       icon={MessageSquare}
       title="Backstage message"
       text={
-        <>
+        <span className="guest-words">
           <bdi>{message.sender.name || 'Guest'}</bdi>: <bdi>{message.body}</bdi>
-        </>
+        </span>
       }
       onDismiss={onDismiss}
     >

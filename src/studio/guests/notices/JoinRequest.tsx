@@ -40,7 +40,7 @@ const Request = ({ guest }: { guest: WaitingGuest }) => {
     <div className="notice" role="dialog" aria-labelledby={id} data-escape-passive data-tally="next">
       <Face {...guest} />
       <div className="notice__text">
-        <h2 className="notice__title" id={id}>
+        <h2 className="notice__title guest-words" id={id}>
           <bdi>{name}</bdi> {asksAgain ? 'asked again to join' : 'wants to join'}
         </h2>
         <p className="note">They are waiting for you. Approving puts their camera on your canvas.</p>
