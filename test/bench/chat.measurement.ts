@@ -100,7 +100,7 @@ test(`chat: ${COMMENTS_PER_SECOND} comments a second`, { timeout: (minutes + 5) 
   const [quiet, busy] = results.find(Boolean) ?? [];
   if (!quiet || !busy) throw new Error('The page has lost its measurement.');
 
-  const column = (value?: number) => (value?.toFixed(1) ?? '').padStart(9);
+  const column = (value = Number.NaN) => (Number.isNaN(value) ? '-' : value.toFixed(1)).padStart(9);
   const figuresOf = ({ arrivals, pageDelays, untilShown }: Phase) => ({
     ...frameFigures(arrivals),
     'page thread late, 99th percentile, ms': percentile(pageDelays, 0.99),

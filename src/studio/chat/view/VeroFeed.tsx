@@ -9,6 +9,8 @@ import { ChatMessageRow } from './ChatMessageRow';
 
 /** Less than a line. */
 const AT_THE_TOP_PX = 8;
+/** More than any window shows. In a busy chat the rows below would come and go unseen, and cost the most. */
+const FOLLOWED = 50;
 
 /**
  * The newest message stands at the top. Who has scrolled down reads on in what was there: the list holds the last
@@ -22,7 +24,7 @@ export const VeroFeed = () => {
   const feed = useRef<HTMLDivElement>(null);
 
   const isHeld = held !== null && held.arrivals <= arrivals;
-  const shown = isHeld ? held.messages.filter((message) => !isHidden(hidden, message)) : messages;
+  const shown = isHeld ? held.messages.filter((message) => !isHidden(hidden, message)) : messages.slice(0, FOLLOWED);
   const missed = isHeld ? arrivals - held.arrivals : 0;
 
   return (
