@@ -74,6 +74,7 @@ import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
 import { createSessionState } from './system/sessionState';
 import { registerAccountHandlers } from './user/accountHandlers';
+import { registerCommentHandlers } from './user/commentHandlers';
 import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
 import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers';
 import { registerWatermarkHandlers } from './watermark/registerWatermarkHandlers';
@@ -331,6 +332,7 @@ const { signOut } = registerAuthHandlers({
   beforeLogout: streaming.shutdownForSignOut,
 });
 registerAccountHandlers(shared);
+registerCommentHandlers(shared);
 registerSavedRtmpHandlers(shared);
 registerPlatformHandlers(shared);
 registerNetworkDiagnosticsHandlers(shared);

@@ -4,6 +4,7 @@
  * `npm run bench -- mixer` measures 32 channels with their meters instead, `npm run bench -- hour` listens to the mix
  * for an hour, and `npm run bench -- air` watches the memory for an hour on air (`SOAK_MINUTES` shortens both).
  * `npm run bench -- filters` goes on air with three cameras and their filters, and tells what each filter costs.
+ * `npm run bench -- chat` puts a hundred comments a second beside a broadcast for ten minutes (`SOAK_MINUTES`, too).
  * `npm run bench -- guests` tells what reading the list of 50 guests costs the page's thread.
  * `npm run bench -- overlays` tells what web pages over the picture cost, and how fast they follow.
  * `npm run bench -- windows` tells what windows beside the main one cost the program, and what they leave behind,

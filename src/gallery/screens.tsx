@@ -3,6 +3,7 @@ import { Ambient } from '../ui';
 import * as broadcast from './broadcastSamples';
 import { ComponentSheet } from './ComponentSheet';
 import * as cameras from './cameraSamples';
+import * as chat from './chatSamples';
 import * as destinations from './destinationSamples';
 import * as deviceSetup from './deviceSetupSamples';
 import * as dialogs from './dialogSamples';
@@ -77,6 +78,9 @@ export const screens: Record<string, ComponentType> = {
   'panels-cards': panels.Cards,
   'panel-sources': sources.SourcePanels,
   'panel-stage': panels.Stages,
+
+  'panel-chat': chat.Rooms,
+  'dialog-community-chat': chat.Community,
 
   'panel-destinations': destinations.DestinationPanels,
   'dialog-hub-home': destinations.HubHome,

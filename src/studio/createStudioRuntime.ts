@@ -9,6 +9,7 @@ import { createStore, patch, watch } from '../store';
 import { createAccountRefresh, useAccount } from './account';
 import { createBroadcast, type Interrupted, useBroadcast, withShowOnAir } from './broadcast';
 import { createBorderCrop, createCapture, createLayerCaptures, useCapture } from './capture';
+import { createChat, useChat } from './chat';
 import { createDestinations, useDestinations, withoutStreamKeys } from './destinations';
 import { createVeroDiagnostics, useVeroDiagnostics } from './editor';
 import { createFeeds, useFeeds } from './feeds';
@@ -223,6 +224,25 @@ export const createStudioRuntime = ({
       storage,
     }),
   );
+  const guests = open(
+    useGuests,
+    createGuests({
+      ...{ store, bridge, capabilities, storage, notices, addLog, onAuthInvalid },
+      token: () => session.token,
+      mediaOrigin: mediaOriginOf(serverUrlMedia),
+      setLandingGroup: sound.guestGroups.setLinkDefault,
+      askForNickname: handleRequestStore.request,
+    }),
+  );
+  const chat = open(
+    useChat,
+    createChat({
+      ...{ store, bridge, notices, addLog },
+      canPost: capabilities.veroChatPosting,
+      session: () => session,
+      guestRoom: guests,
+    }),
+  );
   const broadcast = open(
     useBroadcast,
     createBroadcast({
@@ -235,6 +255,7 @@ export const createStudioRuntime = ({
       captured: feeds.sources.getState,
       sound,
       destinations,
+      chat,
       notices,
       addLog,
       clearLogs: logs.actions.clearLogs,
@@ -242,16 +263,6 @@ export const createStudioRuntime = ({
   );
   const output = { ...program, tapMaster: sound.tapMaster };
   open(useRecording, createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }));
-  const guests = open(
-    useGuests,
-    createGuests({
-      ...{ store, bridge, capabilities, storage, notices, addLog, onAuthInvalid },
-      token: () => session.token,
-      mediaOrigin: mediaOriginOf(serverUrlMedia),
-      setLandingGroup: sound.guestGroups.setLinkDefault,
-      askForNickname: handleRequestStore.request,
-    }),
-  );
   const account = createAccountRefresh({
     store,
     bridge,

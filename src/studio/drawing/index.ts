@@ -1,4 +1,5 @@
 export { drawPictureWithBackdrop } from './backdrop';
+export { type ChatLine, chatLines } from './chatLines';
 export { type DrawingContext, keepingState, openCanvas } from './context';
 export { loadShippedFonts, SHIPPED_FONT_FAMILIES } from './fonts';
 export { durationOfPart, partOfFrame } from './framePart';
@@ -10,11 +11,7 @@ export {
   tileCoversFrame,
   videoAspectWithCrop,
 } from './guestTile';
-export {
-  type ChatItem,
-  chatItemsForOverlay,
-  OVERLAY_PAINTERS,
-} from './overlayPainters';
+export { OVERLAY_PAINTERS } from './overlayPainters';
 export { frameInBoxAxes, narrowPlacement, type PicturePlacement, pixelsAround, placePicture } from './picturePlacement';
 export { drawPicture } from './pictures';
 export { drawNothingSharedPlaceholder } from './placeholder';

@@ -4,6 +4,7 @@ import {
   CircleDot,
   Clapperboard,
   Layers,
+  MessagesSquare,
   MicOff,
   MonitorPlay,
   MonitorUp,
@@ -19,6 +20,7 @@ import type { ComponentType, CSSProperties } from 'react';
 import type { StudioCapabilities } from '../../../config/studioCapabilities';
 import type { IconDrawing } from '../../../ui';
 import { BroadcastRecovery, StreamHealth } from '../../broadcast';
+import { CommunityChat } from '../../chat';
 import { type OperatorSurfaceId, useStudioUi } from '../../desk';
 import { AdvancedOutputs, Statistics } from '../../destinations';
 import { EventLog } from '../../logs';
@@ -211,6 +213,29 @@ export const surfaceTable: readonly SurfaceRow[] = [
         label: 'Audio device recovery',
         icon: MicOff,
         isOffered: ({ state }) => isMicrophoneLost(state.channels[MICROPHONE_CHANNEL]),
+      },
+    },
+  },
+  {
+    content: CommunityChat,
+    float: {
+      id: 'operations-chat',
+      title: 'Community chat',
+      menu: { label: 'Community chat', icon: MessagesSquare, isOffered: ({ state }) => state.isVero },
+    },
+  },
+  {
+    panel: 'chat',
+    window: {
+      id: 'community-chat',
+      title: 'VarNelo Community Chat',
+      size: { width: 520, height: 760 },
+      minimumSize: { width: 360, height: 420 },
+      menu: {
+        title: 'Community chat',
+        detail: 'Unified live chat and reply controls.',
+        kind: 'panel',
+        icon: MessagesSquare,
       },
     },
   },
