@@ -1,6 +1,7 @@
 import { Radio } from 'lucide-react';
 import { Button, Chip, EmptyState, Icon, Lamp, Row, SurfacePage, type Tally } from '../../../ui';
 import {
+  ApplyVeroChanges,
   type DestinationRecord,
   destinationStateLabel,
   hubDestinationName,
@@ -26,8 +27,10 @@ export const activeDestinations = (state: StudioState): DestinationRecord[] => {
 
 const shownCount = (count: number | undefined) => count?.toLocaleString() ?? '-';
 
+type DestinationsMonitorProps = { onApplyChanges: () => void; onEndAllStreams: () => void };
+
 /** Where the broadcast arrives, and who watches there. */
-export const DestinationsMonitor = ({ onEndAllStreams }: { onEndAllStreams: () => void }) => {
+export const DestinationsMonitor = ({ onApplyChanges, onEndAllStreams }: DestinationsMonitorProps) => {
   const state = useStudio((whole) => whole);
   const { openBroadcastHub } = useDestinations().actions;
   const { viewCount, streamMetrics, reconnectingDestinationIds } = state;
@@ -85,6 +88,7 @@ export const DestinationsMonitor = ({ onEndAllStreams }: { onEndAllStreams: () =
           {active.length} active destination{active.length === 1 ? '' : 's'}
           {isRunning && ` · ${viewers} · ${rate}`}
         </p>
+        <ApplyVeroChanges onApply={onApplyChanges} />
         <Button kind="air" disabled={!isRunning} onClick={onEndAllStreams}>
           End all streams
         </Button>
