@@ -36,6 +36,8 @@ export const DestinationsMonitor = ({ onApplyChanges, onEndAllStreams }: Destina
   const { viewCount, streamMetrics, reconnectingDestinationIds } = state;
   const active = activeDestinations(state);
   const isRunning = isBroadcasting(state);
+  // One that was chosen and does not receive needs a person most of all.
+  const shown = state.destinations.filter((one) => active.includes(one) || (isRunning && one.enabled));
   const viewers =
     Object.keys(viewCount).length > 0 ? `${shownCount(totalViewers(viewCount))} viewers` : 'Viewers unknown';
   const rate =
@@ -47,7 +49,7 @@ export const DestinationsMonitor = ({ onApplyChanges, onEndAllStreams }: Destina
     <>
       <SurfacePage>
         <ul className="page-list page-wide">
-          {active.map((one) => {
+          {shown.map((one) => {
             const { label, kind } = destinationStateLabel(state, one, undefined);
             const tally = reconnectingDestinationIds.includes(one.id) ? 'alert' : TALLIES[kind];
             const hub = isCataloguePlatform(one.platform) ? one.platform : 'rtmp';
@@ -70,7 +72,7 @@ export const DestinationsMonitor = ({ onApplyChanges, onEndAllStreams }: Destina
               </Row>
             );
           })}
-          {active.length === 0 && (
+          {shown.length === 0 && (
             <li>
               <EmptyState icon={Radio} text="No broadcast destinations are active." />
             </li>
