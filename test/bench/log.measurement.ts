@@ -11,6 +11,7 @@ import { test } from '../harness/studio';
 import { openStudioWindow } from '../harness/windows';
 import { watchHost } from './hostDelays';
 import { countLostFrames } from './lostFrames';
+import { watchThreadTime } from './threadTime';
 
 const FPS = 30;
 const SECONDS = 15;
@@ -77,9 +78,15 @@ test('log: lines on air, and the logs of earlier launches', async ({ computer })
   await goVero(page);
   await sleep(SETTLED_AFTER_MS);
 
+  const workedMs = await watchThreadTime(page);
   const measure = async () => {
+    const [workedBefore, startedAt] = [await workedMs(), Date.now()];
     const late = runtime.evaluate(watchThread, SECONDS);
-    return { lost: await runtime.evaluate(countLostFrames, { fps: FPS, seconds: SECONDS }), late: await late };
+    const lost = await runtime.evaluate(countLostFrames, { fps: FPS, seconds: SECONDS });
+    return {
+      ...{ lost, late: await late },
+      workedEachSecond: ((await workedMs()) - workedBefore) / ((Date.now() - startedAt) / 1000),
+    };
   };
   const quiet = await measure();
   const log = await openStudioWindow(page, 'event-log');
@@ -115,6 +122,8 @@ test('log: lines on air, and the logs of earlier launches', async ({ computer })
     [`the same, with ${LINES_A_SECOND} lines a second in sight`]: busy.lost,
     'page thread late at worst, without the log, ms': quiet.late,
     'the same, with the log, ms': busy.late,
+    // On air the lines of a second are shown together, so this is also how late they make the page.
+    'work of the page thread for each second of lines, ms': busy.workedEachSecond - quiet.workedEachSecond,
     'until a saved session of 8 MiB is shown, ms': shownAfterMs,
     [`until ${SESSIONS} of them are saved for support, s`]: savedAfterMs / 1000,
     'host late at worst meanwhile, ms': delays.late,

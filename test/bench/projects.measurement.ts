@@ -65,7 +65,8 @@ test(`projects: ${PICTURES} pictures are saved on air at 1080p${FPS}`, async ({ 
   const delays = await host.worstDelays(studio);
   const lost = await counting;
 
-  const fpsWithout = (frames: number) => FPS - frames / SECONDS;
+  /** The frames that arrived are always as many; each lost one has made the wait for them longer. */
+  const fpsWithout = (frames: number) => (FPS * FPS * SECONDS) / (FPS * SECONDS + frames);
   console.table({
     'megabytes in all': files.reduce((sum, file) => sum + statSync(file).size / 1e6, 0),
     'until they are saved, ms': tookMs,
