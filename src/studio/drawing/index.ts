@@ -12,9 +12,6 @@ export {
 export {
   type ChatItem,
   chatItemsForOverlay,
-  drawAlertBox,
-  drawChatBox,
-  drawLogoOverlay,
   OVERLAY_PAINTERS,
 } from './overlayPainters';
 export { frameInBoxAxes, type PicturePlacement, pixelsAround, placePicture } from './picturePlacement';
@@ -23,29 +20,24 @@ export { drawNothingSharedPlaceholder } from './placeholder';
 export {
   buildProgramLayers,
   buildProgramScene,
+  filtersOf,
   OVERLAY_KEYS,
-  type OverlayLayer,
-  type PictureLayer,
   type ProgramLayer,
-  type ProgramScene,
-  type StrokesLayer,
-  samePlacement,
-  type TextLayer,
   type VideoLayer,
 } from './programLayers';
 export {
   type CanvasRing,
+  clearCanvas,
   createCanvasRing,
   createScaler,
   ensureSize,
-  opaqueContext,
-  openOpaqueCanvas,
+  openPixelCanvas,
+  pixelContext,
   wholeOf,
 } from './scaling';
-export { boxOnStage, type Stage, scaleOfStage, stageFor } from './stage';
-export { drawStillLayer, type LayerBitmap, rasterizeLayer, type StillContent, type StillLayer } from './stillLayers';
+export { boxOnStage, type Stage, stageFor } from './stage';
+export { type LayerBitmap, rasterizeLayer, type StillLayer } from './stillLayers';
 export {
-  applyStrokeStyle,
   DRAWING_BRUSHES,
   drawStrokes,
   isTranslucentStroke,
@@ -54,6 +46,6 @@ export {
   strokeStyleFor,
 } from './strokes';
 export { resolveTextDirection } from './textDirection';
-export { drawTextSource, measureTextSource, type TextToDraw, textCover } from './textDrawing';
+export { drawTextSource, measureTextSource, textCover } from './textDrawing';
 export { textBoxHeight } from './textLayout';
 export { continuousBackground } from './transition';

@@ -1,7 +1,8 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import type { Box } from '../composition';
-import { type PictureLayer, placePicture, stageFor } from '.';
+import { placePicture, stageFor } from '.';
+import type { PictureLayer } from './programLayers';
 
 const hd = { width: 1920, height: 1080 };
 const stage = stageFor('landscape', hd);

@@ -1,4 +1,5 @@
 import { Film, Globe, MonitorOff, UserRound, VideoOff } from 'lucide-react';
+import { requestOfStudio } from '../../../config/windowEvents';
 import { friendlyConnectionError } from '../../../ui';
 import { mediaOwnerIdOf, type Size } from '../../composition';
 import { SourcePicture, useSourceSize } from '../../feeds';
@@ -61,9 +62,16 @@ export const MovingLayer = ({ layer }: { layer: Moving }) => {
     },
   });
 
+  const { id } = source;
+  const edit = layer.kind === 'media' ? () => requestOfStudio('varnelo:edit-media-source', { id }) : undefined;
   return (
-    <LayerBox layer={layer}>
-      <SourcePicture sourceId={sourceId} crop={source.crop} fit={share?.fillFrame ? 'cover' : 'contain'} />
+    <LayerBox layer={layer} onDoubleClick={edit}>
+      <SourcePicture
+        sourceId={sourceId}
+        crop={source.crop}
+        fit={share?.fillFrame ? 'cover' : 'contain'}
+        filters={'filters' in source ? source.filters : undefined}
+      />
       {share && <ScreenScale box={source} native={frameSize} />}
       {share && frameSize && <MirrorGuard share={{ ...share, ...source }} size={frameSize} />}
       {(!frameSize || source.error) && <NoPicture layer={layer} />}

@@ -3,6 +3,7 @@ import { Layers, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { AppModal, Button, EmptyState, useMenu } from '../../../ui';
 import { useCapture } from '../../capture';
+import { useMedia } from '../../media';
 import { useNotices, useStudio } from '../../runtime';
 import { isLayerAtEdge, moveLayerToEdge, reorderForStorage, useCanvas } from '../../scenes';
 import { useSourceDialogs } from '../createSourceDialogs';
@@ -25,11 +26,17 @@ const useSourceRows = () =>
     {
       cameraSources: useStudio((state) => state.cameraSources),
       screenShares: useStudio((state) => state.screenShares),
+      mediaSources: useStudio((state) => state.mediaSources),
       textSources: useStudio((state) => state.textSources),
       imageLayers: useStudio((state) => state.imageLayers),
       layerOrder: useStudio((state) => state.layerOrder),
     },
-    { canvas: useCanvas().actions, capture: useCapture().actions, dialogs: useSourceDialogs().actions },
+    {
+      canvas: useCanvas().actions,
+      capture: useCapture().actions,
+      media: useMedia().actions,
+      dialogs: useSourceDialogs().actions,
+    },
   );
 
 /** Everything in the scene, the front-most layer first, and below it the sound that belongs to no picture. */

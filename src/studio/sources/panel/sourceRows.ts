@@ -1,17 +1,25 @@
-import { Image, Monitor, Type, Video } from 'lucide-react';
-import type { IconDrawing } from '../../../ui';
+import { FileHeadphone, Film, Image, Link, Monitor, RotateCcw, Type, Video } from 'lucide-react';
+import type { IconDrawing, MenuEntry } from '../../../ui';
 import { type Capture, isScreenSourceConnected } from '../../capture';
 import {
   type CameraSource,
   type CanvasSource,
   type ImageLayer,
+  type MediaSource,
   orderedLayerIds,
   type ScreenSource,
   type TextSource,
   textSourceLabel,
 } from '../../composition';
+import { formatMediaClock, type Media, mediaVisibilityMode } from '../../media';
 import type { StudioState } from '../../runtime';
-import { type CanvasActions, isSourceLocked, type SelectionKey, type SourceKind } from '../../scenes';
+import {
+  type CanvasActions,
+  duplicationRuleOf,
+  isSourceLocked,
+  type SelectionKey,
+  type SourceKind,
+} from '../../scenes';
 import { addImageCopy, addTextCopy, COPY_OFFSET, movedBy } from '../clipboard/layerCopies';
 import type { SourceDialogs } from '../createSourceDialogs';
 
@@ -19,6 +27,7 @@ import type { SourceDialogs } from '../createSourceDialogs';
 export type RowActions = {
   canvas: CanvasActions;
   capture: Capture['actions'];
+  media: Media['actions'];
   dialogs: SourceDialogs['actions'];
 };
 
@@ -35,13 +44,23 @@ export type SourceRowModel = {
   toggle: () => void;
   rename: (name: string) => void;
   /** These two may take their time, and may fail. */
-  duplicate: () => unknown;
+  duplicate?: () => unknown;
   remove: () => unknown;
+  /** Why it cannot be duplicated. */
+  noDuplicate?: string | undefined;
   /** Only while it has lost its capture. */
   reconnect?: () => void;
   edit?: () => void;
+  /** Only what can have filters. */
+  filters?: { count: number; open: () => void };
   /** Its menu shows and hides it too. */
   hasHideEntry?: boolean;
+  /** What its eye does, where that is more than to show and to hide. */
+  eyeLabel?: string;
+  /** Heard, but not seen. */
+  isHeardOnly?: boolean;
+  /** What else its menu offers. */
+  entries?: readonly MenuEntry[];
 };
 
 const rowOf = (kind: SourceKind, source: CanvasSource) => ({
@@ -75,12 +94,16 @@ export const reconnectScreen = ({ id, captureKind }: ScreenSource, { capture }: 
 };
 
 const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel => {
-  const { canvas, capture } = actions;
+  const { canvas, capture, dialogs } = actions;
   const { id, deviceId } = camera;
   const row = {
     ...rowOf('camera', camera),
     icon: Video,
     rename: (name: string) => canvas.renameCamera(id, name),
+    filters: {
+      count: camera.filters?.length ?? 0,
+      open: () => dialogs.openSourceFilters({ kind: 'camera', id }),
+    },
     duplicate: () => capture.addCamera(deviceId),
     remove: () => canvas.removeCamera(id),
   };
@@ -136,9 +159,47 @@ const imageRow = (image: ImageLayer, { canvas }: RowActions): SourceRowModel => 
   };
 };
 
+const MODE_LABELS = { on: 'Playing, shown on the canvas', off: 'Hidden and stopped' };
+const NEXT_MODE = { on: 'playing', playing: 'off', off: 'on' } as const;
+
+const mediaRow = (clip: MediaSource, { canvas, media, dialogs }: RowActions): SourceRowModel => {
+  const { id, kind, missing, error, metadata } = clip;
+  const mode = mediaVisibilityMode(clip);
+  const isAudio = kind === 'audio';
+  const labels = {
+    ...MODE_LABELS,
+    playing: isAudio ? 'Playing, hidden from the canvas' : 'Heard, hidden from the canvas',
+  };
+  const duration = metadata && metadata.durationSec > 0 && formatMediaClock(metadata.durationSec);
+  const detail = [error || (isAudio ? 'Audio file' : 'Video file'), duration, metadata?.hasAudio && 'audio'];
+  return {
+    ...rowOf('media', clip),
+    icon: isAudio ? FileHeadphone : Film,
+    detail: missing ? 'Media · file missing' : ['Media', ...detail].filter(Boolean).join(' · '),
+    isVisible: mode !== 'off',
+    isHeardOnly: mode === 'playing',
+    problem: error,
+    hasHideEntry: true,
+    eyeLabel: `${labels[mode]} - next: ${labels[NEXT_MODE[mode]]}`,
+    toggle: () => media.toggleMediaSource(id),
+    edit: () => dialogs.editMediaSource(id),
+    entries: [
+      {
+        label: missing ? 'Relink media file' : 'Replace media file',
+        icon: Link,
+        onSelect: () => void media.relinkMediaSource(id),
+      },
+      { label: 'Restart', icon: RotateCcw, onSelect: () => media.sendMediaCommand(id, { type: 'restart' }) },
+    ],
+    rename: (name) => media.updateMediaSourceSettings(id, { name }),
+    remove: () => canvas.removeMediaSource(id),
+    noDuplicate: duplicationRuleOf('media').reason,
+  };
+};
+
 export type ListedLayers = Pick<
   StudioState,
-  'cameraSources' | 'screenShares' | 'textSources' | 'imageLayers' | 'layerOrder'
+  'cameraSources' | 'screenShares' | 'mediaSources' | 'textSources' | 'imageLayers' | 'layerOrder'
 >;
 
 /** From front to back. */
@@ -146,6 +207,7 @@ export const listSourceRows = (layers: ListedLayers, actions: RowActions): Sourc
   const rows = [
     ...layers.cameraSources.map((camera) => cameraRow(camera, actions)),
     ...layers.screenShares.map((share) => screenRow(share, actions)),
+    ...layers.mediaSources.map((clip) => mediaRow(clip, actions)),
     ...layers.textSources.map((text) => textRow(text, actions)),
     ...layers.imageLayers.map((image) => imageRow(image, actions)),
   ];
