@@ -36,7 +36,8 @@ const SWITCHES = [
  * browser's helpers may write there for another moment.
  */
 const CLEANED_UP = '"$@"; rm -rf "$0" || { sleep 1; rm -rf "$0"; }';
-const PATIENCE_AT_END_MS = 1500;
+/** Only one that hangs needs so long. It is killed then, and the shell that would have cleaned up with it. */
+const PATIENCE_AT_END_MS = 10_000;
 
 /** A second Chromium without a window. Its pages share one context that keeps nothing and allows nothing. */
 export const startHiddenBrowser = async (ended: () => void) => {
