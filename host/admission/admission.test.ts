@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
-import type { Notification, Page } from '../../shell/index';
+import type { Notifications, Page } from '../../shell/index';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { createAdmissionLinks } from './admissionLinks';
 import { registerAdmissionNotifier } from './admissionNotifier';
+
+type Notification = Parameters<Notifications['show']>[0];
 
 const links = createAdmissionLinks('varnelo-studio', 'key of this run');
 

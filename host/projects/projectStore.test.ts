@@ -67,6 +67,17 @@ test('a project that was copied to another computer brings its pictures, once', 
   expect(JSON.parse(read(inHome('library.json'))).names.sort()).toEqual(readdirSync(inHome('Assets')).sort());
 });
 
+test('the tables of filters travel with a project, and are no pictures of the library', async () => {
+  const store = await withShow();
+  const table = { path: 'assets/filters/warm.cube', fileName: 'Apply LUT', kind: 'media' } as const;
+  writeFileSync(inHome('Assets', '1-warm.cube'), 'table');
+  await store.savePreset('Show', PRESET, [{ ...table, filePath: inHome('Assets', '1-warm.cube') }]);
+  rmSync(inHome('Assets'), { recursive: true });
+  const { files } = await store.takeAssets('Show', [table]);
+  expect(read(files[table.path] ?? '')).toBe('table');
+  expect(existsSync(inHome('library.json'))).toBe(false);
+});
+
 test('nothing outside a project is read, written or deleted through a folder that a stranger has made', async () => {
   const store = await withShow();
   const outside = inHome('private.json');

@@ -291,4 +291,3 @@ export const createProjectStore = ({ projectsDir, library, appVersion, log, now 
     },
   };
 };
-export type ProjectStore = ReturnType<typeof createProjectStore>;

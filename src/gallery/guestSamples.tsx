@@ -36,7 +36,7 @@ const useSample = (error: string) =>
       standIn<Guests>(useGuests, {
         actions: { setGuestAdmission: nothing, createRemoteCameraSlot: nothing, copyRelayInvite: nothing },
         waitingRoom: createStore<{ guest: typeof waiting & { error: string } }>({ guest: { ...waiting, error } }),
-        backstage: createStore({ messages: [{ id: 'm', productionId: 'p', body, sender }], state: 'ready', error: '' }),
+        backstage: createStore({ news: { id: 'm', productionId: 'p', body, sender } }),
       } as never);
       const groups = { custom: {}, labels: {}, colors: {}, linkDefaults: {} };
       standIn(useSound, { guestGroups: { getState: () => groups, subscribe: () => () => {} } } as never);

@@ -15,6 +15,7 @@ import { createFeeds, useFeeds } from './feeds';
 import { createGuests, useGuests } from './guests';
 import { handleRequestStore } from './handle';
 import { createLogs, useEventLog } from './logs';
+import { createMedia, useMedia } from './media';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace, restoredWorkspace } from './persistence';
 import { createProgram, useProgram } from './program';
 import { createProjects, useProjects } from './projects';
@@ -106,7 +107,7 @@ export const createStudioRuntime = ({
   open(useNotices, { actions: notices });
   open(useSettingsDialog, { actions: createSettingsDialog(store) });
   open(useVeroDiagnostics, createVeroDiagnostics({ store, addLog }));
-  const feeds = open(useFeeds, createFeeds({ store, addLog }));
+  const feeds = open(useFeeds, createFeeds({ store, notices, addLog }));
   const previews = createCanvasPreviews(window);
   atEnd(previews.dispose);
   const masterLevel = (): number => sound.masterLevel();
@@ -153,6 +154,16 @@ export const createStudioRuntime = ({
       addLog,
     }),
   );
+  const media = open(
+    useMedia,
+    createMedia({
+      ...{ store, program, feeds, notices, addLog },
+      host: bridge.media,
+      desk: sound.desk,
+      isTakingOver: interrupted !== undefined,
+    }),
+  );
+  const stateToSave = () => media.withPositions(store.getState());
   open(
     useSceneClock,
     createSceneClock({
@@ -172,6 +183,7 @@ export const createStudioRuntime = ({
   const saving = createWorkspaceSaving({
     parts: stateParts,
     store,
+    stateToSave,
     page: window,
     storage,
     storageTrouble,
@@ -292,6 +304,7 @@ export const createStudioRuntime = ({
     createProjects({
       host: bridge.projects,
       store,
+      stateToSave,
       restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
       applyWorkspace: applyWorkspacePatch,
       addLog,

@@ -9,8 +9,6 @@ export type { StreamHistory } from './monitors/healthHistory';
 export {
   clampAudioBitrate,
   clampVideoBitrate,
-  normalizeStreamQuality,
-  presetSize,
   STREAM_RESOLUTIONS,
   videoBitrates,
 } from './qualityPresets';

@@ -13,9 +13,6 @@ export {
 export {
   type ChatItem,
   chatItemsForOverlay,
-  drawAlertBox,
-  drawChatBox,
-  drawLogoOverlay,
   OVERLAY_PAINTERS,
 } from './overlayPainters';
 export { frameInBoxAxes, narrowPlacement, type PicturePlacement, pixelsAround, placePicture } from './picturePlacement';
@@ -24,14 +21,9 @@ export { drawNothingSharedPlaceholder } from './placeholder';
 export {
   buildProgramLayers,
   buildProgramScene,
+  filtersOf,
   OVERLAY_KEYS,
-  type OverlayLayer,
-  type PictureLayer,
   type ProgramLayer,
-  type ProgramScene,
-  type StrokesLayer,
-  samePlacement,
-  type TextLayer,
   type VideoLayer,
 } from './programLayers';
 export {
@@ -44,10 +36,9 @@ export {
   pixelContext,
   wholeOf,
 } from './scaling';
-export { boxOnStage, type Stage, scaleOfStage, stageFor } from './stage';
-export { drawStillLayer, type LayerBitmap, rasterizeLayer, type StillContent, type StillLayer } from './stillLayers';
+export { boxOnStage, type Stage, stageFor } from './stage';
+export { type LayerBitmap, rasterizeLayer, type StillLayer } from './stillLayers';
 export {
-  applyStrokeStyle,
   DRAWING_BRUSHES,
   drawStrokes,
   isTranslucentStroke,
@@ -56,6 +47,6 @@ export {
   strokeStyleFor,
 } from './strokes';
 export { resolveTextDirection } from './textDirection';
-export { drawTextSource, measureTextSource, type TextToDraw, textCover } from './textDrawing';
+export { drawTextSource, measureTextSource, textCover } from './textDrawing';
 export { textBoxHeight } from './textLayout';
 export { continuousBackground } from './transition';

@@ -1,7 +1,8 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import type { Box } from '../composition';
-import { durationOfPart, narrowPlacement, type PictureLayer, partOfFrame, placePicture, stageFor } from '.';
+import { durationOfPart, narrowPlacement, partOfFrame, placePicture, stageFor } from '.';
+import type { PictureLayer } from './programLayers';
 
 const hd = { width: 1920, height: 1080 };
 const stage = stageFor('landscape', hd);

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useStore } from '../../store';
 import { classes } from '../../ui';
 import { type Crop, type Fit, normalizeCrop, type Size } from '../composition';
+import { filtersNeedTransparency, runnableFilters, type SourceFilter } from '../filters';
 import { useFeeds } from './createFeeds';
 import type { Intake } from './intake';
 
@@ -14,23 +15,29 @@ type SourcePictureProps = {
   sourceId: string;
   crop?: Crop;
   fit?: Fit;
+  filters?: readonly SourceFilter[] | undefined;
   isMirrored?: boolean;
   label?: string;
   className?: string;
 };
+
+/** Another intake draws into another canvas. Until it has, the last picture of the one before lies below. */
+const DRAWN_WITHIN_MS = 1000;
 
 /** The cropped part of a source, fitted into the parent. Its intake draws it, so no frame passes the page thread. */
 export const SourcePicture = ({
   sourceId,
   crop,
   fit = 'contain',
+  filters,
   isMirrored,
   label,
   className,
 }: SourcePictureProps) => {
   const { sources } = useFeeds();
   const intake = useStore(sources, (feeds) => feeds[sourceId]?.intake);
-  const hasAlpha = useStore(sources, (feeds) => feeds[sourceId]?.hasAlpha ?? false);
+  const isTransparent = useStore(sources, (feeds) => feeds[sourceId]?.hasAlpha ?? false);
+  const hasAlpha = isTransparent || filtersNeedTransparency(filters);
   const host = useRef<HTMLDivElement>(null);
   const [surface, setSurface] = useState<ReturnType<Intake['addSurface']>>();
 
@@ -43,22 +50,33 @@ export const SourcePicture = ({
     setSurface(added);
     return () => {
       setSurface(undefined);
-      added.close();
-      canvas.remove();
+      const end = () => {
+        added.close();
+        canvas.remove();
+      };
+      // It would show through a transparent one.
+      if (!hasAlpha && sources.getState()[sourceId]) setTimeout(end, DRAWN_WITHIN_MS);
+      else end();
     };
-  }, [intake, hasAlpha]);
+  }, [sources, sourceId, intake, hasAlpha]);
 
   const { x, y, w, h } = normalizeCrop(crop);
+  const chain = JSON.stringify(runnableFilters(filters));
   useEffect(() => {
     if (!surface || !host.current) return;
     const observer = new ResizeObserver(([entry]) => {
       const { width = 0, height = 0 } = entry?.contentRect ?? {};
       const ratio = Math.min(devicePixelRatio, 2);
-      surface.reshape({ room: { width: width * ratio, height: height * ratio }, crop: { x, y, w, h }, fit });
+      surface.reshape({
+        room: { width: width * ratio, height: height * ratio },
+        crop: { x, y, w, h },
+        fit,
+        filters: JSON.parse(chain),
+      });
     });
     observer.observe(host.current);
     return () => observer.disconnect();
-  }, [surface, x, y, w, h, fit]);
+  }, [surface, x, y, w, h, fit, chain]);
 
   return (
     <div

@@ -173,6 +173,18 @@ test('messages arrive without an open chat, none is missed, and they stay when t
   await expect(guests.actions.sendBackstageMessage('x'.repeat(2001))).rejects.toThrow('limited to 2,000 characters');
 });
 
+test('a conversation of yesterday is no news after a start, and its next message is', async () => {
+  const { world, guests } = createTestProduction();
+  const message = (id: string, createdAt: string) => ({ id, body: id, createdAt, sender: { role: 'contributor' } });
+  world.messages = [message('old', '2026-04-30')];
+  await pass(0);
+  expect([guests.backstage.getState().messages.length, guests.backstage.getState().news]).toEqual([1, null]);
+  world.messages.push(message('new', '2026-04-30T01:00'));
+  world.changed('backstage');
+  await pass(0);
+  expect(guests.backstage.getState().news?.id).toBe('new');
+});
+
 test('an ended production takes its guests along, and a fresh one opens for the next', async () => {
   const { store, arrive, guests } = await openProduction();
   arrive('ana');

@@ -7,6 +7,7 @@ import type { CanvasPreviews } from './canvasPreviews';
 import { createCanvasUndo } from './canvasUndo';
 import type { Captures } from './captures';
 import { createDrawing } from './drawing';
+import { createFilteredSources } from './filteredSources';
 import { createImageLayers } from './imageLayers';
 import { createLayerBoxes } from './layerBoxes';
 import { createLayerStack } from './layerStack';
@@ -53,6 +54,7 @@ export const createCanvas = ({ store, previews, addLog, captures, isEditingText 
       ...createScreenShares({ store, addLog, captures }),
       ...createBuiltInSources({ store, addLog, removeCameras }),
       ...createDrawing(store),
+      ...createFilteredSources({ store, previews }),
       getRemoteStream: captures.streamOf,
       updateQuality: (quality: Partial<StudioState['quality']>) =>
         store.update((state) => applyQualityPatch(state, quality, state.isRecordingLocal)),

@@ -1,10 +1,12 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { MediaKind } from '../../../bridge/media';
 import { onStudioRequest } from '../../config/windowEvents';
 import { createStore, type Store } from '../../store';
 import { createArea, type Notices, type StudioState } from '../runtime';
+import { createFilterEditing } from './filters/filterEditing';
 import { createSilentShareHint } from './hint/silentShareHint';
 import { createImageLibrary, type ImageOperations } from './images/imageLibrary';
-import type { OpenSourceDialog, SourceDialogKind } from './openDialog';
+import type { NewMedia, OpenSourceDialog, SourceDialogKind } from './openDialog';
 import { createTextEditing, type TextOperations } from './text/textEditing';
 import { createWebOverlayEditing } from './web/webOverlayEditing';
 
@@ -24,13 +26,18 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
   const openSourceDialog = (kind: SourceDialogKind) => dialog.update(() => ({ kind }));
   const text = createTextEditing({ store, dialog, texts: canvas });
   const images = createImageLibrary({ store, dialog, assets: bridge.assets, layers: canvas, notices });
+  const filters = createFilterEditing({ store, dialog, assets: bridge.assets, notices });
   const webOverlays = createWebOverlayEditing({ store, dialog, reloadWebSource: given.reloadWebSource });
   const silentShare = createSilentShareHint({ store, levelOf, storage });
+  const editMediaSource = (id: string) => dialog.update(() => ({ kind: 'media', id }));
   const stops = [
     silentShare.dispose,
+    filters.dispose,
     images.dispose,
     text.dispose,
     onStudioRequest('varnelo:edit-text-source', ({ id }) => text.actions.editTextSource(id)),
+    onStudioRequest('varnelo:edit-media-source', ({ id }) => editMediaSource(id)),
+    onStudioRequest('varnelo:open-source-filters', filters.actions.openSourceFilters),
     onStudioRequest('varnelo:edit-web-overlay', ({ id }) => webOverlays.editWebOverlay(id)),
     onStudioRequest('varnelo:open-camera-picker', () => openSourceDialog('camera')),
   ];
@@ -44,8 +51,12 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
       choosePictureFor: (layerId: string) => dialog.update(() => ({ kind: 'image', layerId })),
       openAddSource: () => openSourceDialog('add'),
       closeSourceDialog: () => dialog.update(() => null),
+      openMediaLibrary: (mediaKind: MediaKind) => dialog.update(() => ({ kind: 'media-library', mediaKind })),
+      setUpMedia: (file: NewMedia) => dialog.update(() => ({ kind: 'new-media', file })),
+      editMediaSource,
       ...text.actions,
       ...images.actions,
+      ...filters.actions,
       ...webOverlays,
     },
     dispose: () => {

@@ -1,4 +1,5 @@
 import { Film, Globe, MonitorOff, UserRound, VideoOff } from 'lucide-react';
+import { requestOfStudio } from '../../../config/windowEvents';
 import { friendlyConnectionError } from '../../../ui';
 import { mediaOwnerIdOf, type Size } from '../../composition';
 import { SourcePicture, useSourceSize } from '../../feeds';
@@ -63,12 +64,16 @@ export const MovingLayer = ({ layer }: { layer: Moving }) => {
     },
   });
 
+  const { id } = source;
+  const editClip = layer.kind === 'media' ? () => requestOfStudio('varnelo:edit-media-source', { id }) : undefined;
+  const edit = page ? () => editPage(page) : editClip;
   return (
-    <LayerBox layer={layer} onDoubleClick={page && (() => editPage(page))}>
+    <LayerBox layer={layer} onDoubleClick={edit}>
       <SourcePicture
         sourceId={sourceId}
         crop={source.crop}
         fit={share?.fillFrame ? 'cover' : 'contain'}
+        filters={'filters' in source ? source.filters : undefined}
         label={page && `${page.name} web overlay`}
       />
       {share && <ScreenScale box={source} native={frameSize} />}

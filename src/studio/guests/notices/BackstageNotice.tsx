@@ -64,9 +64,7 @@ const Message = ({ message, onDismiss }: { message: BackstageMessage; onDismiss:
 
 /** What a guest has written last, wherever the operator is working. */
 export const BackstageNotice = () => {
-  const message = useStore(useGuests().backstage, ({ messages }) =>
-    messages.findLast(({ sender }) => sender.role !== 'owner'),
-  );
+  const message = useStore(useGuests().backstage, ({ news }) => news);
   const [closedId, setClosedId] = useState('');
   if (!message || message.id === closedId) return null;
   return <Message key={message.id} message={message} onDismiss={() => setClosedId(message.id)} />;

@@ -3,6 +3,7 @@ import { Layers, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { AppModal, Button, EmptyState, useMenu } from '../../../ui';
 import { useCapture } from '../../capture';
+import { useMedia } from '../../media';
 import { useNotices, useStudio } from '../../runtime';
 import { isLayerAtEdge, moveLayerToEdge, reorderForStorage, useCanvas } from '../../scenes';
 import { useWebOverlays } from '../../webOverlays';
@@ -26,6 +27,7 @@ const useSourceRows = () =>
     {
       cameraSources: useStudio((state) => state.cameraSources),
       screenShares: useStudio((state) => state.screenShares),
+      mediaSources: useStudio((state) => state.mediaSources),
       webSources: useStudio((state) => state.webSources),
       textSources: useStudio((state) => state.textSources),
       imageLayers: useStudio((state) => state.imageLayers),
@@ -34,6 +36,7 @@ const useSourceRows = () =>
     {
       canvas: useCanvas().actions,
       capture: useCapture().actions,
+      media: useMedia().actions,
       webOverlays: useWebOverlays().actions,
       dialogs: useSourceDialogs().actions,
     },

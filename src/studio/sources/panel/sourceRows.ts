@@ -1,16 +1,31 @@
-import { ExternalLink, Globe, Image, Monitor, MousePointerClick, RotateCw, Type, Video } from 'lucide-react';
+import {
+  ExternalLink,
+  FileHeadphone,
+  Film,
+  Globe,
+  Image,
+  Link,
+  Monitor,
+  MousePointerClick,
+  RotateCcw,
+  RotateCw,
+  Type,
+  Video,
+} from 'lucide-react';
 import type { IconDrawing, MenuEntry } from '../../../ui';
 import { type Capture, isScreenSourceConnected } from '../../capture';
 import {
   type CameraSource,
   type CanvasSource,
   type ImageLayer,
+  type MediaSource,
   orderedLayerIds,
   type ScreenSource,
   type TextSource,
   textSourceLabel,
   type WebSource,
 } from '../../composition';
+import { formatMediaClock, type Media, mediaVisibilityMode } from '../../media';
 import type { StudioState } from '../../runtime';
 import {
   type CanvasActions,
@@ -27,6 +42,7 @@ import type { SourceDialogs } from '../createSourceDialogs';
 export type RowActions = {
   canvas: CanvasActions;
   capture: Capture['actions'];
+  media: Media['actions'];
   webOverlays: WebOverlays['actions'];
   dialogs: SourceDialogs['actions'];
 };
@@ -51,12 +67,18 @@ export type SourceRowModel = {
   /** Only while it has lost its capture. */
   reconnect?: () => void;
   edit?: () => void;
+  /** Only what can have filters. */
+  filters?: { count: number; open: () => void };
   /** Opens its page to the operator's hand. */
   interact?: () => void;
-  /** What only this kind of source offers in its menu. */
-  extraActions?: MenuEntry[];
   /** Its menu shows and hides it too. */
   hasHideEntry?: boolean;
+  /** What its eye does, where that is more than to show and to hide. */
+  eyeLabel?: string;
+  /** Heard, but not seen. */
+  isHeardOnly?: boolean;
+  /** What else its menu offers. */
+  entries?: readonly MenuEntry[];
 };
 
 const rowOf = (kind: SourceKind, source: CanvasSource) => ({
@@ -90,12 +112,16 @@ export const reconnectScreen = ({ id, captureKind }: ScreenSource, { capture }: 
 };
 
 const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel => {
-  const { canvas, capture } = actions;
+  const { canvas, capture, dialogs } = actions;
   const { id, deviceId } = camera;
   const row = {
     ...rowOf('camera', camera),
     icon: Video,
     rename: (name: string) => canvas.renameCamera(id, name),
+    filters: {
+      count: camera.filters?.length ?? 0,
+      open: () => dialogs.openSourceFilters({ kind: 'camera', id }),
+    },
     duplicate: () => capture.addCamera(deviceId),
     remove: () => canvas.removeCamera(id),
   };
@@ -132,7 +158,7 @@ const webRow = (page: WebSource, { canvas, webOverlays, dialogs }: RowActions): 
     hasHideEntry: true,
     whyNoCopy: duplicationRuleOf('web').reason,
     interact,
-    extraActions: [
+    entries: [
       { label: 'Interact', icon: MousePointerClick, onSelect: interact },
       { label: 'Open in Browser', icon: ExternalLink, onSelect: () => webOverlays.openWebOverlayInBrowser(id) },
       { label: 'Refresh', icon: RotateCw, onSelect: () => dialogs.refreshWebOverlay(id) },
@@ -174,9 +200,47 @@ const imageRow = (image: ImageLayer, { canvas }: RowActions): SourceRowModel => 
   };
 };
 
+const MODE_LABELS = { on: 'Playing, shown on the canvas', off: 'Hidden and stopped' };
+const NEXT_MODE = { on: 'playing', playing: 'off', off: 'on' } as const;
+
+const mediaRow = (clip: MediaSource, { canvas, media, dialogs }: RowActions): SourceRowModel => {
+  const { id, kind, missing, error, metadata } = clip;
+  const mode = mediaVisibilityMode(clip);
+  const isAudio = kind === 'audio';
+  const labels = {
+    ...MODE_LABELS,
+    playing: isAudio ? 'Playing, hidden from the canvas' : 'Heard, hidden from the canvas',
+  };
+  const duration = metadata && metadata.durationSec > 0 && formatMediaClock(metadata.durationSec);
+  const detail = [error || (isAudio ? 'Audio file' : 'Video file'), duration, metadata?.hasAudio && 'audio'];
+  return {
+    ...rowOf('media', clip),
+    icon: isAudio ? FileHeadphone : Film,
+    detail: missing ? 'Media · file missing' : ['Media', ...detail].filter(Boolean).join(' · '),
+    isVisible: mode !== 'off',
+    isHeardOnly: mode === 'playing',
+    problem: error,
+    hasHideEntry: true,
+    eyeLabel: `${labels[mode]} - next: ${labels[NEXT_MODE[mode]]}`,
+    toggle: () => media.toggleMediaSource(id),
+    edit: () => dialogs.editMediaSource(id),
+    entries: [
+      {
+        label: missing ? 'Relink media file' : 'Replace media file',
+        icon: Link,
+        onSelect: () => void media.relinkMediaSource(id),
+      },
+      { label: 'Restart', icon: RotateCcw, onSelect: () => media.sendMediaCommand(id, { type: 'restart' }) },
+    ],
+    rename: (name) => media.updateMediaSourceSettings(id, { name }),
+    remove: () => canvas.removeMediaSource(id),
+    whyNoCopy: duplicationRuleOf('media').reason,
+  };
+};
+
 export type ListedLayers = Pick<
   StudioState,
-  'cameraSources' | 'screenShares' | 'webSources' | 'textSources' | 'imageLayers' | 'layerOrder'
+  'cameraSources' | 'screenShares' | 'webSources' | 'mediaSources' | 'textSources' | 'imageLayers' | 'layerOrder'
 >;
 
 /** From front to back. */
@@ -185,6 +249,7 @@ export const listSourceRows = (layers: ListedLayers, actions: RowActions): Sourc
     ...layers.cameraSources.map((camera) => cameraRow(camera, actions)),
     ...layers.screenShares.map((share) => screenRow(share, actions)),
     ...layers.webSources.map((page) => webRow(page, actions)),
+    ...layers.mediaSources.map((clip) => mediaRow(clip, actions)),
     ...layers.textSources.map((text) => textRow(text, actions)),
     ...layers.imageLayers.map((image) => imageRow(image, actions)),
   ];

@@ -1,5 +1,5 @@
 import { hasNoCanvasSources } from '../../composition';
-import { PreviewCanvas } from '../../editor';
+import { PreviewCanvas, VeroAudioPlayers } from '../../editor';
 import { ProgramPane } from '../../program';
 import { useStudio } from '../../runtime';
 import { useSourceDialogs } from '../../sources';
@@ -21,7 +21,12 @@ export const Stage = ({ bus }: { bus: Bus }) => {
         hasSources={hasSources}
         onAddSource={useSourceDialogs().actions.openAddSource}
         previewContent={<PreviewCanvas />}
-        programContent={<ProgramPane />}
+        programContent={
+          <>
+            <ProgramPane />
+            <VeroAudioPlayers />
+          </>
+        }
       />
     </StageContextMenu>
   );
