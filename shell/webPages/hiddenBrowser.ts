@@ -30,6 +30,8 @@ const SWITCHES = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
+  // Each window would open two more pages, for what drops down from an address bar.
+  '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup',
 ];
 /**
  * The system's own shell outlives the browser, and so removes its folder also after this process was killed. The
