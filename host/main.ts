@@ -54,6 +54,7 @@ import { createProductionLog, resolveLogDir } from './logging/productionLog';
 import { redactLogLine } from './logging/redaction';
 import { registerStudioLogHandlers } from './logs/logHandlers';
 import { createSessionLog } from './logs/sessionLog';
+import { registerMediaHandlers } from './media/registerMediaHandlers';
 import { registerNetworkDiagnosticsHandlers } from './network/networkHandlers';
 import { registerPageStorageHandlers } from './pageStorage/pageStorage';
 import { createDevelopmentServerHandler } from './pages/developmentServer';
@@ -77,6 +78,7 @@ import { registerCommentHandlers } from './user/commentHandlers';
 import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
 import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers';
 import { registerWatermarkHandlers } from './watermark/registerWatermarkHandlers';
+import { registerWebOverlayHandlers } from './webOverlay/registerWebOverlayHandlers';
 import { devToolsAllowed } from './windows/appShortcutPolicy';
 import { contentSecurityPolicy, isMainWindowNavigationAllowed } from './windows/guards';
 import { createMainWindow } from './windows/mainWindow';
@@ -202,6 +204,7 @@ const localMediaPath = `/media/${newSecret()}/`;
 const allowsDevTools = devToolsAllowed({ isDev, env });
 const pageConfiguration = (): MainWindowConfiguration => ({
   channels: bridge.channels(),
+  hasGuests: urls.FEATURE_REMOTE_GUESTS,
   environment: urls.ENVIRONMENT,
   localServers: urls.ENVIRONMENT === 'local' ? { user: urls.serverUrlUser, media: urls.serverUrlMedia } : undefined,
   localMediaPath,
@@ -322,6 +325,7 @@ registerStudioLogHandlers({
 registerDeviceHandlers(shared);
 untilQuit(registerScreenCapture(shared));
 untilQuit(registerProcessAudio(shared));
+untilQuit(registerWebOverlayHandlers({ ...shared, openExternal: safeOpenExternal }));
 registerStudioConfigHandlers(shared);
 const { signOut } = registerAuthHandlers({
   ...shared,
@@ -338,6 +342,7 @@ registerPublicProfileHandlers(shared);
 registerProductionHandlers(shared);
 untilQuit(registerRoomEvents(shared));
 const { library } = registerStudioAssetHandlers(shared);
+registerMediaHandlers(shared);
 registerWatermarkHandlers(shared);
 untilQuit(registerProjectHandlers({ ...shared, library }));
 const sessionState = createSessionState(shared);

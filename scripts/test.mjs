@@ -9,6 +9,9 @@ needPackages();
 const PROJECTS = ['node', 'injected', 'page', 'tests'];
 const steps = [
   ['biome', 'check', '--error-on-warnings'],
+  // No code without a caller, and tests are none; then the same for what only tests use.
+  ['knip', '--production'],
+  ['knip'],
   ...PROJECTS.map((project) => ['tsc', '-p', `tsconfig.${project}.json`]),
   ['vitest', 'run'],
 ];

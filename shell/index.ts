@@ -10,8 +10,12 @@ import { connectToDisplay } from './x11/connection';
 import { type Displays, watchDisplays } from './x11/displays';
 import { watchNativeWindows } from './x11/nativeWindows';
 
-export type { Application, QuitQuestion } from './application';
-export { findProgram, startChild } from './children';
+export type { Application } from './application';
+export {
+  /** @internal */
+  findProgram,
+  startChild,
+} from './children';
 export { type Clipboard, systemClipboard } from './clipboard';
 export { createDeferred, type Deferred } from './deferred';
 export type { Desktop, DesktopQuestion, DesktopSource, Stills } from './desktop/desktop';
@@ -28,17 +32,19 @@ export { showItemInFolder } from './fileManager';
 export { systemFolders } from './folders';
 export { openInDefaultBrowser, registerLinkScheme } from './links';
 export { askQuestion, type Message, type Question, showError } from './messageDialog';
-export type { PageConfiguration, PageTransport } from './messages';
-export { createNotifications, type Notification, type Notifications } from './notifications';
-export { ABORTED, BROWSER_ENDED, type LoadFailure, type Page, type PageBridge } from './page';
+export type { PageTransport } from './messages';
+export { createNotifications, type Notifications } from './notifications';
+export { ABORTED, BROWSER_ENDED, type Page } from './page';
 export type { PageAnswer, PageHandler, PageRequest, PageServer, RawHandler } from './pageServer';
-export { blockPowerSaving, descendsFrom, type PowerSaveBlocker, setOwnPriority } from './processes';
+export { blockPowerSaving, descendsFrom, setOwnPriority } from './processes';
 export { createSecrets, type Secrets } from './secrets';
 export { createSignal, type Listen } from './signal';
 export { listenToPrograms } from './sound/programs';
 export { watchSoundDevices } from './sound/soundDevices';
 export { hasSoundServer } from './sound/soundServer';
-export type { CloseQuestion, StudioWindow, StudioWindows, WindowOptions } from './windows';
+export type { PageFailure, PageSize } from './webPages/messages';
+export { createWebPages, type WebPages } from './webPages/webPages';
+export type { StudioWindow, StudioWindows, WindowOptions } from './windows';
 export type { Display, Displays, Rectangle } from './x11/displays';
 export { newSecret };
 

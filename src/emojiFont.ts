@@ -1,5 +1,5 @@
 import ranges from '@fontsource/noto-color-emoji/unicode.json';
-import { createStore } from './store';
+import type { Readable } from './store';
 
 /**
  * Many computers have no emoji. The font comes in pieces, and the browser reads one when a text first needs it.
@@ -18,8 +18,17 @@ const PIECES = import.meta.glob<string>(
 
 const FAMILY = 'Noto Color Emoji';
 
-/** How many times pieces have come. A text that was drawn before then lacks them. */
-export const emojiPieces = createStore(0);
+let times = 0;
+const listeners = new Set<() => void>();
+
+/** How many times pieces have come. A text that was drawn before then lacks them. Workers have no use for React. */
+export const emojiPieces: Readable<number> = {
+  getState: () => times,
+  subscribe: (listener) => {
+    listeners.add(listener);
+    return () => listeners.delete(listener);
+  },
+};
 
 /** Gives a page (`document.fonts`) or a worker (`self.fonts`) the emoji. */
 export const offerEmoji = (fonts: FontFaceSet): void => {
@@ -29,12 +38,19 @@ export const offerEmoji = (fonts: FontFaceSet): void => {
     if (unicodeRange) fonts.add(new FontFace(FAMILY, `url(${address})`, { unicodeRange }));
   }
   fonts.addEventListener('loadingdone', ({ fontfaces }) => {
-    if (fontfaces.some(({ family }) => family.includes(FAMILY))) emojiPieces.update((times) => times + 1);
+    if (!fontfaces.some(({ family }) => family.includes(FAMILY))) return;
+    times += 1;
+    for (const listener of [...listeners]) listener();
   });
 };
 
+/** Some fonts of the system draw emoji too, without their colours. */
+const FONTS_OF_THE_SYSTEM = /(, system-ui)?(, sans-serif)?$/;
+
 /**
- * A canvas font with emoji after its own letters. Workers remember what a font of the same name could not draw, so it
- * gets another one with each piece.
+ * A canvas font with emoji. They have figures of their own, so a shipped font stands before them, for a text whose font
+ * this computer lacks. Workers remember what a font of the same name could not draw, so it gets another one with each
+ * piece.
  */
-export const withEmoji = (font: string): string => `${font}, "${FAMILY}", "${emojiPieces.getState()}"`;
+export const withEmoji = (font: string): string =>
+  font.replace(FONTS_OF_THE_SYSTEM, `, Arial, "${FAMILY}", "${times}"$&`);

@@ -144,6 +144,7 @@ test('what is hidden leaves the picture, and a line for the guests never reaches
     return store.getState().remoteInvite?.universalLink ?? '';
   });
   const ana = await service.joinGuest(link, { name: 'Ana' });
+  await eventually(ana.state, ({ said }) => said.includes('The host is muted.'));
   await page.getByRole('tab', { name: 'Guest room' }).click();
   await say(page, 'Backstage message', 'You are next');
   await eventually(ana.state, ({ said }) => said.some((line) => line.includes('You are next')));

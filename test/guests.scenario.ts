@@ -13,6 +13,7 @@ const openInviteDialog = async (page: Page) => {
 const createLink = async (page: Page, places: string): Promise<string> => {
   const dialog = await openInviteDialog(page);
   await dialog.getByRole('combobox', { name: /^Contributors allowed/ }).selectOption(places);
+  await dialog.getByRole('combobox', { name: /^Guest group/ }).selectOption('On stage');
   await dialog.getByRole('button', { name: 'Create contributor invite' }).click();
   const link = await eventually(async () => (await dialog.getByRole('status').textContent())?.match(/http\S+/)?.[0]);
   await dialog.getByRole('button', { name: 'Close' }).click();
@@ -50,9 +51,15 @@ test('a guest waits until the operator has the time, is let in from the desktop,
   await requestOf(page, name).waitFor({ state: 'detached' });
   await eventually(tom.state, ({ admissionStatus }) => admissionStatus === 'approved');
 
+  // The group of the link decides who hears its guests.
+  await page.getByRole('button', { name: `Stop sending ${name} to Master` }).waitFor();
+
   await tom.writeBackstage('When am I on?');
   await page.getByText(`${name}: When am I on?`).waitFor();
-  await page.getByRole('textbox', { name: 'Reply backstage' }).fill('In five minutes');
+  await page.getByRole('textbox', { name: 'Reply backstage' }).pressSequentially('In five ');
+  await tom.writeBackstage('Hello?');
+  await page.getByText(`${name}: Hello?`).waitFor();
+  await page.keyboard.type('minutes');
   await page.keyboard.press('Enter');
   await eventually(tom.state, ({ said }) => said.some((line) => line.includes('In five minutes')));
 

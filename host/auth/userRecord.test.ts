@@ -1,11 +1,6 @@
 import { expect, test } from 'vitest';
 import { tokenFor } from '../testing/userServer';
-import {
-  describeAuthResponseShape,
-  normalizeAuthRegisterResponse,
-  normalizeUserForDesktop,
-  verificationChannelFromAccessToken,
-} from './userRecord';
+import { describeAuthResponseShape, normalizeUserForDesktop, verificationChannelFromAccessToken } from './userRecord';
 
 test.each([
   { user: { phoneNumberToChange: '+97250', verificationChannel: 'email' }, channel: 'sms' },
@@ -19,11 +14,6 @@ test('a user record keeps what the service says and always has its own fields', 
   const user = normalizeUserForDesktop({ sub: 'u1', nickname: 'ines', avatar: 'a.png', category: 'music' });
   expect(user).toMatchObject({ id: 'u1', _id: 'u1', name: 'ines', email: '', pictureURL: 'a.png', category: 'music' });
   expect(user.watermarkURL).toMatch(/varnelo-v2\.png$/);
-});
-
-test('nobody is taken from the unsigned part of an answer', () => {
-  const answer = { accessToken: tokenFor({ exp: 1 }), user: { _id: 'invented' }, isNewUser: 1 };
-  expect(normalizeAuthRegisterResponse(answer)).toMatchObject({ user: null, isNewUser: true, isRegister: false });
 });
 
 test('the shape of an answer names keys and never a value', () => {

@@ -42,19 +42,6 @@ export const tokensOf = (answer: unknown): IssuedTokens => {
   return { token: firstText(accessToken, token), refreshToken: textOf(refreshToken) };
 };
 
-export const normalizeAuthRegisterResponse = (data: unknown) => {
-  const { accessToken, refreshToken, isRegister, isNewUser } = fieldsOf(data);
-  return {
-    accessToken: textOf(accessToken),
-    refreshToken: textOf(refreshToken),
-    isRegister: Boolean(isRegister),
-    isNewUser: Boolean(isNewUser),
-    // Nobody is taken from the answer's body: only the token is signed.
-    user: userFromToken(textOf(accessToken)),
-    raw: data,
-  };
-};
-
 const SHAPE = {
   hasAccessTokenPath: [
     ...['accessToken', 'data.accessToken', 'result.accessToken', 'token', 'data.token', 'result.token'],

@@ -4,7 +4,6 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import {
   buildDevelopmentProtocolArgs,
-  buildWindowsProtocolCommand,
   normalizeLoopbackDevServerUrl,
   resolveRuntimeDevServerUrl,
 } from './runtimeLaunch';
@@ -86,18 +85,13 @@ test.each([
   expect(isEffectivelyPackaged(run)).toBe(packaged);
 });
 
-test('the command that opens links cannot be split by what stands in it', () => {
-  const protocolArgs = buildDevelopmentProtocolArgs({
-    appEntry: 'C:\\My Studio',
-    runtimeDevServerUrl: 'http://localhost:5173/',
-    brandedDevelopmentRuntime: '1',
-  });
-  expect(buildWindowsProtocolCommand({ executablePath: ' C:\\a b.exe ', protocolArgs })).toBe(
-    '"C:\\a b.exe" "C:\\My Studio" "--varnelo-dev-server-url=http://localhost:5173" "--varnelo-branded-dev-runtime=1" "%1"',
-  );
-  expect(() => buildWindowsProtocolCommand({ executablePath: 'a', protocolArgs: ['" & calc'] })).toThrow(
-    'Invalid Windows protocol command argument',
-  );
+test('during development the system opens links with the page server of this run', () => {
+  const given = { appEntry: 'C:\\My Studio', runtimeDevServerUrl: 'http://localhost:5173/' };
+  expect(buildDevelopmentProtocolArgs({ ...given, brandedDevelopmentRuntime: '1' })).toEqual([
+    'C:\\My Studio',
+    '--varnelo-dev-server-url=http://localhost:5173',
+    '--varnelo-branded-dev-runtime=1',
+  ]);
 });
 
 describe('the profile of an earlier release', () => {

@@ -27,10 +27,6 @@ export const resolveBrandedDevelopmentRuntime = ({
   argv: readonly string[];
 }): '1' | '' => (envMarker?.trim() === '1' || argv.includes(BRANDED_DEV_RUNTIME_ARG) ? '1' : '');
 
-export const resolveDevelopmentAppEntry = ({ appPath, argv }: { appPath: string; argv: readonly string[] }): string =>
-  appPath.trim() ||
-  (argv.slice(1).find((argument) => argument && !argument.startsWith('-') && !/^[\w+.-]+:\/\//.test(argument)) ?? '');
-
 /** What the system must give the program when it opens a link during development. */
 export const buildDevelopmentProtocolArgs = ({
   appEntry,
@@ -46,18 +42,4 @@ export const buildDevelopmentProtocolArgs = ({
   if (brandedDevelopmentRuntime !== '1' || !server) return [appEntry];
   // Not percent-encoded: Windows expands percent sequences in the command of a scheme.
   return [appEntry, `${DEV_SERVER_ARG_PREFIX}${server}`, BRANDED_DEV_RUNTIME_ARG];
-};
-
-export const buildWindowsProtocolCommand = ({
-  executablePath,
-  protocolArgs,
-}: {
-  executablePath: string;
-  protocolArgs: readonly string[];
-}): string => {
-  if (!executablePath.trim()) throw new Error('Protocol executable path is required');
-  const given = [executablePath, ...protocolArgs].map((argument) => argument.trim());
-  if (given.some((argument) => !argument || /[\r\n"]/.test(argument)))
-    throw new Error('Invalid Windows protocol command argument');
-  return [...given, '%1'].map((argument) => `"${argument}"`).join(' ');
 };

@@ -28,7 +28,3 @@ export const isBlockedProductionShortcut = (event: ShortcutEvent, platform: stri
   if (!primary || alt) return false;
   return letter === 'R' || (shift && inspects) || ZOOM_CODES.has(code);
 };
-
-/** The menu of an installed build. Text fields on macOS need the edit menu; elsewhere there is none. */
-export const productionMenuTemplate = (platform: string): { role: string }[] | undefined =>
-  platform === 'darwin' ? [{ role: 'appMenu' }, { role: 'editMenu' }, { role: 'windowMenu' }] : undefined;

@@ -7,7 +7,7 @@ import { Refusal } from '../http/refusal';
 import { type Call, Reply, type Routes } from '../http/routes';
 import type { UserServices } from '../userApi/services';
 
-/** What a test may say about a guest. The name alone gives a colour and a tone, too. */
+/** @internal What a test may say about a guest. The name alone gives a colour and a tone, too. */
 export type GivenGuest = { name?: string /** As "#2d5f8b". */; color?: string; toneHz?: number } & Partial<Switches>;
 export type GuestState = ReturnType<Guest['state']> & { /** What a terminal would show. */ said: string[] };
 

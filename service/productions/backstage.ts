@@ -66,4 +66,3 @@ export const createBackstage = (store: Store) => {
       }),
   };
 };
-export type Backstage = ReturnType<typeof createBackstage>;

@@ -186,4 +186,3 @@ export const createContributions = ({ store, invites, presence, streams }: Given
     },
   };
 };
-export type Contributions = ReturnType<typeof createContributions>;

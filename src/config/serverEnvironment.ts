@@ -53,8 +53,6 @@ export const appVersion = version;
 export const desktopDisplayVersion = '1.0.0';
 export const studioDisplayVersion = '1.0.0';
 
-export const frontEndIdForRuntime = (runtime: StudioRuntime): 'desktop' | 'studio-web' =>
-  runtime === 'desktop' ? 'desktop' : 'studio-web';
 export const displayVersionForRuntime = (runtime: StudioRuntime): string =>
   runtime === 'desktop' ? desktopDisplayVersion : studioDisplayVersion;
 export const displayReleaseForRuntime = (runtime: StudioRuntime): string =>

@@ -53,7 +53,7 @@ const useSample = (error: string) =>
           copyRelayInvite: nothing,
         },
         waitingRoom: createStore<{ guest: typeof waiting & { error: string } }>({ guest: { ...waiting, error } }),
-        backstage: createStore({ messages: [{ id: 'm', productionId: 'p', body, sender }], state: 'ready', error: '' }),
+        backstage: createStore({ news: { id: 'm', productionId: 'p', body, sender } }),
       } as never);
       standIn(useChat, { backstage: createStore({ messages: [] }) } as never);
     }),

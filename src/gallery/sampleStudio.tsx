@@ -6,6 +6,7 @@ import { useBroadcast } from '../studio/broadcast';
 import { useCapture } from '../studio/capture';
 import { createDestinations, useDestinations } from '../studio/destinations';
 import { useGuests } from '../studio/guests';
+import { useMedia } from '../studio/media';
 import { useProjects } from '../studio/projects';
 import { useRecording } from '../studio/recording';
 import {
@@ -24,13 +25,14 @@ import { useSound } from '../studio/sound';
 import { useSourceDialogs } from '../studio/sources';
 import { createDefaultStudioState } from '../studio/studioState';
 import { useWatermark } from '../studio/watermark';
+import { useWebOverlays } from '../studio/webOverlays';
 
 type Part<Whole> = Whole extends (...given: never[]) => unknown ? Whole : { [Name in keyof Whole]?: Part<Whole[Name]> };
 type StandIn = <Service extends object>(area: Area<Service>, service: Part<Service>) => void;
 
 const AREAS = [
-  ...[useAccount, useBroadcast, useCanvas, useCapture, useDestinations, useGuests, useNotices, useProjects],
-  ...[useRecording, useSettingsDialog, useSound, useSourceDialogs, useWatermark],
+  ...[useAccount, useBroadcast, useCanvas, useCapture, useDestinations, useGuests, useMedia, useNotices, useProjects],
+  ...[useRecording, useSettingsDialog, useSound, useSourceDialogs, useWatermark, useWebOverlays],
 ];
 
 const GROUPS = {

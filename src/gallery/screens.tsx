@@ -10,6 +10,7 @@ import * as dialogs from './dialogSamples';
 import * as editor from './editorSamples';
 import * as guests from './guestSamples';
 import * as live from './liveSamples';
+import * as media from './mediaSamples';
 import * as operator from './operatorSamples';
 import * as panels from './panelSamples';
 import * as projects from './projectSamples';
@@ -45,7 +46,13 @@ export const screens: Record<string, ComponentType> = {
   'dialog-device-setup': deviceSetup.DeviceSetup,
   'dialog-add-source': sources.AddSource,
   'dialog-text': sources.EditText,
+  'dialog-filters': sources.EditFilters,
   'dialog-image-library': sources.ImageLibrary,
+  'dialog-audio-library': media.AudioLibrary,
+  'dialog-clip': media.EditClip,
+  'panel-clip-transport': media.ClipTransport,
+  'dialog-web-library': sources.WebLibrary,
+  'dialog-web-overlay': sources.EditOverlay,
   'dialog-share-screen': screenShares.ShareScreen,
   'dialog-nothing-to-share': screenShares.NothingToShare,
   'dialog-end-vero': dialogs.EndVero,

@@ -16,6 +16,7 @@ import { createFeeds, useFeeds } from './feeds';
 import { createGuests, useGuests } from './guests';
 import { handleRequestStore } from './handle';
 import { createLogs, useEventLog } from './logs';
+import { createMedia, useMedia } from './media';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace, restoredWorkspace } from './persistence';
 import { createProgram, useProgram } from './program';
 import { createProjects, useProjects } from './projects';
@@ -37,6 +38,7 @@ import { createSourceClipboard, createSourceDialogs, useSourceClipboard, useSour
 import { stateParts } from './studioState';
 import { createTeleprompter, useTeleprompter } from './teleprompter';
 import { createWatermark, useWatermark } from './watermark';
+import { createWebOverlays, useWebOverlays } from './webOverlays';
 import {
   captureLegacyArchive,
   createPanelWindows,
@@ -106,7 +108,7 @@ export const createStudioRuntime = ({
   open(useNotices, { actions: notices });
   open(useSettingsDialog, { actions: createSettingsDialog(store) });
   open(useVeroDiagnostics, createVeroDiagnostics({ store, addLog }));
-  const feeds = open(useFeeds, createFeeds({ store, addLog }));
+  const feeds = open(useFeeds, createFeeds({ store, notices, addLog }));
   const previews = createCanvasPreviews(window);
   atEnd(previews.dispose);
   const masterLevel = (): number => sound.masterLevel();
@@ -134,6 +136,10 @@ export const createStudioRuntime = ({
       addLog,
     }),
   );
+  const webOverlays = open(
+    useWebOverlays,
+    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, addLog }),
+  );
   const sound = open(
     useSound,
     createSound({
@@ -152,6 +158,16 @@ export const createStudioRuntime = ({
       addLog,
     }),
   );
+  const media = open(
+    useMedia,
+    createMedia({
+      ...{ store, program, feeds, notices, addLog },
+      host: bridge.media,
+      desk: sound.desk,
+      isTakingOver: interrupted !== undefined,
+    }),
+  );
+  const stateToSave = () => media.withPositions(store.getState());
   open(
     useSceneClock,
     createSceneClock({
@@ -171,6 +187,7 @@ export const createStudioRuntime = ({
   const saving = createWorkspaceSaving({
     parts: stateParts,
     store,
+    stateToSave,
     page: window,
     storage,
     storageTrouble,
@@ -188,6 +205,7 @@ export const createStudioRuntime = ({
       store,
       bridge,
       canvas: canvas.actions,
+      reloadWebSource: webOverlays.actions.reloadWebSource,
       notices,
       levelOf: (channel) => sound.levels.read(channel).level,
       storage,
@@ -300,6 +318,7 @@ export const createStudioRuntime = ({
     createProjects({
       host: bridge.projects,
       store,
+      stateToSave,
       restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
       applyWorkspace: applyWorkspacePatch,
       addLog,

@@ -1,7 +1,7 @@
 import './ui.css';
 
 export { Ambient } from './Ambient';
-export { AppModal, type AppModalProps, type Ask, AskedElsewhereProvider } from './AppModal';
+export { AppModal, type Ask, AskedElsewhereProvider } from './AppModal';
 export * from './Brand';
 export * from './Button';
 export * from './Checkbox';
@@ -17,7 +17,7 @@ export { Icon, type IconDrawing } from './Icon';
 export * from './IconButton';
 export * from './Key';
 export { EventLogConsole } from './log/EventLogConsole';
-export { capLogLines, type LogLevel, type LogLine, logLineLevel } from './log/logLines';
+export { capLogLines, type LogLine, logLineLevel } from './log/logLines';
 export * from './Marks';
 export * from './Measures';
 export * from './Menu';
@@ -28,7 +28,7 @@ export * from './Notice';
 export * from './NumberField';
 export * from './Page';
 export * from './Panel';
-export { PanelErrorBoundary, panelErrorReport } from './PanelErrorBoundary';
+export { PanelErrorBoundary } from './PanelErrorBoundary';
 export * from './PickList';
 export * from './Popover';
 export { hasActiveEscapeClose, useEscapeToClose } from './page/escapeStack';

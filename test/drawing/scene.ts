@@ -2,15 +2,15 @@ import { defaultTextStyle, type TextStyle } from '../../src/studio/composition';
 import {
   type DrawingContext,
   drawPicture,
-  drawStillLayer,
   loadShippedFonts,
   measureTextSource,
-  type PictureLayer,
   placePicture,
   rasterizeLayer,
   type StillLayer,
   stageFor,
 } from '../../src/studio/drawing';
+import type { PictureLayer } from '../../src/studio/drawing/programLayers';
+import { drawStillLayer } from '../../src/studio/drawing/stillLayers';
 
 /** Runs inside a browser, on the page and in a worker. */
 

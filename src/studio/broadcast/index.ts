@@ -10,8 +10,6 @@ export { describeSentPicture, outboundEntries } from './publisher/outboundStats'
 export {
   clampAudioBitrate,
   clampVideoBitrate,
-  normalizeStreamQuality,
-  presetSize,
   STREAM_RESOLUTIONS,
   videoBitrates,
 } from './qualityPresets';

@@ -7,7 +7,7 @@ import { type Audience, noAudience, withHeard, withoutDeparted, withViewers } fr
 import { parseChatPayload } from './chatEvent';
 import { chatItemKey, readChatItems } from './chatItem';
 import type { GuestRoom } from './guestRoom';
-import { createHidden, isHidden } from './hidden';
+import { type Hidden, isHidden } from './hidden';
 import { createSending, type Given as Sending } from './sending';
 import { createVeroCommentForwarder } from './veroComments';
 
@@ -24,7 +24,6 @@ type Given = Omit<Sending, 'add' | 'host'> & {
 
 /** The conversation with everybody who watches, from all destinations. */
 export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
-  const hidden = createHidden();
   const forwarder = createVeroCommentForwarder({
     send: async (productionId, comments) =>
       bridge.production?.postVeroComments?.({ token: given.session().token, productionId, comments }),
@@ -46,10 +45,11 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
 
   const hear = (payloads: readonly unknown[]) => {
     const now = Date.now();
+    const state = store.getState();
     const heard = payloads.map((payload) => {
       const event = parseChatPayload(payload);
       const items = readChatItems(event.chatItems, now).filter(isNew);
-      return { event, items, shown: items.filter((item) => !isHidden(hidden.getState(), item)) };
+      return { event, items, shown: items.filter((item) => !isHidden(state.chatHidden, item)) };
     });
     const productionId = guestRoom.productionId();
     if (productionId)
@@ -57,7 +57,6 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
         productionId,
         heard.flatMap(({ shown }) => shown),
       );
-    const state = store.getState();
     patch(
       store,
       heard.reduce<Audience>((before, one) => withHeard(before, one, state, now), state),
@@ -68,13 +67,15 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
     hear(gathered.splice(0));
   };
 
-  const hide = (change: Partial<ReturnType<typeof hidden.getState>>) => {
-    patch(hidden, change);
-    store.update((state) => ({
-      ...state,
-      chatData: state.chatData.filter((item) => !isHidden(hidden.getState(), item)),
-    }));
-  };
+  const hide = (more: Partial<Hidden>) =>
+    store.update((state) => {
+      const { messages, senders } = state.chatHidden;
+      const chatHidden = {
+        messages: [...messages, ...(more.messages ?? [])],
+        senders: [...new Set([...senders, ...(more.senders ?? [])])],
+      };
+      return { ...state, chatHidden, chatData: state.chatData.filter((item) => !isHidden(chatHidden, item)) };
+    });
 
   const stopFollowing = watchFields(store, ['destinations', 'veroDestinationIds'], (state) => {
     const viewCount = withoutDeparted(state.viewCount, state);
@@ -82,7 +83,6 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
   });
 
   return {
-    hidden,
     canPost: given.canPost,
     backstage: guestRoom.backstage,
     /** What the media server tells of the running broadcast. */
@@ -109,8 +109,8 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
         host: bridge.user,
         add: (item) => hear([{ chatData: [item] }]),
       }),
-      hideMessage: (item: ChatItem) => hide({ messages: new Set([...hidden.getState().messages, chatItemKey(item)]) }),
-      blockSender: (name: string) => hide({ senders: new Set([...hidden.getState().senders, name]) }),
+      hideMessage: (item: ChatItem) => hide({ messages: [chatItemKey(item)] }),
+      blockSender: (name: string) => hide({ senders: [name] }),
     },
     dispose: () => {
       clearTimeout(timer);

@@ -48,26 +48,3 @@ export const intersectBoxes = (a: Box, b: Box): Box | undefined => {
   const h = Math.min(a.y + a.h, b.y + b.h) - y;
   return w > 0 && h > 0 ? { x, y, w, h } : undefined;
 };
-
-type Measured = { getBoundingClientRect: () => FrameRect };
-
-/** The frame inside an element, and where on the page that element stands. */
-export const frameRectOfElement = (element: Measured | null | undefined, orientation: Orientation) => {
-  const design = designFrameFor(orientation);
-  const place = element?.getBoundingClientRect();
-  return {
-    ...frameRectInContainer(place?.width || design.width, place?.height || design.height, orientation),
-    pageLeft: place?.left ?? 0,
-    pageTop: place?.top ?? 0,
-  };
-};
-
-export const boxToScreenRect = (box: Box, frame: FrameRect, orientation: Orientation): Box => {
-  const design = designFrameFor(orientation);
-  return {
-    x: frame.left + (box.x / design.width) * frame.width,
-    y: frame.top + (box.y / design.height) * frame.height,
-    w: (box.w / design.width) * frame.width,
-    h: (box.h / design.height) * frame.height,
-  };
-};

@@ -75,11 +75,6 @@ export const ratioOf = (width: unknown, height: unknown): number | undefined => 
   return finiteOr(width, 0) > 0 && finiteOr(height, 0) > 0 ? ratio : undefined;
 };
 
-export const aspectFromLabel = (label: unknown): number | undefined => {
-  if (label === '16:9') return 16 / 9;
-  return label === '9:16' ? 9 / 16 : undefined;
-};
-
 const LEAST_SIDE = 32;
 
 /** Gives a box another shape around the same centre, without making it larger. */

@@ -1,5 +1,6 @@
 export {
   type Confirmation,
+  /** @internal Tests press keys without a window. */
   createWorkspaceUi,
   type OperatorSurfaceId,
   StudioUiProvider,

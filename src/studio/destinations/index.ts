@@ -1,5 +1,4 @@
 export type {
-  ConnectedPlatformAccount,
   DestinationRecord,
   DestinationStatus,
   DestinationVeroStatus,
@@ -7,17 +6,18 @@ export type {
 export * from './audienceSummary';
 export { createDestinations, type Destinations, useDestinations } from './createDestinations';
 export { BroadcastHub } from './hub/BroadcastHub';
+export { ApplyVeroChanges } from './panel/ApplyVeroChanges';
 export { DestinationsPanel, DestinationsTab, ManageDestinations } from './panel/DestinationsPanel';
 export { destinationStateLabel, hubDestinationName, isListedDestination } from './panel/rowRules';
 export * from './platforms/catalogue';
-export { PlatformBadge, PlatformIcon, platformMark } from './platforms/PlatformIcon';
-export { platformIconKind, platformKindOf } from './platforms/platformKinds';
+export { PlatformBadge, platformMark } from './platforms/PlatformIcon';
+export { platformKindOf } from './platforms/platformKinds';
 export * from './records/accounts';
 export * from './records/liveChanges';
 export * from './records/reference';
-export { maskStreamKey, withoutStreamKeys } from './records/rtmp';
+export { withoutStreamKeys } from './records/rtmp';
 export * from './records/selection';
-export { destinationsPart, type SessionAnalytics, type ViewCount } from './state';
+export { destinationsPart, type ViewCount } from './state';
 export { AdvancedOutputs } from './surfaces/AdvancedOutputs';
 export { Statistics } from './surfaces/Statistics';
 export { TelegramConnectDialog } from './telegram/TelegramConnectDialog';

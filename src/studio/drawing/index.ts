@@ -2,6 +2,7 @@ export { backdropSize, drawOutOfFocus, drawPictureWithBackdrop } from './backdro
 export { type ChatLine, chatLines } from './chatLines';
 export { type DrawingContext, keepingState, openCanvas } from './context';
 export { loadShippedFonts, SHIPPED_FONT_FAMILIES } from './fonts';
+export { durationOfPart, partOfFrame } from './framePart';
 export {
   drawInTile,
   drawNameLabel,
@@ -11,43 +12,40 @@ export {
   tileCoversFrame,
   videoAspectWithCrop,
 } from './guestTile';
+export { OVERLAY_PAINTERS } from './overlayPainters';
 export {
-  drawAlertBox,
-  drawChatBox,
-  drawLogoOverlay,
-  OVERLAY_PAINTERS,
-} from './overlayPainters';
-export { frameInBoxAxes, mirroredCrop, type PicturePlacement, pixelsAround, placePicture } from './picturePlacement';
+  frameInBoxAxes,
+  mirroredCrop,
+  narrowPlacement,
+  type PicturePlacement,
+  pixelsAround,
+  placePicture,
+} from './picturePlacement';
 export { drawPicture } from './pictures';
 export { drawNothingSharedPlaceholder } from './placeholder';
 export {
   buildProgramLayers,
   buildProgramScene,
+  filtersOf,
   type GuestLook,
   type GuestLooks,
   OVERLAY_KEYS,
-  type OverlayLayer,
-  type PictureLayer,
   type ProgramLayer,
-  type ProgramScene,
-  type StrokesLayer,
-  samePlacement,
-  type TextLayer,
   type VideoLayer,
 } from './programLayers';
 export {
   type CanvasRing,
+  clearCanvas,
   createCanvasRing,
   createScaler,
   ensureSize,
-  opaqueContext,
-  openOpaqueCanvas,
+  openPixelCanvas,
+  pixelContext,
   wholeOf,
 } from './scaling';
-export { boxOnStage, type Stage, scaleOfStage, stageFor } from './stage';
-export { drawStillLayer, type LayerBitmap, rasterizeLayer, type StillContent, type StillLayer } from './stillLayers';
+export { boxOnStage, type Stage, stageFor } from './stage';
+export { type LayerBitmap, rasterizeLayer, type StillLayer } from './stillLayers';
 export {
-  applyStrokeStyle,
   DRAWING_BRUSHES,
   drawStrokes,
   isTranslucentStroke,
@@ -56,6 +54,6 @@ export {
   strokeStyleFor,
 } from './strokes';
 export { resolveTextDirection } from './textDirection';
-export { drawTextSource, measureTextSource, type TextToDraw, textCover } from './textDrawing';
+export { drawTextSource, measureTextSource, textCover } from './textDrawing';
 export { textBoxHeight } from './textLayout';
 export { continuousBackground } from './transition';

@@ -39,10 +39,9 @@ export const drawAlertBox = (
   }
 };
 
-/** What strangers write: in any direction, and never wider than its place. */
+/** Never wider than its place. */
 const writeSaid = (context: DrawingContext, color: string, text: string, x: number, y: number, width: number): void => {
   context.font = withEmoji('13px Arial');
-  context.direction = detectTextDirection(text);
   writeText(context, context.font, color, ellipsizeText(context, text, width), x, y);
 };
 
@@ -57,7 +56,10 @@ export const drawChatBox = (
   for (const [index, { author, text }] of lines.entries()) {
     const baseline = 60 + 24 * index;
     const x = 20 + Math.min(150, 8 * author.length + 14);
+    // The colon stands between the two, whatever alphabet the name is written in.
+    context.direction = 'ltr';
     writeSaid(context, '#ffffff', `${author}:`, 20, baseline, x - 26);
+    context.direction = detectTextDirection(text);
     writeSaid(context, '#cfd8ff', text, x, baseline, width - x - 12);
   }
 };

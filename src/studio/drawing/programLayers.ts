@@ -16,8 +16,8 @@ import {
   sameCrop,
   type TextStyle,
 } from '../composition';
+import { filtersNeedTransparency, runnableFilters, type SourceFilter } from '../filters';
 import { videoAspectWithCrop } from './guestTile';
-import { sourceNeedsTransparency } from './transparency';
 
 /** Fields that every layer has. `z` is its place in the list, 0 at the bottom. */
 type Layer = { id: string; z: number };
@@ -46,10 +46,11 @@ export type GuestLooks = Readonly<Record<string, GuestLook>>;
 /** A layer whose picture moves: it comes from a source, frame by frame. */
 export type VideoLayer =
   | (Moving & { type: 'screen'; fill: boolean })
-  | (Moving & { type: 'camera' | 'media'; transparent: boolean })
+  | (Moving & { type: 'camera' | 'media'; transparent: boolean; filters?: SourceFilter[] })
   | (Moving & {
       type: 'remote';
-      isMirrored: boolean /** Said of both pictures of a guest's shared screen. */;
+      isMirrored: boolean;
+      /** Said of both pictures of a guest's shared screen. */
       isBackdrop?: boolean;
       hasBackdrop?: boolean;
       label?: GuestLabel;
@@ -92,6 +93,13 @@ const placeOf = (source: ShownSource) => ({
   ...(source.crop && { crop: source.crop }),
 });
 const isShown = ({ visible, enabled }: ShownSource): boolean => visible === true && enabled !== false;
+
+const filtering = (source: { filters?: SourceFilter[] }) => {
+  const filters = runnableFilters(source.filters);
+  return { transparent: filtersNeedTransparency(filters), ...(filters.length > 0 && { filters }) };
+};
+export const filtersOf = (layer: VideoLayer): SourceFilter[] | undefined =>
+  'filters' in layer ? layer.filters : undefined;
 
 const imageLayers = (composition: Layered): ProgramLayer[] => {
   const { imageLayers: images = [], sources, sourceAssetNames, imageBox } = composition;
@@ -146,7 +154,7 @@ export const buildProgramLayers = (composition: Layered, guests: GuestLooks = {}
     ...(composition.cameraSources ?? []).filter(isVisible).map((source) => ({
       ...moving(source),
       type: 'camera' as const,
-      transparent: sourceNeedsTransparency(source),
+      ...filtering(source),
     })),
     ...(composition.remoteSources ?? [])
       .filter(isVisible)
@@ -157,7 +165,7 @@ export const buildProgramLayers = (composition: Layered, guests: GuestLooks = {}
       .map((source) => ({
         ...moving(source),
         type: 'media' as const,
-        transparent: sourceNeedsTransparency(source),
+        ...filtering(source),
       })),
     ...(composition.webSources ?? [])
       .filter(isShown)

@@ -16,8 +16,12 @@ type BackstageState = {
   state: 'idle' | 'loading' | 'ready' | 'error';
   /** Why the last read has failed. What was there before stays. */
   error: string;
+  /** What a guest has written last, unless the Studio has found it in an old conversation. */
+  news: BackstageMessage | null;
 };
-const EMPTY: BackstageState = { messages: [], state: 'idle', error: '' };
+const EMPTY: BackstageState = { messages: [], state: 'idle', error: '', news: null };
+/** Somebody may have written while the Studio was starting. */
+const IS_NEWS_FOR_MS = 5 * 60_000;
 
 const timeOf = ({ createdAt }: BackstageMessage): number => Date.parse(createdAt ?? '') || 0;
 
@@ -40,11 +44,19 @@ type Given = { store: Store<StudioState>; ask: AskProduction; addLog: (line: str
 /** What the operator and the guests write to each other, whether or not anybody looks at it. It is the production's. */
 export const createBackstage = ({ store, ask, addLog }: Given) => {
   const backstage = createStore<BackstageState>(EMPTY);
+  /** Whether this production's earlier conversation is known. */
+  let hasRead = false;
   const productionId = () => store.getState().remoteProduction?.id ?? '';
   const take = (of: string, messages: readonly BackstageMessage[]) => {
     // Another production has begun meanwhile.
     if (of !== productionId()) return;
-    patch(backstage, { messages: withMessages(backstage.getState().messages, messages), state: 'ready', error: '' });
+    const before = backstage.getState();
+    const all = withMessages(before.messages, messages);
+    const [latest, known] = [all, before.messages].map((list) =>
+      list.findLast(({ sender }) => sender.role !== 'owner'),
+    );
+    const isNew = latest && latest.id !== known?.id && (hasRead || Date.now() - timeOf(latest) < IS_NEWS_FOR_MS);
+    patch(backstage, { messages: all, state: 'ready', error: '', news: isNew ? latest : before.news });
   };
 
   const load = async () => {
@@ -53,15 +65,20 @@ export const createBackstage = ({ store, ask, addLog }: Given) => {
     if (backstage.getState().state === 'idle') patch(backstage, { state: 'loading' });
     try {
       take(id, (await ask('listBackstageMessages', { productionId: id, limit: PAGE })).messages);
+      hasRead ||= id === productionId();
     } catch (failure) {
       if (id !== productionId()) return;
       patch(backstage, { state: 'error', error: wordsOf(failure, 'Unable to load backstage messages.') });
+      throw failure;
     }
   };
   const stop = watch(
     store,
     ({ remoteProduction }) => remoteProduction?.id,
-    () => backstage.update(() => EMPTY),
+    () => {
+      hasRead = false;
+      backstage.update(() => EMPTY);
+    },
   );
 
   return {
@@ -81,4 +98,3 @@ export const createBackstage = ({ store, ask, addLog }: Given) => {
     dispose: stop,
   };
 };
-export type Backstage = ReturnType<typeof createBackstage>;

@@ -66,7 +66,8 @@ export const createGuests = (given: Given) => {
   const returns = createReturns(shared);
   const backstage = createBackstage(shared);
   const events = createRoomEvents(bridge.roomEvents);
-  const following = followProduction({ ...shared, events, readList: list.refresh, readMessages: backstage.load });
+  const readList = () => list.refresh().catch(production.replaceIfForgotten);
+  const following = followProduction({ ...shared, events, readList, readMessages: backstage.load });
   const invites = createInvites({ ...shared, production, list, expectGuest: following.expectGuest });
   const waitingRoom = createWaitingRoom({
     ...shared,
@@ -87,7 +88,7 @@ export const createGuests = (given: Given) => {
       ...places.actions,
       ...stages.actions,
       ...invites,
-      refreshMediaRelays: list.refresh,
+      refreshMediaRelays: list.refreshMediaRelays,
       renameRelaySource: list.rename,
       endRemoteProduction: production.endRemoteProduction,
       sendBackstageMessage: backstage.sendBackstageMessage,

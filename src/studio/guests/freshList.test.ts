@@ -129,10 +129,11 @@ test('what was made or removed after a list was asked for stays so', () => {
   expect([later.relays.length, later.remoteInvite?.id]).toEqual([3, 'i1']);
 });
 
-test('after a restart the link of an invitation comes from this computer', () => {
+test('after a restart the newest link that works is shared, as this computer remembers it', () => {
   const linksOf = (id: string) => (id === 'i1' ? { code: 'ABC', universalLink: 'https://a.test/1' } : undefined);
-  const invites = [invite({ status: 'expired', id: 'i0' }), invite()];
+  const older = { id: 'i0', createdAt: '2025-12-31' };
+  const invites = [invite(older), invite(), invite({ status: 'expired', id: 'i2', createdAt: '2026-12-31' })];
   const state = withFreshList(empty, fresh({ invites, contributions: [] }), { ...given, linksOf });
-  expect(state.relays[0]).toMatchObject({ inviteUrl: 'https://a.test/1', name: 'Guest Invite 1' });
+  expect(state.relays[1]).toMatchObject({ inviteUrl: 'https://a.test/1', name: 'Guest Invite 2' });
   expect(state.remoteInvite).toMatchObject({ id: 'i1', code: 'ABC' });
 });

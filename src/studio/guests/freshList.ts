@@ -76,7 +76,10 @@ export const withFreshList = <State extends GuestState>(
     relays.length === state.relays.length && relays.every((relay, index) => relay === state.relays[index]);
 
   const isJustMade = others.some(({ inviteId }) => inviteId !== undefined && inviteId === state.remoteInvite?.id);
-  const shared = offered.find(({ status, invitee }) => status === 'active' && !invitee);
+  // An older link works again when its guest leaves; the operator shares the newest.
+  const shared = offered
+    .filter(({ status, invitee }) => status === 'active' && !invitee)
+    .toSorted((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt))[0];
   const known = state.remoteInvite?.id === shared?.id ? state.remoteInvite : undefined;
   const links = known ?? (shared && linksOf(shared.id));
   const listedInvite = shared

@@ -1,2 +1,2 @@
 export { HandleModal } from './HandleModal';
-export { type HandleRequest, handleRequestStore } from './handleRequests';
+export { handleRequestStore } from './handleRequests';

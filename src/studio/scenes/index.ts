@@ -8,9 +8,10 @@ export {
   type SourceKind,
   withPreviews,
 } from './canvasPreviews';
-export type { Captures, OpenedCamera } from './captures';
-export { type Canvas, type CanvasActions, createCanvas, useCanvas } from './createCanvas';
-export { LAYER_LISTS, withLayerInFront, withoutLayer } from './layerLists';
+export type { OpenedCamera } from './captures';
+export { type CanvasActions, createCanvas, useCanvas } from './createCanvas';
+export type { FilteredSource } from './filteredSources';
+export { changeLayer, findLayer, LAYER_LISTS, patchRecord, withLayerInFront, withoutLayer } from './layerLists';
 export * from './layerOrder';
 export { reopenedCanvas, restoreAspectLayouts, restoreScenes } from './saved/restoreCanvas';
 export { serializeCanvas } from './saved/savedSources';

@@ -208,9 +208,8 @@ export const scenesPart: StatePart<ScenesState> = {
       'overlayBoxes',
     ] as const),
     ...(['aspectLayouts', 'quality', 'sourceOrder', 'sources', 'sourceAssetNames', 'sourceCustomNames'] as const),
+    'mediaSources',
   ],
-  // Media files write their position all the time.
-  savedAlong: ['mediaSources'],
   write: (state) => ({
     ...serializeCanvas(state),
     // Layers that the order does not name stand by their kind, and would come back on top.

@@ -137,6 +137,8 @@ export const createSound = (given: Given) => {
 
   return {
     levels: mix.levels,
+    /** For sources of other areas that sound: each brings a channel and its input. */
+    desk: { channels, inputs, reconcile },
     guestGroups,
     /** Whoever has been let in, each in their group. */
     groupGuests: (...[buses, relays, groups]: [readonly string[], readonly GuestRelay[], GuestGroupState]) =>

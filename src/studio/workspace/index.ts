@@ -29,4 +29,4 @@ export { createWorkspaceLayout } from './layout/workspaceLayout';
 export { createSceneClock, useSceneClock } from './rundown/sceneClock';
 export { createPanelWindows, usePanelWindows } from './windows/panelWindows';
 export { StudioWindow } from './windows/StudioWindow';
-export { createStudioWindows, type StudioWindows, useStudioWindows } from './windows/studioWindows';
+export { createStudioWindows, useStudioWindows } from './windows/studioWindows';

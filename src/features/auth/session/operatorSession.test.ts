@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
-import { createOperatorSession, type OperatorSession, RESTORE_RETRY_MS } from './operatorSession';
+import { createOperatorSession, RESTORE_RETRY_MS } from './operatorSession';
 import { createSessionTokenManager } from './sessionTokenManager';
 import { ines, tokenOf } from './tokenFixture';
 
@@ -32,6 +32,7 @@ const windowOf = (account: string | null, stored: Record<string, string> = {}) =
   });
   return { operator, auth, page, tokens, stored, setAccount };
 };
+type OperatorSession = ReturnType<typeof createOperatorSession>;
 const nowIn = (operator: OperatorSession) => operator.during(operator.store.getState().visit);
 const signIn = (operator: OperatorSession, token: string) => nowIn(operator).signIn({ token });
 const settle = () => vi.advanceTimersByTimeAsync(0);

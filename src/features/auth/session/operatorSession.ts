@@ -216,4 +216,3 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
     },
   };
 };
-export type OperatorSession = ReturnType<typeof createOperatorSession>;

@@ -1,6 +1,5 @@
 import { Ban, EyeOff, Reply } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { useStore } from '../../../store';
 import { Facts, IconButton, PageSection, SurfacePage } from '../../../ui';
 import type { ChatItem } from '../../program';
 import { useStudio } from '../../runtime';
@@ -22,11 +21,11 @@ const placeholderOf = (isVero: boolean, canPost: boolean): string => {
 
 /** The audience at a glance: the newest messages of one platform or of all, to be answered or hidden. */
 export const CommunityChat = () => {
-  const { actions, canPost, hidden } = useChat();
+  const { actions, canPost } = useChat();
   const messages = useStudio((state) => state.chatData);
   const isVero = useStudio((state) => state.isVero);
   const connection = useStudio((state) => state.chatSocketStatus);
-  const hiddenCount = useStore(hidden, (all) => all.messages.size + all.senders.size);
+  const hiddenCount = useStudio(({ chatHidden }) => chatHidden.messages.length + chatHidden.senders.length);
   const [filter, setFilter] = useState(ALL);
   const draft = useDraft(actions.sendChatMessage);
   const field = useRef<HTMLInputElement>(null);

@@ -1,16 +1,16 @@
 import { ArrowUp, MessageSquare } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { useStore } from '../../../store';
 import { Button, EmptyState } from '../../../ui';
 import type { ChatItem } from '../../program';
 import { useStudio } from '../../runtime';
 import { chatItemKey } from '../chatItem';
-import { useChat } from '../createChat';
 import { isHidden } from '../hidden';
 import { ChatMessageRow } from './ChatMessageRow';
 
 /** Less than a line. */
 const AT_THE_TOP_PX = 8;
+/** More than any window shows. In a busy chat the rows below would come and go unseen, and cost the most. */
+const FOLLOWED = 50;
 
 /**
  * The newest message stands at the top. Who has scrolled down reads on in what was there: the list holds the last
@@ -19,12 +19,12 @@ const AT_THE_TOP_PX = 8;
 export const VeroFeed = () => {
   const messages = useStudio((state) => state.chatData);
   const arrivals = useStudio((state) => state.chatArrivals);
-  const hidden = useStore(useChat().hidden, (all) => all);
+  const hidden = useStudio((state) => state.chatHidden);
   const [held, setHeld] = useState<{ messages: readonly ChatItem[]; arrivals: number } | null>(null);
   const feed = useRef<HTMLDivElement>(null);
 
   const isHeld = held !== null && held.arrivals <= arrivals;
-  const shown = isHeld ? held.messages.filter((message) => !isHidden(hidden, message)) : messages;
+  const shown = isHeld ? held.messages.filter((message) => !isHidden(hidden, message)) : messages.slice(0, FOLLOWED);
   const missed = isHeld ? arrivals - held.arrivals : 0;
 
   return (

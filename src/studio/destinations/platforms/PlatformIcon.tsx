@@ -15,7 +15,7 @@ import {
   XMark,
   YouTubeMark,
 } from '../../../ui';
-import { platformIconKind, platformKeyOf, platformKindOf } from './platformKinds';
+import { platformIconKind, platformKeyOf } from './platformKinds';
 
 const MARKS: Record<string, { mark: IconDrawing; label: string }> = {
   youtube: { mark: YouTubeMark, label: 'YouTube' },
@@ -34,16 +34,6 @@ const MARKS: Record<string, { mark: IconDrawing; label: string }> = {
 
 /** For places that name the platform in words as well. */
 export const platformMark = (platform: unknown): IconDrawing => MARKS[platformIconKind(platform)]?.mark ?? Server;
-
-export const PlatformIcon = ({ kind }: { kind: string }) => {
-  const known = MARKS[platformKindOf(kind)];
-  if (!known) return <Icon of={Server} size="l" />;
-  return (
-    <span className="platform-icon" role="img" aria-label={known.label}>
-      <Icon of={known.mark} size="l" />
-    </span>
-  );
-};
 
 /** Small and round, beside a message or a viewer. */
 export const PlatformBadge = ({ platform }: { platform: unknown }) => {

@@ -111,5 +111,3 @@ export const platformLabel = (key: string): string =>
 
 /** The service streams to these with a connected account, and keeps on its side what is selected there. */
 export const isApiPlatform = (key: string): boolean => API_PLATFORMS.includes(key);
-/** The operator gives a server address and a stream key. */
-export const isRtmpSetupPlatform = (key: string): boolean => !isApiPlatform(key);

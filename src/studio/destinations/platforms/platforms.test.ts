@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isRtmpSetupPlatform, platformLabel } from './catalogue';
+import { platformLabel } from './catalogue';
 import { getPlatformDisclaimerProps } from './disclaimer';
 import { platformIconKind, platformKeyOf } from './platformKinds';
 
@@ -18,7 +18,6 @@ test.each([
 
 test('a platform that the Studio does not know', () => {
   expect(platformLabel('quay')).toBe('quay');
-  expect(isRtmpSetupPlatform('quay')).toBe(true);
   expect(getPlatformDisclaimerProps('quay')).toMatchObject({ title: 'quay Disclaimer' });
   expect(getPlatformDisclaimerProps('quay', ['publish']).title).toBe('Regarding Permissions');
 });

@@ -1,13 +1,7 @@
 import { expect, test } from 'vitest';
 import { platformDestination, rtmpDestination } from '../testRecords';
 import { accountMatchesDestination, sameDestinationTarget } from './accounts';
-import {
-  destinationMatchesRef,
-  extractDestinationRef,
-  extractVeroDestinationIds,
-  isOwnActiveVero,
-  setMatchingDestinationStatus,
-} from './reference';
+import { destinationMatchesRef, extractDestinationRef, extractVeroDestinationIds, isOwnActiveVero } from './reference';
 import { applyRtmpDestinationEdit, validateRtmpDestination } from './rtmp';
 
 const youtube = platformDestination();
@@ -25,14 +19,6 @@ test.each([
   { payload: 'a text', matches: false },
 ])('$payload names the destination: $matches', ({ payload, matches }) => {
   expect(destinationMatchesRef(youtube, extractDestinationRef(payload))).toBe(matches);
-});
-
-test('one that fails changes alone; a plain text names by id, never by name', () => {
-  const list = [youtube, rtmpDestination()];
-  const statuses = (reference: string) => setMatchingDestinationStatus(list, reference, 'Offline').map((d) => d.status);
-  expect(statuses('UC1')).toEqual(['Offline', 'Ready']);
-  expect(statuses('Town hall')).toEqual(['Ready', 'Ready']);
-  expect(setMatchingDestinationStatus(list, extractDestinationRef({}), 'Offline')).toBe(list);
 });
 
 test.each([

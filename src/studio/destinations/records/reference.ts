@@ -76,37 +76,11 @@ export const destinationMatchesRef = (destination: DestinationRecord, reference:
   return Boolean(platform || accountId || accountName || wantedName);
 };
 
-const refOfText = (text: string): DestinationRef => ({
-  ...extractDestinationRef(undefined),
-  id: text,
-  externalId: text,
-  destinationName: text,
-  name: text,
-});
-
-export const setMatchingDestinationStatus = (
-  destinations: DestinationRecord[],
-  reference: DestinationRef | string,
-  status: DestinationStatus | undefined,
-): DestinationRecord[] => {
-  if (!status) return destinations;
-  const wanted = typeof reference === 'string' ? refOfText(reference) : reference;
-  if (!Object.values(wanted).some(Boolean)) return destinations;
-  return destinations.map((destination) =>
-    destinationMatchesRef(destination, wanted) ? { ...destination, status } : destination,
-  );
-};
-
 export const issueTypeToStatus = (issueType: unknown): DestinationStatus | undefined => {
   const type = normalized(issueType);
   if (type === 'destination_failed') return 'Offline';
   return type === 'destination_recovered' ? 'VERO' : undefined;
 };
-
-export const resetVeroDestinationStatuses = (destinations: DestinationRecord[]): DestinationRecord[] =>
-  destinations.map((destination) =>
-    destination.status === 'VERO' ? { ...destination, status: 'Ready' } : destination,
-  );
 
 /** Which destinations the service says are publishing; without data it has said nothing about any. */
 export type VeroIdReport = { veroIds: string[]; hasData: boolean };

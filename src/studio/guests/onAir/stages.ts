@@ -221,4 +221,3 @@ export const createStages = (given: Given) => {
     },
   };
 };
-export type Stages = ReturnType<typeof createStages>;

@@ -36,7 +36,12 @@ export type ToCompositor =
   /** Without a port the source is gone, and its last picture with it. */
   | { kind: 'source'; sourceId: string; port?: MessagePort };
 
-export type FromCompositor = { kind: 'settled'; take: number } | { kind: 'fade-checked'; line: string };
+export type FromCompositor =
+  /** The first picture with a TAKE's scene is made. */
+  | { kind: 'shown'; take: number }
+  /** No earlier scene is in the picture any more. */
+  | { kind: 'settled'; take: number }
+  | { kind: 'fade-checked'; line: string };
 
 /** One tick of the compositor. Without `frame` the picture is the one before. */
 export type Composed = {

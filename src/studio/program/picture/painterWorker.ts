@@ -4,7 +4,7 @@ import {
   drawNothingSharedPlaceholder,
   type LayerBitmap,
   loadShippedFonts,
-  openOpaqueCanvas,
+  openPixelCanvas,
   rasterizeLayer,
 } from '../../drawing';
 import type { PaintedState, Still, ToPainter } from './messages';
@@ -27,7 +27,7 @@ let isDue = false;
 
 const paint = ({ stage, layer, chat }: Still): LayerBitmap | undefined => {
   if (!layer) {
-    const context = openOpaqueCanvas(stage.output);
+    const context = openPixelCanvas(stage.output);
     drawNothingSharedPlaceholder(context, stage.frame);
     return { x: 0, y: 0, bitmap: context.canvas.transferToImageBitmap() };
   }

@@ -125,4 +125,3 @@ export const createRoutingCells = ({ state, store, guests, inputs, setSend }: Gi
 
   return { channelCell, voicesCell, voicesOf, hasExceptions: (strip: Strip) => strip.key in state.exceptions };
 };
-export type RoutingCells = ReturnType<typeof createRoutingCells>;

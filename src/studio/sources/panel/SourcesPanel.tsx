@@ -4,8 +4,10 @@ import { useState } from 'react';
 import { AppModal, Button, EmptyState, useMenu } from '../../../ui';
 import { useCapture } from '../../capture';
 import { useGuests } from '../../guests';
+import { useMedia } from '../../media';
 import { useNotices, useStudio } from '../../runtime';
 import { isLayerAtEdge, moveLayerToEdge, reorderForStorage, useCanvas } from '../../scenes';
+import { useWebOverlays } from '../../webOverlays';
 import { useSourceDialogs } from '../createSourceDialogs';
 import { AudioInputRows, listAudioInputRows } from './AudioInputRows';
 import { type Removable, removalQuestion, removeSources } from './removal';
@@ -27,13 +29,19 @@ const useSourceRows = () =>
       remoteSources: useStudio((state) => state.remoteSources),
       cameraSources: useStudio((state) => state.cameraSources),
       screenShares: useStudio((state) => state.screenShares),
+      mediaSources: useStudio((state) => state.mediaSources),
+      webSources: useStudio((state) => state.webSources),
       textSources: useStudio((state) => state.textSources),
       imageLayers: useStudio((state) => state.imageLayers),
       layerOrder: useStudio((state) => state.layerOrder),
     },
     {
-      ...{ canvas: useCanvas().actions, capture: useCapture().actions },
-      ...{ dialogs: useSourceDialogs().actions, guests: useGuests().actions },
+      canvas: useCanvas().actions,
+      capture: useCapture().actions,
+      guests: useGuests().actions,
+      media: useMedia().actions,
+      webOverlays: useWebOverlays().actions,
+      dialogs: useSourceDialogs().actions,
     },
   );
 

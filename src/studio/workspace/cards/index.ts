@@ -4,4 +4,4 @@ export { AudienceCard } from './AudienceCard';
 export { GuestRoomSummaryCard } from './GuestRoomSummaryCard';
 export { CornerNotice, NoticeModalHost } from './NoticeModalHost';
 export { StageFrame } from './StageFrame';
-export { StreamHealthCard, type StreamSample } from './StreamHealthCard';
+export { StreamHealthCard } from './StreamHealthCard';

@@ -13,7 +13,7 @@ import {
 import { useMemo } from 'react';
 import { useStore } from '../../../store';
 import { GoVeroButton, useBroadcast } from '../../broadcast';
-import { ChatView } from '../../chat';
+import { ChatView, Watching } from '../../chat';
 import { useStudioUi, useStudioUiState, type WorkspaceUi } from '../../desk';
 import { DestinationsPanel, DestinationsTab, ManageDestinations } from '../../destinations';
 import { useStudio } from '../../runtime';
@@ -143,6 +143,7 @@ const buildDockPanelContent = ({ openAddSource, createScene, openSurface }: Pane
     description: 'What your audience writes, from all platforms.',
     icon: MessageSquare,
     content: <ChatView />,
+    toolbar: <Watching />,
   },
   {
     id: 'audience',

@@ -132,12 +132,6 @@ export const displayDistance = (one: DisplaySummary, other: DisplaySummary): num
   );
 };
 
-/** The display as a menu names it. */
-export const displayMenuLabel = ({ label, bounds }: DisplayRecord, index: number): string => {
-  const { x, y, width, height } = normalizeRect(bounds, COMMON_DISPLAY);
-  return `${label?.trim() || `Display ${index + 1}`}: ${width}x${height} @ ${x},${y}`;
-};
-
 /** The page's own window, as far as the layout asks. */
 export type PageWindow = {
   innerWidth: number;

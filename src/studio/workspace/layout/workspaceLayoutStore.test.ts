@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { builtInWorkspaceLayout } from './builtInLayouts';
-import { displayMenuLabel, fnv1aHex, summarizeDisplays } from './displays';
+import { fnv1aHex, summarizeDisplays } from './displays';
 import { normalizeWorkspaceLayout, type WorkspaceLayout } from './layoutModel';
 import {
   accountScopeOf,
@@ -40,7 +40,6 @@ test('the same displays are recognised, whatever they are called and in whicheve
   });
   // Without a primary display the leftmost one counts.
   expect(summarizeDisplays([monitor, laptop]).primaryWorkArea).toEqual(laptop.bounds);
-  expect(displayMenuLabel(monitor, 1)).toBe('Display 2: 2560x1440 @ 1440,0');
 });
 
 test.each([{ schemaVersion: 3, accounts: {} }, { schemaVersion: 2, accounts: [] }, 'text'])(
