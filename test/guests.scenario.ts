@@ -52,7 +52,7 @@ test('a guest waits until the operator has the time, is let in from the desktop,
   await eventually(tom.state, ({ admissionStatus }) => admissionStatus === 'approved');
 
   // The group of the link decides who hears its guests.
-  await page.getByRole('button', { name: `Stop sending ${name} to Master` }).waitFor();
+  await page.getByRole('button', { name: `${name}: Broadcast - on air` }).waitFor();
 
   await tom.writeBackstage('When am I on?');
   await page.getByText(`${name}: When am I on?`).waitFor();

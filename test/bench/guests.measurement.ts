@@ -171,8 +171,14 @@ test(`guests: the memory after ${GUESTS} have gone`, async ({ computer }) => {
   };
   // The first ones bring what stays for the next.
   await comeAndLeave();
-  const before = pageMegabytes(computer);
+  const session = await page.context().newCDPSession(page);
+  const held = async () => {
+    await sleep(SETTLED_AFTER_MS);
+    for (let time = 0; time < 3; time += 1) await session.send('HeapProfiler.collectGarbage');
+    await sleep(1000);
+    return pageMegabytes(computer);
+  };
+  const before = await held();
   for (let come = 0; come + ON_AIR <= GUESTS; come += ON_AIR) await comeAndLeave();
-  await sleep(SETTLED_AFTER_MS);
-  console.table({ 'memory of the page before, MB': before, 'and after, MB': pageMegabytes(computer) });
+  console.table({ 'memory of the page before, MB': before, 'and after, MB': await held() });
 });

@@ -97,9 +97,10 @@ export const createPreviews = ({ store, list, feeds, sound, addLog }: Given) => 
     const ending = new AbortController();
     receive(relay.id, ending.signal);
     const end = () => {
-      ending.abort();
+      // Before the tracks end: one that stops while it is read stays in the browser.
       feeds.setTrack(remoteLayerId(relay.id), null);
       sound.actions.injectGuestTrack(voiceOf(relay), new MediaStream());
+      ending.abort();
     };
     lines.set(relay.id, { address: addressOf(relay), end });
   };

@@ -160,7 +160,7 @@ export const GuestGroupCard = ({ group, groups, guests, onMove }: CardProps) => 
       <div className="guest-group__keys">
         <Key
           className="key--wide"
-          label={`${group.label} on the broadcast`}
+          label={`${isOnAir ? 'VERO' : 'NOT VERO'} - ${group.label}`}
           title={isOnAir ? 'Their voices are on the broadcast' : 'Heard by you and the groups, not the audience'}
           isOn={isOnAir}
           onClick={() => guestGroups.setOnAir(group.id, !isOnAir)}

@@ -17,7 +17,7 @@ export const RoutingFlow = ({ model: { inputs }, controller, guests, source }: R
   const [follows, setFollows] = useState<'source' | 'listener'>('source');
   const [wantedSource, setSource] = useState(source);
   const [wantedListener, setListener] = useState(guests[0]?.bus ?? MASTER_BUS);
-  const broadcast = { bus: MASTER_BUS, label: 'Broadcast', initials: 'B', pictureUrl: '', color: 'var(--key-up)' };
+  const broadcast = { bus: MASTER_BUS, label: 'Broadcast', initials: 'B', pictureUrl: '', color: 'var(--ink-2)' };
   const listeners = [broadcast, ...guests];
   const followedSource = inputs.find(({ key }) => key === wantedSource) ?? inputs[0];
   const followedListener = listeners.find(({ bus }) => bus === wantedListener) ?? broadcast;
@@ -53,7 +53,7 @@ export const RoutingFlow = ({ model: { inputs }, controller, guests, source }: R
         <div>
           {inputs.map((input) => {
             const guest = guests.find(({ bus }) => bus === input.ownBus);
-            const face = guest ?? { initials: initialsOf(input.title), pictureUrl: '', color: 'var(--key-up)' };
+            const face = guest ?? { initials: initialsOf(input.title), pictureUrl: '', color: 'var(--ink-2)' };
             return (
               <button
                 key={input.key}
@@ -63,7 +63,7 @@ export const RoutingFlow = ({ model: { inputs }, controller, guests, source }: R
                   follows === 'listener' && isDim(input, followedListener.bus) && 'is-dim',
                 )}
                 style={{ height: SOURCE_MIDDLE * 2, marginBottom: SOURCE_PITCH - SOURCE_MIDDLE * 2 } as CSSProperties}
-                aria-label={`Follow ${input.title}`}
+                title={`Follow ${input.title}`}
                 aria-pressed={follows === 'source' && input === followedSource}
                 onClick={() => {
                   setFollows('source');
@@ -105,7 +105,7 @@ export const RoutingFlow = ({ model: { inputs }, controller, guests, source }: R
                 style={
                   { height: LISTENER_MIDDLE * 2, marginBottom: LISTENER_PITCH - LISTENER_MIDDLE * 2 } as CSSProperties
                 }
-                aria-label={`Follow what ${label} hears`}
+                title={`Follow what ${label} hears`}
                 aria-pressed={follows === 'listener' && listener.bus === followedListener.bus}
                 onClick={() => {
                   setFollows('listener');
