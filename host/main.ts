@@ -204,6 +204,7 @@ const localMediaPath = `/media/${newSecret()}/`;
 const allowsDevTools = devToolsAllowed({ isDev, env });
 const pageConfiguration = (): MainWindowConfiguration => ({
   channels: bridge.channels(),
+  hasGuests: urls.FEATURE_REMOTE_GUESTS,
   environment: urls.ENVIRONMENT,
   localServers: urls.ENVIRONMENT === 'local' ? { user: urls.serverUrlUser, media: urls.serverUrlMedia } : undefined,
   localMediaPath,

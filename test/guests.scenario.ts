@@ -56,7 +56,10 @@ test('a guest waits until the operator has the time, is let in from the desktop,
 
   await tom.writeBackstage('When am I on?');
   await page.getByText(`${name}: When am I on?`).waitFor();
-  await page.getByRole('textbox', { name: 'Reply backstage' }).fill('In five minutes');
+  await page.getByRole('textbox', { name: 'Reply backstage' }).pressSequentially('In five ');
+  await tom.writeBackstage('Hello?');
+  await page.getByText(`${name}: Hello?`).waitFor();
+  await page.keyboard.type('minutes');
   await page.keyboard.press('Enter');
   await eventually(tom.state, ({ said }) => said.some((line) => line.includes('In five minutes')));
 

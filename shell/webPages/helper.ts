@@ -41,7 +41,7 @@ const obey = (order: PageOrder) => {
         id,
         createWebPage({
           ...{ browser, address: order.address, size: order.size },
-          deliver: (png) => pictures.deliver(id, png),
+          deliver: (png, isExact) => pictures.deliver(id, png, isExact),
           painted: () => tell({ kind: 'painted', id }),
           failed: (failure) => tell({ id, ...failure }),
         }),

@@ -30,13 +30,16 @@ const SWITCHES = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
+  // Each window would open two more pages, for what drops down from an address bar.
+  '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup',
 ];
 /**
  * The system's own shell outlives the browser, and so removes its folder also after this process was killed. The
  * browser's helpers may write there for another moment.
  */
 const CLEANED_UP = '"$@"; rm -rf "$0" || { sleep 1; rm -rf "$0"; }';
-const PATIENCE_AT_END_MS = 1500;
+/** Only one that hangs needs so long. It is killed then, and the shell that would have cleaned up with it. */
+const PATIENCE_AT_END_MS = 10_000;
 
 /** A second Chromium without a window. Its pages share one context that keeps nothing and allows nothing. */
 export const startHiddenBrowser = async (ended: () => void) => {

@@ -44,8 +44,8 @@ const viewOf = (text: string): View | undefined => {
 };
 
 /**
- * A socket for each page, on which the Studio's page says how it wants to see it, and gets the pictures as PNG. One that
- * was loaded anew connects again, and takes the place of the one before.
+ * A socket for each page, on which the Studio's page says how it wants to see it, and gets the pictures: a byte
+ * that is 1 for exact colours, and a PNG. One that was loaded anew connects again, and takes the place of the one before.
  */
 export const servePictures = async ({ origin, secret }: HelperStart, look: (id: string, view?: View) => void) => {
   const readers = new Map<string, { gate: ReturnType<typeof createPictureGate>; close: () => void }>();
@@ -79,7 +79,8 @@ export const servePictures = async ({ origin, secret }: HelperStart, look: (id: 
 
   return {
     port: (server.address() as AddressInfo).port,
-    deliver: async (id: string, png: Buffer) => readers.get(id)?.gate.offer(png),
+    deliver: async (id: string, png: Buffer, isExact: boolean) =>
+      readers.get(id)?.gate.offer(Buffer.concat([Buffer.of(isExact ? 1 : 0), png])),
     end: (id: string) => readers.get(id)?.close(),
   };
 };

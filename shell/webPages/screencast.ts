@@ -6,32 +6,46 @@ export type View = PageSize & { fps: number };
 
 type Frame = { data: string; sessionId: number };
 type Given = {
-  tell: (method: string, params?: object) => void;
-  /** Settles when the picture has left. */
-  deliver: (png: Buffer) => Promise<void>;
+  send: <Answer>(method: string, params?: object) => Promise<Answer>;
+  /** Settles when there is room for another one. */
+  deliver: (png: Buffer, isExact: boolean) => Promise<void>;
 };
 
-/** Frames that follow each other closer than this may hide others. */
-const BURST_MS = 200;
 const SETTLED_AFTER_MS = 250;
 
 /**
- * The pictures of one page, for as long as somebody wants them. A page that stands still sends none. The browser waits
- * for the answer to a frame and drops what the page paints meanwhile, which may be the end of a movement: the picture
- * that would then stay. So each movement is followed by a fresh start, whose first frame shows how the page stands.
+ * The pictures of one page, for as long as somebody wants them. The browser's screencast sends one for each change, fast
+ * but rough: soft edges lose some of their colour on the way, and the last step of a movement may be dropped. So a page
+ * that has come to rest is photographed once, which is exact. One that stands still sends nothing.
  */
-export const createScreencast = ({ tell, deliver }: Given) => {
+export const createScreencast = ({ send, deliver }: Given) => {
   let view: View | undefined;
   let isHeld = true;
   let isRunning = false;
   /** The browser counts its screencasts from 1. Frames of an earlier one may still be under way. */
   let cast = 0;
-  let lastAtMs = 0;
+  let lastData = '';
+  let changes = 0;
   let dueAtMs = 0;
   let settling: NodeJS.Timeout | undefined;
 
+  const tell = (method: string, params?: object) => {
+    send(method, params).catch(() => {});
+  };
+
+  const photograph = async () => {
+    const before = changes;
+    // The page may have gone meanwhile.
+    const shot = await send<{ data: string }>('Page.captureScreenshot', {
+      format: 'png',
+      optimizeForSpeed: true,
+    }).catch(() => undefined);
+    if (shot && isRunning && changes === before) await deliver(Buffer.from(shot.data, 'base64'), true);
+  };
+
   const stop = () => {
     clearTimeout(settling);
+    changes += 1;
     if (isRunning) tell('Page.stopScreencast');
     isRunning = false;
   };
@@ -40,6 +54,7 @@ export const createScreencast = ({ tell, deliver }: Given) => {
     if (!view || isHeld) return;
     isRunning = true;
     cast += 1;
+    lastData = '';
     tell('Page.startScreencast', { format: 'png', maxWidth: view.width, maxHeight: view.height });
   };
 
@@ -60,12 +75,15 @@ export const createScreencast = ({ tell, deliver }: Given) => {
     },
     receive: async ({ data, sessionId }: Frame) => {
       if (!isRunning || !view || sessionId !== cast) return;
+      // A photograph makes the page paint once more.
+      if (data === lastData) return tell('Page.screencastFrameAck', { sessionId });
+      lastData = data;
       const now = performance.now();
+      changes += 1;
       clearTimeout(settling);
-      if (now - lastAtMs < BURST_MS) settling = setTimeout(start, SETTLED_AFTER_MS);
-      lastAtMs = now;
+      settling = setTimeout(photograph, SETTLED_AFTER_MS);
       dueAtMs = Math.max(dueAtMs + 1000 / view.fps, now);
-      await Promise.all([deliver(Buffer.from(data, 'base64')), sleep(dueAtMs - now)]);
+      await Promise.all([deliver(Buffer.from(data, 'base64'), false), sleep(dueAtMs - now)]);
       tell('Page.screencastFrameAck', { sessionId });
     },
   };

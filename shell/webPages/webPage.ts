@@ -15,7 +15,7 @@ type Given = {
   browser: Pick<HiddenBrowser, 'openTab'>;
   address: string;
   size: PageSize;
-  deliver: (png: Buffer) => Promise<void>;
+  deliver: (png: Buffer, isExact: boolean) => Promise<void>;
   painted: () => void;
   failed: (failure: PageFailure) => void;
 };
@@ -121,7 +121,7 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
     });
     if (isClosed) return opened.close();
     tab = opened;
-    screencast = createScreencast({ tell, deliver });
+    screencast = createScreencast({ send: opened.send, deliver });
     screencast.look(view);
     const moments = [{ requestStage: 'Request' }, { requestStage: 'Response' }];
     await Promise.all([

@@ -71,7 +71,7 @@ test('nobody gets a picture of an earlier page, or of one that has not painted',
   const delivered: string[] = [];
   const casts: string[] = [];
   const screencast = createScreencast({
-    tell: (method) => casts.push(method),
+    send: async (method) => void casts.push(method) as never,
     deliver: async (png) => void delivered.push(png.toString()),
   });
   const receive = (text: string, sessionId: number) =>

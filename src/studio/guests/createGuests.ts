@@ -45,7 +45,8 @@ export const createGuests = (given: Given) => {
   const decisions = createGuestDecisions({ ...shared, list });
   const backstage = createBackstage(shared);
   const events = createRoomEvents(bridge.roomEvents);
-  const following = followProduction({ ...shared, events, readList: list.refresh, readMessages: backstage.load });
+  const readList = () => list.refresh().catch(production.replaceIfForgotten);
+  const following = followProduction({ ...shared, events, readList, readMessages: backstage.load });
   const invites = createInvites({ ...shared, production, list, expectGuest: following.expectGuest });
   const waitingRoom = createWaitingRoom({
     ...shared,
@@ -64,7 +65,7 @@ export const createGuests = (given: Given) => {
     actions: {
       ...decisions,
       ...invites,
-      refreshMediaRelays: list.refresh,
+      refreshMediaRelays: list.refreshMediaRelays,
       endRemoteProduction: production.endRemoteProduction,
       sendBackstageMessage: backstage.sendBackstageMessage,
       keepGuestWaiting: waitingRoom.keepWaiting,

@@ -148,7 +148,9 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
     run(id, source, pictures);
     layers.addWebSource(source);
     void host.rememberPage({ name, ...page });
-    addLog(`[web-overlay] ${name} added (${width}x${height}) ${urlHost(url)}`);
+    const isAsWanted = (wanted.width || width) === width && (wanted.height || height) === height;
+    const instead = isAsWanted ? '' : ` - ${wanted.width}x${wanted.height} was not available`;
+    addLog(`[web-overlay] ${name} added (${width}x${height})${instead} ${urlHost(url)}`);
     return { ok: true };
   };
 

@@ -1,5 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { WebSource } from '../composition';
+import { urlHost } from './overlayRules';
 import type { PagePictures } from './pictures/pagePictures';
 import type { PageNews } from './pictures/pageWorker';
 import type { WantedPage } from './wantedPages';
@@ -37,6 +38,7 @@ export const runOverlayPage = ({ id, host, source, openPictures, failed, stopped
     if (isStopped) return;
     if (opened?.ok) {
       if (opened.error) failed(opened.error);
+      addLog(`[web-overlay] ${source.name} restored (${opened.width}x${opened.height}) ${urlHost(url)}`);
       return pictures.collect(opened.pictures);
     }
     failed(opened?.message || 'The overlay page could not be opened.');

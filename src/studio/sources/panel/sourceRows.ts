@@ -111,17 +111,23 @@ export const reconnectScreen = ({ id, captureKind }: ScreenSource, { capture }: 
   void capture.openScreenSourcePicker(captureKind);
 };
 
+const filterEntry = (
+  kind: 'camera' | 'media',
+  { id, filters = [] }: CameraSource | MediaSource,
+  actions: RowActions,
+) => ({
+  count: filters.length,
+  open: () => actions.dialogs.openSourceFilters({ kind, id }),
+});
+
 const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel => {
-  const { canvas, capture, dialogs } = actions;
+  const { canvas, capture } = actions;
   const { id, deviceId } = camera;
   const row = {
     ...rowOf('camera', camera),
     icon: Video,
     rename: (name: string) => canvas.renameCamera(id, name),
-    filters: {
-      count: camera.filters?.length ?? 0,
-      open: () => dialogs.openSourceFilters({ kind: 'camera', id }),
-    },
+    filters: filterEntry('camera', camera, actions),
     duplicate: () => capture.addCamera(deviceId),
     remove: () => canvas.removeCamera(id),
   };
@@ -203,7 +209,8 @@ const imageRow = (image: ImageLayer, { canvas }: RowActions): SourceRowModel => 
 const MODE_LABELS = { on: 'Playing, shown on the canvas', off: 'Hidden and stopped' };
 const NEXT_MODE = { on: 'playing', playing: 'off', off: 'on' } as const;
 
-const mediaRow = (clip: MediaSource, { canvas, media, dialogs }: RowActions): SourceRowModel => {
+const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
+  const { canvas, media, dialogs } = actions;
   const { id, kind, missing, error, metadata } = clip;
   const mode = mediaVisibilityMode(clip);
   const isAudio = kind === 'audio';
@@ -224,6 +231,7 @@ const mediaRow = (clip: MediaSource, { canvas, media, dialogs }: RowActions): So
     eyeLabel: `${labels[mode]} - next: ${labels[NEXT_MODE[mode]]}`,
     toggle: () => media.toggleMediaSource(id),
     edit: () => dialogs.editMediaSource(id),
+    ...(!isAudio && { filters: filterEntry('media', clip, actions) }),
     entries: [
       {
         label: missing ? 'Relink media file' : 'Replace media file',

@@ -23,9 +23,11 @@ let copy = new Uint32Array();
 let lastFault = '';
 const steadyPart = createSteadyPart();
 
-const showPicture = async (png: ArrayBuffer) => {
+/** A byte that is 1 for exact colours, and a PNG. */
+const showPicture = async (message: ArrayBuffer) => {
+  const isExact = new Uint8Array(message)[0] === 1;
   const raw = { premultiplyAlpha: 'none', colorSpaceConversion: 'none' } as const;
-  const decoder = new ImageDecoder({ data: png, type: 'image/png', ...raw });
+  const decoder = new ImageDecoder({ data: new Uint8Array(message, 1), type: 'image/png', ...raw });
   const { image } = await decoder.decode();
   const size = { width: image.codedWidth, height: image.codedHeight };
   if (pixels.length !== size.width * size.height) pixels = new Uint32Array(size.width * size.height);
@@ -36,7 +38,7 @@ const showPicture = async (png: ArrayBuffer) => {
   const now = performance.now();
   const part = steadyPart(seenPart(pixels, size), size, now);
   if (copy.length !== part.w * part.h) copy = new Uint32Array(part.w * part.h);
-  copyStraight(pixels, size.width, part, copy);
+  copyStraight(pixels, size.width, part, copy, isExact);
   const frame = new VideoFrame(copy, {
     ...{ format: 'RGBA', codedWidth: part.w, codedHeight: part.h },
     ...{ displayWidth: page.width, displayHeight: page.height },

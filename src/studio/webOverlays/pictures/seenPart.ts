@@ -46,10 +46,16 @@ export const createSteadyPart = () => {
 };
 
 /**
- * Copies a part out of a picture, as red, green, blue and alpha. The browser's pictures of pages hold colours that are
- * already weakened by their transparency; drawn as they are, every soft edge would have a dark rim.
+ * Copies a part out of a picture, as red, green, blue and alpha. The colours of a screencast are already weakened by
+ * their transparency, which exact ones are not; drawn as they are, every soft edge would have a dark rim.
  */
-export const copyStraight = (words: Uint32Array, width: number, part: Box, copy: Uint32Array): void => {
+export const copyStraight = (
+  words: Uint32Array,
+  width: number,
+  part: Box,
+  copy: Uint32Array,
+  isExact: boolean,
+): void => {
   let to = 0;
   for (let y = part.y; y < part.y + part.h; y += 1) {
     const row = y * width;
@@ -61,7 +67,7 @@ export const copyStraight = (words: Uint32Array, width: number, part: Box, copy:
         continue;
       }
       let [red, green, blue] = [(word >>> 16) & 255, (word >>> 8) & 255, word & 255];
-      if (alpha < 255) {
+      if (alpha < 255 && !isExact) {
         const strength = 255 / alpha;
         red = Math.min(255, Math.round(red * strength));
         green = Math.min(255, Math.round(green * strength));

@@ -77,7 +77,13 @@ export type WindowPlace = {
  */
 type ContentRow = { content: ComponentType; float?: FloatPlace; window?: WindowPlace };
 /** A panel of the dock in a window of its own. */
-type PanelRow = { panel: PanelId; float?: undefined; window: WindowPlace };
+type PanelRow = {
+  panel: PanelId;
+  /** Takes its place while a broadcast runs. */
+  onAir?: ComponentType;
+  float?: undefined;
+  window: WindowPlace;
+};
 export type SurfaceRow = ContentRow | PanelRow;
 export type FloatRow = ContentRow & { float: FloatPlace };
 export type WindowRow = SurfaceRow & { window: WindowPlace };
@@ -241,6 +247,7 @@ export const surfaceTable: readonly SurfaceRow[] = [
   },
   {
     panel: 'destinations',
+    onAir: DestinationsMonitorSurface,
     window: {
       id: 'vero-destinations',
       title: 'VarNelo Vero Destinations',
