@@ -54,6 +54,7 @@ import { createProductionLog, resolveLogDir } from './logging/productionLog';
 import { redactLogLine } from './logging/redaction';
 import { registerStudioLogHandlers } from './logs/logHandlers';
 import { createSessionLog } from './logs/sessionLog';
+import { registerMediaHandlers } from './media/registerMediaHandlers';
 import { registerNetworkDiagnosticsHandlers } from './network/networkHandlers';
 import { registerPageStorageHandlers } from './pageStorage/pageStorage';
 import { createDevelopmentServerHandler } from './pages/developmentServer';
@@ -73,9 +74,11 @@ import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
 import { createSessionState } from './system/sessionState';
 import { registerAccountHandlers } from './user/accountHandlers';
+import { registerCommentHandlers } from './user/commentHandlers';
 import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
 import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers';
 import { registerWatermarkHandlers } from './watermark/registerWatermarkHandlers';
+import { registerWebOverlayHandlers } from './webOverlay/registerWebOverlayHandlers';
 import { devToolsAllowed } from './windows/appShortcutPolicy';
 import { contentSecurityPolicy, isMainWindowNavigationAllowed } from './windows/guards';
 import { createMainWindow } from './windows/mainWindow';
@@ -322,6 +325,7 @@ registerStudioLogHandlers({
 registerDeviceHandlers(shared);
 untilQuit(registerScreenCapture(shared));
 untilQuit(registerProcessAudio(shared));
+untilQuit(registerWebOverlayHandlers({ ...shared, openExternal: safeOpenExternal }));
 registerStudioConfigHandlers(shared);
 const { signOut } = registerAuthHandlers({
   ...shared,
@@ -329,6 +333,7 @@ const { signOut } = registerAuthHandlers({
   beforeLogout: streaming.shutdownForSignOut,
 });
 registerAccountHandlers(shared);
+registerCommentHandlers(shared);
 registerSavedRtmpHandlers(shared);
 registerPlatformHandlers(shared);
 registerNetworkDiagnosticsHandlers(shared);
@@ -337,6 +342,7 @@ registerPublicProfileHandlers(shared);
 registerProductionHandlers(shared);
 untilQuit(registerRoomEvents(shared));
 const { library } = registerStudioAssetHandlers(shared);
+registerMediaHandlers(shared);
 registerWatermarkHandlers(shared);
 untilQuit(registerProjectHandlers({ ...shared, library }));
 const sessionState = createSessionState(shared);

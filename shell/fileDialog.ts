@@ -1,21 +1,26 @@
 import { askInDialog, type Dialogs } from './desktopDialog';
 
-export type FileChoice = { title: string; filter: { name: string; extensions: readonly string[] } };
+type Filter = { name: string; extensions: readonly string[] };
+/** `otherFilters` can be chosen in the dialog in place of the first one. */
+export type FileChoice = { title: string; filter: Filter; otherFilters?: readonly Filter[] };
 export type FolderChoice = { title: string; startIn: string };
 /** `suggested` is a whole path: the folder in which the dialog opens, and the name that it proposes. */
 export type FileToSave = FileChoice & { suggested: string };
 
 /** The programs' patterns tell upper from lower case, cameras write ".JPG". */
-const patternsOf = ({ extensions }: FileChoice['filter']): string =>
+const patternsOf = ({ extensions }: Filter): string =>
   extensions.flatMap((extension) => [`*.${extension}`, `*.${extension.toUpperCase()}`]).join(' ');
 
 const YAD_WINDOW = ['--width=900', '--height=600', '--center'];
 
-const fileDialogs = ({ title, filter }: FileChoice): Dialogs => ({
-  zenity: ['--file-selection', `--title=${title}`, `--file-filter=${filter.name} | ${patternsOf(filter)}`],
-  kdialog: ['--title', title, '--getopenfilename', '.', `${filter.name} (${patternsOf(filter)})`],
-  yad: ['--file', `--title=${title}`, `--file-filter=${filter.name} | ${patternsOf(filter)}`, ...YAD_WINDOW],
-});
+const fileDialogs = ({ title, filter, otherFilters = [] }: FileChoice): Dialogs => {
+  const filters = [filter, ...otherFilters].map((one) => `--file-filter=${one.name} | ${patternsOf(one)}`);
+  return {
+    zenity: ['--file-selection', `--title=${title}`, ...filters],
+    kdialog: ['--title', title, '--getopenfilename', '.', `${filter.name} (${patternsOf(filter)})`],
+    yad: ['--file', `--title=${title}`, ...filters, ...YAD_WINDOW],
+  };
+};
 
 /** The closing slash opens the folder; without it the dialog only marks it in its parent. */
 const folderDialogs = ({ title, startIn }: FolderChoice): Dialogs => ({

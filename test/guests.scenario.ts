@@ -42,7 +42,7 @@ test('a guest waits until the operator has the time, is let in from the desktop,
   // The show's shortcuts work beside the request.
   await title.blur();
   await page.keyboard.press('Control+Shift+4');
-  await page.getByText('No chat yet').waitFor({ state: 'hidden' });
+  await page.getByText('Chat becomes active when live').waitFor({ state: 'hidden' });
   expect((await tom.state()).admissionStatus).toBe('pending');
 
   computer.display.run('xdotool', 'search', '--name', 'VarNelo Vero Desktop', 'windowminimize');

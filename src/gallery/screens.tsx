@@ -3,12 +3,14 @@ import { Ambient } from '../ui';
 import * as broadcast from './broadcastSamples';
 import { ComponentSheet } from './ComponentSheet';
 import * as cameras from './cameraSamples';
+import * as chat from './chatSamples';
 import * as destinations from './destinationSamples';
 import * as deviceSetup from './deviceSetupSamples';
 import * as dialogs from './dialogSamples';
 import * as editor from './editorSamples';
 import * as guests from './guestSamples';
 import * as live from './liveSamples';
+import * as media from './mediaSamples';
 import * as operator from './operatorSamples';
 import * as panels from './panelSamples';
 import * as projects from './projectSamples';
@@ -44,7 +46,13 @@ export const screens: Record<string, ComponentType> = {
   'dialog-device-setup': deviceSetup.DeviceSetup,
   'dialog-add-source': sources.AddSource,
   'dialog-text': sources.EditText,
+  'dialog-filters': sources.EditFilters,
   'dialog-image-library': sources.ImageLibrary,
+  'dialog-audio-library': media.AudioLibrary,
+  'dialog-clip': media.EditClip,
+  'panel-clip-transport': media.ClipTransport,
+  'dialog-web-library': sources.WebLibrary,
+  'dialog-web-overlay': sources.EditOverlay,
   'dialog-share-screen': screenShares.ShareScreen,
   'dialog-nothing-to-share': screenShares.NothingToShare,
   'dialog-end-vero': dialogs.EndVero,
@@ -70,6 +78,9 @@ export const screens: Record<string, ComponentType> = {
   'panels-cards': panels.Cards,
   'panel-sources': sources.SourcePanels,
   'panel-stage': panels.Stages,
+
+  'panel-chat': chat.Rooms,
+  'dialog-community-chat': chat.Community,
 
   'panel-destinations': destinations.DestinationPanels,
   'dialog-hub-home': destinations.HubHome,

@@ -9,12 +9,14 @@ import { createStore, patch, watch } from '../store';
 import { createAccountRefresh, useAccount } from './account';
 import { createBroadcast, type Interrupted, useBroadcast, withShowOnAir } from './broadcast';
 import { createBorderCrop, createCapture, createLayerCaptures, useCapture } from './capture';
+import { createChat, useChat } from './chat';
 import { createDestinations, useDestinations, withoutStreamKeys } from './destinations';
 import { createVeroDiagnostics, useVeroDiagnostics } from './editor';
 import { createFeeds, useFeeds } from './feeds';
 import { createGuests, useGuests } from './guests';
 import { handleRequestStore } from './handle';
 import { createLogs, useEventLog } from './logs';
+import { createMedia, useMedia } from './media';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace, restoredWorkspace } from './persistence';
 import { createProgram, useProgram } from './program';
 import { createProjects, useProjects } from './projects';
@@ -36,6 +38,7 @@ import { createSourceClipboard, createSourceDialogs, useSourceClipboard, useSour
 import { stateParts } from './studioState';
 import { createTeleprompter, useTeleprompter } from './teleprompter';
 import { createWatermark, useWatermark } from './watermark';
+import { createWebOverlays, useWebOverlays } from './webOverlays';
 import {
   captureLegacyArchive,
   createPanelWindows,
@@ -105,7 +108,7 @@ export const createStudioRuntime = ({
   open(useNotices, { actions: notices });
   open(useSettingsDialog, { actions: createSettingsDialog(store) });
   open(useVeroDiagnostics, createVeroDiagnostics({ store, addLog }));
-  const feeds = open(useFeeds, createFeeds({ store, addLog }));
+  const feeds = open(useFeeds, createFeeds({ store, notices, addLog }));
   const previews = createCanvasPreviews(window);
   atEnd(previews.dispose);
   const masterLevel = (): number => sound.masterLevel();
@@ -133,6 +136,10 @@ export const createStudioRuntime = ({
       addLog,
     }),
   );
+  const webOverlays = open(
+    useWebOverlays,
+    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, addLog }),
+  );
   const sound = open(
     useSound,
     createSound({
@@ -148,6 +155,16 @@ export const createStudioRuntime = ({
       addLog,
     }),
   );
+  const media = open(
+    useMedia,
+    createMedia({
+      ...{ store, program, feeds, notices, addLog },
+      host: bridge.media,
+      desk: sound.desk,
+      isTakingOver: interrupted !== undefined,
+    }),
+  );
+  const stateToSave = () => media.withPositions(store.getState());
   open(
     useSceneClock,
     createSceneClock({
@@ -167,6 +184,7 @@ export const createStudioRuntime = ({
   const saving = createWorkspaceSaving({
     parts: stateParts,
     store,
+    stateToSave,
     page: window,
     storage,
     storageTrouble,
@@ -184,6 +202,7 @@ export const createStudioRuntime = ({
       store,
       bridge,
       canvas: canvas.actions,
+      reloadWebSource: webOverlays.actions.reloadWebSource,
       notices,
       levelOf: (channel) => sound.levels.read(channel).level,
       storage,
@@ -205,25 +224,6 @@ export const createStudioRuntime = ({
       storage,
     }),
   );
-  const broadcast = open(
-    useBroadcast,
-    createBroadcast({
-      store,
-      bridge,
-      runtime: capabilities.runtime,
-      session: () => session,
-      userId: stableAccountId(session.user),
-      program,
-      captured: feeds.sources.getState,
-      sound,
-      destinations,
-      notices,
-      addLog,
-      clearLogs: logs.actions.clearLogs,
-    }),
-  );
-  const output = { ...program, tapMaster: sound.tapMaster };
-  open(useRecording, createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }));
   const guests = open(
     useGuests,
     createGuests({
@@ -236,6 +236,35 @@ export const createStudioRuntime = ({
   );
   // An invite that still waits for a nickname would be made in a Studio that is gone.
   atEnd(handleRequestStore.cancel);
+  const chat = open(
+    useChat,
+    createChat({
+      ...{ store, bridge, notices, addLog },
+      canPost: capabilities.veroChatPosting,
+      session: () => session,
+      guestRoom: guests,
+    }),
+  );
+  const broadcast = open(
+    useBroadcast,
+    createBroadcast({
+      store,
+      bridge,
+      runtime: capabilities.runtime,
+      session: () => session,
+      userId: stableAccountId(session.user),
+      program,
+      captured: feeds.sources.getState,
+      sound,
+      destinations,
+      chat,
+      notices,
+      addLog,
+      clearLogs: logs.actions.clearLogs,
+    }),
+  );
+  const output = { ...program, tapMaster: sound.tapMaster };
+  open(useRecording, createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }));
   const account = createAccountRefresh({
     store,
     bridge,
@@ -288,6 +317,7 @@ export const createStudioRuntime = ({
     createProjects({
       host: bridge.projects,
       store,
+      stateToSave,
       restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
       applyWorkspace: applyWorkspacePatch,
       addLog,

@@ -1,3 +1,4 @@
+import type { SourceFilter } from '../filters';
 import type { Box, Orientation } from './frame';
 import type { MediaMetadata, MediaPlaybackSettings } from './mediaSettings';
 import type { OverlayKey } from './overlays';
@@ -21,14 +22,6 @@ export type CanvasSource = SourceBox & {
   locked?: boolean;
   /** The layer whose media a duplicate shows. */
   mediaOwnerId?: string;
-};
-
-export type SourceFilter = {
-  id: string;
-  kind: string;
-  name: string;
-  enabled: boolean;
-  settings: Record<string, number | string | boolean>;
 };
 
 /** For a game only windows are offered. */
@@ -90,7 +83,7 @@ export type MediaSource = CanvasSource & {
   filePath?: string;
   metadata?: MediaMetadata;
   settings?: MediaPlaybackSettings;
-  playing?: boolean;
+  /** Where it stood when it was saved. Where it is now, and whether it plays, is the business of whoever plays it. */
   positionSec?: number;
   /** Heard, but not drawn. */
   stageHidden?: boolean;

@@ -13,7 +13,7 @@ import {
   sameCrop,
   type TextStyle,
 } from '../composition';
-import { sourceNeedsTransparency } from './transparency';
+import { filtersNeedTransparency, runnableFilters, type SourceFilter } from '../filters';
 
 /** Fields that every layer has. `z` is its place in the list, 0 at the bottom. */
 type Layer = { id: string; z: number };
@@ -25,7 +25,7 @@ type Moving = Placed & { sourceId: string };
 /** A layer whose picture moves: it comes from a source, frame by frame. */
 export type VideoLayer =
   | (Moving & { type: 'screen'; fill: boolean })
-  | (Moving & { type: 'camera' | 'media'; transparent: boolean })
+  | (Moving & { type: 'camera' | 'media'; transparent: boolean; filters?: SourceFilter[] })
   | (Moving & { type: 'remote' })
   | (Moving & { type: 'web'; url: string; transparent: true });
 export type PictureLayer = VideoLayer | (Placed & { type: 'image'; url: string });
@@ -59,6 +59,13 @@ const placeOf = (source: ShownSource) => ({
   ...(source.crop && { crop: source.crop }),
 });
 const isShown = ({ visible, enabled }: ShownSource): boolean => visible === true && enabled !== false;
+
+const filtering = (source: { filters?: SourceFilter[] }) => {
+  const filters = runnableFilters(source.filters);
+  return { transparent: filtersNeedTransparency(filters), ...(filters.length > 0 && { filters }) };
+};
+export const filtersOf = (layer: VideoLayer): SourceFilter[] | undefined =>
+  'filters' in layer ? layer.filters : undefined;
 
 const imageLayers = (composition: Layered): ProgramLayer[] => {
   const { imageLayers: images = [], sources, sourceAssetNames, imageBox } = composition;
@@ -97,7 +104,7 @@ export const buildProgramLayers = (composition: Layered): ProgramLayer[] => {
     ...(composition.cameraSources ?? []).filter(isVisible).map((source) => ({
       ...moving(source),
       type: 'camera' as const,
-      transparent: sourceNeedsTransparency(source),
+      ...filtering(source),
     })),
     ...(composition.remoteSources ?? [])
       .filter(isVisible)
@@ -108,7 +115,7 @@ export const buildProgramLayers = (composition: Layered): ProgramLayer[] => {
       .map((source) => ({
         ...moving(source),
         type: 'media' as const,
-        transparent: sourceNeedsTransparency(source),
+        ...filtering(source),
       })),
     ...(composition.webSources ?? [])
       .filter(isShown)

@@ -11,6 +11,7 @@ import { SelectionChrome } from './chrome/SelectionChrome';
 import { DrawingLayer } from './drawing/DrawingLayer';
 import { Layer } from './layers/Layer';
 import { PaneContext, usePaneOf } from './pane';
+import { PreviewAudioPlayers } from './players/StageAudioPlayers';
 import { isBuiltInShown, type ShownLayer, shownLayers } from './shownLayers';
 
 /** The same record until something on the canvas changes. */
@@ -69,6 +70,7 @@ export const PreviewCanvas = () => {
           {layers.map((layer) => (
             <Layer key={layer.key} layer={layer} />
           ))}
+          <PreviewAudioPlayers />
           <DrawingLayer />
           {isBuiltInShown(canvas, 'gameCapture') && (
             <span className="canvas__game">

@@ -7,12 +7,13 @@ const WORKSPACE_KEY = 'varnelo-desktop-studio-workspace-v3';
 const UNREADABLE_KEY = 'varnelo-desktop-studio-unreadable';
 const LEGACY_LAYOUT_KEY = 'varnelo-desktop-studio-layout-v2';
 
-const workspaceOf = (parts: StateParts, state: StudioState): UnknownRecord => {
-  const written = parts.map((part) => ({ part, fields: { ...state, ...part.write?.(state) } }));
-  const entriesOf = (kind: 'saved' | 'savedAlong') =>
-    written.flatMap(({ part, fields }) => (part[kind] ?? []).map((name) => [name, fields[name]]));
-  return Object.fromEntries([...entriesOf('saved'), ...entriesOf('savedAlong')]);
-};
+const workspaceOf = (parts: StateParts, state: StudioState): UnknownRecord =>
+  Object.fromEntries(
+    parts.flatMap(({ saved = [], write }) => {
+      const written = { ...state, ...write?.(state) };
+      return saved.map((name) => [name, written[name]]);
+    }),
+  );
 
 export const workspaceStorageKey = (user: StudioState['user']): string => {
   const id = stableAccountId(user);

@@ -87,7 +87,6 @@ test('the production comes back with its scenes, its layers and their order', ()
     kind: 'video',
     filePath: '/clip.mp4',
     ...box,
-    playing: true,
     positionSec: 7,
   };
   const before = production({
@@ -112,7 +111,7 @@ test('the production comes back with its scenes, its layers and their order', ()
     expect(canvas?.cameraSources[0]).toMatchObject({ ...camera, enabled: false, unresolved: true });
     expect(canvas?.screenShares[0]).toMatchObject({ ...box, fillFrame: true, hasAudio: false, unresolved: true });
     expect(canvas?.screenShares[0]).toMatchObject({ desktopSourceId: undefined, desktopSourceIdHint: 'screen:1' });
-    expect(canvas?.mediaSources[0]).toMatchObject({ filePath: '/clip.mp4', playing: false, positionSec: 7 });
+    expect(canvas?.mediaSources[0]).toMatchObject({ filePath: '/clip.mp4', positionSec: 7 });
     expect(canvas?.imageLayers[0]?.url).toBe('vn-media://local/%2Flogo.png');
     expect(canvas?.drawingStrokes[0]?.points[0]).toEqual({ x: 0.1235, y: 0.5 });
   }

@@ -31,6 +31,8 @@ const whenIdle = (page: Window, run: () => void): (() => void) => {
 type Given = {
   parts: StateParts;
   store: Store<StudioState>;
+  /** The state with what runs beside it, as the position of a clip. */
+  stateToSave?: () => StudioState;
   page: Window;
   storage: Storage;
   /** Why the disk does not have what the storage has taken. */
@@ -54,7 +56,8 @@ const lossOf = ({ ok, strippedAssets }: StoredLayout, trouble?: string): StudioN
 };
 
 /** Keeps the production between two starts, without anybody asking for it. */
-export const createWorkspaceSaving = ({ parts, store, page, storage, storageTrouble, addLog, notices }: Given) => {
+export const createWorkspaceSaving = (given: Given) => {
+  const { parts, store, stateToSave = store.getState, page, storage, storageTrouble, addLog, notices } = given;
   let cancel: (() => void) | undefined;
   let saved: StoredLayout = { ok: true, bytes: 0, strippedAssets: 0 };
 
@@ -75,7 +78,7 @@ export const createWorkspaceSaving = ({ parts, store, page, storage, storageTrou
   const saveNow = () => {
     cancel?.();
     cancel = undefined;
-    saved = saveWorkspaceState(storage, parts, store.getState()) ?? saved;
+    saved = saveWorkspaceState(storage, parts, stateToSave()) ?? saved;
     tell();
   };
   /** An unfinished set-up of a new operator returns at the next start only while nothing has been saved. */

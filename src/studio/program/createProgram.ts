@@ -1,5 +1,5 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { Store } from '../../store';
+import { createStore, type Store } from '../../store';
 import type { Feeds } from '../feeds';
 import { createArea, type StudioState } from '../runtime';
 import type { CanvasPreviews } from '../scenes';
@@ -24,19 +24,26 @@ type Given = {
   addLog: (line: string) => void;
 };
 
+/** A picture that hangs must not keep the sound away. */
+const SHOWN_WITHIN_MS = 2000;
+
 /** What is on air, and the picture of it. */
 export const createProgram = ({ store, bridge, feeds, previews, page, masterLevel, ...given }: Given) => {
   const { takenOver, addLog } = given;
   const takeTrace = createTakeTrace({ feeds, masterLevel, addLog });
   const takes = createTakes({ store, takenOver, trace: takeTrace.trace, addLog });
   const stopAutomaticTakes = startAutomaticTakes({ store, previews, page, take: takes.takeSilently });
+  const shownTake = createStore(0);
   const edit = { store, previews: previews.store };
   const buses = {
     program: createBus({
       ...programContent({ ...edit, onAir: takes.onAir }),
       sources: feeds.sources,
-      onReport: (report) =>
-        report.kind === 'settled' ? takes.settle(report.take) : bridge.logs?.event?.('info', 'transition', report.line),
+      onReport: (report) => {
+        if (report.kind === 'shown') shownTake.update(() => report.take);
+        else if (report.kind === 'settled') takes.settle(report.take);
+        else bridge.logs?.event?.('info', 'transition', report.line);
+      },
       addLog,
     }),
     preview: createBus({ ...previewContent(edit), sources: feeds.sources, onReport: () => {}, addLog }),
@@ -45,6 +52,21 @@ export const createProgram = ({ store, bridge, feeds, previews, page, masterLeve
 
   return {
     onAir: takes.onAir,
+    takeOffAir: takes.takeOffAir,
+    /** Settles when the last TAKE is in the picture; at once while nobody looks. */
+    untilShown: () =>
+      new Promise<void>((settled) => {
+        const { number } = takes.onAir.getState().transition;
+        const isShown = () => !buses.program.isRunning() || shownTake.getState() >= number;
+        if (isShown()) return settled();
+        const end = () => {
+          stopWatching();
+          clearTimeout(limit);
+          settled();
+        };
+        const stopWatching = shownTake.subscribe(() => isShown() && end());
+        const limit = setTimeout(end, SHOWN_WITHIN_MS);
+      }),
     createProgramRenderer: ({ bus = 'program', ...shape }: ViewShape & { bus?: keyof typeof buses }): ProgramRenderer =>
       buses[bus].openTrack(shape),
     createBroadcastRenderer: (shape: ViewShape): BroadcastRenderer =>

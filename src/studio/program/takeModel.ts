@@ -1,5 +1,6 @@
 import { createStore } from '../../store';
 import type { Composition } from '../composition';
+import { LAYER_LISTS } from '../scenes';
 
 export type TransitionKind = 'cut' | 'fade';
 
@@ -22,6 +23,18 @@ export const clampFadeMs = (ms: number): number => {
   const rounded = Math.round(ms);
   return Number.isFinite(rounded) && rounded > 0 ? Math.min(30_000, Math.max(100, rounded)) : 400;
 };
+
+const without =
+  (layerId: string) =>
+  (composition: Composition): Composition => {
+    const isOther = ({ id }: { id: string }) => id !== layerId;
+    const lists = LAYER_LISTS.map((list) => [list, (composition[list] as { id: string }[]).filter(isOther)]);
+    const layerOrder = composition.layerOrder.filter((id) => id !== layerId);
+    return { ...composition, ...Object.fromEntries(lists), layerOrder };
+  };
+
+const holds = (composition: Composition, layerId: string): boolean =>
+  LAYER_LISTS.some((list) => composition[list].some(({ id }) => id === layerId));
 
 /** What is on air. How far a fade has come is the compositor's knowledge; this only learns when it is over. */
 export const createProgramTakeModel = (initial: Taken) => {
@@ -46,6 +59,17 @@ export const createProgramTakeModel = (initial: Taken) => {
       })),
     /** Without a TAKE: on one screen the edit is the program. */
     follow: (taken: Taken): void => onAir.update((before) => ({ ...before, ...taken })),
+    /**
+     * Without a TAKE, for a layer that has ended by itself: also what still fades out gives it up. On one screen the edit
+     * is the program, so there it must leave the edit, too.
+     */
+    takeOffAir: (layerId: string): void =>
+      onAir.update((before) => {
+        const { composition, outgoing } = before;
+        if (![composition, ...outgoing].some((one) => holds(one, layerId))) return before;
+        const drop = without(layerId);
+        return { ...before, composition: drop(composition), outgoing: outgoing.map(drop) };
+      }),
     /** The picture holds nothing but this TAKE's composition. An older TAKE's end says nothing about a newer one. */
     settle: (number: number): void =>
       onAir.update((before) =>

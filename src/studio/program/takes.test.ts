@@ -33,6 +33,7 @@ const studioWith = (fields: Partial<StudioState> = {}) => {
     previews,
     logged,
     settle: takes.settle,
+    takeOffAir: takes.takeOffAir,
     show: (...ids: string[]) => patch(store, { screenShares: ids.map(screen) }),
     giveFrame: (id: string) =>
       sources.update((feeds) => ({ ...feeds, [id]: { generation: 1, track: { readyState: 'live' } } as SourceFeed })),
@@ -64,6 +65,18 @@ test('what a fade leaves is held until the last of several fades has ended', () 
   studio.settle(3);
   expect(studio.held()).toEqual([]);
   expect(studio.logged).toContain('[live] TAKE (fade) - Preview composition committed to Vero over 30000ms.');
+});
+
+test('a layer that is taken off air leaves what fades out, too, and stays on Preview', () => {
+  const studio = studioWith();
+  studio.show('a', 'b');
+  studio.takeProgram();
+  studio.show('b', 'c');
+  studio.takeProgram('fade');
+  studio.takeOffAir('b');
+  expect([studio.onAir(), studio.held().at(-1)]).toEqual(['c', 'a']);
+  expect(studio.store.getState().screenShares.map(({ id }) => id)).toEqual(['b', 'c']);
+  expect(studio.record().transition.number).toBe(2);
 });
 
 test('what was left is let go also when nobody composes the program', () => {

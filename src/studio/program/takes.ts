@@ -62,6 +62,7 @@ export const createTakes = ({ store, takenOver, trace, addLog }: Given) => {
   return {
     onAir: model.onAir,
     settle: model.settle,
+    takeOffAir: model.takeOffAir,
     takeSilently: (kind: TransitionKind) => performTake(kind, true),
     actions: {
       takeProgram: (kind: TransitionKind = 'cut') => performTake(kind, false),

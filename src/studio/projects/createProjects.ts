@@ -46,6 +46,8 @@ type Host = Required<NonNullable<VarNeloBridge['projects']>>;
 type Given = {
   host: VarNeloBridge['projects'];
   store: Store<StudioState>;
+  /** The state with what runs beside it, as the position of a clip. */
+  stateToSave?: () => StudioState;
   /** What a saved production becomes at a start. */
   restoredWorkspace: (saved: UnknownRecord) => StudioState;
   applyWorkspace: (patch: WorkspacePatch) => void;
@@ -76,6 +78,7 @@ const named = (names: readonly string[]): string => names.map((name) => `"${name
 export const createProjects = ({
   host,
   store,
+  stateToSave = store.getState,
   restoredWorkspace,
   applyWorkspace,
   isFileThere = canBeLoaded,
@@ -228,7 +231,7 @@ export const createProjects = ({
       savePreset: (typed: string, presetId?: string) =>
         run(async () => {
           const { folder, manifest } = opened();
-          const { workspace, assets } = workspaceToPortablePreset(store.getState());
+          const { workspace, assets } = workspaceToPortablePreset(stateToSave());
           const before = manifest.presets.find(({ id }) => id === presetId);
           const [id, name] = [presetId ?? newPresetId(), typed.trim() || 'Preset'];
           const preset = makePresetRecord({ id, name, workspace, ...(before && { createdAt: before.createdAt }) });

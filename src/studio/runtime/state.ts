@@ -93,8 +93,6 @@ export type StatePart<Fields extends object, Name extends keyof Fields = keyof F
   initial: (user: StudioUser | null) => Fields;
   /** A change of one of these is saved soon. */
   saved?: readonly Name[];
-  /** These change all the time: the next save takes them along. */
-  savedAlong?: readonly Name[];
   /** Saved fields that are written otherwise than they stand in the state. */
   write?: (state: StudioState) => Partial<Fields>;
   /** What was saved may be damaged, or come from a release with other ideas. */

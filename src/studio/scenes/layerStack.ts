@@ -8,6 +8,7 @@ import {
   toggledVisible,
   withLayerBehind,
   withMenuClosed,
+  withoutLayer,
 } from './layerLists';
 import { moveLayerBehind } from './layerOrder';
 
@@ -35,6 +36,7 @@ export const createLayerStack = (store: Store<StudioState>) => {
           state,
         ),
       ),
+    removeMediaSource: (id: string) => store.update((state) => withoutLayer(state, 'mediaSources', id)),
     toggleWebSource: toggleVisible('webSources'),
     toggleTextSource: toggleVisible('textSources'),
   };

@@ -200,9 +200,8 @@ export const scenesPart: StatePart<ScenesState> = {
     ...(['scenes', 'activeScene', 'streamTitle', 'cameraBox', 'imageBox', 'imageLayers', 'cameraSources'] as const),
     ...(['screenShares', 'webSources', 'textSources', 'drawingStrokes', 'layerOrder', 'overlayBoxes'] as const),
     ...(['aspectLayouts', 'quality', 'sourceOrder', 'sources', 'sourceAssetNames', 'sourceCustomNames'] as const),
+    'mediaSources',
   ],
-  // Media files write their position all the time.
-  savedAlong: ['mediaSources'],
   write: (state) => ({
     ...serializeCanvas(state),
     // Layers that the order does not name stand by their kind, and would come back on top.

@@ -32,6 +32,11 @@ export const createChannelBook = (store: Store<StudioState>) => {
       patch(store, { restingChannels: { ...store.getState().restingChannels, ...resting } });
       adopt({ channels, snapshot });
     },
+    /** What was set on it comes back for nobody. */
+    forget: (name: string) => {
+      const { [name]: _forgotten, ...restingChannels } = store.getState().restingChannels;
+      patch(store, { restingChannels });
+    },
     /** The channel, or what the operator had set on it before its source went. */
     recall: (name: string): StudioAudioChannel | undefined => get(name) ?? store.getState().restingChannels[name],
     mutedVoices: (): string[] =>

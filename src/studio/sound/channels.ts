@@ -31,6 +31,8 @@ export const SYSTEM_AUDIO_CHANNEL = 'System Audio';
 /** The whole computer's sound. */
 export const COMPUTER_SOUND_CHANNEL = 'Computer Sound';
 export const AUDIO_INTERFACE_CHANNEL = 'Audio Interface';
+/** A clip's id follows. */
+export const MEDIA_CHANNEL = 'media:';
 
 export const defaultChannels: Readonly<ChannelMap> = {
   Mic: { gain: 78, muted: false, monitoring: true, mono: true },

@@ -130,6 +130,8 @@ export const createSound = (given: Given) => {
 
   return {
     levels: mix.levels,
+    /** For sources of other areas that sound: each brings a channel and its input. */
+    desk: { channels, inputs, reconcile },
     guestGroups,
     openInputPreview: (deviceId: string, how?: { isUnprocessed: boolean }) =>
       openInputPreview(mediaDevices, mix, deviceId, how),

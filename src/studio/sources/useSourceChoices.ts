@@ -6,7 +6,7 @@ import { listSourceChoices, type SourceChoice } from './sourceChoices';
 
 /** What can be added, for the dialog and for the menu of the canvas. */
 export const useSourceChoices = (): SourceChoice[] => {
-  const { openSourceDialog, closeSourceDialog, addAndEditText } = useSourceDialogs().actions;
+  const { openSourceDialog, closeSourceDialog, openMediaLibrary, addAndEditText } = useSourceDialogs().actions;
   const { openScreenSourcePicker } = useCapture().actions;
   const capabilities = readStudioCapabilities();
   return listSourceChoices({
@@ -16,6 +16,8 @@ export const useSourceChoices = (): SourceChoice[] => {
       void openScreenSourcePicker('screenShare');
     },
     'audio-source': () => openSourceDialog('audio-source'),
+    video: capabilities.mediaFileSources ? () => openMediaLibrary('video') : undefined,
+    audio: capabilities.mediaFileSources ? () => openMediaLibrary('audio') : undefined,
     image: capabilities.imageImport ? () => openSourceDialog('image') : undefined,
     text: addAndEditText,
     guest: capabilities.remoteContributionInvites
@@ -24,5 +26,6 @@ export const useSourceChoices = (): SourceChoice[] => {
           requestContributorInvite();
         }
       : undefined,
+    web: capabilities.webOverlaySources ? () => openSourceDialog('web-library') : undefined,
   });
 };

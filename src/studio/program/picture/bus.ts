@@ -118,6 +118,8 @@ export const createBus = (given: PipelineGiven) => {
   };
 
   return {
+    /** Somebody looks. */
+    isRunning: () => running !== undefined,
     openTrack,
     /** The canvas belongs to a worker from now on. */
     showIn: (element: HTMLCanvasElement, shape: ViewShape, onLost: () => void) =>

@@ -9,7 +9,7 @@ const KINDS = {
   camera: { icon: Video, more: 'Choose a camera input', key: 'Reconnect' },
   screen: { icon: Monitor, more: 'Choose a screen or window', key: 'Reconnect' },
   image: { icon: Image, more: 'The picture is missing', key: 'Choose picture' },
-  media: { icon: Volume2, more: 'The file is not on this computer', key: '' },
+  media: { icon: Volume2, more: 'The file is not on this computer', key: 'Choose file' },
 };
 
 const moreOf = (missing: MissingSource): string => {
@@ -26,6 +26,7 @@ export const MissingSources = ({ missing }: { missing: readonly MissingSource[] 
     mendMissing(chosen);
     if (chosen.kind === 'camera') reconnectCamera(chosen.source, means);
     if (chosen.kind === 'screen') reconnectScreen(chosen.source, means);
+    if (chosen.kind === 'media') means.dialogs.editMediaSource(chosen.source.id);
     if (chosen.kind === 'image') means.dialogs.choosePictureFor(chosen.source.id);
   };
   return (
@@ -46,11 +47,9 @@ export const MissingSources = ({ missing }: { missing: readonly MissingSource[] 
           const { id, name } = entry.source;
           return (
             <Row key={id} icon={icon} name={name} more={moreOf(entry)} tally="alert">
-              {key && (
-                <Button size="s" aria-label={`${key} ${name}`} onClick={() => mend(entry)}>
-                  {key}
-                </Button>
-              )}
+              <Button size="s" aria-label={`${key} ${name}`} onClick={() => mend(entry)}>
+                {key}
+              </Button>
             </Row>
           );
         })}

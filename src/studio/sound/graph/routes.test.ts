@@ -7,7 +7,7 @@ import type { ChannelMap } from '../channels';
 import { followGuestGroups } from '../guests/groupRouting';
 import { createGuestGroupStore } from '../guests/guestGroupStore';
 import { planBroadcastRoutes } from './routes';
-import type { SoundInput } from './soundInputs';
+import type { Audience, SoundInput } from './soundInputs';
 
 const open = { gain: 75, muted: false };
 const phone = (id: string, more: Partial<GuestRelay> = {}): RelayRecord =>
@@ -88,4 +88,19 @@ test('an encoder is heard only while Vero shows it', () => {
   groups.assign('guest:obs', 'stage');
   expect(hearing([{ relayId: 'obs', visible: false }])).toMatchObject({ 'OBS Audio': '' });
   expect(hearing([{ relayId: 'obs' }])).toMatchObject({ 'OBS Audio': 'master monitor' });
+});
+
+test('a clip that only Preview plays is heard by the operator alone', () => {
+  const { groups, store } = studioWith([phone('ada')], { Film: { ...open, type: 'media-audio' } });
+  groups.assign('guest:ada', 'stage');
+  const hearing = (audience: Audience) => {
+    const { channels, relays } = store.getState();
+    const inputs = new Map([['Film', { id: 'film', audience: () => audience } as SoundInput]]);
+    return planBroadcastRoutes({ channels, relays, inputs, shown: [], debugMode: 'all' }).routes[0]?.sends;
+  };
+  expect([hearing('everybody'), hearing('operator'), hearing('nobody')]).toEqual([
+    ['master', 'guest:ada', 'monitor'],
+    ['monitor'],
+    [],
+  ]);
 });

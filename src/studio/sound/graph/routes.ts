@@ -38,13 +38,14 @@ const isInTheProduction = (relay: GuestRelay | undefined) =>
 
 /** Who is heard where, now. */
 export const planBroadcastRoutes = ({ channels, relays, inputs, shown, debugMode }: Given) => {
+  const audienceOf = (id: string) => inputs.get(id)?.audience?.() ?? 'everybody';
   const mayBeHeard = ({ id, type }: RoutedChannel): boolean => {
     if (type === 'guest') {
       const relay = relayOfChannel(relays, id);
       if (!relay || isInTheProduction(relay)) return true;
       return shown.some(({ remoteSources }) => remoteSources.some((one) => one.relayId === relay.id && isVisible(one)));
     }
-    if (inputs.get(id)?.ofShare?.().isOnAir === false) return false;
+    if (inputs.get(id)?.ofShare?.().isOnAir === false || audienceOf(id) !== 'everybody') return false;
     const isTheOperators = ['manual-external', 'audio-interface', 'daw-audio'].includes(type);
     return isTheOperators || passesDebugMode(debugMode, id);
   };
@@ -60,7 +61,7 @@ export const planBroadcastRoutes = ({ channels, relays, inputs, shown, debugMode
     const type = typeOfChannel(id, channel);
     const sends = plan.sends[id];
     const isAudible = sends && (sends.includes(MASTER_BUS) || isInTheProduction(relayOfChannel(relays, id)));
-    const isMonitored = isAudible && isChannelListening(type, channel?.listen);
+    const isMonitored = (isAudible || audienceOf(id) === 'operator') && isChannelListening(type, channel?.listen);
     return {
       id,
       type,

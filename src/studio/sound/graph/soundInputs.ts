@@ -3,6 +3,8 @@ import type { Plugged, SoundIntake } from '../playout/soundIntake';
 
 export type Socket = { context: AudioContext; intake: SoundIntake };
 
+export type Audience = 'everybody' | 'operator' | 'nobody';
+
 /** Whatever feeds a channel. */
 export type SoundInput = {
   id: string;
@@ -12,6 +14,8 @@ export type SoundInput = {
   isProducing: () => boolean;
   /** For the sound of a share: whether Vero shows that share, and whether it holds one window's sound only. */
   ofShare?: () => { isOnAir: boolean; audioScope: 'source' | 'system' };
+  /** For a clip: what the operator only tries on Preview is theirs alone. */
+  audience?: () => Audience;
   /** Ends what was opened for it. */
   stop: () => void;
 };

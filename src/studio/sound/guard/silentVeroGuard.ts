@@ -35,8 +35,9 @@ export const createSilentVeroGuard = ({ store, mix, inputs, addLog }: Given) => 
       pcmFlowing: renderedSeconds !== before,
       channels: entries.flatMap(([name, { label = name, muted, gain, error }]) => {
         const input = inputs.get(name);
-        // One that has lost its source should have sound, too. A share that only Preview shows should not.
-        const isExpected = input ? input.ofShare?.().isOnAir !== false : error !== undefined;
+        // One that has lost its source should have sound, too. What only Preview shows should not.
+        const isOnAir = input?.ofShare?.().isOnAir !== false && (input?.audience?.() ?? 'everybody') === 'everybody';
+        const isExpected = input ? isOnAir : error !== undefined;
         return isExpected
           ? [{ name: channelTitle(label), muted, gainZero: gain === 0, producing: input?.isProducing() ?? false }]
           : [];

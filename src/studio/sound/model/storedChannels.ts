@@ -3,6 +3,7 @@ import {
   COMPUTER_SOUND_CHANNEL,
   defaultChannels,
   MASTER_CHANNEL,
+  MEDIA_CHANNEL,
   type StudioAudioChannel,
   SYSTEM_AUDIO_CHANNEL,
 } from '../channels';
@@ -27,10 +28,12 @@ export const loadChannelsWithDefaults = (stored: ChannelMap): ChannelMap => {
   return channels;
 };
 
+const isOfClip = (name: string): boolean => name.startsWith(MEDIA_CHANNEL);
+
 /** What the operator has set on the channels that come and go by themselves: one that was muted comes back muted. */
 export const restingChannelsOf = (channels: ChannelMap): ChannelMap =>
   Object.fromEntries(
-    [SYSTEM_AUDIO_CHANNEL, COMPUTER_SOUND_CHANNEL].flatMap((name) => {
+    [SYSTEM_AUDIO_CHANNEL, COMPUTER_SOUND_CHANNEL, ...Object.keys(channels).filter(isOfClip)].flatMap((name) => {
       const { gain, muted, sends } = channels[name] ?? {};
       return gain === undefined || muted === undefined ? [] : [[name, { gain, muted, ...(sends && { sends }) }]];
     }),

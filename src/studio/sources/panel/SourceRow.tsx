@@ -5,11 +5,14 @@ import {
   EyeOff,
   Lock,
   LockOpen,
+  MousePointerClick,
   Pencil,
   RefreshCw,
   SendToBack,
+  SlidersHorizontal,
   SquarePen,
   Trash2,
+  Volume2,
 } from 'lucide-react';
 import { type ComponentProps, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
@@ -33,12 +36,13 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
   const { showNoticeModal } = useNotices().actions;
   const [isRenaming, setRenaming] = useState(false);
   const element = useRef<HTMLLIElement>(null);
-  const { id, name, isLocked, isVisible, reconnect, edit } = row;
-  const eye = isVisible ? 'Hide' : 'Show';
+  const { id, name, isLocked, isVisible, reconnect, edit, filters, interact, entries: ownEntries = [] } = row;
+  const eye = row.eyeLabel ?? (isVisible ? 'Hide' : 'Show');
+  const eyeIcon = row.isHeardOnly ? Volume2 : isVisible ? Eye : EyeOff;
 
   const duplicate = async () => {
     try {
-      await row.duplicate();
+      await row.duplicate?.();
     } catch (failure) {
       showNoticeModal(failureNotice('Unable to duplicate source', failure, 'The source could not be duplicated.'));
     }
@@ -59,13 +63,17 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
 
   const entries: (MenuEntry | false | undefined)[] = [
     reconnect && { label: 'Reconnect', icon: RefreshCw, onSelect: reconnect },
+    ...ownEntries,
+    ownEntries.length > 0 && 'line',
     { label: 'Bring to front', icon: BringToFront, isDisabled: isAtFront, onSelect: () => onMoveToEdge('front') },
     { label: 'Send to back', icon: SendToBack, isDisabled: isAtBack, onSelect: () => onMoveToEdge('back') },
     'line',
     edit && { label: 'Edit', icon: SquarePen, onSelect: edit },
+    filters && { label: 'Filters', icon: SlidersHorizontal, onSelect: filters.open },
     { label: 'Rename', icon: Pencil, onSelect: () => setRenaming(true) },
-    { label: 'Duplicate', icon: Copy, onSelect: duplicate },
-    row.hasHideEntry && { label: eye, icon: isVisible ? EyeOff : Eye, onSelect: row.toggle },
+    { label: 'Duplicate', icon: Copy, isDisabled: !row.duplicate, onSelect: duplicate },
+    row.whyNoCopy !== undefined && { note: row.whyNoCopy },
+    row.hasHideEntry && { label: eye, icon: eyeIcon, onSelect: row.toggle },
     'line',
     { label: 'Delete', icon: Trash2, isDanger: true, onSelect: onDelete },
   ];
@@ -84,6 +92,18 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
       isOff={!isVisible && !reconnect}
     >
       <RowKeys>
+        {filters && filters.count > 0 && (
+          <button
+            type="button"
+            className="icon-btn source-filters"
+            aria-label={`${filters.count} filter${filters.count === 1 ? '' : 's'} on ${name}`}
+            onClick={filters.open}
+          >
+            <Icon of={SlidersHorizontal} />
+            {filters.count > 1 && filters.count}
+          </button>
+        )}
+        {interact && <IconButton icon={MousePointerClick} label="Interact with the page" onClick={interact} />}
         <IconButton
           className="rare"
           icon={isLocked ? Lock : LockOpen}
@@ -91,7 +111,7 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
           isOn={isLocked}
           onClick={() => setSourceLocked(id, !isLocked)}
         />
-        <IconButton icon={isVisible ? Eye : EyeOff} label={`${eye} ${name}`} onClick={row.toggle} />
+        <IconButton icon={eyeIcon} label={row.eyeLabel ?? `${eye} ${name}`} onClick={row.toggle} />
         <MenuButton label={`More actions for ${name}`} entries={entries.flatMap((entry) => entry || [])} />
       </RowKeys>
     </Row>

@@ -3,8 +3,10 @@ import { Layers, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { AppModal, Button, EmptyState, useMenu } from '../../../ui';
 import { useCapture } from '../../capture';
+import { useMedia } from '../../media';
 import { useNotices, useStudio } from '../../runtime';
 import { isLayerAtEdge, moveLayerToEdge, reorderForStorage, useCanvas } from '../../scenes';
+import { useWebOverlays } from '../../webOverlays';
 import { useSourceDialogs } from '../createSourceDialogs';
 import { AudioInputRows, listAudioInputRows } from './AudioInputRows';
 import { type Removable, removalQuestion, removeSources } from './removal';
@@ -25,11 +27,19 @@ const useSourceRows = () =>
     {
       cameraSources: useStudio((state) => state.cameraSources),
       screenShares: useStudio((state) => state.screenShares),
+      mediaSources: useStudio((state) => state.mediaSources),
+      webSources: useStudio((state) => state.webSources),
       textSources: useStudio((state) => state.textSources),
       imageLayers: useStudio((state) => state.imageLayers),
       layerOrder: useStudio((state) => state.layerOrder),
     },
-    { canvas: useCanvas().actions, capture: useCapture().actions, dialogs: useSourceDialogs().actions },
+    {
+      canvas: useCanvas().actions,
+      capture: useCapture().actions,
+      media: useMedia().actions,
+      webOverlays: useWebOverlays().actions,
+      dialogs: useSourceDialogs().actions,
+    },
   );
 
 /** Everything in the scene, the front-most layer first, and below it the sound that belongs to no picture. */

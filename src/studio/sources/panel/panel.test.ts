@@ -27,7 +27,7 @@ test('a copy of a text lies beside it; a copy of a picture keeps its crop and it
   const canvas = canvasWith();
   canvas.actions.addImageLayer('data:a', 'Logo', { ...box, crop, assetPath: '/a' });
   canvas.actions.updateTextSourceBox(canvas.actions.addTextSource({ content: 'Words', style: { italic: true } }), box);
-  for (const row of rowsOf(canvas)) row.duplicate();
+  for (const row of rowsOf(canvas)) row.duplicate?.();
 
   const { imageLayers, textSources } = canvas.store.getState();
   expect(imageLayers[1]).toMatchObject({ ...box, crop, assetPath: '/a' });

@@ -1,17 +1,40 @@
-import { Image, Monitor, Type, Video } from 'lucide-react';
-import type { IconDrawing } from '../../../ui';
+import {
+  ExternalLink,
+  FileHeadphone,
+  Film,
+  Globe,
+  Image,
+  Link,
+  Monitor,
+  MousePointerClick,
+  RotateCcw,
+  RotateCw,
+  Type,
+  Video,
+} from 'lucide-react';
+import type { IconDrawing, MenuEntry } from '../../../ui';
 import { type Capture, isScreenSourceConnected } from '../../capture';
 import {
   type CameraSource,
   type CanvasSource,
   type ImageLayer,
+  type MediaSource,
   orderedLayerIds,
   type ScreenSource,
   type TextSource,
   textSourceLabel,
+  type WebSource,
 } from '../../composition';
+import { formatMediaClock, type Media, mediaVisibilityMode } from '../../media';
 import type { StudioState } from '../../runtime';
-import { type CanvasActions, isSourceLocked, type SelectionKey, type SourceKind } from '../../scenes';
+import {
+  type CanvasActions,
+  duplicationRuleOf,
+  isSourceLocked,
+  type SelectionKey,
+  type SourceKind,
+} from '../../scenes';
+import type { WebOverlays } from '../../webOverlays';
 import { addImageCopy, addTextCopy, COPY_OFFSET, movedBy } from '../clipboard/layerCopies';
 import type { SourceDialogs } from '../createSourceDialogs';
 
@@ -19,6 +42,8 @@ import type { SourceDialogs } from '../createSourceDialogs';
 export type RowActions = {
   canvas: CanvasActions;
   capture: Capture['actions'];
+  media: Media['actions'];
+  webOverlays: WebOverlays['actions'];
   dialogs: SourceDialogs['actions'];
 };
 
@@ -35,13 +60,25 @@ export type SourceRowModel = {
   toggle: () => void;
   rename: (name: string) => void;
   /** These two may take their time, and may fail. */
-  duplicate: () => unknown;
+  duplicate?: () => unknown;
   remove: () => unknown;
+  /** Where there can be no duplicate. */
+  whyNoCopy?: string | undefined;
   /** Only while it has lost its capture. */
   reconnect?: () => void;
   edit?: () => void;
+  /** Only what can have filters. */
+  filters?: { count: number; open: () => void };
+  /** Opens its page to the operator's hand. */
+  interact?: () => void;
   /** Its menu shows and hides it too. */
   hasHideEntry?: boolean;
+  /** What its eye does, where that is more than to show and to hide. */
+  eyeLabel?: string;
+  /** Heard, but not seen. */
+  isHeardOnly?: boolean;
+  /** What else its menu offers. */
+  entries?: readonly MenuEntry[];
 };
 
 const rowOf = (kind: SourceKind, source: CanvasSource) => ({
@@ -74,6 +111,15 @@ export const reconnectScreen = ({ id, captureKind }: ScreenSource, { capture }: 
   void capture.openScreenSourcePicker(captureKind);
 };
 
+const filterEntry = (
+  kind: 'camera' | 'media',
+  { id, filters = [] }: CameraSource | MediaSource,
+  actions: RowActions,
+) => ({
+  count: filters.length,
+  open: () => actions.dialogs.openSourceFilters({ kind, id }),
+});
+
 const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel => {
   const { canvas, capture } = actions;
   const { id, deviceId } = camera;
@@ -81,6 +127,7 @@ const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel =>
     ...rowOf('camera', camera),
     icon: Video,
     rename: (name: string) => canvas.renameCamera(id, name),
+    filters: filterEntry('camera', camera, actions),
     duplicate: () => capture.addCamera(deviceId),
     remove: () => canvas.removeCamera(id),
   };
@@ -104,6 +151,29 @@ const screenRow = (share: ScreenSource, actions: RowActions): SourceRowModel => 
     return { ...row, detail, toggle: () => canvas.toggleScreenShareVisibility(id) };
   }
   return { ...row, ...disconnected('Screen', share.error, () => reconnectScreen(share, actions)) };
+};
+
+const webRow = (page: WebSource, { canvas, webOverlays, dialogs }: RowActions): SourceRowModel => {
+  const { id, error } = page;
+  const interact = () => webOverlays.interactWithWebOverlay(id);
+  return {
+    ...rowOf('web', page),
+    icon: Globe,
+    detail: error ? `Web overlay · ${error}` : 'Web overlay',
+    problem: error,
+    hasHideEntry: true,
+    whyNoCopy: duplicationRuleOf('web').reason,
+    interact,
+    entries: [
+      { label: 'Interact', icon: MousePointerClick, onSelect: interact },
+      { label: 'Open in Browser', icon: ExternalLink, onSelect: () => webOverlays.openWebOverlayInBrowser(id) },
+      { label: 'Refresh', icon: RotateCw, onSelect: () => dialogs.refreshWebOverlay(id) },
+    ],
+    toggle: () => canvas.toggleWebSource(id),
+    edit: () => dialogs.editWebOverlay(id),
+    rename: (name) => void webOverlays.updateWebSourceSettings(id, { name }),
+    remove: () => canvas.removeWebSource(id),
+  };
 };
 
 const textRow = (text: TextSource, { canvas, dialogs }: RowActions): SourceRowModel => {
@@ -136,9 +206,49 @@ const imageRow = (image: ImageLayer, { canvas }: RowActions): SourceRowModel => 
   };
 };
 
+const MODE_LABELS = { on: 'Playing, shown on the canvas', off: 'Hidden and stopped' };
+const NEXT_MODE = { on: 'playing', playing: 'off', off: 'on' } as const;
+
+const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
+  const { canvas, media, dialogs } = actions;
+  const { id, kind, missing, error, metadata } = clip;
+  const mode = mediaVisibilityMode(clip);
+  const isAudio = kind === 'audio';
+  const labels = {
+    ...MODE_LABELS,
+    playing: isAudio ? 'Playing, hidden from the canvas' : 'Heard, hidden from the canvas',
+  };
+  const duration = metadata && metadata.durationSec > 0 && formatMediaClock(metadata.durationSec);
+  const detail = [error || (isAudio ? 'Audio file' : 'Video file'), duration, metadata?.hasAudio && 'audio'];
+  return {
+    ...rowOf('media', clip),
+    icon: isAudio ? FileHeadphone : Film,
+    detail: missing ? 'Media · file missing' : ['Media', ...detail].filter(Boolean).join(' · '),
+    isVisible: mode !== 'off',
+    isHeardOnly: mode === 'playing',
+    problem: error,
+    hasHideEntry: true,
+    eyeLabel: `${labels[mode]} - next: ${labels[NEXT_MODE[mode]]}`,
+    toggle: () => media.toggleMediaSource(id),
+    edit: () => dialogs.editMediaSource(id),
+    ...(!isAudio && { filters: filterEntry('media', clip, actions) }),
+    entries: [
+      {
+        label: missing ? 'Relink media file' : 'Replace media file',
+        icon: Link,
+        onSelect: () => void media.relinkMediaSource(id),
+      },
+      { label: 'Restart', icon: RotateCcw, onSelect: () => media.sendMediaCommand(id, { type: 'restart' }) },
+    ],
+    rename: (name) => media.updateMediaSourceSettings(id, { name }),
+    remove: () => canvas.removeMediaSource(id),
+    whyNoCopy: duplicationRuleOf('media').reason,
+  };
+};
+
 export type ListedLayers = Pick<
   StudioState,
-  'cameraSources' | 'screenShares' | 'textSources' | 'imageLayers' | 'layerOrder'
+  'cameraSources' | 'screenShares' | 'webSources' | 'mediaSources' | 'textSources' | 'imageLayers' | 'layerOrder'
 >;
 
 /** From front to back. */
@@ -146,6 +256,8 @@ export const listSourceRows = (layers: ListedLayers, actions: RowActions): Sourc
   const rows = [
     ...layers.cameraSources.map((camera) => cameraRow(camera, actions)),
     ...layers.screenShares.map((share) => screenRow(share, actions)),
+    ...layers.webSources.map((page) => webRow(page, actions)),
+    ...layers.mediaSources.map((clip) => mediaRow(clip, actions)),
     ...layers.textSources.map((text) => textRow(text, actions)),
     ...layers.imageLayers.map((image) => imageRow(image, actions)),
   ];

@@ -1,5 +1,5 @@
 import { hasNoCanvasSources } from '../../composition';
-import { PreviewCanvas } from '../../editor';
+import { PreviewCanvas, VeroAudioPlayers } from '../../editor';
 import { ProgramPane } from '../../program';
 import { useStudio } from '../../runtime';
 import { useSourceDialogs } from '../../sources';
@@ -9,7 +9,9 @@ import { type Bus, useBusTally } from './StageBar';
 
 export const Stage = ({ bus }: { bus: Bus }) => {
   const isPortrait = useStudio((state) => state.quality.orientation === 'portrait');
-  const hasSources = useStudio((state) => !hasNoCanvasSources(state) || state.textSources.length > 0);
+  const hasSources = useStudio(
+    (state) => !hasNoCanvasSources(state) || state.webSources.length + state.textSources.length > 0,
+  );
   return (
     <StageContextMenu bus={bus}>
       <StageFrame
@@ -19,7 +21,12 @@ export const Stage = ({ bus }: { bus: Bus }) => {
         hasSources={hasSources}
         onAddSource={useSourceDialogs().actions.openAddSource}
         previewContent={<PreviewCanvas />}
-        programContent={<ProgramPane />}
+        programContent={
+          <>
+            <ProgramPane />
+            <VeroAudioPlayers />
+          </>
+        }
       />
     </StageContextMenu>
   );

@@ -1,5 +1,6 @@
 import { Wordmark } from '../../../look/Wordmark';
 import { DrawingTools } from '../../editor';
+import { ClipTransport } from '../../media';
 import { ScreenModeControl, TransitionControls } from '../../program';
 import { RecordButton } from '../../recording';
 import { VeroMuteButton } from '../../sound';
@@ -24,7 +25,7 @@ export const TopBar = (account: AccountMenuProps) => (
     <div className="bar__part bar__start">
       <Wordmark />
       <SceneMenu />
-      <span className="grow" />
+      <ClipTransport />
       <TransitionControls />
     </div>
     <div className="bar__part bar__end">

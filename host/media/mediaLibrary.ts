@@ -1,0 +1,62 @@
+import { stat } from 'node:fs/promises';
+import { basename } from 'node:path';
+import type { MediaKind, MediaLibraryItem, MediaSetup } from '../../bridge/media';
+import { type Fields, isRecord, textOf } from '../api/reading';
+import { createRecentItems } from '../files/recentItems';
+
+const MAX_LIBRARY_ENTRIES = 60;
+
+const keyOf = ({ filePath }: Fields): string => textOf(filePath).toLowerCase();
+const kindOf = (kind: unknown): MediaKind => (kind === 'audio' ? 'audio' : 'video');
+const finite = (value: unknown): number => (Number.isFinite(value) ? Number(value) : 0);
+
+/** What each of the three holds is the page's business. What is not given stays as it was remembered. */
+const setupOf = (given: Record<string, unknown>, remembered: Record<string, unknown> = {}): MediaSetup =>
+  Object.fromEntries(
+    ['settings', 'crop', 'box'].flatMap((part) => {
+      const value = [given[part], remembered[part]].find(isRecord);
+      return value ? [[part, value]] : [];
+    }),
+  );
+
+/** Nothing when there is no regular file: a folder of that name could not be played. */
+export const fileSize = async (filePath: string): Promise<number | undefined> => {
+  const status = filePath ? await stat(filePath).catch(() => undefined) : undefined;
+  return status?.isFile() ? status.size : undefined;
+};
+
+type Given = { libraryFile: () => string; now?: () => number };
+
+/** The video and audio files that were used before, each with its setup. Clips are large, so none is ever copied. */
+export const createMediaLibrary = ({ libraryFile, now = Date.now }: Given) => {
+  const files = createRecentItems({ file: libraryFile, longest: MAX_LIBRARY_ENTRIES, keyOf });
+
+  return {
+    list: (): Promise<MediaLibraryItem[]> =>
+      Promise.all(
+        files.read().map(async (item) => {
+          const { fileName, kind, usedAtMs, sizeBytes } = item;
+          const filePath = textOf(item.filePath);
+          const size = await fileSize(filePath);
+          return {
+            filePath,
+            fileName: textOf(fileName) || basename(filePath),
+            kind: kindOf(kind),
+            sizeBytes: size ?? finite(sizeBytes),
+            usedAtMs: finite(usedAtMs),
+            ...setupOf(item),
+            exists: size !== undefined,
+          };
+        }),
+      ),
+    /** A file that is gone is remembered, too: the list then shows it as missing. */
+    remember: async (given: { filePath: string; kind?: unknown } & MediaSetup): Promise<void> => {
+      const { filePath, kind } = given;
+      const sizeBytes = (await fileSize(filePath)) ?? 0;
+      const setup = setupOf(given, files.find(keyOf(given)));
+      const entry = { filePath, fileName: basename(filePath), kind: kindOf(kind), sizeBytes, usedAtMs: now() };
+      files.putFirst({ ...entry, ...setup });
+    },
+    forget: (filePath: string): void => files.remove(keyOf({ filePath })),
+  };
+};

@@ -1,0 +1,38 @@
+import '../editor.css';
+import { useRef } from 'react';
+import type { MediaSource } from '../../composition';
+import { mediaVisibilityMode } from '../../media';
+import { useProgram } from '../../program';
+import { useStore, useStudio } from '../../runtime';
+import { PaneContext, usePaneOf } from '../pane';
+import { StageAudioPlayer } from './StageAudioPlayer';
+
+const isSound = ({ kind }: MediaSource): boolean => kind === 'audio';
+
+/** On Preview, for its sounds that are heard. */
+export const PreviewAudioPlayers = () =>
+  useStudio((state) => state.mediaSources)
+    .filter((source) => isSound(source) && mediaVisibilityMode(source) !== 'off')
+    .map((source) => <StageAudioPlayer key={source.id} source={source} isInteractive />);
+
+/** Over Vero: what the operator has set since belongs to the clip, its place to the picture that was taken. */
+export const VeroAudioPlayers = () => {
+  const place = useRef<HTMLDivElement>(null);
+  const composition = useStore(useProgram().onAir, (onAir) => onAir.composition);
+  const edited = useStudio((state) => state.mediaSources);
+  const pane = usePaneOf(place, composition.orientation);
+  const shown = composition.mediaSources.filter((source) => isSound(source) && mediaVisibilityMode(source) === 'on');
+  return (
+    <div ref={place} className="audio-players">
+      <PaneContext value={pane}>
+        <div className="audio-players__frame" style={pane.place}>
+          {shown.map((source) => {
+            const { x, y } = source;
+            const now = edited.find(({ id }) => id === source.id) ?? source;
+            return <StageAudioPlayer key={source.id} source={{ ...now, x, y }} isInteractive={false} />;
+          })}
+        </div>
+      </PaneContext>
+    </div>
+  );
+};

@@ -1,0 +1,92 @@
+import type { Feeds } from '../../feeds';
+import type { SoundInput } from '../../sound';
+import { type ClipPlayer, createClipPlayer } from '../player/clipPlayer';
+import { addressOf } from '../reader/readFile';
+import type { Transport } from '../transport/playback';
+
+/** A disk that has hung for a moment is worth another try, a file that is damaged is not. */
+const TRIES_AGAIN_AFTER_MS = 5000;
+
+type Wanted = { id: string; filePath: string; hasPicture: boolean; hasSound: boolean };
+type Running = { player: ClipPlayer; filePath: string; openedAtMs: number; close: () => void };
+
+type Given = {
+  feeds: Pick<Feeds, 'setTrack'>;
+  audienceOf: (id: string) => ReturnType<NonNullable<SoundInput['audience']>>;
+  onEnded: (id: string) => void;
+  /** Its code is a media element's. */
+  onError: (id: string, code: number) => unknown;
+  onNotStarted: (id: string, message: string) => void;
+  createPlayer?: typeof createClipPlayer;
+};
+
+/** One player for each clip. Another file takes its place without a gap in the picture. */
+export const createClipPlayers = (given: Given) => {
+  const { feeds, audienceOf, onEnded, onError, onNotStarted, createPlayer = createClipPlayer } = given;
+  const running = new Map<string, Running>();
+
+  const open = (wanted: Wanted, { playing, positionSec }: Transport) => {
+    const { id, filePath } = wanted;
+    const before = running.get(id);
+    const isCurrent = () => running.get(id) === opened;
+    const fail = (code: number) => isCurrent() && onError(id, code);
+    const player = createPlayer({
+      ...wanted,
+      address: addressOf(filePath),
+      isReplacing: before !== undefined,
+      audience: () => audienceOf(id),
+      onTrack: (track) => {
+        feeds.setTrack(id, track);
+        before?.close();
+      },
+      onCuedTrack: (track) => isCurrent() && feeds.setTrack(`${id}:cue`, track),
+      onFailed: () => fail(3),
+      onEnded: () => isCurrent() && onEnded(id),
+      onError: fail,
+      onNotStarted: (message) => isCurrent() && onNotStarted(id, message),
+    });
+    const opened: Running = {
+      player,
+      filePath,
+      openedAtMs: performance.now(),
+      close: () => {
+        before?.close();
+        player.close();
+      },
+    };
+    running.set(id, opened);
+    // Its last picture stays until the new one is there, its sound does not.
+    before?.player.stand();
+    if (!wanted.hasPicture) before?.close();
+    if (playing) player.start(positionSec);
+    else player.stand(positionSec);
+  };
+
+  const reopen = (id: string) => {
+    const one = running.get(id);
+    if (one) one.filePath = '';
+  };
+
+  return {
+    get: (id: string): ClipPlayer | undefined => running.get(id)?.player,
+    ids: (): string[] => [...running.keys()],
+    /** Opens what is not open, or plays another file. */
+    ensure: (wanted: Wanted, state: () => Transport) => {
+      if (running.get(wanted.id)?.filePath !== wanted.filePath) open(wanted, state());
+    },
+    /** What could not be read is opened anew the next time. */
+    reopen,
+    /** The same, unless that has just been tried. */
+    retry: (id: string): boolean => {
+      const isWorthIt = performance.now() - (running.get(id)?.openedAtMs ?? 0) > TRIES_AGAIN_AFTER_MS;
+      if (isWorthIt) reopen(id);
+      return isWorthIt;
+    },
+    close: (id: string) => {
+      running.get(id)?.close();
+      running.delete(id);
+      feeds.setTrack(`${id}:cue`, null);
+      feeds.setTrack(id, null);
+    },
+  };
+};

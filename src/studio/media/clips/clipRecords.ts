@@ -1,0 +1,100 @@
+import type { MediaKind } from '../../../../bridge/media';
+import {
+  type Composition,
+  defaultMediaPlaybackSettings,
+  designFrameFor,
+  fitBoxToPicture,
+  type MediaMetadata,
+  type MediaPlaybackSettings,
+  type MediaSource,
+  normalizeMediaPlaybackSettings,
+  type Orientation,
+  type SourceBox,
+} from '../../composition';
+import type { StudioState } from '../../runtime';
+import { changeLayer, nextNumberedName, withLayerInFront } from '../../scenes';
+
+export const MEDIA_NAME_MAX_CHARS = 80;
+
+export type NewClip = {
+  filePath: string;
+  kind: MediaKind;
+  metadata: MediaMetadata;
+  name?: string;
+  settings?: Partial<MediaPlaybackSettings>;
+  crop?: SourceBox['crop'];
+  box?: Pick<SourceBox, 'x' | 'y' | 'w' | 'h'>;
+};
+
+export const newMediaId = (): string =>
+  `media-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`;
+
+const roundedBox = ({ x, y, w, h }: SourceBox) => ({
+  x: Math.round(x),
+  y: Math.round(y),
+  w: Math.round(w),
+  h: Math.round(h),
+});
+
+/** As large as its shape allows. */
+const videoBox = ({ width, height }: MediaMetadata, orientation: Orientation) => {
+  const frame = designFrameFor(orientation);
+  const whole = { x: 0, y: 0, w: frame.width, h: frame.height };
+  if (width > 0 && height > 0) return roundedBox(fitBoxToPicture(whole, { width, height }));
+  return roundedBox({ x: 0.15 * whole.w, y: 0.15 * whole.h, w: 0.7 * whole.w, h: 0.7 * whole.h });
+};
+
+/** The players of sounds stand in the lower left corner, each above the one before. */
+const audioPlace = (present: readonly MediaSource[], orientation: Orientation) => {
+  const { width, height } = designFrameFor(orientation);
+  const below = present.filter(({ kind }) => kind === 'audio').length;
+  return { x: Math.round(0.03 * width), y: Math.round((0.88 - 0.07 * below) * height), w: 0, h: 0 };
+};
+
+export const withNewClip = (state: StudioState, id: string, clip: NewClip): StudioState => {
+  const { filePath, kind, metadata, name, crop, box } = clip;
+  const { mediaSources, orientation } = state;
+  const settings = normalizeMediaPlaybackSettings({ ...defaultMediaPlaybackSettings(), ...clip.settings });
+  const trimmed = mediaSources.map((source) => ({ name: source.name.trim() }));
+  const source: MediaSource = {
+    id,
+    name:
+      name?.trim().slice(0, MEDIA_NAME_MAX_CHARS) || nextNumberedName(kind === 'audio' ? 'Audio' : 'Video', trimmed),
+    filePath,
+    kind,
+    metadata,
+    settings,
+    positionSec: settings.startSec,
+    visible: true,
+    enabled: true,
+    rotation: 0,
+    ...(kind === 'audio' ? audioPlace(mediaSources, orientation) : (box ?? videoBox(metadata, orientation))),
+    ...(crop && { crop }),
+  };
+  const added = { ...state, mediaSources: [...mediaSources, source] };
+  return kind === 'audio' ? added : withLayerInFront(added, id);
+};
+
+/** Also in the scenes that wait: the same clip may stand in several. */
+export const changeClipEverywhere = (
+  state: StudioState,
+  id: string,
+  change: (source: MediaSource) => MediaSource,
+): StudioState => {
+  const changeIn = <Canvas extends Composition>(canvas: Canvas) => changeLayer(canvas, 'mediaSources', id, change);
+  const scenes = state.scenes.map((scene) => {
+    const composition = changeIn(scene.composition);
+    return composition === scene.composition ? scene : { ...scene, composition };
+  });
+  const changed = changeIn(state);
+  return scenes.every((scene, index) => scene === state.scenes[index]) ? changed : { ...changed, scenes };
+};
+
+/** Whether a scene or the canvas still has it. The record of the scene on the canvas is older than the canvas. */
+export const isInProduction = ({ mediaSources, scenes, activeScene }: StudioState, id: string): boolean =>
+  [
+    mediaSources,
+    ...scenes.filter((scene) => scene.id !== activeScene).map(({ composition }) => composition.mediaSources),
+  ]
+    .flat()
+    .some((source) => source?.id === id);

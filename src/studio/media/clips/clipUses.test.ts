@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest';
+import { type MediaPlaybackSettings, type MediaSource, normalizeMediaPlaybackSettings } from '../../composition';
+import type { OnAir } from '../../program';
+import { type ClipUse, listClipUses, mediaVisibilityMode, withNextMode } from './clipUses';
+import { cueOf } from './cues';
+
+const clip = (more: Partial<MediaSource> = {}): MediaSource => ({
+  ...{ id: 'clip', name: 'Clip', kind: 'video', visible: true, enabled: true, x: 0, y: 0, w: 960, h: 540 },
+  ...more,
+});
+const settings = (more: Partial<MediaPlaybackSettings>) => normalizeMediaPlaybackSettings(more);
+
+type Canvases = { edited?: MediaSource; taken?: MediaSource; leaving?: MediaSource; isCut?: boolean; isKept?: boolean };
+
+const clipWith = ({ edited, taken, leaving, isCut, isKept }: Canvases): ClipUse | undefined => {
+  const canvas = (source?: MediaSource) => ({ mediaSources: source ? [source] : [] });
+  const onAir = {
+    composition: canvas(taken),
+    outgoing: leaving ? [canvas(leaving)] : [],
+    transition: { kind: isCut ? 'cut' : 'fade' },
+  } as unknown as OnAir;
+  const lastKnown = new Map([['clip', clip({ name: 'As it was edited last' })]]);
+  return listClipUses({ edited: canvas(edited), onAir, keptIds: new Set(isKept ? ['clip'] : []), lastKnown })[0];
+};
+
+const hidden = { visible: false };
+const heardHidden = { ...hidden, settings: settings({ muteWhenHidden: false }) };
+
+const cases: { name: string; given: Canvases; use: Partial<ClipUse> | undefined }[] = [
+  {
+    name: 'only on Preview: the operator hears it',
+    given: { edited: clip() },
+    use: { audience: 'operator', isOnAir: false, isHeld: false, isSeen: true },
+  },
+  {
+    name: 'on Vero, and removed from Preview: it goes on with what was set last',
+    given: { taken: clip() },
+    use: { audience: 'everybody', isOnAir: true, source: clip({ name: 'As it was edited last' }) },
+  },
+  {
+    name: 'fading out: it is heard for as long as it is seen',
+    given: { leaving: clip() },
+    use: { audience: 'everybody', isOnAir: false, isHeld: true },
+  },
+  {
+    name: 'after a cut: silent at once',
+    given: { leaving: clip(), isCut: true },
+    use: { audience: 'nobody', isHeld: true },
+  },
+  {
+    name: 'kept from Vero: still heard, not seen',
+    given: { isKept: true },
+    use: { audience: 'everybody', isHeld: false, isSeen: false },
+  },
+  { name: 'hidden: silent', given: { edited: clip(hidden) }, use: { audience: 'nobody', isSeen: false } },
+  { name: 'hidden, and not muted then', given: { edited: clip(heardHidden) }, use: { audience: 'operator' } },
+  {
+    name: 'heard, but hidden from the canvas: nothing is decoded',
+    given: { edited: clip({ stageHidden: true }) },
+    use: { audience: 'operator', isSeen: false },
+  },
+  { name: 'in no scene that is open', given: {}, use: undefined },
+];
+
+test.each(cases)('$name', ({ given, use }) => {
+  if (use) expect(clipWith(given)).toMatchObject(use);
+  else expect(clipWith(given)).toBeUndefined();
+});
+
+test('the eye goes from shown to heard to off', () => {
+  const modes = [clip(), withNextMode(clip()), withNextMode(withNextMode(clip()))].map(mediaVisibilityMode);
+  expect(modes).toEqual(['on', 'playing', 'off']);
+  expect(withNextMode(clip({ enabled: false }))).toMatchObject({ visible: true, enabled: true, stageHidden: false });
+});
+
+const onPreview = { isActiveHere: true, isOnAir: false };
+const trimmed = { startSec: 2, endSec: 4 };
+test.each([
+  { name: 'where it begins on Vero', standing: onPreview, at: 12, cue: { atSec: 2, isApart: true } },
+  { name: 'nothing, when it stands there already', standing: onPreview, at: 2, cue: undefined },
+  { name: 'nothing, when it goes on from where it is', autoPlay: 'resume', standing: onPreview, at: 3, cue: undefined },
+  {
+    name: 'the in point, when it would go on from its end',
+    ...({ autoPlay: 'resume', standing: onPreview, at: 4 } as const),
+    cue: { atSec: 2, isApart: true },
+  },
+  { name: 'nothing, while Vero shows it', standing: { ...onPreview, isOnAir: true }, at: 12, cue: undefined },
+  {
+    name: 'the in point of a loop',
+    loop: true,
+    playing: true,
+    standing: onPreview,
+    at: 3,
+    cue: { atSec: 2, isApart: false },
+  },
+  { name: 'nothing, while it plays once', playing: true, standing: onPreview, at: 3, cue: undefined },
+] as const)('stands ready: $name', ({ standing, at, cue, ...more }) => {
+  const {
+    playing = false,
+    autoPlay = 'restart',
+    loop = false,
+  } = { ...more } as Partial<MediaPlaybackSettings> & { playing?: boolean };
+  const media = { durationSec: 60, settings: settings({ ...trimmed, autoPlay, loop }) };
+  expect(cueOf(media, { playing, positionSec: at }, standing)).toEqual(cue);
+});

@@ -1,0 +1,85 @@
+import type { Composition, MediaSource } from '../../composition';
+import type { OnAir } from '../../program';
+import { type Audience, heardCompositions } from '../../sound';
+
+/** "playing": heard, but hidden from the canvas. */
+export type MediaVisibilityMode = 'on' | 'playing' | 'off';
+
+type Visibility = Pick<MediaSource, 'visible' | 'enabled' | 'stageHidden'>;
+
+export const isActive = ({ visible, enabled }: Visibility): boolean => visible === true && enabled !== false;
+
+export const mediaVisibilityMode = (source: Visibility): MediaVisibilityMode => {
+  if (!isActive(source)) return 'off';
+  return source.stageHidden ? 'playing' : 'on';
+};
+
+const NEXT_MODE = { on: 'playing', playing: 'off', off: 'on' } as const;
+
+export const withNextMode = (source: MediaSource): MediaSource => {
+  const mode = NEXT_MODE[mediaVisibilityMode(source)];
+  return { ...source, enabled: true, visible: mode !== 'off', stageHidden: mode === 'playing' };
+};
+
+/** How a clip stands in the production now. */
+export type ClipUse = {
+  source: MediaSource;
+  isEdited: boolean;
+  isActiveHere: boolean;
+  /** On Vero, or fading to it. */
+  isOnAir: boolean;
+  /** The audience's picture still holds it. */
+  isHeld: boolean;
+  isSeen: boolean;
+  audience: Audience;
+};
+
+type Canvas = Pick<Composition, 'mediaSources'>;
+type Given = {
+  edited: Canvas;
+  onAir: OnAir;
+  /** Was on Vero, and goes on playing there unseen. */
+  keptIds: ReadonlySet<string>;
+  /** The last record of a clip that was edited here: what Vero took may be older. */
+  lastKnown: ReadonlyMap<string, MediaSource>;
+};
+
+const clipIn = ({ mediaSources }: Canvas, id: string) => mediaSources.find((source) => source.id === id);
+
+const audienceOf = (
+  id: string,
+  heard: readonly Canvas[],
+  isKept: boolean,
+  edited: MediaSource | undefined,
+): Audience => {
+  const isLetThrough = (source: MediaSource) => isActive(source) || source.settings?.muteWhenHidden === false;
+  if (isKept || heard.some((canvas) => [clipIn(canvas, id)].some((source) => source && isLetThrough(source))))
+    return 'everybody';
+  return edited && isLetThrough(edited) ? 'operator' : 'nobody';
+};
+
+/** Every clip that somebody sees or hears, or could start: those of Preview, of Vero, and those that Vero has kept. */
+export const listClipUses = ({ edited, onAir, keptIds, lastKnown }: Given): ClipUse[] => {
+  const held = [onAir.composition, ...onAir.outgoing];
+  const heard = heardCompositions(onAir);
+  const ids = new Set([
+    ...[edited, ...held].flatMap(({ mediaSources }) => mediaSources.map(({ id }) => id)),
+    ...keptIds,
+  ]);
+  return [...ids].flatMap((id) => {
+    const here = clipIn(edited, id);
+    const there = held.flatMap((canvas) => clipIn(canvas, id) ?? []);
+    const source = here ?? lastKnown.get(id) ?? there[0];
+    if (!source) return [];
+    const taken = clipIn(onAir.composition, id);
+    return {
+      source,
+      isEdited: here !== undefined,
+      isActiveHere: here !== undefined && isActive(here),
+      isOnAir: taken !== undefined && isActive(taken),
+      isHeld: there.some(isActive),
+      isSeen: [...there, ...(here ? [here] : [])].some((one) => mediaVisibilityMode(one) === 'on'),
+      audience: audienceOf(id, heard, keptIds.has(id), here),
+    };
+  });
+};

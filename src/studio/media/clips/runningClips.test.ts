@@ -1,0 +1,204 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore, patch } from '../../../store';
+import {
+  cloneComposition,
+  type MediaSource,
+  normalizeMediaMetadata,
+  normalizeMediaPlaybackSettings,
+} from '../../composition';
+import type { OnAir } from '../../program';
+import { createDefaultStudioState } from '../../studioState';
+import type { ClipPlayer, createClipPlayer } from '../player/clipPlayer';
+import { createRunningClips } from './runningClips';
+
+beforeEach(() => void vi.stubGlobal('window', { location: { href: 'http://studio.localhost/' } }));
+afterEach(() => void vi.unstubAllGlobals());
+
+type Opened = Parameters<typeof createClipPlayer>[0];
+
+const clip = (id: string, settings = {}): MediaSource => ({
+  ...{ id, name: id, kind: 'video', filePath: `/${id}.mp4`, visible: true, enabled: true, x: 0, y: 0, w: 960, h: 540 },
+  settings: normalizeMediaPlaybackSettings({ startSec: 2, ...settings }),
+  metadata: normalizeMediaMetadata({ durationSec: 60, width: 16, height: 9, hasVideo: true, hasAudio: true }),
+});
+
+/** A Studio whose players only note what they are told. */
+const studioWith = (...mediaSources: MediaSource[]) => {
+  const store = createStore({ ...createDefaultStudioState(null), mediaSources });
+  const edit = () => cloneComposition(store.getState());
+  const transition = { number: 0, kind: 'fade', startedAtMs: 0, durationMs: 0 } as const;
+  const onAir = createStore<OnAir>({
+    ...{ composition: { ...edit(), mediaSources: [] }, sceneId: '', outgoing: [], transition },
+  });
+  const told: string[] = [];
+  const opened = new Map<string, Opened>();
+  const positions = new Map<string, number>();
+  const createPlayer = (given: Opened) => {
+    const { id } = given;
+    const tell = (what: string) => told.push(`${id} ${what}`);
+    opened.set(id, given);
+    positions.set(id, 0);
+    given.onTrack({} as MediaStreamTrack);
+    return {
+      input: undefined,
+      positionSec: () => positions.get(id) ?? 0,
+      start: (atSec) => {
+        positions.set(id, atSec ?? positions.get(id) ?? 0);
+        tell(`plays from ${positions.get(id)}`);
+      },
+      stand: (atSec) => {
+        positions.set(id, atSec ?? positions.get(id) ?? 0);
+        tell(`stands at ${positions.get(id)}`);
+      },
+      setCue: () => {},
+      setPace: () => {},
+      setSeen: () => {},
+      close: () => tell('ends'),
+    } as ClipPlayer;
+  };
+  const tracks = new Set<string>();
+  const clips = createRunningClips({
+    store,
+    program: {
+      onAir,
+      untilShown: async () => {},
+      takeOffAir: (id) =>
+        onAir.update((before) => ({
+          ...before,
+          composition: {
+            ...before.composition,
+            mediaSources: before.composition.mediaSources.filter((source) => source.id !== id),
+          },
+        })),
+    },
+    feeds: { setTrack: (id, track) => void (track ? tracks.add(id) : tracks.delete(id)) },
+    desk: {
+      channels: { remove: () => {}, forget: () => {} },
+      inputs: { set: () => {} },
+      reconcile: () => {},
+    } as unknown as Parameters<typeof createRunningClips>[0]['desk'],
+    addLog: () => {},
+    isThere: async () => true,
+    createPlayer,
+  });
+  told.length = 0;
+  return {
+    ...clips,
+    store,
+    onAir,
+    opened,
+    tracks,
+    show: (...sources: MediaSource[]) => patch(store, { mediaSources: sources }),
+    /** What Vero leaves stays in the picture until it has settled. */
+    take: () =>
+      onAir.update((before) => ({
+        ...before,
+        composition: edit(),
+        outgoing: [...before.outgoing, before.composition],
+      })),
+    settle: () => onAir.update((before) => ({ ...before, outgoing: [] })),
+    onVero: () => onAir.getState().composition.mediaSources.map(({ id }) => id),
+    /** Since the last time. */
+    told: () => told.splice(0),
+  };
+};
+
+test('a TAKE starts a clip at its in point, and an edit that is taken later leaves it alone', () => {
+  const studio = studioWith(clip('a'));
+  studio.send('a', { type: 'seek', positionSec: 12 });
+  studio.told();
+  studio.take();
+  expect(studio.told()).toEqual(['a plays from 2']);
+  studio.settle();
+  studio.take();
+  studio.settle();
+  expect(studio.told()).toEqual([]);
+});
+
+test('one that the operator plays on Preview goes on as it is', () => {
+  const studio = studioWith(clip('a'));
+  studio.send('a', { type: 'play' });
+  studio.told();
+  studio.take();
+  expect(studio.told()).toEqual([]);
+});
+
+test('while a fade leaves a clip it runs on, and does what was set when it is gone', () => {
+  const studio = studioWith(clip('a', { onInactive: 'stop' }));
+  studio.take();
+  studio.settle();
+  studio.show(clip('b'));
+  studio.told();
+  studio.take();
+  expect(studio.told()).toEqual(['b plays from 2']);
+  studio.settle();
+  expect(studio.told()).toEqual(['a stands at 2', 'a ends']);
+});
+
+test('removed from Preview, it plays on for the audience until the next TAKE', () => {
+  const studio = studioWith(clip('a'));
+  studio.take();
+  studio.settle();
+  studio.told();
+  studio.show();
+  expect([studio.told(), studio.tracks.has('a')]).toEqual([[], true]);
+  studio.take();
+  studio.settle();
+  expect(studio.told().at(-1)).toBe('a ends');
+  expect(studio.tracks.size).toBe(0);
+});
+
+test('"Hide source" takes a clip that has ended from both pictures', () => {
+  const studio = studioWith(clip('a', { onEnd: 'hide' }), clip('b'));
+  studio.take();
+  studio.settle();
+  studio.opened.get('a')?.onEnded();
+  expect(studio.onVero()).toEqual(['b']);
+  expect(studio.store.getState().mediaSources.map(({ visible }) => visible)).toEqual([false, true]);
+});
+
+test('"Keep playing" holds for what was on Vero and still has a scene', () => {
+  const kept = clip('a', { onInactive: 'keep' });
+  const studio = studioWith(kept);
+  const inScene = { ...cloneComposition(studio.store.getState()) };
+  const scene = { id: 'first', name: 'First', composition: inScene, createdAt: 0, updatedAt: 0 };
+  const leave = () => {
+    patch(studio.store, { scenes: [scene], activeScene: 'second', mediaSources: [] });
+    studio.take();
+    studio.settle();
+  };
+  studio.send('a', { type: 'play' });
+  studio.told();
+  leave();
+  // Only tried on Preview.
+  expect(studio.told()).toEqual(['a ends']);
+
+  studio.show(kept);
+  studio.take();
+  studio.settle();
+  leave();
+  expect(studio.told().filter((what) => what.endsWith('ends'))).toEqual([]);
+  expect(studio.opened.get('a')?.audience()).toBe('everybody');
+  patch(studio.store, { scenes: [] });
+  expect(studio.told()).toEqual(['a ends']);
+});
+
+test('a clip that runs changes nothing on the canvas, and is saved where it is', () => {
+  const studio = studioWith(clip('a'));
+  const before = studio.store.getState();
+  studio.send('a', { type: 'seek', positionSec: 33 });
+  studio.send('a', { type: 'play' });
+  expect(studio.store.getState()).toBe(before);
+  expect(studio.withPositions(before).mediaSources[0]?.positionSec).toBe(33);
+});
+
+test('a file that cannot be played says why; another one is played in its place', async () => {
+  const studio = studioWith(clip('a'));
+  studio.opened.get('a')?.onError(3);
+  await vi.waitFor(() =>
+    expect(studio.store.getState().mediaSources[0]?.error).toMatch(/^a\.mp4 could not be decoded/),
+  );
+  studio.told();
+  studio.show({ ...clip('a'), filePath: '/other.mp4' });
+  expect(studio.opened.get('a')?.address).toContain('other.mp4');
+});

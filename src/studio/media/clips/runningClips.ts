@@ -1,0 +1,244 @@
+import { createStore, type Store, watchFields } from '../../../store';
+import {
+  type MediaMetadata,
+  type MediaSource,
+  normalizeMediaMetadata,
+  normalizeMediaPlaybackSettings,
+} from '../../composition';
+import type { Feeds } from '../../feeds';
+import type { Program } from '../../program';
+import type { StudioState } from '../../runtime';
+import { patchRecord } from '../../scenes';
+import type { Sound } from '../../sound';
+import { mediaErrorMessage } from '../files/mediaFiles';
+import {
+  autoPlayCommands,
+  inactiveCommands,
+  type MediaCommand,
+  mediaPlaybackRange,
+  type Playable,
+  rateOf,
+  reduceMediaPlayback,
+  type Transport,
+} from '../transport/playback';
+import { createClipChannels } from './clipChannels';
+import { createClipPlayers } from './clipPlayers';
+import { changeClipEverywhere, isInProduction } from './clipRecords';
+import { type ClipUse, listClipUses } from './clipUses';
+import { cueOf } from './cues';
+
+type Given = {
+  store: Store<StudioState>;
+  program: Pick<Program, 'onAir' | 'takeOffAir' | 'untilShown'>;
+  feeds: Pick<Feeds, 'setTrack'>;
+  desk: Sound['desk'];
+  addLog: (line: string) => void;
+  isThere: (filePath: string) => Promise<boolean>;
+  /** What is on air has lost its player with the page before this one, and begins anew. */
+  isTakingOver?: boolean | undefined;
+  createPlayer?: Parameters<typeof createClipPlayers>[0]['createPlayer'];
+};
+
+const metadataOf = ({ metadata }: MediaSource): MediaMetadata => normalizeMediaMetadata(metadata);
+const hasSound = (source: MediaSource): boolean => source.kind === 'audio' || metadataOf(source).hasAudio;
+const playableOf = (source: MediaSource): Playable => ({
+  durationSec: metadataOf(source).durationSec,
+  settings: normalizeMediaPlaybackSettings(source.settings),
+});
+
+/**
+ * The clips that play or could. They follow the state and what is on air, so nobody tells them that a scene has changed.
+ * Where a clip stands is kept here and not in the state: in Vero Mode every change of a layer is a TAKE.
+ */
+export const createRunningClips = ({
+  store,
+  program,
+  feeds,
+  desk,
+  addLog,
+  isThere,
+  isTakingOver,
+  createPlayer,
+}: Given) => {
+  const { onAir } = program;
+  const transports = createStore<Readonly<Record<string, Transport>>>({});
+  const channels = createClipChannels({ desk, addLog });
+  const lastKnown = new Map<string, MediaSource>();
+  /** Plays on when Vero leaves it, for as long as a scene has it. */
+  const kept = new Set<string>();
+  let uses = new Map<string, ClipUse>();
+  /** None before the first look: what is on air when the Studio opens does not arrive then. */
+  let heldBefore: ReadonlySet<string> | undefined = isTakingOver ? new Set() : undefined;
+
+  const listUses = () => listClipUses({ edited: store.getState(), onAir: onAir.getState(), keptIds: kept, lastKnown });
+  const sourceOf = (id: string): MediaSource | undefined => uses.get(id)?.source;
+
+  const positionOf = ({ id, positionSec = 0 }: MediaSource): number =>
+    players.get(id)?.positionSec() ?? transports.getState()[id]?.positionSec ?? positionSec;
+  const transportOf = (source: MediaSource): Transport => ({
+    playing: transports.getState()[source.id]?.playing ?? false,
+    positionSec: positionOf(source),
+  });
+  const note = (id: string, state: Transport) =>
+    transports.update((all) => {
+      const noted = patchRecord(all[id] ?? state, state);
+      return noted === all[id] ? all : { ...all, [id]: noted };
+    });
+
+  const change = (id: string, fields: Partial<MediaSource>) =>
+    store.update((state) => changeClipEverywhere(state, id, (source) => patchRecord(source, fields)));
+
+  const stop = (id: string, line?: string) => {
+    const source = sourceOf(id);
+    if (!source) return;
+    if (line) addLog(`[media] ${source.name}${line}`);
+    note(id, { playing: false, positionSec: positionOf(source) });
+    players.get(id)?.stand();
+  };
+
+  /** Until it is due, the first frame stands. */
+  const carryOut = (source: MediaSource, command: MediaCommand, isDue?: Promise<void>) => {
+    const { id } = source;
+    const before = transportOf(source);
+    const { state, seekTo, hide } = reduceMediaPlayback(before, command, playableOf(source));
+    const player = players.get(id);
+    note(id, state);
+    if (!state.playing) player?.stand(state.positionSec);
+    else if (seekTo !== undefined || !before.playing) player?.start(seekTo, isDue);
+    if (!hide) return;
+    program.takeOffAir(id);
+    change(id, { visible: false });
+  };
+  const send = (id: string, command: MediaCommand) => {
+    const source = sourceOf(id);
+    if (!source) return;
+    carryOut(source, command);
+    prepare();
+  };
+
+  const players = createClipPlayers({
+    feeds,
+    createPlayer,
+    audienceOf: (id) => listUses().find(({ source }) => source.id === id)?.audience ?? 'nobody',
+    onEnded: (id) => send(id, { type: 'ended' }),
+    onError: async (id, code) => {
+      const filePath = sourceOf(id)?.filePath ?? '';
+      // Whoever looks for the files says when one is gone.
+      if (!(await isThere(filePath)) || sourceOf(id)?.filePath !== filePath) return;
+      if (players.retry(id)) return prepare();
+      const error = mediaErrorMessage(code, filePath);
+      stop(id, `: ${error}`);
+      change(id, { error });
+    },
+    onNotStarted: (id, message) => stop(id, ` could not start: ${message}`),
+  });
+
+  /** Every clip that is used has its player. */
+  const look = () => {
+    uses = new Map(listUses().map((use) => [use.source.id, use]));
+    for (const [id, { source }] of uses) {
+      const { filePath, missing, kind } = source;
+      const wanted = { id, hasPicture: kind === 'video', hasSound: hasSound(source) };
+      if (filePath && !missing) players.ensure({ ...wanted, filePath }, () => transportOf(source));
+    }
+  };
+
+  /** Everything else that follows from how the clips are used now. */
+  const prepare = () => {
+    look();
+    for (const [id, use] of uses) {
+      const { source, isSeen } = use;
+      const player = players.get(id);
+      const media = playableOf(source);
+      const { endSec } = mediaPlaybackRange(media.settings, media.durationSec);
+      player?.setPace({ rate: rateOf(source), endSec: endSec || Number.POSITIVE_INFINITY });
+      player?.setSeen(isSeen);
+      player?.setCue(source.missing ? undefined : cueOf(media, transportOf(source), use));
+    }
+    for (const id of players.ids()) {
+      if (uses.has(id)) continue;
+      note(id, { playing: false, positionSec: players.get(id)?.positionSec() ?? 0 });
+      players.close(id);
+    }
+    channels.keep(
+      [...uses.values()].flatMap(({ source: { id, name }, isActiveHere, isHeld }) => {
+        const input = players.get(id)?.input;
+        const isWanted = isActiveHere || isHeld || kept.has(id) || transports.getState()[id]?.playing;
+        return input && isWanted ? { id, name, input } : [];
+      }),
+    );
+    desk.reconcile();
+  };
+
+  const obey = (source: MediaSource, where: string, commands: readonly MediaCommand[], isDue?: Promise<void>) => {
+    const told = commands.length > 0 ? ` - ${commands.map(({ type }) => type).join(', ')}` : '';
+    addLog(`[media] ${source.name} ${where}${told}`);
+    for (const command of commands) carryOut(source, command, isDue);
+  };
+
+  const keepPlaying = (ids: readonly string[]) => {
+    for (const id of new Set([...ids, ...kept])) {
+      const source = lastKnown.get(id);
+      const goesOn = source && playableOf(source).settings.onInactive === 'keep' && transportOf(source).playing;
+      if (goesOn && isInProduction(store.getState(), id)) kept.add(id);
+      else kept.delete(id);
+    }
+  };
+  const forgetGone = () => {
+    for (const id of lastKnown.keys()) {
+      if (uses.has(id) || isInProduction(store.getState(), id)) continue;
+      lastKnown.delete(id);
+      channels.forget(id);
+    }
+  };
+
+  const follow = () => {
+    for (const source of store.getState().mediaSources) lastKnown.set(source.id, source);
+    const before = uses;
+    const next = listUses();
+    const held = new Set(next.flatMap(({ source, isHeld }) => (isHeld ? source.id : [])));
+    const known = heldBefore ?? held;
+    const left = [...known].flatMap((id) => (held.has(id) ? [] : (lastKnown.get(id) ?? before.get(id)?.source ?? [])));
+    const arrived = next.filter(({ source, isOnAir }) => isOnAir && !known.has(source.id));
+    heldBefore = held;
+
+    for (const source of left) obey(source, 'off air', inactiveCommands(playableOf(source).settings));
+    keepPlaying([...held, ...left.map(({ id }) => id)]);
+    look();
+    // What stands ready for them is used now, and something else prepared afterwards.
+    for (const { source, isEdited } of arrived) {
+      const goesOn = isEdited && before.get(source.id)?.isEdited && transportOf(source).playing;
+      const commands = goesOn ? [] : autoPlayCommands(playableOf(source).settings);
+      obey(source, 'on air', commands, program.untilShown());
+    }
+    prepare();
+    forgetGone();
+  };
+
+  const stops = [watchFields(store, ['mediaSources', 'scenes', 'activeScene'], follow), onAir.subscribe(follow)];
+  follow();
+
+  return {
+    transports,
+    positionOf,
+    /** As the production is written down. */
+    withPositions: (state: StudioState): StudioState =>
+      [...lastKnown.keys()].reduce(
+        (written, id) =>
+          changeClipEverywhere(written, id, (source) => patchRecord(source, { positionSec: positionOf(source) })),
+        state,
+      ),
+    send,
+    stop,
+    change,
+    /** Those that play or could. */
+    sources: (): MediaSource[] => [...uses.values()].map(({ source }) => source),
+    /** Its file has come back. */
+    reopen: players.reopen,
+    dispose: () => {
+      for (const end of stops) end();
+      channels.keep([]);
+      for (const id of players.ids()) players.close(id);
+    },
+  };
+};

@@ -1,0 +1,33 @@
+import '../media.css';
+import { ListVideo } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { IconButton, usePopover } from '../../../ui';
+import type { MediaSource } from '../../composition';
+import { useStudioUiState } from '../../desk';
+import { useStudio } from '../../runtime';
+import { MediaTransportBar } from './MediaTransportBar';
+
+/** The clip that is selected, else the one that was selected last, else the first. */
+const useChosenClip = (): MediaSource | undefined => {
+  const clips = useStudio((state) => state.mediaSources);
+  const selected = useStudioUiState((state) => state.selectedElement);
+  const last = useRef<string>(undefined);
+  const chosen = clips.find(({ id }) => `media:${id}` === selected) ?? clips.find(({ id }) => id === last.current);
+  last.current = chosen?.id;
+  return chosen ?? clips[0];
+};
+
+/** The transport of a clip beside TAKE. Where the window has no room for it, it stands behind a button. */
+export const ClipTransport = () => {
+  const source = useChosenClip();
+  const [allClips, setAllClips] = useState(false);
+  const bar = source && <MediaTransportBar source={source} allClips={allClips} onAllClipsChange={setAllClips} />;
+  const { buttonProps, popover } = usePopover('Clip controls', () => bar, 'transport-popover');
+  return (
+    <div className="clip-transport">
+      {bar}
+      {bar && <IconButton {...buttonProps} className="clip-transport__key" icon={ListVideo} label="Clip controls" />}
+      {bar && popover}
+    </div>
+  );
+};

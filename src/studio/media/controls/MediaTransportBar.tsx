@@ -1,0 +1,115 @@
+import '../media.css';
+import { Link, Pause, Play, Repeat, RotateCcw, Square } from 'lucide-react';
+import { useState } from 'react';
+import { useStore } from '../../../store';
+import { Button, Checkbox, IconButton, Slider, TickingText, useTicks } from '../../../ui';
+import type { MediaSource } from '../../composition';
+import { useStudio } from '../../runtime';
+import { useMedia } from '../createMedia';
+import { formatMediaClock, mediaCommandTargets } from '../transport/playback';
+
+const MOVES_EVERY_MS = 250;
+
+export const useIsPlaying = (id: string): boolean =>
+  useStore(useMedia().transports, (transports) => transports[id]?.playing ?? false);
+
+const durationOf = ({ metadata }: MediaSource): number => metadata?.durationSec ?? 0;
+
+/** The cap moves with the clip, and stays under a hand. Only where it is let go does the clip jump. */
+const Position = ({ source }: { source: MediaSource }) => {
+  const { positionOf, actions } = useMedia();
+  const [positionSec, setPosition] = useState(() => positionOf(source));
+  useTicks(MOVES_EVERY_MS, () => setPosition(positionOf(source)));
+  const durationSec = durationOf(source);
+  const lengthSec = Math.max(0.1, durationSec);
+  return (
+    <Slider
+      label="Playback position"
+      className="transport__position"
+      value={Math.min(positionSec, lengthSec)}
+      min={0}
+      max={lengthSec}
+      step={0.05}
+      isDisabled={durationSec <= 0}
+      format={formatMediaClock}
+      onChange={(toSec) => actions.sendMediaCommand(source.id, { type: 'seek', positionSec: toSec })}
+    />
+  );
+};
+
+type MediaTransportBarProps = {
+  source: MediaSource;
+  /** Play and Stop reach every clip. */
+  allClips: boolean;
+  onAllClipsChange: (allClips: boolean) => void;
+};
+
+/** Restarts, plays, stops and winds one clip. */
+export const MediaTransportBar = ({ source, allClips, onAllClipsChange }: MediaTransportBarProps) => {
+  const { positionOf, actions } = useMedia();
+  const clips = useStudio((state) => state.mediaSources);
+  const { id, name, metadata, settings, missing } = source;
+  const isPlaying = useIsPlaying(id);
+  const targets = mediaCommandTargets(clips, id, allClips);
+  const send = (type: 'play' | 'pause' | 'stop') => {
+    for (const target of targets) actions.sendMediaCommand(target, { type });
+  };
+  const clipsWord = targets.length === 1 ? 'clip' : 'clips';
+  const isLooping = settings?.loop === true;
+  const durationSec = durationOf(source);
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset belongs to a form.
+    <div className="transport" role="group" aria-label={`${name} playback`}>
+      <span className="transport__name" data-tip={metadata?.fileName || name}>
+        {name}
+      </span>
+      <IconButton icon={RotateCcw} label="Restart" onClick={() => actions.sendMediaCommand(id, { type: 'restart' })} />
+      <IconButton
+        icon={isPlaying ? Pause : Play}
+        label={isPlaying ? 'Pause' : 'Play'}
+        className="transport__play"
+        onClick={() => send(isPlaying ? 'pause' : 'play')}
+      />
+      <IconButton
+        icon={Square}
+        label="Stop"
+        data-tip={allClips ? `Stop all ${targets.length} clips` : 'Stop'}
+        onClick={() => send('stop')}
+      />
+      <span
+        data-tip={
+          allClips
+            ? `All clips: Play and Stop control all ${targets.length} ${clipsWord} together. Restart, Loop and the scrubber stay with this clip.`
+            : 'All clips: make Play and Stop control every clip at once instead of only this one.'
+        }
+      >
+        <Checkbox
+          label="All"
+          name="Control every clip with Play and Stop"
+          isChecked={allClips}
+          onChange={onAllClipsChange}
+        />
+      </span>
+      <IconButton
+        icon={Repeat}
+        label="Loop"
+        data-tip={`Loop is ${isLooping ? 'on' : 'off'}`}
+        isOn={isLooping}
+        onClick={() => actions.updateMediaSourceSettings(id, { loop: !isLooping })}
+      />
+      <Position key={id} source={source} />
+      <TickingText
+        className="transport__time"
+        read={() =>
+          `${formatMediaClock(positionOf(source))} / ${durationSec > 0 ? formatMediaClock(durationSec) : '--:--'}`
+        }
+      />
+      {missing && (
+        <Button size="s" icon={Link} onClick={() => void actions.relinkMediaSource(id)}>
+          Relink file
+        </Button>
+      )}
+    </div>
+  );
+};

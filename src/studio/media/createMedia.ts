@@ -1,0 +1,164 @@
+import type { Result } from '../../../bridge/declaration';
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { MediaKind, MediaLibraryItem } from '../../../bridge/media';
+import { type Store, watchFields } from '../../store';
+import { type MediaPlaybackSettings, type MediaSource, normalizeMediaPlaybackSettings } from '../composition';
+import type { Feeds } from '../feeds';
+import type { Program } from '../program';
+import { createArea, type Notices, type StudioState } from '../runtime';
+import { changeLayer, findLayer } from '../scenes';
+import type { Sound } from '../sound';
+import { changeClipEverywhere, MEDIA_NAME_MAX_CHARS, type NewClip, newMediaId, withNewClip } from './clips/clipRecords';
+import { withNextMode } from './clips/clipUses';
+import { watchFiles } from './clips/fileWatch';
+import { createRunningClips } from './clips/runningClips';
+import { inspectMediaFile, metadataOf, validateMediaFile } from './files/checkFile';
+import { type MediaRefusal, mediaFileName, mediaKindForFile, missingMessage } from './files/mediaFiles';
+import type { MediaCommand } from './transport/playback';
+
+type Given = {
+  store: Store<StudioState>;
+  host: VarNeloBridge['media'];
+  program: Pick<Program, 'onAir' | 'takeOffAir' | 'untilShown'>;
+  feeds: Pick<Feeds, 'setTrack'>;
+  desk: Sound['desk'];
+  notices: Notices;
+  addLog: (line: string) => void;
+  /** The page before this one has died on air. */
+  isTakingOver?: boolean;
+};
+
+type Done = { ok: true } | { ok: false; canceled?: true; message?: string };
+const CANCELED = { ok: false, canceled: true } as const;
+
+/** What a library item keeps of a clip. */
+const setupOf = ({ settings, crop, x, y, w, h }: MediaSource) => ({ settings, crop, box: { x, y, w, h } });
+const SETUP_FIELDS = ['filePath', 'settings', 'crop', 'x', 'y', 'w', 'h'] as const;
+
+/** Video and audio files in the production: which there are, and how each of them plays. */
+export const createMedia = ({ store, host, program, feeds, desk, notices, addLog, isTakingOver }: Given) => {
+  const exists = async (filePath: string): Promise<boolean> =>
+    (await host?.fileExists?.({ filePath }).catch(() => undefined))?.exists ?? true;
+  const clips = createRunningClips({ store, program, feeds, desk, addLog, isThere: exists, isTakingOver });
+
+  /** One that came with a project may say nothing about its file. */
+  const learnMetadata = async ({ id, kind }: MediaSource, filePath: string) => {
+    const metadata = metadataOf(filePath, await inspectMediaFile(filePath, kind));
+    if (metadata) clips.change(id, { metadata });
+  };
+  const watcher = watchFiles({
+    files: () => clips.sources().flatMap(({ filePath }) => filePath ?? []),
+    exists,
+    onFound: (filePath, isThere) => {
+      for (const source of clips.sources().filter((one) => one.filePath === filePath)) {
+        const { id, missing = false } = source;
+        if (isThere && !source.metadata?.durationSec) void learnMetadata(source, filePath);
+        if (missing !== isThere) continue;
+        const error = isThere ? undefined : missingMessage(filePath);
+        if (isThere) clips.reopen(id);
+        else clips.stop(id, `: ${error}`);
+        clips.change(id, { missing: !isThere, error });
+      }
+    },
+  });
+
+  const remember = (filePath: string, kind: MediaKind, setup: object = {}) =>
+    void host?.rememberFile?.({ filePath, kind, ...setup }).catch(() => {});
+  let remembered = store.getState().mediaSources;
+  const stopRemembering = watchFields(store, ['mediaSources'], ({ mediaSources }) => {
+    const before = new Map(remembered.map((source) => [source.id, source]));
+    remembered = mediaSources;
+    for (const source of mediaSources) {
+      const known = before.get(source.id);
+      if (known && source.filePath && SETUP_FIELDS.some((field) => source[field] !== known[field]))
+        remember(source.filePath, source.kind, setupOf(source));
+    }
+  });
+
+  const refuse = (filePath: string, { reason, message }: MediaRefusal): Done => {
+    notices.showNoticeModal({
+      title: reason === 'not-media' ? 'Not a media file' : 'Unsupported format',
+      text: message,
+      acceptText: 'Got it',
+    });
+    addLog(`[media] ${mediaFileName(filePath)} refused: ${message}`);
+    return { ok: false, message };
+  };
+
+  const chooseMediaFile = async ({ kind }: { kind?: MediaKind } = {}): Promise<Result<{ filePath: string }>> => {
+    if (!host?.chooseFile) return { ok: false, message: 'Media sources are available in the desktop Studio.' };
+    const chosen = await host.chooseFile({ kind });
+    if (!chosen.ok) return chosen;
+    const check = await validateMediaFile(chosen.filePath, kind);
+    return check.ok ? { ok: true, filePath: chosen.filePath } : { ok: false, message: check.message };
+  };
+  /** The path that was given, or one that the operator chooses. */
+  const pathOf = async (given: string | undefined, kind?: MediaKind): Promise<string | Done> => {
+    if (given?.trim()) return given.trim();
+    const chosen = host?.chooseFile ? await host.chooseFile({ kind }) : CANCELED;
+    return chosen.ok ? chosen.filePath : chosen;
+  };
+
+  return {
+    transports: clips.transports,
+    positionOf: clips.positionOf,
+    withPositions: clips.withPositions,
+    dispose: () => {
+      stopRemembering();
+      watcher.dispose();
+      clips.dispose();
+    },
+    actions: {
+      chooseMediaFile,
+      addMediaSource: async (
+        given: { filePath?: string } & Partial<Omit<NewClip, 'filePath' | 'metadata'>> = {},
+      ): Promise<Done> => {
+        const filePath = await pathOf(given.filePath, given.kind);
+        if (typeof filePath !== 'string') return filePath;
+        const check = await validateMediaFile(filePath, given.kind);
+        if (!check.ok) return refuse(filePath, check);
+        const kind = mediaKindForFile(filePath) ?? given.kind ?? 'video';
+        const id = newMediaId();
+        store.update((state) => withNewClip(state, id, { ...given, filePath, kind, metadata: check.metadata }));
+        const added = findLayer(store.getState(), 'mediaSources', id);
+        if (added) remember(filePath, kind, setupOf(added));
+        const only = kind === 'audio' ? ' (audio only: a mixer channel, no canvas layer)' : '';
+        addLog(`[media] ${added?.name} added - ${mediaFileName(filePath)}${only}`);
+        return { ok: true };
+      },
+      /** The clip keeps its place, its settings and its name. */
+      relinkMediaSource: async (id: string, given?: string): Promise<Done> => {
+        const source = findLayer(store.getState(), 'mediaSources', id);
+        if (!source) return { ok: false, message: 'That media source is no longer in the production.' };
+        const filePath = await pathOf(given, source.kind);
+        if (typeof filePath !== 'string') return filePath;
+        const check = await validateMediaFile(filePath, source.kind);
+        if (!check.ok) return refuse(filePath, check);
+        clips.send(id, { type: 'stop' });
+        const relinked = { filePath, metadata: check.metadata, missing: false, error: undefined, positionSec: 0 };
+        store.update((state) => changeClipEverywhere(state, id, (one) => ({ ...one, ...relinked })));
+        remember(filePath, source.kind);
+        addLog(`[media] ${source.name} relinked to ${mediaFileName(filePath)}`);
+        return { ok: true };
+      },
+      sendMediaCommand: (id: string, command: MediaCommand) => clips.send(id, command),
+      updateMediaSourceSettings: (id: string, { name, ...patch }: Partial<MediaPlaybackSettings> & { name?: string }) =>
+        store.update((state) =>
+          changeLayer(state, 'mediaSources', id, (source) => ({
+            ...source,
+            name: name?.trim().slice(0, MEDIA_NAME_MAX_CHARS) || source.name,
+            settings: normalizeMediaPlaybackSettings({ ...source.settings, ...patch }),
+          })),
+        ),
+      toggleMediaSource: (id: string) => store.update((state) => changeLayer(state, 'mediaSources', id, withNextMode)),
+      listMediaLibrary: async (): Promise<{ ok: boolean; items: MediaLibraryItem[] }> => {
+        const listed = await host?.listLibrary?.().catch(() => undefined);
+        return listed?.ok ? listed : { ok: false, items: [] };
+      },
+      forgetMediaFile: async (filePath: string): Promise<{ ok: boolean }> =>
+        (await host?.forgetFile?.({ filePath }).catch(() => undefined)) ?? { ok: false },
+    },
+  };
+};
+export type Media = ReturnType<typeof createMedia>;
+export const useMedia = createArea<Media>('media');

@@ -1,0 +1,60 @@
+import type { MediaKind } from '../../../../bridge/media';
+import type { MediaMetadata } from '../../composition';
+import type { Inspection } from '../reader/inspectFile';
+import { addressOf, readFile } from '../reader/readFile';
+import {
+  codecMessage,
+  extensionOf,
+  type MediaRefusal,
+  mediaErrorMessage,
+  mediaFileName,
+  mediaKindForFile,
+  refuseByName,
+} from './mediaFiles';
+
+const messageFor = (path: string, { found }: Exclude<Inspection, { found: 'media' }>): string => {
+  switch (found) {
+    case 'undecodable':
+      return codecMessage(path);
+    case 'unknown-format':
+      return mediaErrorMessage(4, path);
+    case 'unreadable':
+      return mediaErrorMessage(2, path);
+    case 'incomplete':
+      return `${mediaFileName(path)} is not complete. Copy or download it again.`;
+    case 'no-picture':
+      return `${mediaFileName(path)} has no picture. Convert it to MP3 or WAV and add it as an audio file.`;
+  }
+};
+
+/** Looks into the file. Nothing when that cannot be done. */
+export const inspectMediaFile = async (path: string, kind: MediaKind): Promise<Inspection> => {
+  let inspection: Inspection = { found: 'unreadable' };
+  await readFile({ kind: 'inspect', address: addressOf(path), as: kind }, (news) => {
+    if (news.kind === 'inspected') inspection = news.inspection;
+  });
+  return inspection;
+};
+
+export const metadataOf = (path: string, inspection: Inspection): MediaMetadata | undefined =>
+  inspection.found === 'media'
+    ? { ...inspection.metadata, fileName: mediaFileName(path), container: extensionOf(path) }
+    : undefined;
+
+/** Whether a file can be played here: by its name first, then by the tracks inside. */
+export const validateMediaFile = async (
+  path: string,
+  expected?: MediaKind,
+  inspect = inspectMediaFile,
+): Promise<{ ok: true; metadata: MediaMetadata } | MediaRefusal> => {
+  const refusal = refuseByName(path, expected);
+  if (refusal) return refusal;
+  const inspection = await inspect(path, mediaKindForFile(path) ?? 'video');
+  const metadata = metadataOf(path, inspection);
+  if (metadata) return { ok: true, metadata };
+  return {
+    ok: false,
+    reason: 'codec',
+    message: messageFor(path, inspection as Exclude<Inspection, { found: 'media' }>),
+  };
+};

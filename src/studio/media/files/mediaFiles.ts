@@ -1,0 +1,84 @@
+import type { MediaKind } from '../../../../bridge/media';
+
+const KIND_BY_EXTENSION = new Map<string, MediaKind>([
+  ...['mp4', 'm4v', 'ts', 'mov', 'mxf', 'flv', 'mkv', 'avi', 'gif', 'webm'].map((one) => [one, 'video'] as const),
+  ...['mp3', 'ogg', 'aac', 'wav'].map((one) => [one, 'audio'] as const),
+]);
+const UNDECODABLE = ['mxf', 'flv', 'mkv', 'avi', 'ts'];
+
+const lastPart = (path: string): string => path.split(/[/\\]/).at(-1) ?? '';
+
+export const mediaFileName = (path: string): string => lastPart(path.trim()) || path.trim();
+
+/** In lower case. A name that begins with its only dot has none. */
+export const extensionOf = (path: string): string => {
+  const name = lastPart(path);
+  const dot = name.lastIndexOf('.');
+  return dot > 0 ? name.slice(dot + 1).toLowerCase() : '';
+};
+
+export const mediaKindForFile = (path: string): MediaKind | undefined => KIND_BY_EXTENSION.get(extensionOf(path));
+
+export type MediaRefusal = {
+  ok: false;
+  reason: 'wrong-kind' | 'not-media' | 'container' | 'codec';
+  message: string;
+};
+
+/** By the file's name alone. What is inside is only known once it has been opened. */
+export const refuseByName = (path: string, expected?: MediaKind): MediaRefusal | undefined => {
+  const extension = extensionOf(path);
+  const kind = mediaKindForFile(path);
+  const refusal = (reason: MediaRefusal['reason'], message: string) => ({ ok: false, reason, message }) as const;
+  if (kind && expected && kind !== expected)
+    return refusal(
+      'wrong-kind',
+      expected === 'video'
+        ? `.${extension} is an audio format. A Video source needs a video file - an Audio source is coming for these.`
+        : `.${extension} is a video format. Choose an audio file for an audio source.`,
+    );
+  if (!kind)
+    return refusal(
+      'not-media',
+      extension
+        ? `.${extension} is not a media format Studio can use.`
+        : 'That file has no media extension Studio recognises.',
+    );
+  if (UNDECODABLE.includes(extension))
+    return refusal(
+      'container',
+      `.${extension} files cannot be decoded here. Convert the file to MP4 (H.264 + AAC) or WebM and add it again.`,
+    );
+  return undefined;
+};
+
+export const codecMessage = (path: string): string =>
+  `This build cannot decode .${extensionOf(path)} files. Convert the file to MP4 (H.264 + AAC) or WebM and add it again.`;
+
+/** `code` is a media element's: 1 aborted, 2 not read, 3 not decoded, 4 not supported. */
+export const mediaErrorMessage = (code: number, path = ''): string => {
+  const name = mediaFileName(path) || 'That file';
+  switch (code) {
+    case 1:
+      return `${name} could not be opened - loading it was interrupted.`;
+    case 2:
+      return `${name} could not be read from disk.`;
+    case 3:
+      return `${name} could not be decoded. Its format is recognised but this build has no decoder for the codec inside it. Convert it to MP4 (H.264 + AAC) or WebM.`;
+    case 4:
+      return `${name} is not a format this build can play. Convert it to MP4 (H.264 + AAC) or WebM and add it again.`;
+    default:
+      return `${name} could not be played.`;
+  }
+};
+
+export const missingMessage = (path: string): string =>
+  `${mediaFileName(path)} is no longer at its saved location. Relink it to point this source at the file.`;
+
+/** "2.1 GB", "340 MB", "12 KB"; nothing for an unknown size. */
+export const formatFileSize = (bytes = 0): string => {
+  if (!(bytes > 0)) return '';
+  if (bytes >= 1024 ** 3) return `${(bytes / 1024 ** 3).toFixed(1)} GB`;
+  if (bytes >= 1024 ** 2) return `${Math.round(bytes / 1024 ** 2)} MB`;
+  return `${Math.max(1, Math.round(bytes / 1024))} KB`;
+};

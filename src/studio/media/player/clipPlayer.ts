@@ -1,0 +1,232 @@
+import type { SoundInput } from '../../sound';
+import { openClipPicture, type PictureEvents } from './clipPicture';
+import { type Deck, type Line, openDeck } from './deck';
+
+/** A picture needs longer from the clip to the program's track than a sound. */
+const SOUND_WAITS_SECONDS = 0.06;
+
+const READS_EVERY_MS = 250;
+/** The first readings count most, so they come quickly. */
+const FIRST_READS_EVERY_MS = 20;
+const FIRST_READS = 10;
+/** What goes on at the end takes as long to start. */
+const ENDS_EARLY_SEC = 0.03;
+/** A clip that holds its last frame is there already. */
+const IS_THERE_WITHIN_SEC = 0.05;
+
+/** What stands ready beside what is heard and seen; `isApart` in a picture of its own, for a scene that goes on air. */
+export type Cue = { atSec: number; isApart: boolean };
+
+type Given = PictureEvents & {
+  id: string;
+  address: string;
+  hasPicture: boolean;
+  hasSound: boolean;
+  isReplacing: boolean;
+  audience: NonNullable<SoundInput['audience']>;
+  onEnded: () => void;
+  onError: (code: number) => void;
+  onNotStarted: (message: string) => void;
+};
+
+/**
+ * Plays one clip: its sound in a media element, whose time the picture follows. A second element waits where the clip will
+ * go on, in a loop or on Vero, because a jump takes too long to be made on air.
+ */
+export const createClipPlayer = (given: Given) => {
+  const { address, hasPicture, hasSound, onEnded, onError, onNotStarted } = given;
+  const picture = hasPicture ? openClipPicture(given) : undefined;
+  let line: Line | undefined;
+  let rate = 1;
+  let endSec = Number.POSITIVE_INFINITY;
+  let isSeen = false;
+  let isRunning = false;
+  let isStarting = false;
+  /** Exactly where it was put, until it runs. */
+  let standsAtSec = 0;
+  /** A loop's picture changes when its sound does. */
+  let unshownSec: number | undefined;
+  let wanted: Cue | undefined;
+  let ready: Cue | undefined;
+  let reading: ReturnType<typeof setTimeout> | undefined;
+  /** Of the last order: a start takes a moment, and another order may come meanwhile. */
+  let order = 0;
+
+  const openElement = (atSec: number): Deck => {
+    const deck = openDeck(address, onError);
+    deck.element.playbackRate = rate;
+    deck.element.onended = () => deck === playing && isRunning && onEnded();
+    if (atSec > 0) deck.park(atSec);
+    if (line) deck.plugInto(line);
+    return deck;
+  };
+  let playing = openElement(0);
+  let waiting: Deck | undefined;
+
+  const positionSec = (): number => (isRunning ? playing.element.currentTime : standsAtSec);
+
+  const tellClock = () =>
+    picture?.tell({
+      kind: 'clock',
+      reading: {
+        positionSec: positionSec(),
+        atMs: performance.timeOrigin + performance.now(),
+        rate,
+        endSec,
+        isRunning,
+      },
+    });
+  const follow = (count = 0) => {
+    const leftMs = ((endSec - ENDS_EARLY_SEC - positionSec()) * 1000) / rate;
+    if (leftMs <= 0) return onEnded();
+    tellClock();
+    const nextMs = count < FIRST_READS ? FIRST_READS_EVERY_MS : READS_EVERY_MS;
+    reading = setTimeout(() => follow(count + 1), Math.min(nextMs, leftMs));
+  };
+
+  const showPicture = (atSec: number) => {
+    unshownSec = undefined;
+    if (isSeen) picture?.show(atSec);
+  };
+
+  const prepare = () => {
+    if (isStarting || (wanted?.atSec === ready?.atSec && wanted?.isApart === ready?.isApart)) return;
+    ready = wanted;
+    if (!ready) {
+      waiting?.close();
+      waiting = undefined;
+      return picture?.uncue();
+    }
+    waiting ??= openElement(ready.atSec);
+    waiting.park(ready.atSec);
+    if (isSeen) picture?.cue(ready.atSec, ready.isApart);
+  };
+
+  const rest = (atSec: number) => {
+    order += 1;
+    clearTimeout(reading);
+    isRunning = false;
+    standsAtSec = atSec;
+    tellClock();
+  };
+
+  const start = async (atSec = positionSec(), isDue?: Promise<void>) => {
+    const isThere = !isRunning && atSec === standsAtSec;
+    const taken = !isThere && ready?.atSec === atSec ? ready : undefined;
+    const left = playing;
+    rest(atSec);
+    const mine = order;
+    isStarting = true;
+    if (taken && waiting) {
+      [playing, waiting] = [waiting, playing];
+      ready = undefined;
+    } else if (!isThere) playing.element.currentTime = atSec;
+    if (taken && !taken.isApart) unshownSec = atSec;
+    else if (!isThere) showPicture(atSec);
+
+    await isDue;
+    if (mine !== order) return;
+    const failure = await playing.start().then(
+      () => undefined,
+      (error: unknown) => (error instanceof Error ? error.message : String(error)),
+    );
+    if (mine !== order) return;
+    isStarting = false;
+    if (left !== playing) left.halt();
+    if (failure !== undefined) return onNotStarted(failure);
+    if (unshownSec !== undefined) showPicture(unshownSec);
+    isRunning = true;
+    follow();
+    prepare();
+  };
+
+  const stand = (atSec = positionSec()) => {
+    const ahead = atSec - positionSec();
+    const isThere = ahead >= 0 && ahead < IS_THERE_WITHIN_SEC;
+    rest(atSec);
+    isStarting = false;
+    for (const deck of [playing, waiting]) deck?.halt();
+    if (!isThere) playing.park(atSec);
+    if (!isThere || unshownSec !== undefined) showPicture(atSec);
+    prepare();
+  };
+
+  /** Elements stand still when the graph that they were tied to has ended. */
+  const leaveLine = () => {
+    line = undefined;
+    const [atSec, goesOn] = [positionSec(), isRunning || isStarting];
+    rest(atSec);
+    isStarting = false;
+    for (const deck of [playing, waiting]) deck?.close();
+    waiting = undefined;
+    playing = openElement(atSec);
+    if (ready) {
+      waiting = openElement(ready.atSec);
+    }
+    if (goesOn) void start();
+  };
+
+  const openLine = (context: AudioContext): Line => {
+    const input = new DelayNode(context, { delayTime: SOUND_WAITS_SECONDS });
+    // An element that nobody pulls stands still, and the picture with it.
+    input.connect(new GainNode(context, { gain: 0 })).connect(context.destination);
+    const opened = { context, input };
+    context.addEventListener('statechange', () => context.state === 'closed' && line === opened && leaveLine());
+    return opened;
+  };
+  const plugInto: SoundInput['plugInto'] = ({ context }) => {
+    if (line?.context !== context) {
+      line = openLine(context);
+      for (const deck of [playing, waiting]) deck?.plugInto(line);
+    }
+    const { input } = line;
+    const node = new GainNode(context);
+    input.connect(node);
+    return { node, unplug: () => input.disconnect(node) };
+  };
+
+  return {
+    input: hasSound
+      ? ({
+          id: `clip:${given.id}`,
+          plugInto,
+          audience: given.audience,
+          // One that stands is silent as it should be.
+          isProducing: () => true,
+          stop: () => {},
+        } satisfies SoundInput)
+      : undefined,
+    positionSec,
+    /** From where it stands, or from another position. Until it is due, its first frame stands there. */
+    start: (atSec?: number, isDue?: Promise<void>) => void start(atSec, isDue),
+    stand,
+    setPace: (next: { rate: number; endSec: number }) => {
+      if (next.rate === rate && next.endSec === endSec) return;
+      ({ rate, endSec } = next);
+      for (const deck of [playing, waiting]) if (deck) deck.element.playbackRate = rate;
+      tellClock();
+    },
+    setCue: (cue: Cue | undefined) => {
+      wanted = cue;
+      prepare();
+    },
+    /** While nobody looks, nothing is decoded. */
+    setSeen: (next: boolean) => {
+      if (next === isSeen || !picture) return;
+      isSeen = next;
+      if (!isSeen) {
+        picture.uncue();
+        return picture.tell({ kind: 'rest' });
+      }
+      picture.show(positionSec());
+      if (ready) picture.cue(ready.atSec, ready.isApart);
+    },
+    close: () => {
+      order += 1;
+      clearTimeout(reading);
+      for (const deck of [playing, waiting]) deck?.close();
+      picture?.close();
+    },
+  };
+};
+export type ClipPlayer = ReturnType<typeof createClipPlayer>;

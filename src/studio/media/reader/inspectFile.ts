@@ -1,0 +1,58 @@
+import { EncodedPacketSink, type Input, type InputTrack } from 'mediabunny';
+import type { MediaKind } from '../../../../bridge/media';
+import type { MediaMetadata } from '../../composition';
+import { openMediaFile } from './openMediaFile';
+
+/** Encoders are careless about the last moment of a file. */
+const MOST_MISSING_SEC = 1;
+const MOST_MISSING_SHARE = 0.05;
+
+/** `incomplete`: a part of it is missing, as in a download that was cut off. */
+export type Inspection =
+  | { found: 'media'; metadata: Omit<MediaMetadata, 'fileName' | 'container'> }
+  | { found: 'unreadable' | 'unknown-format' | 'incomplete' | 'undecodable' | 'no-picture' };
+
+/** The beginning may look whole. */
+const isCutOff = async (input: Input, tracks: InputTrack[], durationSec: number): Promise<boolean> => {
+  for (const track of tracks) {
+    const last = await new EncodedPacketSink(track).getPacket(Number.POSITIVE_INFINITY);
+    if (!last || last.data.byteLength < last.byteLength) return true;
+  }
+  const toldSec = (await input.getDurationFromMetadata(tracks)) ?? 0;
+  return toldSec - durationSec > Math.max(MOST_MISSING_SEC, toldSec * MOST_MISSING_SHARE);
+};
+
+const inspect = async (input: Input, kind: MediaKind): Promise<Inspection> => {
+  const [video, audio] = [
+    kind === 'video' ? await input.getPrimaryVideoTrack() : null,
+    await input.getPrimaryAudioTrack(),
+  ];
+  if (!video && (kind === 'video' || !audio)) return { found: audio ? 'no-picture' : 'incomplete' };
+  const tracks = [video, audio].filter((track) => track !== null);
+  for (const track of tracks) if (!(await track.canDecode())) return { found: 'undecodable' };
+  const durationSec = await input.computeDuration(tracks);
+  if (await isCutOff(input, tracks, durationSec)) return { found: 'incomplete' };
+  return {
+    found: 'media',
+    metadata: {
+      durationSec,
+      width: (await video?.getDisplayWidth()) ?? 0,
+      height: (await video?.getDisplayHeight()) ?? 0,
+      hasVideo: video !== null,
+      hasAudio: audio !== null,
+    },
+  };
+};
+
+/** Whether everything in the file can be played here, told by its tracks and not by its name. */
+export const inspectFile = async (address: string, kind: MediaKind): Promise<Inspection> => {
+  const input = openMediaFile(address);
+  try {
+    if (!(await input.canRead())) return { found: 'unknown-format' };
+    return await inspect(input, kind).catch(() => ({ found: 'incomplete' }) as const);
+  } catch {
+    return { found: 'unreadable' };
+  } finally {
+    input.dispose();
+  }
+};

@@ -1,0 +1,94 @@
+import { formatClock } from '../../../ui';
+import {
+  clampMediaPosition,
+  clampMediaRate,
+  type MediaPlaybackSettings,
+  type MediaSource,
+  normalizeMediaTrim,
+} from '../../composition';
+
+/** Where a clip stands, and whether it runs. */
+export type Transport = { playing: boolean; positionSec: number };
+
+export type MediaCommand =
+  { type: 'play' | 'pause' | 'stop' | 'restart' | 'ended' } | { type: 'seek'; positionSec: number };
+
+export type Playable = { durationSec: number; settings: MediaPlaybackSettings };
+
+/** `seekTo`: the clip jumps there. `hide`: it leaves the picture. */
+export type PlaybackResult = { state: Transport; seekTo?: number; hide?: true };
+
+const AT_END_WITHIN_SEC = 0.05;
+
+/** The part that plays. Its end is 0 only while the length of the file is not known. */
+export const mediaPlaybackRange = (
+  { startSec, endSec }: Pick<MediaPlaybackSettings, 'startSec' | 'endSec'>,
+  durationSec: number,
+) => {
+  const trim = normalizeMediaTrim(startSec, endSec, durationSec);
+  return { startSec: trim.startSec, endSec: trim.endSec || Math.max(0, durationSec) };
+};
+
+export const isLooping = ({ loop, onEnd }: MediaPlaybackSettings): boolean => loop || onEnd === 'loop';
+
+const mediaEndAction = (
+  positionSec: number,
+  { startSec, endSec }: ReturnType<typeof mediaPlaybackRange>,
+  settings: MediaPlaybackSettings,
+): PlaybackResult => {
+  const standAt = (at: number) => ({ state: { playing: false, positionSec: at }, seekTo: at });
+  if (isLooping(settings)) return { state: { playing: true, positionSec: startSec }, seekTo: startSec };
+  if (settings.onEnd === 'rewind') return standAt(startSec);
+  const held = standAt(endSec || positionSec);
+  return settings.onEnd === 'hide' ? { ...held, hide: true } : held;
+};
+
+export const reduceMediaPlayback = (state: Transport, command: MediaCommand, media: Playable): PlaybackResult => {
+  const range = mediaPlaybackRange(media.settings, media.durationSec);
+  const { startSec, endSec } = range;
+  const within = (position: number): number =>
+    Math.max(startSec, Math.min(clampMediaPosition(position, media.durationSec), endSec || Infinity));
+  const positionSec = within(state.positionSec);
+  const jump = (playing: boolean, to: number) => ({ state: { playing, positionSec: to }, seekTo: to });
+  switch (command.type) {
+    case 'play': {
+      const isAtEnd = endSec > 0 && positionSec >= endSec - AT_END_WITHIN_SEC;
+      return isAtEnd ? jump(true, startSec) : { state: { playing: true, positionSec } };
+    }
+    case 'pause':
+      return { state: { playing: false, positionSec } };
+    case 'stop':
+      return jump(false, startSec);
+    case 'restart':
+      return jump(true, startSec);
+    case 'seek':
+      return jump(state.playing, within(command.positionSec));
+    case 'ended':
+      return mediaEndAction(positionSec, range, media.settings);
+  }
+};
+
+/** What a clip does when its scene reaches Vero. */
+export const autoPlayCommands = ({ autoPlay }: MediaPlaybackSettings): MediaCommand[] => {
+  if (autoPlay === 'off') return [];
+  return [{ type: autoPlay === 'resume' ? 'play' : 'restart' }];
+};
+
+/** What a clip does when Vero no longer shows it. */
+export const inactiveCommands = ({ onInactive }: MediaPlaybackSettings): MediaCommand[] =>
+  onInactive === 'keep' ? [] : [{ type: onInactive }];
+
+/** Whom Play, Pause and Stop of one clip reach. */
+export const mediaCommandTargets = (
+  clips: readonly Pick<MediaSource, 'id' | 'enabled'>[],
+  id: string,
+  allClips: boolean,
+): string[] => {
+  const all = allClips ? clips.filter(({ enabled }) => enabled !== false).map((clip) => clip.id) : [];
+  return [...new Set([...all, ...(id ? [id] : [])])];
+};
+
+/** "1:05", and from an hour on "1:02:05". */
+export const formatMediaClock = (seconds: number): string => formatClock(seconds * 1000).replace(/^0(?=\d:)/, '');
+
+export const rateOf = ({ settings }: Pick<MediaSource, 'settings'>): number => clampMediaRate(settings?.rate);

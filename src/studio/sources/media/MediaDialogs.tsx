@@ -1,0 +1,78 @@
+import type { MediaKind } from '../../../../bridge/media';
+import { type MediaDraft, MediaLibraryDialog, MediaSourceDialog, useMedia } from '../../media';
+import { isBox, useNotices, useStudio } from '../../runtime';
+import { useSourceDialogs } from '../createSourceDialogs';
+import type { MediaEditing, NewMedia } from '../openDialog';
+
+/** Chooses a file on this computer, for a clip that is then set up. */
+const useBrowse = () => {
+  const { chooseMediaFile } = useMedia().actions;
+  const { showNoticeModal } = useNotices().actions;
+  const { setUpMedia } = useSourceDialogs().actions;
+  return async (kind: MediaKind, replaced?: NewMedia) => {
+    const chosen = await chooseMediaFile({ kind });
+    if (chosen.ok) return setUpMedia({ ...replaced, kind, filePath: chosen.filePath });
+    if (!chosen.canceled) showNoticeModal({ title: 'That file cannot be used', text: chosen.message });
+  };
+};
+
+export const MediaLibrary = ({ kind }: { kind: MediaKind }) => {
+  const { listMediaLibrary, forgetMediaFile } = useMedia().actions;
+  const { setUpMedia, closeSourceDialog } = useSourceDialogs().actions;
+  const browse = useBrowse();
+  return (
+    <MediaLibraryDialog
+      kind={kind}
+      listLibrary={listMediaLibrary}
+      forgetFile={forgetMediaFile}
+      onPick={({ filePath, settings, crop, box }) =>
+        setUpMedia({
+          ...{ kind, filePath, settings },
+          crop: isBox(crop) ? crop : undefined,
+          // A sound has been given a place without a size.
+          box: isBox(box) && box.w > 0 ? box : undefined,
+        })
+      }
+      onBrowse={() => browse(kind)}
+      onClose={closeSourceDialog}
+    />
+  );
+};
+
+/** The clip dialog for a file that is to be added. */
+export const NewMediaDialog = ({ file }: { file: NewMedia }) => {
+  const { addMediaSource } = useMedia().actions;
+  const { closeSourceDialog } = useSourceDialogs().actions;
+  const browse = useBrowse();
+  const { kind, filePath, settings, crop, box } = file;
+  return (
+    <MediaSourceDialog
+      kind={kind}
+      filePath={filePath}
+      settings={settings}
+      onSave={() => {}}
+      onAdd={({ name, ...draft }: MediaDraft) => addMediaSource({ kind, filePath, name, settings: draft, crop, box })}
+      onRelink={() => void browse(kind, file)}
+      onClose={closeSourceDialog}
+    />
+  );
+};
+
+/** The clip dialog at work on one of the production. */
+export const MediaEditor = ({ id }: MediaEditing) => {
+  const { updateMediaSourceSettings, relinkMediaSource } = useMedia().actions;
+  const { closeSourceDialog } = useSourceDialogs().actions;
+  const source = useStudio((state) => state.mediaSources.find((clip) => clip.id === id));
+  if (!source) return null;
+  return (
+    <MediaSourceDialog
+      kind={source.kind}
+      filePath={source.filePath ?? ''}
+      source={source}
+      onSave={(draft) => updateMediaSourceSettings(id, draft)}
+      onAdd={async () => ({ ok: false })}
+      onRelink={() => void relinkMediaSource(id)}
+      onClose={closeSourceDialog}
+    />
+  );
+};

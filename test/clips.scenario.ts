@@ -1,0 +1,111 @@
+import { copyFileSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { savedProduction } from './harness/canvas';
+import { makeClip, watchClip } from './harness/clips';
+import { answerFileDialogs } from './harness/fileDialogs';
+import { take } from './harness/program';
+import { startSignedIn } from './harness/signedIn';
+import { chooseForSource, chooseSourceKind, sourceNames, sourceRow } from './harness/sources';
+import { eventually, test } from './harness/studio';
+
+type Saved = { mediaSources?: Record<string, unknown>[] };
+
+const importFile = async (page: Page, kind: 'Video' | 'Audio file' = 'Video') => {
+  await chooseSourceKind(page, kind);
+  await page.getByRole('button', { name: /^Import / }).click();
+};
+const transport = (page: Page, name: string) => page.getByRole('group', { name: `${name} playback` });
+
+test('a file is refused with its reason, or plays, whatever its name, and is there after a restart', async ({
+  computer,
+}) => {
+  await computer.startKeyring();
+  const dialogs = answerFileDialogs(computer);
+  const name = '100% "live" #1 שלום.mp4';
+  const film = makeClip(computer, name, { seconds: 10, size: '640x360', given: ['-movflags', 'faststart'] });
+  const { studio, page, service } = await startSignedIn(computer, { env: dialogs.env });
+
+  const whole = readFileSync(film);
+  const refused: [file: string, content: string | Buffer, reason: RegExp][] = [
+    ['text.mp4', 'A text.', /^text\.mp4 is not a format this build can play/],
+    ['empty.mp4', '', /^empty\.mp4 is not a format this build can play/],
+    ['download.mp4', whole.subarray(0, whole.length / 2), /^download\.mp4 is not complete/],
+    ['film.mkv', whole, /^\.mkv files cannot be decoded here/],
+    ['song.mp3', whole, /^\.mp3 is an audio format/],
+  ];
+  await chooseSourceKind(page, 'Video');
+  for (const [file, content, reason] of refused) {
+    writeFileSync(join(computer.home, file), content);
+    dialogs.choose(join(computer.home, file));
+    await page.getByRole('button', { name: 'Import video' }).click();
+    const notice = page.getByRole('alertdialog', { name: 'That file cannot be used' });
+    expect(await notice.locator('.dialog__text').innerText()).toMatch(reason);
+    await notice.getByRole('button', { name: 'Got it' }).click();
+  }
+  await page.getByText('No video yet').waitFor();
+
+  dialogs.choose(film);
+  await page.getByRole('button', { name: 'Import video' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Add a video' });
+  await dialog.getByText('MP4 · 640×360 · 0:10').waitFor();
+  await dialog.getByRole('button', { name: 'Add video' }).click();
+  await sourceRow(page, name).getByText('Media · Video file · 0:10 · audio').waitFor();
+  await eventually(
+    () => savedProduction<Saved>(page),
+    ({ mediaSources }) => mediaSources?.length === 1,
+  );
+  studio.host.kill('SIGTERM');
+  await studio.ended;
+
+  const again = await computer.start({ env: { ...service.studioEnvironment, ...dialogs.env } }).page();
+  await sourceRow(again, name).waitFor();
+  await take(again);
+  await (await watchClip(again)).until((frame) => frame > 15);
+  await chooseSourceKind(again, 'Video');
+  await again.getByRole('dialog', { name: 'Video library' }).getByText(name).waitFor();
+});
+
+test('a clip whose file has moved is whole again when it is back, and keeps its place in another one', async ({
+  computer,
+}) => {
+  const dialogs = answerFileDialogs(computer);
+  const film = makeClip(computer, 'film.mp4', { seconds: 10, size: '640x360' });
+  const { page } = await startSignedIn(computer, { env: dialogs.env });
+  dialogs.choose(film);
+  await importFile(page);
+  const adding = page.getByRole('dialog', { name: 'Add a video' });
+  await adding.getByLabel('Name').fill('Opening');
+  await adding.getByLabel('At the end of the media').selectOption({ label: 'Loop' });
+  // A draft outlives the file that it was begun with.
+  const longer = makeClip(computer, 'longer.mp4', { seconds: 12, size: '640x360' });
+  dialogs.choose(longer);
+  await adding.getByRole('button', { name: 'Replace…' }).click();
+  await adding.getByText('longer.mp4').waitFor();
+  expect(await adding.getByLabel('Name').inputValue()).toBe('Opening');
+  await adding.getByRole('button', { name: 'Add video' }).click();
+  await transport(page, 'Opening').getByRole('button', { name: 'Play' }).click();
+
+  renameSync(longer, `${longer}.away`);
+  await sourceRow(page, 'Opening').getByText('Media · file missing').waitFor();
+  await transport(page, 'Opening').getByRole('button', { name: 'Play' }).waitFor();
+  renameSync(`${longer}.away`, longer);
+  await sourceRow(page, 'Opening').getByText('Media · Video file · 0:12 · audio').waitFor();
+  const before = await eventually(
+    () => savedProduction<Saved>(page).then(({ mediaSources }) => mediaSources?.[0]),
+    (saved) => saved?.missing === false,
+  );
+
+  const other = join(computer.home, 'other.mp4');
+  copyFileSync(film, other);
+  dialogs.choose(other);
+  await chooseForSource(page, 'Opening', 'Replace media file');
+  await sourceRow(page, 'Opening').getByText('Media · Video file · 0:10 · audio').waitFor();
+  const after = await eventually(
+    () => savedProduction<Saved>(page).then(({ mediaSources }) => mediaSources?.[0]),
+    (saved) => saved?.filePath === other,
+  );
+  expect(after).toEqual({ ...before, filePath: other, metadata: expect.anything(), positionSec: 0 });
+  expect(await sourceNames(page)).toEqual(['Opening']);
+});
