@@ -1,4 +1,4 @@
-import { linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { linkSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { loadavg } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -7,8 +7,9 @@ import { addCamera, fakeCameras } from '../harness/cameras';
 import { answerFileDialogs } from '../harness/fileDialogs';
 import { runtimeOf, type StudioInPage, take } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
-import { test } from '../harness/studio';
+import { eventually, test } from '../harness/studio';
 import { openStudioWindow } from '../harness/windows';
+import { processorSeconds } from './figures';
 import { watchHost } from './hostDelays';
 import { countLostFrames } from './lostFrames';
 import { watchThreadTime } from './threadTime';
@@ -96,14 +97,16 @@ test('log: lines on air, and the logs of earlier launches', async ({ computer })
   await lines.evaluate((timer) => clearInterval(timer));
 
   const earlier = log.getByRole('listbox', { name: 'Sessions' }).getByRole('option').nth(2);
-  const pressedAt = Date.now();
+  const hostProcess = [studio.host.pid ?? 0];
+  const workOfBoth = async () => (await workedMs()) + processorSeconds(hostProcess) * 1000;
+  const [workBefore, pressedAt] = [await workOfBoth(), Date.now()];
   await earlier.click();
-  await log.getByRole('log').getByText('[stream] line', { exact: false }).last().waitFor();
+  await log.waitForFunction(() => document.querySelector('.log-line')?.textContent?.includes('[stream] line'));
   const shownAfterMs = Date.now() - pressedAt;
+  const workToShowMs = (await workOfBoth()) - workBefore;
 
   const bundle = join(computer.home, 'bundle.txt');
   dialogs.choose(bundle);
-  await host.worstDelays(studio);
   const memoryBefore = megabytesOf(studio.host.pid);
   let memory = memoryBefore;
   const watching = setInterval(() => {
@@ -111,6 +114,8 @@ test('log: lines on air, and the logs of earlier launches', async ({ computer })
   }, 100);
   const savedAt = Date.now();
   await log.getByRole('button', { name: 'Save logs for support' }).click();
+  await eventually(() => readdirSync(computer.home).some((name) => name.startsWith('bundle.txt')));
+  await host.worstDelays(studio);
   await log.getByText(/^Saved \d+ sessions/).waitFor({ timeout: 300_000 });
   const savedAfterMs = Date.now() - savedAt;
   clearInterval(watching);
@@ -125,6 +130,7 @@ test('log: lines on air, and the logs of earlier launches', async ({ computer })
     // On air the lines of a second are shown together, so this is also how late they make the page.
     'work of the page thread for each second of lines, ms': busy.workedEachSecond - quiet.workedEachSecond,
     'until a saved session of 8 MiB is shown, ms': shownAfterMs,
+    'processor time of host and page for it, ms': workToShowMs,
     [`until ${SESSIONS} of them are saved for support, s`]: savedAfterMs / 1000,
     'host late at worst meanwhile, ms': delays.late,
     'the same, without waiting for a processor': delays.own,
