@@ -9,7 +9,6 @@ import { runtimeOf, type StudioInPage, take } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
 import { eventually, test } from '../harness/studio';
 import { openStudioWindow } from '../harness/windows';
-import { processorSeconds } from './figures';
 import { watchHost } from './hostDelays';
 import { countLostFrames } from './lostFrames';
 import { watchThreadTime } from './threadTime';
@@ -97,13 +96,10 @@ test('log: lines on air, and the logs of earlier launches', async ({ computer })
   await lines.evaluate((timer) => clearInterval(timer));
 
   const earlier = log.getByRole('listbox', { name: 'Sessions' }).getByRole('option').nth(2);
-  const hostProcess = [studio.host.pid ?? 0];
-  const workOfBoth = async () => (await workedMs()) + processorSeconds(hostProcess) * 1000;
-  const [workBefore, pressedAt] = [await workOfBoth(), Date.now()];
+  const pressedAt = Date.now();
   await earlier.click();
   await log.waitForFunction(() => document.querySelector('.log-line')?.textContent?.includes('[stream] line'));
   const shownAfterMs = Date.now() - pressedAt;
-  const workToShowMs = (await workOfBoth()) - workBefore;
 
   const bundle = join(computer.home, 'bundle.txt');
   dialogs.choose(bundle);
@@ -130,7 +126,6 @@ test('log: lines on air, and the logs of earlier launches', async ({ computer })
     // On air the lines of a second are shown together, so this is also how late they make the page.
     'work of the page thread for each second of lines, ms': busy.workedEachSecond - quiet.workedEachSecond,
     'until a saved session of 8 MiB is shown, ms': shownAfterMs,
-    'processor time of host and page for it, ms': workToShowMs,
     [`until ${SESSIONS} of them are saved for support, s`]: savedAfterMs / 1000,
     'host late at worst meanwhile, ms': delays.late,
     'the same, without waiting for a processor': delays.own,
