@@ -4,8 +4,10 @@ import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { addCamera, fakeCameras, filmedCamera } from './harness/cameras';
+import { flashesAndBeeps, makeClip, watchClip } from './harness/clips';
 import { answerFileDialogs } from './harness/fileDialogs';
 import { breakWorker, type Colour, runtimeOf, showPatches, take, watchProgram } from './harness/program';
+import { readFileNotice, recButton, startRecording } from './harness/recording';
 import { startSignedIn } from './harness/signedIn';
 import { chooseForSource } from './harness/sources';
 import { type Computer, eventually, test } from './harness/studio';
@@ -77,6 +79,36 @@ test('a green wall goes as the hand says, on Vero at the TAKE, and only where it
   await take(page);
   const taken = await program.until(({ left, right }) => nameOf(left) === 'background' && nameOf(right) === 'wall');
   expect(new Set([...unkeyed, ...taken].map(({ left }) => nameOf(left)))).toEqual(new Set(['wall', 'background']));
+});
+
+test('a clip moves on behind a keyed camera, on Vero and in the recording, with filters of its own', async ({
+  computer,
+}) => {
+  const filePath = makeClip(computer, 'waves.mp4');
+  const { page } = await startSignedIn(computer, fakeCameras());
+  await addCamera(page);
+  await (await runtimeOf(page)).evaluate(async ({ store, actions }, file) => {
+    await actions.addMediaSource({ filePath: file, name: 'Waves' });
+    const whole = { x: 0, y: 0, w: 960, h: 540 };
+    actions.updateMediaSourceBox(store.getState().mediaSources[0]?.id ?? '', whole);
+    actions.updateCameraBoxById(store.getState().cameraSources[0]?.id ?? '', whole);
+  }, filePath);
+  await chooseForSource(page, 'Camera 1', 'Bring to front');
+  await chooseForSource(page, 'Camera 1', 'Filters');
+  await addFilter(page, 'Chroma Key');
+  await chooseForSource(page, 'Waves', 'Filters');
+  await addFilter(page, 'Color Correction');
+  await panelOf(page).getByRole('slider', { name: 'Saturation' }).fill('-100');
+  await take(page);
+  const clip = await watchClip(page);
+  const [{ clipFrame: first = 0 } = {}] = await clip.until((frame) => frame > 0);
+  await clip.until((frame) => frame > first + 30);
+
+  await startRecording(page);
+  await clip.until((frame) => frame > first + 200);
+  await recButton(page).click();
+  const { file } = await readFileNotice(page, 'Recording saved');
+  expect(flashesAndBeeps(file).flashes.length).toBeGreaterThan(1);
 });
 
 /** A wall of fine stripes, which nobody blurs by accident. */

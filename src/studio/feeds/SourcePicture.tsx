@@ -17,6 +17,7 @@ type SourcePictureProps = {
   fit?: Fit;
   filters?: readonly SourceFilter[] | undefined;
   isMirrored?: boolean;
+  label?: string;
   className?: string;
 };
 
@@ -30,6 +31,7 @@ export const SourcePicture = ({
   fit = 'contain',
   filters,
   isMirrored,
+  label,
   className,
 }: SourcePictureProps) => {
   const { sources } = useFeeds();
@@ -79,6 +81,7 @@ export const SourcePicture = ({
   return (
     <div
       ref={host}
+      {...(label && { role: 'img', 'aria-label': label })}
       className={classes(
         'source-picture',
         fit === 'cover' && 'source-picture--cover',

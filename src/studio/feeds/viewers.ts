@@ -1,10 +1,13 @@
 import { cropInPixels, fitCroppedSource, type Size } from '../composition';
 import {
+  backdropSize,
   type CanvasRing,
   clearCanvas,
   createCanvasRing,
+  drawOutOfFocus,
   ensureSize,
   filtersOf,
+  narrowPlacement,
   type PicturePlacement,
   pixelContext,
   placePicture,
@@ -81,11 +84,12 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
     }
   };
 
-  const scale = (shown: ShownPicture, ringName: string, { picture: { w, h }, crop }: PicturePlacement) => {
+  const scale = (shown: ShownPicture, ringName: string, { picture: place, crop, isBackdrop }: PicturePlacement) => {
     const ring = rings.get(ringName) ?? createCanvasRing(DELIVERIES_IN_USE, shown.hasAlpha());
     rings.set(ringName, ring);
-    const context = ring.next({ width: w, height: h });
-    shown.drawInto(context, crop);
+    const context = ring.next(isBackdrop ? backdropSize(place) : { width: place.w, height: place.h });
+    if (isBackdrop) drawOutOfFocus(context, () => shown.drawInto(context, crop));
+    else shown.drawInto(context, crop);
     return createImageBitmap(context.canvas);
   };
 
@@ -111,7 +115,8 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
       const placed: Delivery['placed'] = {};
       const looks: { key: string; placement: PicturePlacement; filters?: SourceFilter[]; shown: ShownPicture }[] = [];
       for (const { key, layer, stage } of wants) {
-        const placement = source && placePicture(layer, stage, source);
+        const whole = source && placePicture(layer, stage, source);
+        const placement = whole && narrowPlacement(whole, picture.part());
         const filters = filtersOf(layer);
         const shown = placement && (await picture.shown(filters));
         if (!placement) placed[key] = null;
@@ -123,7 +128,7 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
       const scaled = new Map<string, { bitmap: Promise<ImageBitmap>; ring: string }>();
       for (const { key, placement, filters, shown } of looks) {
         const { w, h } = placement.picture;
-        const scaling = JSON.stringify([w, h, placement.crop, shown.hasAlpha()]);
+        const scaling = JSON.stringify([w, h, placement.crop, placement.isBackdrop, shown.hasAlpha()]);
         const look = JSON.stringify([scaling, filters]);
         if (!scaled.has(look)) {
           // Under a hand on a slider the filters change all the time, and the canvases stay.
