@@ -1,15 +1,20 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { assemblyScript } from './scripts/assemblyScript.mjs';
+
+/** The compiler of the kernels takes longer than everything else together. */
+const quiet = { checks: { pluginTimings: false } };
 
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), assemblyScript()],
+  worker: { plugins: () => [assemblyScript()], rolldownOptions: quiet },
   // The pages come from this computer: one large file costs less than several small ones.
   build: {
     outDir: 'dist',
     emptyOutDir: true,
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 4000,
-    rolldownOptions: { input: ['index.html', 'window.html'] },
+    rolldownOptions: { ...quiet, input: ['index.html', 'window.html'] },
   },
   define: { __VARNELO_ENVIRONMENT__: JSON.stringify(process.env.VARNELO_ENV || 'local') },
   // The page stands at the Studio's own origin, behind which the host asks this server.

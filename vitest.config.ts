@@ -1,5 +1,7 @@
 import { defineConfig } from 'vitest/config';
+import { assemblyScript } from './scripts/assemblyScript.mjs';
 
 export default defineConfig({
+  plugins: [assemblyScript()],
   test: { include: ['{bridge,shell,host,src,service,scripts}/**/*.test.{ts,tsx}'], environment: 'node' },
 });

@@ -13,6 +13,9 @@ export type LibraryImage = {
 export type ChosenImage = { fileName: string; filePath: string; base64: string; previewUrl: string };
 export type ReadImage = { fileName: string; base64: string };
 
+/** A table of colours, or a picture. */
+export type FilterFileKind = 'lut' | 'image';
+
 export const assets = {
   domain: 'assets',
   members: {
@@ -20,5 +23,7 @@ export const assets = {
     listImages: call<undefined, Result<{ images: LibraryImage[] }>>(),
     readImage: call<{ filePath: string }, Result<ReadImage>>(),
     deleteImage: call<{ filePath: string }>(),
+    /** A copy of the picked file, for the filter that needs it. */
+    chooseFilterFile: call<{ kind: FilterFileKind }, Result<{ filePath: string }>>(),
   },
 };

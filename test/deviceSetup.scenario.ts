@@ -46,6 +46,7 @@ test('a newcomer sees and hears their devices, and is asked once', async ({ comp
 test('a computer without any device lets a newcomer in', async ({ computer }) => {
   const page = await startNew(computer);
   await setup(page).getByText('No cameras found').waitFor();
+  await setup(page).getByText('Microphone unavailable').waitFor();
   await enterStudio(page);
   await page.getByRole('button', { name: 'Account menu' }).click();
 });

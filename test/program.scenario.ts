@@ -151,6 +151,57 @@ test('a camera that is late with a new size stays on air, also when the composit
   await program.until(({ atMs }) => atMs > at + 10_000).then(expectCamera);
 });
 
+test('what lies behind a transparent picture shows through it, and nothing of its earlier frames', async ({
+  computer,
+}) => {
+  const { page } = await startSignedIn(computer);
+  const program = await watchProgram(page, { first: [120, 270], second: [360, 270], third: [840, 270] });
+  await showPatches(page, whole('blue'));
+  // A quarter of the picture is half red, and goes from one quarter to the next. The last one stays empty.
+  const runtime = await runtimeOf(page);
+  await runtime.evaluate(({ feeds, store }) => {
+    const track = new MediaStreamTrackGenerator({ kind: 'video' });
+    const writer = track.writable.getWriter();
+    let turn = 0;
+    setInterval(() => {
+      const pixels = new Uint8Array(640 * 360 * 4);
+      const from = (turn++ % 2) * 160;
+      for (let at = 0; at < pixels.length; at += 4)
+        if ((at / 4) % 640 >= from && (at / 4) % 640 < from + 160) pixels.set([255, 0, 0, 128], at);
+      const shape = { format: 'RGBA', codedWidth: 640, codedHeight: 360 } as const;
+      writer.write(new VideoFrame(pixels, { ...shape, timestamp: performance.now() * 1000 }));
+    }, 300);
+    feeds.setTrack('overlay', track);
+    const place = { x: 0, y: 0, w: 960, h: 540, width: 640, height: 360, visible: true, enabled: true };
+    const overlay = { ...place, id: 'overlay', name: 'Overlay', url: 'http://overlay.example/' };
+    store.update((state) => ({ ...state, webSources: [overlay as (typeof state.webSources)[number]] }));
+  });
+  await take(page);
+  const isMixed = ([red, , blue]: Colour) => Math.abs(red - 128) < 8 && Math.abs(blue - 128) < 8;
+  await program.until(({ first }) => isMixed(first));
+  const frames = await program.until(({ second }) => isMixed(second));
+  for (const { first, second, third } of [...frames, ...(await program.until(({ first }) => isMixed(first)))]) {
+    expect([first, second].map((colour) => (isMixed(colour) ? 'mixed' : nameOf(colour))).sort()).toEqual([
+      'blue',
+      'mixed',
+    ]);
+    expect(nameOf(third)).toBe('blue');
+  }
+
+  const surface = page.locator('[data-layer="web:overlay"] .source-picture');
+  const mean = async () => {
+    const given = ['-v', 'error', '-i', '-', '-vf', 'scale=4:1:flags=area', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'];
+    return execFileSync('ffmpeg', given, { input: await surface.screenshot() });
+  };
+  await eventually(mean, ([red = 0, , blue = 0]) => Math.abs(red - 128) < 12 && Math.abs(blue - 128) < 12);
+  await eventually(mean, ([red = 0, , blue = 0]) => red < 12 && blue > 240);
+  const alpha = await runtime.evaluate(async ({ feeds }) => {
+    const pixels = await feeds.readPixels('overlay');
+    return [80, 240, 560].map((x) => pixels?.data[x * 4 + 3]);
+  });
+  expect(alpha.sort()).toEqual([0, 0, 128]);
+});
+
 test('an empty Vero says so, in Vero Mode a changed text goes on air, and on one screen every edit', async ({
   computer,
 }) => {

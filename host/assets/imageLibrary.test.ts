@@ -52,6 +52,18 @@ test('the same picture can be picked twice; a new installation lists neither, an
   expect((await again.read(first.filePath)).fileName).toBe('logo.png');
 });
 
+test('the file of a filter is kept, and is not offered as a picture', async () => {
+  const library = libraryIn();
+  const kept = await library.addForFilter(fileWith('Warm.cube', 3));
+  expect(existsSync(kept)).toBe(true);
+  expect(await library.addForFilter(fileWith('Warm.cube', 3))).toBe(kept);
+  await library.addForFilter(fileWith('mask.png', 8 * 2 ** 20));
+  expect(await library.list()).toEqual([]);
+  const refusal = 'larger.png is 10MB. A LUT or a mask is kept inside the project, so it has to stay under 8MB.';
+  await expect(library.addForFilter(fileWith('larger.png', 10 * 2 ** 20))).rejects.toThrow(refusal);
+  await expect(library.addForFilter(fileWith('notes.txt', 3))).rejects.toThrow('Use a .cube file');
+});
+
 test('12 MB is the largest picture', async () => {
   const largest = 12 * 1024 * 1024;
   await libraryIn().add(fileWith('large.png', largest));

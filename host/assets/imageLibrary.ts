@@ -2,16 +2,22 @@ import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { copyFile, readdir, readFile, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve, sep } from 'node:path';
 import type { ChosenImage, LibraryImage, ReadImage } from '../../bridge/images';
-import { IMAGE_FILE_EXTENSIONS } from '../files/localMedia';
+import { COLOUR_TABLE_EXTENSION, IMAGE_FILE_EXTENSIONS } from '../files/localMedia';
 import { contentOf, digestOf, withOrdinaryFile } from '../files/ordinaryFiles';
 import { uniqueFilePath, writeFileAtomically, writeFileInBackground } from '../files/writing';
 
 /** Pictures cross to the page as text; larger ones would hold it up. */
 export const LARGEST_IMAGE_BYTES = 12 * 1024 * 1024;
 
+/** Beside a filter's other settings, which travel with every project. */
+const LARGEST_FILTER_FILE_MB = 8;
+
 export const extensionOf = (path: string): string => extname(path).slice(1).toLowerCase();
 export const isImage = (path: string): boolean =>
   IMAGE_FILE_EXTENSIONS.some((extension) => extension === extensionOf(path));
+
+/** What the library's folder holds: pictures, and the tables of colours that filters apply. */
+export const isKept = (path: string): boolean => isImage(path) || extensionOf(path) === COLOUR_TABLE_EXTENSION;
 
 const TYPES: Record<string, string> = { jpg: 'jpeg', jpeg: 'jpeg', webp: 'webp', gif: 'gif' };
 export const dataAddress = (path: string, bytes: Buffer): string =>
@@ -53,14 +59,14 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
     return path.startsWith(resolve(assetsDir()) + sep) && isImage(path) && existsSync(path) ? path : undefined;
   };
 
-  /** A picture that is here already is used again. */
+  /** A file that is here already is used again. */
   const copyOf = (picked: string, name: string): Promise<string> =>
     withOrdinaryFile(picked, LARGEST_IMAGE_BYTES, async (file, bytes) => {
       const folder = openFolder();
       const digest = await digestOf(file);
       for (const entry of await readdir(folder, { withFileTypes: true })) {
         const path = join(folder, entry.name);
-        if (!entry.isFile() || !isImage(path) || (await stat(path)).size !== bytes) continue;
+        if (!entry.isFile() || !isKept(path) || (await stat(path)).size !== bytes) continue;
         const known = await withOrdinaryFile(path, LARGEST_IMAGE_BYTES, digestOf).catch(() => undefined);
         if (known === digest) return path;
       }
@@ -81,6 +87,17 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
       writeNames([basename(filePath), ...readNames()]);
       const base64 = dataAddress(picked, bytes);
       return { fileName: basename(picked), filePath, base64, previewUrl: base64 };
+    },
+    /** For the file of a filter. It is not offered among the pictures. */
+    addForFilter: async (picked: string): Promise<string> => {
+      const name = basename(picked);
+      if (!isKept(picked)) throw new Error('Use a .cube file, or a PNG, JPEG, WEBP or GIF image.');
+      const megabytes = (await stat(picked)).size / 2 ** 20;
+      if (megabytes > LARGEST_FILTER_FILE_MB)
+        throw new Error(
+          `${name} is ${Math.round(megabytes)}MB. A LUT or a mask is kept inside the project, so it has to stay under ${LARGEST_FILTER_FILE_MB}MB.`,
+        );
+      return copyOf(picked, name);
     },
     list: async (): Promise<LibraryImage[]> => {
       const folder = openFolder();
@@ -104,14 +121,17 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
       return { fileName: shownNameOf(path), base64: dataAddress(path, await readFile(path)) };
     },
     /** Takes in the copies that a project brings, and tells where they lie. */
-    adopt: async (pictures: readonly { picked: string; name: string }[]): Promise<string[]> => {
+    adopt: async (files: readonly { picked: string; name: string; isListed: boolean }[]): Promise<string[]> => {
       const adopted: string[] = [];
       try {
-        for (const { picked, name } of pictures) adopted.push(await copyOf(picked, name));
+        for (const { picked, name } of files) adopted.push(await copyOf(picked, name));
       } finally {
         // Once for all of them, since each write waits for the disk. Those before one that failed are here as well.
         const names = readNames();
-        const unlisted = adopted.map((path) => basename(path)).filter((name) => !names.includes(name));
+        const unlisted = adopted
+          .filter((_, index) => files[index]?.isListed)
+          .map((path) => basename(path))
+          .filter((name) => !names.includes(name));
         if (unlisted.length > 0) writeNames([...unlisted, ...names]);
       }
       return adopted;

@@ -1,8 +1,9 @@
+import { basename } from 'node:path';
 import type { Failure, Result } from '../../bridge/declaration';
-import type { ChosenImage } from '../../bridge/images';
+import type { ChosenImage, FilterFileKind } from '../../bridge/images';
 import type { FileChoice } from '../../shell/index';
 import { fileFailure } from '../files/failures';
-import { IMAGE_FILE_EXTENSIONS } from '../files/localMedia';
+import { COLOUR_TABLE_EXTENSION, IMAGE_FILE_EXTENSIONS } from '../files/localMedia';
 import type { StudioFiles } from '../files/studioFiles';
 import type { Shared } from '../shared';
 import { createImageLibrary } from './imageLibrary';
@@ -14,6 +15,14 @@ type Given = Pick<Shared, 'bridge' | 'chooseFile' | 'log'> & {
 const CHOICE: FileChoice = {
   title: 'Choose Scene Image Layer',
   filter: { name: 'Images', extensions: IMAGE_FILE_EXTENSIONS },
+};
+
+const FILTER_FILES: Record<FilterFileKind, FileChoice> = {
+  lut: {
+    title: 'Choose a LUT',
+    filter: { name: 'LUT files', extensions: [COLOUR_TABLE_EXTENSION, 'png'] },
+  },
+  image: { title: 'Choose a mask image', filter: CHOICE.filter },
 };
 
 export const registerStudioAssetHandlers = ({ bridge, studioFiles, chooseFile, log }: Given) => {
@@ -48,6 +57,15 @@ export const registerStudioAssetHandlers = ({ bridge, studioFiles, chooseFile, l
       .remove(filePath)
       .then(() => ({ ok: true as const }))
       .catch(refused('Unable to delete the image.')),
+  );
+  const chooseFilterFile = async (kind: FilterFileKind): Promise<Result<{ filePath: string }>> => {
+    const picked = await chooseFile(FILTER_FILES[kind]);
+    if (!picked) return { ok: false, canceled: true, message: '' };
+    const unreadable = refused(`Could not read ${basename(picked)}.`);
+    return library.addForFilter(picked).then((filePath) => ({ ok: true as const, filePath }), unreadable);
+  };
+  bridge.answer('assets', 'chooseFilterFile', ({ kind }) =>
+    chooseFilterFile(kind).catch(refused('The file could not be read.')),
   );
   return { library };
 };

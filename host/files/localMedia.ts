@@ -12,11 +12,14 @@ export const MEDIA_FILE_EXTENSIONS = {
   audio: ['mp3', 'ogg', 'aac', 'wav'],
 } as const;
 export const IMAGE_FILE_EXTENSIONS = ['png', 'jpg', 'jpeg', 'webp', 'gif'] as const;
+/** A table of colours, as a filter applies it. */
+export const COLOUR_TABLE_EXTENSION = 'cube';
 
 const SERVABLE_EXTENSIONS = new Set<string>([
   ...MEDIA_FILE_EXTENSIONS.video,
   ...MEDIA_FILE_EXTENSIONS.audio,
   ...IMAGE_FILE_EXTENSIONS,
+  COLOUR_TABLE_EXTENSION,
 ]);
 const MIME_BY_EXTENSION: Record<string, string> = {
   mp4: 'video/mp4',
@@ -30,6 +33,7 @@ const MIME_BY_EXTENSION: Record<string, string> = {
   webp: 'image/webp',
   mp3: 'audio/mpeg',
   ogg: 'audio/ogg',
+  [COLOUR_TABLE_EXTENSION]: 'text/plain',
   aac: 'audio/aac',
   wav: 'audio/wav',
 };

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { extname } from 'node:path';
 import { isSafeAssetPath, type PlannedAsset, type ProjectAssetEntry, type WantedAsset } from '../../bridge/projects';
-import { type ImageLibrary, isImage, LARGEST_IMAGE_BYTES } from '../assets/imageLibrary';
+import { type ImageLibrary, isKept, LARGEST_IMAGE_BYTES } from '../assets/imageLibrary';
 import { contentOf, digestOf, withOrdinaryFile } from '../files/ordinaryFiles';
 import { ProjectRefusal, placeInside, writeInside } from './projectFiles';
 
@@ -28,7 +28,7 @@ const writeText = async (target: string, dataUrl: string): Promise<Written> => {
 };
 
 const copyPicture = async (target: string, filePath: string): Promise<Written> => {
-  if (!isImage(filePath)) throw new Unreadable();
+  if (!isKept(filePath)) throw new Unreadable();
   let isOpen = false;
   try {
     return await withOrdinaryFile(filePath, LARGEST_IMAGE_BYTES, async (file, byteLength) => {
@@ -69,16 +69,19 @@ const readablePicture = async (dir: string, path: string): Promise<string | unde
   }
 };
 
-/** Where each file of a project lies in the image library from now on. What is not there, or is no picture, has none. */
+/** What a filter needs is no picture to be offered. */
+const FILTER_FILES = 'assets/filters/';
+
+/** Where each file of a project lies in the image library from now on. What is not there, or is no such file, has none. */
 export const takeAssets = async (dir: string, wanted: readonly WantedAsset[], library: Pick<ImageLibrary, 'adopt'>) => {
-  const pictures: { path: string; picked: string; name: string }[] = [];
+  const found: (Parameters<ImageLibrary['adopt']>[0][number] & { path: string })[] = [];
   for (const { path, fileName } of wanted) {
-    if (!isSafeAssetPath(path) || !isImage(path)) continue;
+    if (!isSafeAssetPath(path) || !isKept(path)) continue;
     const picked = await readablePicture(dir, path);
     // The library knows a picture by the ending of its name.
-    const name = isImage(fileName) ? fileName : `${fileName}${extname(path)}`;
-    if (picked) pictures.push({ path, picked, name });
+    const name = isKept(fileName) ? fileName : `${fileName}${extname(path)}`;
+    if (picked) found.push({ path, picked, name, isListed: !path.startsWith(FILTER_FILES) });
   }
-  const places = await library.adopt(pictures);
-  return Object.fromEntries(pictures.map(({ path }, index) => [path, places[index] ?? '']));
+  const places = await library.adopt(found);
+  return Object.fromEntries(found.map(({ path }, index) => [path, places[index] ?? '']));
 };

@@ -8,6 +8,7 @@ import {
   rmSync,
   symlinkSync,
   truncateSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -67,6 +68,17 @@ test('a project that was copied to another computer brings its pictures, once', 
   expect(JSON.parse(read(inHome('library.json'))).names.sort()).toEqual(readdirSync(inHome('Assets')).sort());
 });
 
+test('the tables of filters travel with a project, and are no pictures of the library', async () => {
+  const store = await withShow();
+  const table = { path: 'assets/filters/warm.cube', fileName: 'Apply LUT', kind: 'media' } as const;
+  writeFileSync(inHome('Assets', '1-warm.cube'), 'table');
+  await store.savePreset('Show', PRESET, [{ ...table, filePath: inHome('Assets', '1-warm.cube') }]);
+  rmSync(inHome('Assets'), { recursive: true });
+  const { files } = await store.takeAssets('Show', [table]);
+  expect(read(files[table.path] ?? '')).toBe('table');
+  expect(existsSync(inHome('library.json'))).toBe(false);
+});
+
 test('nothing outside a project is read, written or deleted through a folder that a stranger has made', async () => {
   const store = await withShow();
   const outside = inHome('private.json');
@@ -122,6 +134,15 @@ test('a damaged project is told, kept and copied aside once; the others work', a
     trouble: { corrupt: true, quarantinedTo: inShow('corrupt', copy ?? '') },
   });
   expect(read(inShow('project.json'))).toBe('{"name": "Sh');
+});
+
+test('what a crash has left of a save goes with the next one, but not what another computer writes', async () => {
+  const store = await withShow();
+  const left = ['project.json.7.tmp', 'presets/new.json.7.tmp', 'assets/images/logo.png.7.tmp'];
+  for (const name of left) writeFileSync(inShow(name), '{');
+  for (const name of left.slice(1)) utimesSync(inShow(name), 1, 1);
+  await store.savePreset('Show', PRESET, []);
+  expect(left.filter((name) => existsSync(inShow(name)))).toEqual(['project.json.7.tmp']);
 });
 
 test('a project that a newer Studio has changed meanwhile is not written to', async () => {

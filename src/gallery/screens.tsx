@@ -3,6 +3,7 @@ import { Ambient } from '../ui';
 import * as broadcast from './broadcastSamples';
 import { ComponentSheet } from './ComponentSheet';
 import * as cameras from './cameraSamples';
+import * as chat from './chatSamples';
 import * as destinations from './destinationSamples';
 import * as deviceSetup from './deviceSetupSamples';
 import * as dialogs from './dialogSamples';
@@ -45,10 +46,13 @@ export const screens: Record<string, ComponentType> = {
   'dialog-device-setup': deviceSetup.DeviceSetup,
   'dialog-add-source': sources.AddSource,
   'dialog-text': sources.EditText,
+  'dialog-filters': sources.EditFilters,
   'dialog-image-library': sources.ImageLibrary,
   'dialog-audio-library': media.AudioLibrary,
   'dialog-clip': media.EditClip,
   'panel-clip-transport': media.ClipTransport,
+  'dialog-web-library': sources.WebLibrary,
+  'dialog-web-overlay': sources.EditOverlay,
   'dialog-share-screen': screenShares.ShareScreen,
   'dialog-nothing-to-share': screenShares.NothingToShare,
   'dialog-end-vero': dialogs.EndVero,
@@ -75,6 +79,9 @@ export const screens: Record<string, ComponentType> = {
   'panel-sources': sources.SourcePanels,
   'panel-stage': panels.Stages,
 
+  'panel-chat': chat.Rooms,
+  'dialog-community-chat': chat.Community,
+
   'panel-destinations': destinations.DestinationPanels,
   'dialog-hub-home': destinations.HubHome,
   'dialog-hub-accounts': destinations.HubAccounts,
@@ -83,6 +90,8 @@ export const screens: Record<string, ComponentType> = {
   'notices-broadcast': broadcast.Alerts,
   'notices-guests': guests.GuestNotices,
   'dialog-invite': guests.InviteGuests,
+  'dialog-guest-room': guests.Room,
+  'dialog-routing': sound.Routing,
   'dialog-vero-failed': broadcast.Failed,
   'dialog-recovery-given-up': broadcast.GivenUp,
 

@@ -1,15 +1,19 @@
 import { useMemo, useState } from 'react';
 import { createStore } from '../store';
 import { defaultTextStyle, type MediaSource, type TextSource } from '../studio/composition';
+import { addSourceFilter, type SourceFilter } from '../studio/filters';
 import { type OnAir, useProgram } from '../studio/program';
 import { StudioRuntimeProvider, type StudioState } from '../studio/runtime';
 import { useCanvas } from '../studio/scenes';
 import { AddSourceDialog } from '../studio/sources/dialogs/AddSourceDialog';
+import { FiltersPanel } from '../studio/sources/filters/FiltersPanel';
 import { ImageLibraryDialog } from '../studio/sources/images/ImageLibraryDialog';
 import { listImageItems } from '../studio/sources/images/libraryItems';
 import { SourcesPanel } from '../studio/sources/panel/SourcesPanel';
 import { listSourceChoices } from '../studio/sources/sourceChoices';
 import { TextSourceDialog } from '../studio/sources/text/TextSourceDialog';
+import { WebLayerLibraryDialog } from '../studio/sources/web/WebLayerLibraryDialog';
+import { WebOverlayDialog } from '../studio/sources/web/WebOverlayDialog';
 import { Panel } from '../ui';
 import { createSampleRuntime } from './sampleStudio';
 
@@ -25,7 +29,12 @@ const guestName: TextSource = {
   content: 'Tomas Reyne',
   style: defaultTextStyle(),
 };
+const scores = {
+  ...{ ...box, id: 'scores', name: 'Scores', url: 'https://scores.example.com/board', width: 1920, height: 1080 },
+  error: 'scores.example.com could not be loaded (the server is down)',
+};
 const logo = { ...box, id: 'logo', name: 'Harbour Nights', url: pictureIn('teal'), locked: true };
+const filters = ['chromaKey', 'colorCorrection', 'lut'].reduce<SourceFilter[]>(addSourceFilter, []);
 const lost = { ...box, id: 'poster', name: 'Poster', url: '', visible: false };
 
 const clip: MediaSource = {
@@ -36,9 +45,10 @@ const clip: MediaSource = {
 const production: Partial<StudioState> = {
   isVero: true,
   textSources: [guestName],
+  webSources: [scores],
   imageLayers: [lost, logo],
   mediaSources: [clip],
-  cameraSources: [{ ...box, id: 'table', name: 'Table', deviceId: 'table', enabled: false }],
+  cameraSources: [{ ...box, id: 'table', name: 'Table', deviceId: 'table', enabled: false, filters }],
   screenShares: [{ ...box, id: 'list', name: 'Set list', desktopSourceId: 'screen:0', hasAudio: true, visible: false }],
   channels: {
     stage: { type: 'manual-external', label: 'Stage mix', gain: 75, muted: false, error: 'This input has stopped.' },
@@ -117,4 +127,38 @@ export const ImageLibrary = () => (
     onDelete={nothing}
     onClose={nothing}
   />
+);
+
+export const EditFilters = () => {
+  const [chain, setChain] = useState(filters);
+  return (
+    <FiltersPanel
+      title="Table"
+      isLocked
+      filters={chain}
+      onChange={setChain}
+      onSlide={nothing}
+      onPickFile={async () => ''}
+      onClose={nothing}
+    />
+  );
+};
+const page = { refreshSeconds: 0, reloadOnSceneActivation: false, interactive: false, usedAtMs: 0 };
+const usedPages = [
+  { ...page, url: 'https://scores.example.com/board', name: 'Scores', width: 1920, height: 1080 },
+  { ...page, url: 'https://alerts.example.com/', name: '', width: 800, height: 600 },
+];
+
+export const WebLibrary = () => (
+  <WebLayerLibraryDialog
+    listLibrary={async () => ({ ok: true, items: usedPages })}
+    forgetPage={async () => {}}
+    onPick={nothing}
+    onImport={nothing}
+    onClose={nothing}
+  />
+);
+
+export const EditOverlay = () => (
+  <WebOverlayDialog editing={scores} onSubmit={async () => ({ ok: true })} onReloadNow={nothing} onClose={nothing} />
 );

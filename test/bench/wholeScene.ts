@@ -10,7 +10,8 @@ import { addPicture, addText, paintPicture } from '../harness/sources';
 import { type Computer, eventually } from '../harness/studio';
 import { openStudioWindow } from '../harness/windows';
 import { measureFfmpeg, type Scene } from './ffmpegProgram';
-import { frameFigures, megabytesOf, percentile, processorSeconds } from './figures';
+import { megabytesOf, processorSeconds } from './figures';
+import { figuresOf, measureInPage, namedFigures, notePeers } from './programFigures';
 
 export const seconds = Number(process.env.BENCH_SECONDS ?? 20);
 const FFMPEG_SECONDS = 10;
@@ -32,22 +33,6 @@ const SCENE: Omit<Scene, 'picture'> = {
 };
 const PICTURE = { x: 20, y: 20, w: 192, h: 108 };
 
-type PageFigures = Record<'arrivals' | 'pageDelays' | 'drawTimes', number[]> &
-  Record<'publishedFps' | 'publishedLines', number>;
-type Measured = typeof window & { peers: RTCPeerConnection[]; figures?: Promise<PageFigures> };
-
-/** Runs in the page: the publisher keeps its connection to itself. */
-const notePeers = () => {
-  const peers: RTCPeerConnection[] = [];
-  (window as Measured).peers = peers;
-  window.RTCPeerConnection = class extends RTCPeerConnection {
-    constructor(configuration?: RTCConfiguration) {
-      super(configuration);
-      peers.push(this);
-    }
-  };
-};
-
 /**
  * Runs in the page. The screen is shared when the driver has left: of a request that began under its eyes the browser
  * reports every packet for good, which costs half a core. Preview always holds the other arrangement, as before a TAKE.
@@ -68,46 +53,6 @@ const shareAndFade = ({ store, actions }: StudioInPage, arrangements: Scene['cam
     next();
     setInterval(next, 5000);
   }, 1000);
-};
-
-/** Runs in the page. Frames are timed in a worker, so that a late page does not pass for a late frame. */
-const measureInPage = ({ program }: StudioInPage, given: { fps: number; seconds: number; afterMs: number }) => {
-  const measure = async (): Promise<PageFigures> => {
-    const view = program.createProgramRenderer({ width: 1920, height: 1080, fps: given.fps });
-    const frames = new MediaStreamTrackProcessor({ track: view.track, maxBufferSize: 8 }).readable;
-    const timing = `const arrivals = [];
-    onmessage = async ({ data }) => {
-      if (!data) return postMessage(arrivals);
-      for await (const frame of data) { arrivals.push(performance.now()); frame.close(); }
-    };`;
-    const worker = new Worker(URL.createObjectURL(new Blob([timing])));
-    worker.postMessage(frames, [frames]);
-
-    const published = async () => {
-      const reports = [...((await (window as Measured).peers.at(-1)?.getStats())?.values() ?? [])];
-      const { framesEncoded, timestamp, frameHeight } = reports.find(
-        (one) => one.type === 'outbound-rtp' && one.kind === 'video',
-      );
-      return { framesEncoded, timestamp, frameHeight };
-    };
-    const pageDelays: number[] = [];
-    const drawTimes: number[] = [];
-    const before = await published();
-    for (const end = performance.now() + given.seconds * 1000; performance.now() < end; ) {
-      const due = performance.now() + 10;
-      await new Promise((later) => setTimeout(later, 10));
-      pageDelays.push(performance.now() - due);
-      drawTimes.push(view.getMetrics().drawMs);
-    }
-    const after = await published();
-    worker.postMessage(undefined);
-    const { data: arrivals } = await new Promise<MessageEvent<number[]>>((done) =>
-      worker.addEventListener('message', done),
-    );
-    const publishedFps = ((after.framesEncoded - before.framesEncoded) * 1000) / (after.timestamp - before.timestamp);
-    return { arrivals, pageDelays, drawTimes, publishedFps, publishedLines: after.frameHeight as number };
-  };
-  (window as Measured).figures = new Promise((later) => setTimeout(later, given.afterMs)).then(measure);
 };
 
 type Options = {
@@ -156,17 +101,8 @@ export const measureWholeScene = async (computer: Computer, { fps, addMore }: Op
   await sleep(seconds * 1000);
   const after = { used: processorSeconds(ids), megabytes: megabytesOf(ids) };
   await sleep(1000);
-  const pages = (await studio.page()).context().pages();
-  const results = await Promise.all(pages.map((one) => one.evaluate(() => (window as Measured).figures)));
-  const measured = results.find(Boolean);
-  if (!measured) throw new Error('The page has lost its measurement.');
   const ours = {
-    ...frameFigures(measured.arrivals),
-    'published, frames a second': measured.publishedFps,
-    'published, lines': measured.publishedLines,
-    'composing a frame, median, ms': percentile(measured.drawTimes, 0.5),
-    'page thread late, 99th percentile, ms': percentile(measured.pageDelays, 0.99),
-    'page thread late, at worst, ms': percentile(measured.pageDelays, 1),
+    ...namedFigures(await figuresOf(studio)),
     'processor time, cores': (after.used - before.used) / seconds,
     'memory at the start, MB': before.megabytes,
     'memory at the end, MB': after.megabytes,

@@ -6,21 +6,25 @@ import { eventually, type StartOptions } from './studio';
 export const fakeCameras = (count = 1): Required<Pick<StartOptions, 'browserSwitches'>> => ({
   browserSwitches: [`--use-fake-device-for-media-stream=device-count=${count},fps=30`],
 });
+/** The only camera, which plays this film again and again. It has the name of the file. */
+export const filmedCamera = (file: string): ReturnType<typeof fakeCameras> => ({
+  browserSwitches: [...fakeCameras().browserSwitches, `--use-file-for-fake-video-capture=${file}`],
+});
 export const cameraLabel = (index: number): string => `fake_device_${index}`;
 
 export const cameraPicker = (page: Page) => page.getByRole('dialog', { name: 'Add camera' });
 
 /** In the open picker. */
-export const pickCamera = async (page: Page, index = 0): Promise<void> => {
+export const pickCamera = async (page: Page, index = 0, label = cameraLabel(index)): Promise<void> => {
   const picker = cameraPicker(page);
-  await picker.getByRole('option', { name: cameraLabel(index) }).click();
+  await picker.getByRole('option', { name: label }).click();
   await picker.getByRole('button', { name: 'Add camera' }).click();
   await picker.waitFor({ state: 'detached' });
 };
 
-export const addCamera = async (page: Page, index = 0): Promise<void> => {
+export const addCamera = async (page: Page, index = 0, label = cameraLabel(index)): Promise<void> => {
   await chooseSourceKind(page, 'Camera');
-  await pickCamera(page, index);
+  await pickCamera(page, index, label);
 };
 
 /** The fake cameras show a clock. */

@@ -10,7 +10,9 @@ import type { StudioRuntime, StudioState } from '../../src/studio/runtime';
 import type { CanvasActions } from '../../src/studio/scenes';
 import type { Sound } from '../../src/studio/sound';
 import type { Teleprompter } from '../../src/studio/teleprompter/createTeleprompter';
+import type { WebOverlays } from '../../src/studio/webOverlays';
 import type { StudioWindows } from '../../src/studio/workspace/windows/studioWindows';
+import type { LogLine } from '../../src/ui';
 import { type Computer, eventually } from './studio';
 
 type Fiber = { return?: Fiber; memoizedProps?: { runtime?: StudioRuntime } };
@@ -19,6 +21,7 @@ type Fiber = { return?: Fiber; memoizedProps?: { runtime?: StudioRuntime } };
 export type StudioInPage = {
   store: Store<StudioState>;
   addLog: (line: string) => void;
+  logs: { lines: Store<readonly LogLine[]> };
   feeds: Feeds;
   media: Media;
   program: Program;
@@ -32,6 +35,7 @@ export type StudioInPage = {
     Sound['actions'] &
     Program['actions'] &
     StudioWindows['actions'] &
+    WebOverlays['actions'] &
     Guests['actions'];
 };
 
@@ -72,26 +76,35 @@ export type Colour = [red: number, green: number, blue: number];
 export type SeenFrame<Name extends string> = { atMs: number } & Record<Name, Colour>;
 
 /**
- * Looks at every frame of the program as an output gets it, and notes the colour at some points of the design frame.
+ * Looks at every frame of the program as an output gets it, or of the Preview, and notes the colour at some points of
+ * the design frame.
  */
-export const watchProgram = async <Name extends string>(page: Page, points: Record<Name, [x: number, y: number]>) => {
-  const watcher = await (await runtimeOf(page)).evaluateHandle(({ program }, places: [string, number[]][]) => {
-    const view = program.createProgramRenderer({ width: 480, height: 270, fps: 30 });
-    const reader = new MediaStreamTrackProcessor({ track: view.track, maxBufferSize: 60 }).readable.getReader();
-    const pixels = new Uint8Array(480 * 270 * 4);
-    const frames: object[] = [];
-    const colourAt = ([x = 0, y = 0]: number[]) => [...pixels.subarray(((y >> 1) * 480 + (x >> 1)) * 4).slice(0, 3)];
-    const read = async () => {
-      for (let next = await reader.read(); !next.done; next = await reader.read()) {
-        await next.value.copyTo(pixels, { format: 'RGBA' });
-        const colours = places.map(([name, place]) => [name, colourAt(place)]);
-        frames.push({ atMs: next.value.timestamp / 1000, ...Object.fromEntries(colours) });
-        next.value.close();
-      }
-    };
-    read();
-    return frames;
-  }, Object.entries<number[]>(points));
+export const watchProgram = async <Name extends string>(
+  page: Page,
+  points: Record<Name, [x: number, y: number]>,
+  bus: 'program' | 'preview' = 'program',
+) => {
+  const places = Object.entries<number[]>(points);
+  const watcher = await (await runtimeOf(page)).evaluateHandle(
+    ({ program }, given) => {
+      const view = program.createProgramRenderer({ width: 480, height: 270, fps: 30, bus: given.bus });
+      const reader = new MediaStreamTrackProcessor({ track: view.track, maxBufferSize: 60 }).readable.getReader();
+      const pixels = new Uint8Array(480 * 270 * 4);
+      const frames: object[] = [];
+      const colourAt = ([x = 0, y = 0]: number[]) => [...pixels.subarray(((y >> 1) * 480 + (x >> 1)) * 4).slice(0, 3)];
+      const read = async () => {
+        for (let next = await reader.read(); !next.done; next = await reader.read()) {
+          await next.value.copyTo(pixels, { format: 'RGBA' });
+          const colours = given.places.map(([name, place]) => [name, colourAt(place)]);
+          frames.push({ atMs: next.value.timestamp / 1000, ...Object.fromEntries(colours) });
+          next.value.close();
+        }
+      };
+      read();
+      return frames;
+    },
+    { bus, places },
+  );
 
   let seen: SeenFrame<Name>[] = [];
   const fetchFrames = async () => {

@@ -1,8 +1,9 @@
+import { normalizeFilterList } from '../filters';
 import { normalizeCrop } from './crop';
 import { type Orientation, orientationOf } from './frame';
 import { finiteOr, isRecord, listOf, textOf, type UnknownRecord } from './numbers';
 import { clampOverlayBox } from './remap';
-import type { CameraSource, SourceBox, SourceFilter } from './sources';
+import type { CameraSource, SourceBox } from './sources';
 
 export const CAMERA_RECONNECT_MESSAGE = 'Reconnect this camera to restore its live video.';
 export const MIGRATED_CAMERA_ID = 'camera-migrated-main';
@@ -21,19 +22,13 @@ export const normalizeCameraBox = (value: unknown): SourceBox => {
   };
 };
 
-export const restoreFilters = (saved: unknown): SourceFilter[] =>
-  listOf(saved).flatMap((filter) => {
-    if (!isRecord(filter) || !textOf(filter.id) || !textOf(filter.kind) || !isRecord(filter.settings)) return [];
-    return { ...filter, name: textOf(filter.name), enabled: filter.enabled === true } as SourceFilter;
-  });
-
 /** A restored camera is never live: it waits to be matched to a present device. */
 export const normalizeSavedCamera = (value: unknown, index: number): CameraSource | undefined => {
   const saved = isRecord(value) ? value : {};
   const id = textOf(saved.id);
   if (!id) return undefined;
   const deviceLabel = textOf(saved.deviceLabel);
-  const filters = restoreFilters(saved.filters);
+  const filters = normalizeFilterList(saved.filters);
   return {
     id,
     deviceId: textOf(saved.deviceId),

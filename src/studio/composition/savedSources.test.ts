@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { addSourceFilter } from '../filters';
 import {
   CAMERA_RECONNECT_MESSAGE,
   cameraSourcesForSave,
@@ -9,10 +10,9 @@ import {
   restoreImageLayers,
 } from '.';
 
-const filter = { id: 'flt-1', kind: 'chromaKey', name: 'Key', enabled: true, settings: { similarity: 40 } };
-
 test('a camera comes back with its filters, its lock and its place, waiting for its device', () => {
-  const camera = { id: ' a ', deviceId: 'd', name: 'Desk', x: 1, y: 2, w: 10, h: 90, locked: true, filters: [filter] };
+  const filters = addSourceFilter([], 'chromaKey');
+  const camera = { id: ' a ', deviceId: 'd', name: 'Desk', x: 1, y: 2, w: 10, h: 90, locked: true, filters };
   const saved = cameraSourcesForSave([{ ...camera, enabled: true, crop: { x: 0.5 }, error: 'Gone' }]);
   expect(saved[0]).not.toHaveProperty('error');
   expect(restoreCameraSources(JSON.parse(JSON.stringify(saved)))).toEqual([

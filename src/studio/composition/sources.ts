@@ -1,3 +1,4 @@
+import type { SourceFilter } from '../filters';
 import type { Box, Orientation } from './frame';
 import type { MediaMetadata, MediaPlaybackSettings } from './mediaSettings';
 import type { OverlayKey } from './overlays';
@@ -21,14 +22,6 @@ export type CanvasSource = SourceBox & {
   locked?: boolean;
   /** The layer whose media a duplicate shows. */
   mediaOwnerId?: string;
-};
-
-export type SourceFilter = {
-  id: string;
-  kind: string;
-  name: string;
-  enabled: boolean;
-  settings: Record<string, number | string | boolean>;
 };
 
 /** For a game only windows are offered. */

@@ -15,7 +15,7 @@ import { useSound } from '../sound';
 import { askForDevices } from './askForDevices';
 import { cleanDeviceLabel } from './deviceLabel';
 import { playOutputTestTone } from './testTone';
-import { useMicrophoneLevel } from './useMicrophoneLevel';
+import { MICROPHONE_UNAVAILABLE, useMicrophoneLevel } from './useMicrophoneLevel';
 
 const PREVIEW_SIZE = { width: { ideal: 1280 }, height: { ideal: 720 } };
 const TONE_LASTS_MS = 800;
@@ -87,6 +87,7 @@ export const DeviceSetupWizard = () => {
   const speakerId = useStudio((state) => (state.monitoringEnabled ? state.selectedSpeakerId : ''));
   const monitoring = useStudio((state) => state.outputMonitoring);
   const [isAsked, setAsked] = useState(false);
+  const [isListed, setListed] = useState(false);
   const [isRefreshing, setRefreshing] = useState(false);
   const [isPlaying, setPlaying] = useState(false);
   const [isRemembered, setRemembered] = useState(true);
@@ -99,7 +100,7 @@ export const DeviceSetupWizard = () => {
     void askForDevices(navigator.mediaDevices).then(() => {
       if (!isOpen) return;
       setAsked(true);
-      void refreshDevices();
+      void refreshDevices().then(() => setListed(true));
     });
     return () => {
       isOpen = false;
@@ -147,7 +148,7 @@ export const DeviceSetupWizard = () => {
         </div>
         <Meter isLying label="Microphone level" read={microphone.read} />
         <p className="note" role="status">
-          {microphone.text}
+          {isListed && !microphoneId ? MICROPHONE_UNAVAILABLE : microphone.text}
         </p>
       </section>
       <section className="device-setup__choices" aria-label="Devices">

@@ -5,7 +5,8 @@ import { type InputPreview, useSound } from '../sound';
 const TELLS_EVERY_MS = 200;
 const HEARD = 0.15;
 const QUIET = 'Say something';
-const UNAVAILABLE = 'Microphone unavailable';
+/** Also for one that the system refuses: it is listed, but has no id. */
+export const MICROPHONE_UNAVAILABLE = 'Microphone unavailable';
 
 /** From -60 dB on. */
 export const levelOfAmplitude = (amplitude: number): number =>
@@ -40,11 +41,11 @@ export const useMicrophoneLevel = (deviceId: string) => {
 
   useTicks(TELLS_EVERY_MS, () => {
     const heard = level.current > HEARD ? 'Sounds good' : QUIET;
-    setVerdict(input.current?.isDisconnected() ? UNAVAILABLE : heard);
+    setVerdict(input.current?.isDisconnected() ? MICROPHONE_UNAVAILABLE : heard);
   });
 
   return {
-    text: isFailed ? UNAVAILABLE : verdict,
+    text: isFailed ? MICROPHONE_UNAVAILABLE : verdict,
     /** Rises at once and falls slowly. */
     read: () => {
       const now = levelOfAmplitude(input.current?.amplitude() ?? 0);

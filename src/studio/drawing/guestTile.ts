@@ -1,3 +1,5 @@
+import { cutText } from '../../cutText';
+import { withEmoji } from '../../emojiFont';
 import { type Box, type Crop, centreOf, fitBoxToPicture } from '../composition';
 import { type DrawingContext, keepingState } from './context';
 
@@ -7,6 +9,18 @@ export type GuestTile = {
   nameOnly: boolean;
   picture?: { image: CanvasImageSource; width: number; height: number };
 };
+
+/** Letters have a smallest size. A tile is drawn as for a large output, and shown in the size of any. */
+const DRAWN_SCALE = 2;
+
+/** For what is drawn into a tile of `size`, in design units, that stands at `place`. */
+export const drawInTile = (context: DrawingContext, place: Box, size: Pick<Box, 'w' | 'h'>, draw: (box: Box) => void) =>
+  keepingState(context, () => {
+    const [w, h] = [size.w * DRAWN_SCALE, size.h * DRAWN_SCALE];
+    context.translate(place.x, place.y);
+    context.scale(place.w / w, place.h / h);
+    draw({ x: 0, y: 0, w, h });
+  });
 
 const FAMILIES = 'Inter, Heebo, system-ui, sans-serif';
 
@@ -38,9 +52,12 @@ export const remoteTileLayout = ({ x, y, w, h }: Box) => {
 
 export const ellipsizeText = (context: DrawingContext, text: string, maxWidth: number): string => {
   if (context.measureText(text).width <= maxWidth) return text;
-  const characters = [...text];
-  while (characters.length > 1 && context.measureText(`${characters.join('')}…`).width > maxWidth) characters.pop();
-  return `${characters.join('').trimEnd()}…`;
+  let [kept, shorter] = [text, text];
+  while (shorter && context.measureText(`${shorter}…`).width > maxWidth) {
+    kept = shorter;
+    shorter = cutText(kept, kept.length - 1);
+  }
+  return `${(shorter || kept).trimEnd()}…`;
 };
 
 const writeCentred = (
@@ -51,7 +68,7 @@ const writeCentred = (
   y: number,
   maxWidth = Number.POSITIVE_INFINITY,
 ): void => {
-  context.font = `${font.weight} ${font.size}px ${FAMILIES}`;
+  context.font = withEmoji(`${font.weight} ${font.size}px ${FAMILIES}`);
   context.fillStyle = '#ffffff';
   context.textAlign = 'center';
   context.textBaseline = 'middle';
@@ -143,7 +160,7 @@ export const drawNameLabel = (context: DrawingContext, box: Box, name: string, a
   if (!trimmed) return;
   const { area, fontSize, padding, margin, radius, maxTextWidth } = nameLabelMetrics(box, aspect);
   keepingState(context, () => {
-    context.font = `700 ${fontSize}px ${FAMILIES}`;
+    context.font = withEmoji(`700 ${fontSize}px ${FAMILIES}`);
     const text = ellipsizeText(context, trimmed, maxTextWidth);
     const width = Math.ceil(context.measureText(text).width) + 2 * padding;
     const height = fontSize + 2 * padding;

@@ -1,7 +1,10 @@
-export { drawPictureWithBackdrop } from './backdrop';
+export { backdropSize, drawOutOfFocus, drawPictureWithBackdrop } from './backdrop';
+export { type ChatLine, chatLines } from './chatLines';
 export { type DrawingContext, keepingState, openCanvas } from './context';
 export { loadShippedFonts, SHIPPED_FONT_FAMILIES } from './fonts';
+export { durationOfPart, partOfFrame } from './framePart';
 export {
+  drawInTile,
   drawNameLabel,
   drawRemoteNameTile,
   drawTileBorder,
@@ -9,28 +12,35 @@ export {
   tileCoversFrame,
   videoAspectWithCrop,
 } from './guestTile';
+export { OVERLAY_PAINTERS } from './overlayPainters';
 export {
-  type ChatItem,
-  chatItemsForOverlay,
-  OVERLAY_PAINTERS,
-} from './overlayPainters';
-export { frameInBoxAxes, type PicturePlacement, pixelsAround, placePicture } from './picturePlacement';
+  frameInBoxAxes,
+  mirroredCrop,
+  narrowPlacement,
+  type PicturePlacement,
+  pixelsAround,
+  placePicture,
+} from './picturePlacement';
 export { drawPicture } from './pictures';
 export { drawNothingSharedPlaceholder } from './placeholder';
 export {
   buildProgramLayers,
   buildProgramScene,
+  filtersOf,
+  type GuestLook,
+  type GuestLooks,
   OVERLAY_KEYS,
   type ProgramLayer,
   type VideoLayer,
 } from './programLayers';
 export {
   type CanvasRing,
+  clearCanvas,
   createCanvasRing,
   createScaler,
   ensureSize,
-  opaqueContext,
-  openOpaqueCanvas,
+  openPixelCanvas,
+  pixelContext,
   wholeOf,
 } from './scaling';
 export { boxOnStage, type Stage, stageFor } from './stage';

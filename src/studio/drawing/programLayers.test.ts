@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { type Composition, defaultTextStyle, type MediaSource, type SourceFilter } from '../composition';
+import { type Composition, defaultTextStyle, type MediaSource } from '../composition';
+import type { SourceFilter } from '../filters';
 import { buildProgramLayers, continuousBackground } from '.';
 
 const at = { x: 10, y: 20, w: 30, h: 40 };

@@ -6,11 +6,13 @@ import {
   intersectBoxes,
   OVERLAY_DESIGN_SIZES,
 } from '../composition';
-import { type DrawingContext, drawOnOwnLayer, keepingState, openCanvas } from './context';
-import { type ChatItem, OVERLAY_PAINTERS } from './overlayPainters';
+import type { ChatLine } from './chatLines';
+import { type DrawingContext, drawOnOwnLayer, keepingState, openCanvas, turnAbout } from './context';
+import { drawInTile, drawNameLabel, drawRemoteNameTile } from './guestTile';
+import { OVERLAY_PAINTERS } from './overlayPainters';
 import { boundsAbout, pixelsAround, placePicture } from './picturePlacement';
 import { drawPicture } from './pictures';
-import type { OverlayLayer, ProgramLayer, TextLayer, VideoLayer } from './programLayers';
+import type { GuestTileLayer, OverlayLayer, ProgramLayer, TextLayer, VideoLayer } from './programLayers';
 import { boxOnStage, exactBoxOnStage, type Stage, scaleOfStage } from './stage';
 import { boundsOfStrokes, drawStrokes } from './strokes';
 import { drawTextSource, textCover } from './textDrawing';
@@ -21,13 +23,13 @@ export type StillLayer = Exclude<ProgramLayer, VideoLayer>;
 /** What a layer shows beside its own fields. */
 export type StillContent = {
   image?: { picture: CanvasImageSource; width: number; height: number };
-  chat?: readonly ChatItem[];
+  chat?: readonly ChatLine[];
 };
 
 const overlayBox = ({ box, overlayKey }: OverlayLayer, { orientation }: Stage): Box =>
   box ?? DEFAULT_OVERLAY_BOXES[orientation][overlayKey];
 
-const drawOverlay = (context: DrawingContext, layer: OverlayLayer, stage: Stage, chat: readonly ChatItem[]): void => {
+const drawOverlay = (context: DrawingContext, layer: OverlayLayer, stage: Stage, chat: readonly ChatLine[]): void => {
   const box = boxOnStage(overlayBox(layer, stage), stage);
   const { width, height } = OVERLAY_DESIGN_SIZES[layer.overlayKey];
   keepingState(context, () => {
@@ -36,6 +38,16 @@ const drawOverlay = (context: DrawingContext, layer: OverlayLayer, stage: Stage,
     OVERLAY_PAINTERS[layer.overlayKey](context, width, height, chat);
   });
 };
+
+type PlacedLayer = { box: Box; rotation: number };
+
+export const guestTileOf = (
+  { name, nameOnly }: Pick<GuestTileLayer, 'name' | 'nameOnly'>,
+  image: StillContent['image'],
+) => ({
+  ...{ name, nameOnly },
+  ...(image && { picture: { image: image.picture, width: image.width, height: image.height } }),
+});
 
 /** An upright text begins on a whole pixel, as in the editor: its letters look the same wherever it stands. */
 const drawText = (context: DrawingContext, layer: TextLayer, stage: Stage): boolean =>
@@ -65,11 +77,25 @@ export const drawStillLayer = (
     case 'overlay':
       drawOverlay(context, layer, stage, chat);
       return true;
+    case 'guest-tile':
+      drawTurned(context, layer, stage, (box) => drawRemoteNameTile(context, box, guestTileOf(layer, image)));
+      return true;
+    case 'guest-label':
+      drawTurned(context, layer, stage, (box) => drawNameLabel(context, box, layer.label.name, layer.label.aspect));
+      return true;
     case 'strokes':
       drawOnOwnLayer(context, 1, (own) => drawStrokes(own, layer.strokes, stage.frame));
       return true;
   }
 };
+
+/** Turned with its box. What it draws lies in the box. */
+const drawTurned = (context: DrawingContext, { box, rotation }: PlacedLayer, stage: Stage, draw: (box: Box) => void) =>
+  keepingState(context, () => {
+    const place = boxOnStage(box, stage);
+    if (rotation % 360 !== 0) turnAbout(context, centreOf(place), rotation);
+    drawInTile(context, place, box, draw);
+  });
 
 const boxOfLayer = (layer: StillLayer, stage: Stage): Box => {
   if (layer.type === 'strokes') return boundsOfStrokes(layer.strokes, stage.frame);

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useStore } from '../../store';
 import { classes } from '../../ui';
 import { type Crop, type Fit, normalizeCrop, type Size } from '../composition';
+import { filtersNeedTransparency, runnableFilters, type SourceFilter } from '../filters';
 import { useFeeds } from './createFeeds';
 import type { Intake } from './intake';
 
@@ -10,24 +11,42 @@ import type { Intake } from './intake';
 export const useSourceSize = (sourceId: string): Size | undefined =>
   useStore(useFeeds().sources, (sources) => sources[sourceId]?.size);
 
-type SourcePictureProps = { sourceId: string; crop?: Crop; fit?: Fit; isMirrored?: boolean; className?: string };
+type SourcePictureProps = {
+  sourceId: string;
+  crop?: Crop;
+  fit?: Fit;
+  filters?: readonly SourceFilter[] | undefined;
+  isMirrored?: boolean;
+  label?: string;
+  className?: string;
+};
 
 /** Another intake draws into another canvas. Until it has, the last picture of the one before lies below. */
 const DRAWN_WITHIN_MS = 1000;
 
 /** The cropped part of a source, fitted into the parent. Its intake draws it, so no frame passes the page thread. */
-export const SourcePicture = ({ sourceId, crop, fit = 'contain', isMirrored, className }: SourcePictureProps) => {
+export const SourcePicture = ({
+  sourceId,
+  crop,
+  fit = 'contain',
+  filters,
+  isMirrored,
+  label,
+  className,
+}: SourcePictureProps) => {
   const { sources } = useFeeds();
   const intake = useStore(sources, (feeds) => feeds[sourceId]?.intake);
+  const isTransparent = useStore(sources, (feeds) => feeds[sourceId]?.hasAlpha ?? false);
+  const hasAlpha = isTransparent || filtersNeedTransparency(filters);
   const host = useRef<HTMLDivElement>(null);
   const [surface, setSurface] = useState<ReturnType<Intake['addSurface']>>();
 
-  // A canvas can be handed to a worker only once, so each intake gets a new one.
+  // A canvas can be handed to a worker only once, so each intake gets a new one, and each kind of picture.
   useEffect(() => {
     if (!intake) return;
     const canvas = document.createElement('canvas');
     host.current?.append(canvas);
-    const added = intake.addSurface(canvas);
+    const added = intake.addSurface(canvas, hasAlpha);
     setSurface(added);
     return () => {
       setSurface(undefined);
@@ -35,26 +54,34 @@ export const SourcePicture = ({ sourceId, crop, fit = 'contain', isMirrored, cla
         added.close();
         canvas.remove();
       };
-      if (sources.getState()[sourceId]) setTimeout(end, DRAWN_WITHIN_MS);
+      // It would show through a transparent one.
+      if (!hasAlpha && sources.getState()[sourceId]) setTimeout(end, DRAWN_WITHIN_MS);
       else end();
     };
-  }, [sources, sourceId, intake]);
+  }, [sources, sourceId, intake, hasAlpha]);
 
   const { x, y, w, h } = normalizeCrop(crop);
+  const chain = JSON.stringify(runnableFilters(filters));
   useEffect(() => {
     if (!surface || !host.current) return;
     const observer = new ResizeObserver(([entry]) => {
       const { width = 0, height = 0 } = entry?.contentRect ?? {};
       const ratio = Math.min(devicePixelRatio, 2);
-      surface.reshape({ room: { width: width * ratio, height: height * ratio }, crop: { x, y, w, h }, fit });
+      surface.reshape({
+        room: { width: width * ratio, height: height * ratio },
+        crop: { x, y, w, h },
+        fit,
+        filters: JSON.parse(chain),
+      });
     });
     observer.observe(host.current);
     return () => observer.disconnect();
-  }, [surface, x, y, w, h, fit]);
+  }, [surface, x, y, w, h, fit, chain]);
 
   return (
     <div
       ref={host}
+      {...(label && { role: 'img', 'aria-label': label })}
       className={classes(
         'source-picture',
         fit === 'cover' && 'source-picture--cover',

@@ -1,6 +1,7 @@
 import { createStore, type Store, watch } from '../../store';
 import { clamp, type Size } from '../composition';
-import { createArea, type StudioState } from '../runtime';
+import { createPersonModel } from '../filters';
+import { createArea, type Notices, type StudioState } from '../runtime';
 import { type Intake, startIntake } from './intake';
 import type { FrameReport } from './messages';
 
@@ -9,22 +10,42 @@ export type SourceFeed = {
   generation: number;
   /** Of its frames. Absent until the first has arrived. */
   size?: Size;
+  /** What lies behind the source may show through its frames. */
+  hasAlpha?: boolean;
   track: MediaStreamTrack;
   intake: Intake;
+  /** It shows what the one before it has shown, whose last picture stays until this one delivers. */
+  isContinued?: boolean;
 };
 
 /** The newest frame of a source. `sequence` counts all its frames; `arrivedAtMs` is on the page's clock. */
 export type HeldFrame = { generation: number; sequence: number; timestampUs: number; arrivedAtMs: number };
 
-type Given = { store: Store<StudioState>; addLog: (line: string) => void };
+type Given = {
+  store: Store<StudioState>;
+  notices: Pick<Notices, 'showNoticeModal'>;
+  addLog: (line: string) => void;
+};
+
+const NO_BLUR = 'Background blur could not start on this computer. The camera is shown without it.';
 
 const rateOf = ({ quality }: StudioState): number => clamp(quality.fps || 30, 1, 60);
 
 /** Where every moving picture enters the Studio: one intake for each track, shared by all who show it. */
-export const createFeeds = ({ store, addLog }: Given) => {
+export const createFeeds = ({ store, notices, addLog }: Given) => {
   const sources = createStore<Readonly<Record<string, SourceFeed>>>({});
   const reports = new WeakMap<MediaStreamTrack, FrameReport>();
   let lastGeneration = 0;
+  const person = createPersonModel(() => {
+    addLog(`[filters] ${NO_BLUR}`);
+    notices.showNoticeModal({ title: 'Background blur is not available', text: NO_BLUR });
+  });
+  /** A file that is gone is missed by each intake that needs it, and by each that comes after it. */
+  const toldFailures = new Set<string>();
+  const tellFilterFailure = (message: string) => {
+    if (!toldFailures.has(message)) addLog(`[filters] ${message}`);
+    toldFailures.add(message);
+  };
 
   const feedOfTrack = (track: MediaStreamTrack) =>
     Object.values(sources.getState()).find((feed) => feed.track === track);
@@ -38,10 +59,11 @@ export const createFeeds = ({ store, addLog }: Given) => {
     );
 
   const noteFrame = (track: MediaStreamTrack, report: FrameReport) => {
-    const before = reports.get(track)?.size;
-    const { size } = report;
+    const before = reports.get(track);
+    const { size, hasAlpha } = report;
     reports.set(track, report);
-    if (before?.width !== size.width || before.height !== size.height) changeFeeds(track, { size });
+    const isSame = before?.size.width === size.width && before.size.height === size.height;
+    if (!isSame || before.hasAlpha !== hasAlpha) changeFeeds(track, { size, hasAlpha });
   };
 
   const openIntake = (sourceId: string, track: MediaStreamTrack): Intake => {
@@ -49,6 +71,8 @@ export const createFeeds = ({ store, addLog }: Given) => {
       track,
       onFrame: (report) => noteFrame(track, report),
       onError: (message) => addLog(`[feeds] the intake of ${sourceId} failed: ${message}`),
+      onFilterFailed: tellFilterFailure,
+      person,
       onLost: () => {
         addLog(`[feeds] the intake of ${sourceId} has stopped and is replaced.`);
         changeFeeds(track, { intake: openIntake(sourceId, track) });
@@ -64,10 +88,11 @@ export const createFeeds = ({ store, addLog }: Given) => {
     return shared ? { ...shared, generation } : { generation, track, intake: openIntake(sourceId, track) };
   };
 
-  const setTrack = (sourceId: string, track: MediaStreamTrack | null) => {
+  const setTrack = (sourceId: string, track: MediaStreamTrack | null, { isContinued = false } = {}) => {
     const { [sourceId]: before, ...others } = sources.getState();
     if ((before?.track ?? null) === track) return;
-    const feeds = track?.readyState === 'live' ? { ...others, [sourceId]: openFeed(sourceId, track) } : others;
+    const feeds =
+      track?.readyState === 'live' ? { ...others, [sourceId]: { ...openFeed(sourceId, track), isContinued } } : others;
     sources.update(() => feeds);
     if (!before || feedOfTrack(before.track)) return;
     before.intake.end();
@@ -95,6 +120,7 @@ export const createFeeds = ({ store, addLog }: Given) => {
     dispose: () => {
       stopFollowingRate();
       for (const sourceId of Object.keys(sources.getState())) setTrack(sourceId, null);
+      person.dispose();
     },
   };
 };

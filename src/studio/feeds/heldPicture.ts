@@ -1,5 +1,7 @@
-import type { Crop, Size } from '../composition';
-import { createScaler, type DrawingContext, ensureSize, openOpaqueCanvas, wholeOf } from '../drawing';
+import { freeBuffer } from '../../freeBuffer';
+import { type Box, type Crop, fullCrop, intersectBoxes, normalizeCrop, type Size } from '../composition';
+import { clearCanvas, createScaler, type DrawingContext, ensureSize, openPixelCanvas, partOfFrame } from '../drawing';
+import { createRounds, type FilterRunner, filtersNeedTransparency, type SourceFilter } from '../filters';
 
 /** A phone that is held upright sends its frames lying, and says how they must be turned. */
 type TurnedFrame = VideoFrame & { rotation?: number };
@@ -11,18 +13,38 @@ export const sizeOfFrame = ({ displayWidth, displayHeight }: VideoFrame): Size =
   height: displayHeight,
 });
 
-/** A source's frame as RGBA. Drawing a frame converts it each time; this converts it once for all who show it. */
-export const createHeldPicture = () => {
-  const converted = openOpaqueCanvas(NO_SIZE);
-  const upright = openOpaqueCanvas(NO_SIZE);
-  const scaler = createScaler();
-  let pixels = new ImageData(1, 1);
-  let heldSize: Size | undefined;
+/** As RGBA, BGRA or I420A. */
+export const frameHasAlpha = ({ format }: VideoFrame): boolean => format?.includes('A') ?? false;
+
+const openCanvases = (hasAlpha: boolean) => ({
+  hasAlpha,
+  converted: openPixelCanvas(NO_SIZE, hasAlpha),
+  upright: openPixelCanvas(NO_SIZE, hasAlpha),
+  scaler: createScaler(hasAlpha),
+});
+
+/** A box in fractions of another one. */
+const boxIn = (box: Box, whole: Box): Box => ({
+  x: (box.x - whole.x) / whole.w,
+  y: (box.y - whole.y) / whole.h,
+  w: box.w / whole.w,
+  h: box.h / whole.h,
+});
+
+type Shape = { hasAlpha: boolean; rotation?: number; part?: Crop };
+
+/** Pixels on a canvas, from where they are scaled for all who show them. */
+const createPainting = () => {
+  let canvases = openCanvases(false);
+  /** What the pixels show of the picture. Nothing is to be seen of the rest. */
+  let held = fullCrop();
 
   const turned = (rotation: number): OffscreenCanvas => {
+    const { converted, upright, hasAlpha } = canvases;
     const { width, height } = converted.canvas;
     ensureSize(upright.canvas, rotation % 180 === 0 ? { width, height } : { width: height, height: width });
     upright.resetTransform();
+    if (hasAlpha) clearCanvas(upright);
     upright.translate(upright.canvas.width / 2, upright.canvas.height / 2);
     upright.rotate((rotation * Math.PI) / 180);
     upright.drawImage(converted.canvas, -width / 2, -height / 2);
@@ -30,20 +52,93 @@ export const createHeldPicture = () => {
   };
 
   return {
+    paint: (pixels: ImageData, { hasAlpha, rotation, part = fullCrop() }: Shape) => {
+      if (hasAlpha !== canvases.hasAlpha) canvases = openCanvases(hasAlpha);
+      const { converted, scaler } = canvases;
+      ensureSize(converted.canvas, pixels);
+      converted.putImageData(pixels, 0, 0);
+      scaler.load(rotation ? turned(rotation) : converted.canvas);
+      held = part;
+    },
+    hasAlpha: () => canvases.hasAlpha,
+    /** As they are after the turn. */
+    readBack: (): ImageData => {
+      const { width, height } = canvases.upright.canvas;
+      return canvases.upright.getImageData(0, 0, width, height);
+    },
+    /** Fills a canvas with a part of the picture. One with transparency must be empty. */
+    drawInto: (context: DrawingContext, crop?: Crop) => {
+      const wanted = normalizeCrop(crop);
+      const seen = intersectBoxes(wanted, held);
+      if (!seen) return;
+      const { width, height } = context.canvas;
+      const place = boxIn(seen, wanted);
+      const onCanvas = { x: place.x * width, y: place.y * height, w: place.w * width, h: place.h * height };
+      canvases.scaler.draw(context, onCanvas, boxIn(seen, held));
+    },
+  };
+};
+type Painting = ReturnType<typeof createPainting>;
+export type ShownPicture = Pick<Painting, 'hasAlpha' | 'drawInto'>;
+
+/**
+ * A source's frame as RGBA, with and without filters. Drawing a frame converts it each time; this converts it once for
+ * all who show it, and runs each chain of filters once, if somebody shows it.
+ */
+export const createHeldPicture = (filters: FilterRunner) => {
+  /** `taken` names the picture that has been painted. */
+  const openEntry = () => ({ painting: createPainting(), taken: 0 });
+  const own = openEntry();
+  /** A hand on a slider makes another chain many times a second. The canvases go from one to the next. */
+  let spare: ReturnType<typeof openEntry> | undefined;
+  const filtered = createRounds<ReturnType<typeof openEntry>>(1, (unused) => {
+    spare = unused;
+  });
+  let pixels = new ImageData(1, 1);
+  let upright: ImageData | undefined;
+  let held: (Required<Shape> & { size: Size }) | undefined;
+  let taken = 0;
+
+  const paintOwn = (shape: Required<Shape>): Painting => {
+    if (own.taken !== taken) own.painting.paint(pixels, shape);
+    own.taken = taken;
+    return own.painting;
+  };
+
+  return {
     /** The size in which the source is meant to be seen. Its pixels may have another one. */
-    size: () => heldSize,
+    size: () => held?.size,
+    part: () => held?.part ?? fullCrop(),
     take: async (frame: TurnedFrame) => {
       const size = sizeOfFrame(frame);
       const { width, height } = frame.visibleRect ?? size;
       if (pixels.width !== width || pixels.height !== height) pixels = new ImageData(width, height);
-      await frame.copyTo(pixels.data, { format: 'RGBA' });
-      ensureSize(converted.canvas, { width, height });
-      converted.putImageData(pixels, 0, 0);
-      scaler.load(frame.rotation ? turned(frame.rotation) : converted.canvas);
-      heldSize = size;
+      // Pixels in this order are copied as they are. Asked for RGBA, the browser would convert them.
+      await frame.copyTo(pixels.data, { format: frame.format === 'RGBX' ? 'RGBX' : 'RGBA' });
+      held = { size, hasAlpha: frameHasAlpha(frame), rotation: frame.rotation ?? 0, part: partOfFrame(frame) };
+      taken += 1;
+      if (upright) freeBuffer(upright.data.buffer);
+      upright = undefined;
+      filtered.next();
+      filters.nextPicture();
     },
-    /** Fills a canvas with a part of the picture. */
-    drawInto: (context: DrawingContext, crop?: Crop) => scaler.draw(context, wholeOf(context.canvas), crop),
+    /** Nothing while there is no picture, or none that may be shown without its filters. */
+    shown: async (chain: readonly SourceFilter[] = []): Promise<ShownPicture | undefined> => {
+      if (!held) return undefined;
+      if (chain.length === 0) return paintOwn(held);
+      const entry = filtered.use(JSON.stringify(chain), () => {
+        const given = spare ?? openEntry();
+        spare = undefined;
+        return given;
+      });
+      if (entry.taken === taken) return entry.painting;
+      if (held.rotation) upright ??= paintOwn(held).readBack();
+      const result = await filters.run(upright ?? pixels, chain);
+      if (!result) return undefined;
+      entry.painting.paint(result, { hasAlpha: held.hasAlpha || filtersNeedTransparency(chain) });
+      entry.taken = taken;
+      return entry.painting;
+    },
   };
 };
 export type HeldPicture = ReturnType<typeof createHeldPicture>;

@@ -1,5 +1,6 @@
 import { watchLife } from '../../workerLife';
 import type { Size } from '../composition';
+import type { PersonModel } from '../filters';
 import type { FrameReport, FromIntake, SurfaceShape, ToIntake } from './messages';
 
 /** A worker that has not closed itself by then is stuck. */
@@ -9,19 +10,24 @@ type Given = {
   track: MediaStreamTrack;
   onFrame: (report: FrameReport) => void;
   onError: (message: string) => void;
+  /** A filter of one of its layers is left out. */
+  onFilterFailed: (message: string) => void;
+  person: PersonModel;
   onLost: () => void;
 };
 
 /** The page's end of the worker that reads a track. The track stays its owner's. */
-export const startIntake = ({ track, onFrame, onError, onLost }: Given) => {
+export const startIntake = ({ track, onFrame, onError, onFilterFailed, person, onLost }: Given) => {
   const worker = new Worker(new URL('./intakeWorker.ts', import.meta.url), { type: 'module', name: 'intake' });
   const pixelAnswers = new Map<number, (pixels?: ImageData) => void>();
   let lastId = 0;
+  let leavePerson = () => {};
   const answerNothing = () => {
     for (const answer of pixelAnswers.values()) answer();
   };
   const stopWatching = watchLife(worker, () => {
     answerNothing();
+    leavePerson();
     onLost();
   });
 
@@ -36,6 +42,11 @@ export const startIntake = ({ track, onFrame, onError, onLost }: Given) => {
   worker.onmessage = ({ data }: MessageEvent<FromIntake>) => {
     if (data.kind === 'ready') return handOver();
     if (data.kind === 'frame') return onFrame(data);
+    if (data.kind === 'filter-failed') return onFilterFailed(data.message);
+    if (data.kind === 'needs-person') {
+      leavePerson = person.connect((port) => tell({ kind: 'person', port }, port ? [port] : []));
+      return;
+    }
     pixelAnswers.get(data.id)?.(data.pixels);
     pixelAnswers.delete(data.id);
   };
@@ -49,11 +60,11 @@ export const startIntake = ({ track, onFrame, onError, onLost }: Given) => {
       tell({ kind: 'connect', id, port: port1 }, [port1]);
       return { port: port2, close: () => tell({ kind: 'leave', id }) };
     },
-    /** The worker draws into the canvas from now on. */
-    addSurface: (element: HTMLCanvasElement) => {
+    /** The worker draws into the canvas from now on. Whether it can be transparent is settled with that. */
+    addSurface: (element: HTMLCanvasElement, hasAlpha: boolean) => {
       const id = ++lastId;
       const canvas = element.transferControlToOffscreen();
-      tell({ kind: 'surface', id, canvas }, [canvas]);
+      tell({ kind: 'surface', id, canvas, hasAlpha }, [canvas]);
       return {
         reshape: (shape: SurfaceShape) => tell({ kind: 'shape', id, shape }),
         close: () => tell({ kind: 'leave', id }),
@@ -68,6 +79,7 @@ export const startIntake = ({ track, onFrame, onError, onLost }: Given) => {
     /** The worker gives its frame back first: a camera has only a few, and lends them. */
     end: () => {
       stopWatching();
+      leavePerson();
       worker.onmessage = null;
       tell({ kind: 'end' });
       setTimeout(() => worker.terminate(), ENDS_WITHIN_MS);

@@ -1,7 +1,8 @@
 import { showLife } from '../../workerLife';
 import type { Size } from '../composition';
-import { openOpaqueCanvas } from '../drawing';
-import { createHeldPicture, sizeOfFrame } from './heldPicture';
+import { openPixelCanvas } from '../drawing';
+import { createFilterRunner, createPersonFinder } from '../filters';
+import { createHeldPicture, frameHasAlpha, sizeOfFrame } from './heldPicture';
 import type { FrameReport, FromIntake, ToIntake } from './messages';
 import { createCompositorViewer, createSurfaceViewer, type Viewer } from './viewers';
 
@@ -14,7 +15,6 @@ const REPORT_EVERY_MS = 100;
 /** Of a frame time. A source that is twice as fast as the output gives every second frame, a trembling one all. */
 const TOO_SOON = 0.6;
 
-const picture = createHeldPicture();
 const compositors = new Map<number, Viewer>();
 const surfaces = new Map<number, ReturnType<typeof createSurfaceViewer>>();
 /** Who has not seen the held picture in the shape that they ask for. */
@@ -58,12 +58,12 @@ const convertNewest = async () => {
   }
 };
 
-const answerPixels = (id: number, wanted?: Size) => {
-  const source = picture.size();
-  if (!source) return tell({ kind: 'pixels', id });
-  const size = wanted ?? source;
-  const context = openOpaqueCanvas(size);
-  picture.drawInto(context);
+const answerPixels = async (id: number, wanted?: Size) => {
+  const shown = await picture.shown();
+  const size = wanted ?? picture.size();
+  if (!shown || !size) return tell({ kind: 'pixels', id });
+  const context = openPixelCanvas(size, shown.hasAlpha());
+  shown.drawInto(context);
   const pixels = context.getImageData(0, 0, size.width, size.height);
   tell({ kind: 'pixels', id, pixels }, [pixels.data.buffer]);
 };
@@ -79,7 +79,7 @@ const serve = async () => {
       waiting.clear();
       pixelRequests.clear();
       for (const viewer of served) await viewer.show(picture, convertedSequence);
-      for (const [id, size] of requests) answerPixels(id, size);
+      for (const [id, size] of requests) await answerPixels(id, size);
     }
   } finally {
     isServing = false;
@@ -92,6 +92,20 @@ const serveSoon = (viewer: Viewer) => {
   waiting.add(viewer);
 };
 
+/** Their filters had to wait for something, as for the person in the picture. */
+const showAgain = () => {
+  for (const viewer of lookers()) waiting.add(viewer);
+  serve();
+};
+const person = createPersonFinder({ askForModel: () => tell({ kind: 'needs-person' }), onFound: showAgain });
+const picture = createHeldPicture(
+  createFilterRunner({
+    person,
+    onReady: showAgain,
+    onFailure: (message) => tell({ kind: 'filter-failed', message }),
+  }),
+);
+
 const showNewest = () => {
   if (!unconverted) return;
   for (const viewer of lookers()) waiting.add(viewer);
@@ -103,7 +117,13 @@ const accept = (frame: VideoFrame) => {
   unconverted = frame;
   received += 1;
   const arrivedAt = performance.timeOrigin + performance.now();
-  unreported = { size: sizeOfFrame(frame), sequence: received, timestampUs: frame.timestamp, arrivedAt };
+  unreported = {
+    size: sizeOfFrame(frame),
+    hasAlpha: frameHasAlpha(frame),
+    sequence: received,
+    timestampUs: frame.timestamp,
+    arrivedAt,
+  };
   if (!reportPause) sendReport();
 
   clearTimeout(lastOfBurst);
@@ -136,7 +156,7 @@ self.onmessage = ({ data }: MessageEvent<ToIntake>) => {
       return compositors.set(data.id, viewer);
     }
     case 'surface':
-      return surfaces.set(data.id, createSurfaceViewer(data.canvas));
+      return surfaces.set(data.id, createSurfaceViewer(data.canvas, data.hasAlpha));
     case 'shape': {
       const surface = surfaces.get(data.id);
       surface?.reshape(data.shape);
@@ -151,6 +171,8 @@ self.onmessage = ({ data }: MessageEvent<ToIntake>) => {
     case 'pixels':
       pixelRequests.set(data.id, data.size);
       return serve();
+    case 'person':
+      return person.connect(data.port);
     case 'end':
       return end();
   }

@@ -1,24 +1,37 @@
 import type { Crop, Fit, Size } from '../composition';
 import type { PicturePlacement, Stage, VideoLayer } from '../drawing';
+import type { SourceFilter } from '../filters';
 
 /** How the page shows a source: `room` is the element's size in pixels of the display. */
-export type SurfaceShape = { room: Size; crop?: Crop; fit: Fit };
+export type SurfaceShape = { room: Size; crop?: Crop; fit: Fit; filters?: readonly SourceFilter[] };
 
 export type ToIntake =
   | { kind: 'read'; frames: ReadableStream<VideoFrame> }
   | { kind: 'rate'; fps: number }
   | { kind: 'connect'; id: number; port: MessagePort }
-  | { kind: 'surface'; id: number; canvas: OffscreenCanvas }
+  | { kind: 'surface'; id: number; canvas: OffscreenCanvas; hasAlpha: boolean }
   | { kind: 'shape'; id: number; shape: SurfaceShape }
   | { kind: 'leave'; id: number }
   | { kind: 'pixels'; id: number; size?: Size }
+  /** The model that finds persons. Without a port it cannot run on this computer. */
+  | { kind: 'person'; port?: MessagePort }
   | { kind: 'end' };
 
 /** `arrivedAt` is `performance.timeOrigin + performance.now()`: a worker's clock has a zero of its own. */
-export type FrameReport = { size: Size; sequence: number; timestampUs: number; arrivedAt: number };
+export type FrameReport = {
+  size: Size;
+  hasAlpha: boolean;
+  sequence: number;
+  timestampUs: number;
+  arrivedAt: number;
+};
 
 export type FromIntake =
-  { kind: 'ready' } | ({ kind: 'frame' } & FrameReport) | { kind: 'pixels'; id: number; pixels?: ImageData };
+  | { kind: 'ready' }
+  | ({ kind: 'frame' } & FrameReport)
+  | { kind: 'pixels'; id: number; pixels?: ImageData }
+  | { kind: 'needs-person' }
+  | { kind: 'filter-failed'; message: string };
 
 /** A layer in an output. */
 export type Want = { key: string; layer: VideoLayer; stage: Stage };
@@ -28,12 +41,14 @@ export type FromReceiver = Order | 'received';
 
 /**
  * One frame, scaled for every want. `bitmap` counts in `bitmaps`, since layers of one size share theirs. A want is
- * answered with null when nothing shows: the layer is off the stage, or the source has no frame yet and so no size.
+ * answered with null when nothing shows: the layer is off the stage, or the source has no frame yet and so no size. One
+ * that is not answered waits for its filters.
  */
 export type Delivery = {
   edition: number;
   sequence: number;
   size?: Size;
   bitmaps: ImageBitmap[];
-  placed: Record<string, { placement: PicturePlacement; bitmap: number } | null>;
+  /** `filters` names what has been done to the picture. */
+  placed: Record<string, { placement: PicturePlacement; bitmap: number; filters: string } | null>;
 };

@@ -1,14 +1,20 @@
 import { cropInPixels, fitCroppedSource, type Size } from '../composition';
 import {
+  backdropSize,
   type CanvasRing,
+  clearCanvas,
   createCanvasRing,
+  drawOutOfFocus,
   ensureSize,
-  opaqueContext,
+  filtersOf,
+  narrowPlacement,
   type PicturePlacement,
+  pixelContext,
   placePicture,
   wholeOf,
 } from '../drawing';
-import type { HeldPicture } from './heldPicture';
+import { filterChainSignature, type SourceFilter } from '../filters';
+import type { HeldPicture, ShownPicture } from './heldPicture';
 import type { Delivery, FromReceiver, Order, SurfaceShape } from './messages';
 
 /** Somebody who shows a source. An intake serves the compositors before the page's surfaces. */
@@ -32,19 +38,21 @@ export const surfaceSize = ({ room, crop, fit }: SurfaceShape, { width, height }
   return { width: Math.max(1, Math.round(w)), height: Math.max(1, Math.round(h)) };
 };
 
-export const createSurfaceViewer = (canvas: OffscreenCanvas) => {
-  const context = opaqueContext(canvas);
+export const createSurfaceViewer = (canvas: OffscreenCanvas, hasAlpha: boolean) => {
+  const context = pixelContext(canvas, hasAlpha);
   let shape: SurfaceShape | undefined;
   return {
     reshape: (next: SurfaceShape) => {
       shape = next;
     },
     isLooking: () => !!shape && shape.room.width > 0 && shape.room.height > 0,
-    show: (picture: HeldPicture) => {
+    show: async (picture: HeldPicture) => {
+      const shown = await picture.shown(shape?.filters);
       const source = picture.size();
-      if (!shape || !source) return;
+      if (!shape || !source || !shown) return;
       ensureSize(canvas, surfaceSize(shape, source));
-      picture.drawInto(context, shape.crop);
+      if (hasAlpha) clearCanvas(context);
+      shown.drawInto(context, shape.crop);
     },
     close: () => {
       shape = undefined;
@@ -65,20 +73,23 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
   let order: Order = { edition: 0, wants: [] };
   let isUnderWay = false;
   let hasMissed = false;
+  /** What the compositor shows now. */
+  let delivered = new Set<string>();
 
-  const keepRingsOf = (scalings: readonly string[]) => {
-    for (const [scaling, ring] of rings) {
-      if (scalings.includes(scaling)) continue;
+  const keepRingsOf = (names: readonly string[]) => {
+    for (const [name, ring] of rings) {
+      if (names.includes(name)) continue;
       ring.release();
-      rings.delete(scaling);
+      rings.delete(name);
     }
   };
 
-  const scale = (picture: HeldPicture, scaling: string, { picture: { w, h }, crop }: PicturePlacement) => {
-    const ring = rings.get(scaling) ?? createCanvasRing(DELIVERIES_IN_USE);
-    rings.set(scaling, ring);
-    const context = ring.next({ width: w, height: h });
-    picture.drawInto(context, crop);
+  const scale = (shown: ShownPicture, ringName: string, { picture: place, crop, isBackdrop }: PicturePlacement) => {
+    const ring = rings.get(ringName) ?? createCanvasRing(DELIVERIES_IN_USE, shown.hasAlpha());
+    rings.set(ringName, ring);
+    const context = ring.next(isBackdrop ? backdropSize(place) : { width: place.w, height: place.h });
+    if (isBackdrop) drawOutOfFocus(context, () => shown.drawInto(context, crop));
+    else shown.drawInto(context, crop);
     return createImageBitmap(context.canvas);
   };
 
@@ -101,25 +112,45 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
       if (hasMissed) return;
       const { edition, wants } = order;
       const source = picture.size();
-      const scaled = new Map<string, Promise<ImageBitmap>>();
       const placed: Delivery['placed'] = {};
+      const looks: { key: string; placement: PicturePlacement; filters?: SourceFilter[]; shown: ShownPicture }[] = [];
       for (const { key, layer, stage } of wants) {
-        const placement = source && placePicture(layer, stage, source);
-        placed[key] = null;
-        if (!placement) continue;
-        const scaling = JSON.stringify([placement.picture.w, placement.picture.h, placement.crop]);
-        if (!scaled.has(scaling)) scaled.set(scaling, scale(picture, scaling, placement));
-        placed[key] = { placement, bitmap: [...scaled.keys()].indexOf(scaling) };
+        const whole = source && placePicture(layer, stage, source);
+        const placement = whole && narrowPlacement(whole, picture.part());
+        const filters = filtersOf(layer);
+        const shown = placement && (await picture.shown(filters));
+        if (!placement) placed[key] = null;
+        else if (shown) looks.push({ key, placement, filters, shown });
+        // What has been seen stays until its filters are back. It must not vanish on air.
+        else if (delivered.has(key)) return;
       }
-      keepRingsOf([...scaled.keys()]);
+
+      const scaled = new Map<string, { bitmap: Promise<ImageBitmap>; ring: string }>();
+      for (const { key, placement, filters, shown } of looks) {
+        const { w, h } = placement.picture;
+        const scaling = JSON.stringify([w, h, placement.crop, placement.isBackdrop, shown.hasAlpha()]);
+        const look = JSON.stringify([scaling, filters]);
+        if (!scaled.has(look)) {
+          // Under a hand on a slider the filters change all the time, and the canvases stay.
+          const alike = [...scaled.values()].filter(({ ring }) => ring.startsWith(scaling)).length;
+          const ring = `${scaling}${alike}`;
+          scaled.set(look, { ring, bitmap: scale(shown, ring, placement) });
+        }
+        const bitmap = [...scaled.keys()].indexOf(look);
+        placed[key] = { placement, bitmap, filters: filterChainSignature(filters) };
+      }
+      keepRingsOf([...scaled.values()].map(({ ring }) => ring));
+      // Whoever waits for the filters of a source's first picture has seen nothing of it yet.
+      if (wants.length > 0 && Object.keys(placed).length === 0) return;
       const delivery: Delivery = {
         edition,
         sequence,
         size: source,
         placed,
-        bitmaps: await Promise.all(scaled.values()),
+        bitmaps: await Promise.all([...scaled.values()].map(({ bitmap }) => bitmap)),
       };
       port.postMessage(delivery, delivery.bitmaps);
+      delivered = new Set(looks.map(({ key }) => key));
       isUnderWay = true;
     },
     close: () => {

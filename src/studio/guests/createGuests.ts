@@ -1,16 +1,25 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { StudioCapabilities } from '../../config/studioCapabilities';
 import type { Store } from '../../store';
+import type { Feeds } from '../feeds';
+import type { Program } from '../program';
 import { createArea, type Notices, type StudioState } from '../runtime';
+import type { Sound } from '../sound';
 import { createBackstage } from './backstage';
 import { followProduction } from './followProduction';
 import { createGuestDecisions } from './guestDecisions';
 import { createGuestList } from './guestList';
+import { reportHostMicrophone } from './hostMicrophone';
 import { createInviteLinks } from './inviteLinks';
 import { createInvites, type InviteNeeds } from './invites';
+import { createPlaces } from './onAir/places';
+import { createPreviews } from './onAir/previews';
+import { createReturns } from './onAir/returns';
+import { createStages } from './onAir/stages';
 import { createOwnProduction } from './ownProduction';
 import { createProductionCalls } from './productionCalls';
 import { createRoomEvents } from './roomEvents';
+import { isProductionOpen } from './state';
 import { createWaitingRoom } from './waitingRoom';
 
 type Given = InviteNeeds & {
@@ -26,11 +35,17 @@ type Given = InviteNeeds & {
   onAuthInvalid: () => void;
   /** Rings for the operator, on the output with this id. */
   ring?: (outputId: string) => void;
+  feeds: Pick<Feeds, 'sources' | 'setTrack'>;
+  program: Pick<Program, 'onAir' | 'takeOffAir' | 'createReturnRenderer'>;
+  sound: Pick<Sound, 'tapGuestBus'> & {
+    guestGroups: Pick<Sound['guestGroups'], 'welcome'>;
+    actions: Pick<Sound['actions'], 'injectGuestTrack'>;
+  };
 };
 
 /** The Studio's own production and everybody in it. None of this depends on an open panel. */
 export const createGuests = (given: Given) => {
-  const { bridge, token, onAuthInvalid } = given;
+  const { store, bridge, token, onAuthInvalid } = given;
   const ask = createProductionCalls({ host: bridge.production, token, onAuthInvalid });
   const shared = {
     ...given,
@@ -39,31 +54,51 @@ export const createGuests = (given: Given) => {
     isOffered: given.capabilities.remoteContributionInvites,
   };
   const list = createGuestList(shared);
-  const production = createOwnProduction({ ...shared, removeRelays: list.remove });
-  const decisions = createGuestDecisions({ ...shared, list });
+  const places = createPlaces({ ...shared, list });
+  const remove = (relayIds: readonly string[]) => {
+    list.remove(relayIds);
+    places.drop(relayIds);
+  };
+  const production = createOwnProduction({ ...shared, removeRelays: remove });
+  const decisions = createGuestDecisions({ ...shared, list: { ...list, remove } });
+  const stages = createStages({ ...shared, list, places, decisions, groups: given.sound.guestGroups });
+  const previews = createPreviews({ ...shared, list });
+  const returns = createReturns(shared);
   const backstage = createBackstage(shared);
   const events = createRoomEvents(bridge.roomEvents);
-  const following = followProduction({ ...shared, events, readList: list.refresh, readMessages: backstage.load });
+  const readList = () => list.refresh().catch(production.replaceIfForgotten);
+  const following = followProduction({ ...shared, events, readList, readMessages: backstage.load });
   const invites = createInvites({ ...shared, production, list, expectGuest: following.expectGuest });
   const waitingRoom = createWaitingRoom({
     ...shared,
     host: bridge.admission,
-    setGuestAdmission: decisions.setGuestAdmission,
+    setGuestAdmission: stages.actions.setGuestAdmission,
   });
 
+  const stopReporting = reportHostMicrophone({ store, host: bridge.production, token });
+
   return {
+    /** Empty while none is open. */
+    productionId: () => (isProductionOpen(store.getState()) && store.getState().remoteProduction?.id) || '',
     backstage: backstage.store,
     waitingRoom: waitingRoom.store,
     tokenRenewed: following.tokenRenewed,
     actions: {
       ...decisions,
+      ...places.actions,
+      ...stages.actions,
       ...invites,
-      refreshMediaRelays: list.refresh,
+      refreshMediaRelays: list.refreshMediaRelays,
       endRemoteProduction: production.endRemoteProduction,
       sendBackstageMessage: backstage.sendBackstageMessage,
       keepGuestWaiting: waitingRoom.keepWaiting,
     },
     dispose: () => {
+      returns.dispose();
+      previews.dispose();
+      stages.dispose();
+      places.dispose();
+      stopReporting();
       waitingRoom.dispose();
       following.dispose();
       events.dispose();

@@ -3,7 +3,10 @@ import type { AdmissionNotice } from '../../../bridge/admission';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { ContributionRecord, ListedInvite } from '../../../bridge/production';
 import { createStore } from '../../store';
+import { cloneComposition, emptyComposition } from '../composition';
+import type { OnAir } from '../program';
 import { createNotices, type StudioState } from '../runtime';
+import type { Sound } from '../sound';
 import { createDefaultStudioState } from '../studioState';
 import { createGuests } from './createGuests';
 
@@ -21,6 +24,8 @@ export const createTestProduction = () => {
   const world = {
     asked: [] as Call[],
     failing: new Map<Call, string>(),
+    /** The status of whatever fails. */
+    refusedAs: undefined as number | undefined,
     /** Answers to these wait until the test gives them. */
     held: new Map<Call, (() => void)[]>(),
     contributions: [] as ContributionRecord[],
@@ -49,13 +54,14 @@ export const createTestProduction = () => {
       return { production: production() };
     },
     end: () => {
-      world.contributions = [];
+      [world.contributions, world.invites] = [[], []];
       return { production: { ...production(), status: 'ended' }, terminatedContributions: 1 };
     },
     listContributions: () => ({ production: production(), contributions: world.contributions }),
     listInvites: () => ({ production: production(), invites: world.invites }),
     createInvite: ({ name, invitee }) => {
-      const invite = invited({ id: `i${world.invites.length + 1}`, name: String(name) });
+      const number = world.invites.length + 1;
+      const invite = invited({ id: `i${number}`, name: String(name), createdAt: `2026-01-0${number}` });
       world.invites.push({ ...invite, ...(invitee ? { invitee: { userId: 'u' } as ListedInvite['invitee'] } : {}) });
       return { production: production(), invite: { ...invite, universalLink: `https://a.test/${invite.id}` } };
     },
@@ -65,6 +71,8 @@ export const createTestProduction = () => {
     },
     setContributionAdmission: ({ contributionId, status }) =>
       change(contributionId, { admissionStatus: status as 'approved' }),
+    setContributionTally: ({ contributionId, tallyState }) =>
+      change(contributionId, { tallyState: tallyState as 'preview' }),
     setContributionControls: ({ contributionId, audioMuted }) =>
       change(contributionId, { remoteAudioMuted: audioMuted === true }),
     listBackstageMessages: () => ({ messages: world.messages }),
@@ -78,7 +86,8 @@ export const createTestProduction = () => {
         world.asked.push(call);
         const message = world.failing.get(call);
         // What the service says is as old as its answer, however long that travels.
-        const given = message === undefined ? { ok: true, ...answer(request) } : { ok: false, message };
+        const given =
+          message === undefined ? { ok: true, ...answer(request) } : { ok: false, message, status: world.refusedAs };
         const waiting = world.held.get(call);
         if (waiting) await new Promise<void>((arrives) => waiting.push(arrives));
         return given;
@@ -119,8 +128,33 @@ export const createTestProduction = () => {
   const store = createStore<StudioState>(createDefaultStudioState(null));
   const kept = new Map<string, string>();
   const storage = { getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) };
+  const vero = createStore({ composition: emptyComposition(store.getState()), outgoing: [] } as unknown as OnAir);
+  const groups = new Map<string, string>();
   const guests = createGuests({
     store,
+    feeds: { sources: createStore({}), setTrack: () => {} },
+    program: {
+      onAir: vero,
+      takeOffAir: (layerId) =>
+        vero.update(({ composition, ...rest }) => {
+          const remoteSources = composition.remoteSources.filter(({ id }) => id !== layerId);
+          return { ...rest, composition: { ...composition, remoteSources } };
+        }),
+      createReturnRenderer: () => {
+        throw new Error('Nothing is drawn here.');
+      },
+    },
+    sound: {
+      tapGuestBus: () => null,
+      guestGroups: {
+        welcome: (bus) => {
+          if (groups.has(bus)) return undefined;
+          groups.set(bus, 'backstage');
+          return { id: 'backstage', label: 'Backstage' } as ReturnType<Sound['guestGroups']['welcome']>;
+        },
+      },
+      actions: { injectGuestTrack: () => {} },
+    },
     bridge,
     capabilities: { remoteContributionInvites: true },
     storage: storage as unknown as Storage,
@@ -142,6 +176,8 @@ export const createTestProduction = () => {
     world,
     store,
     guests,
+    vero,
+    take: () => vero.update((before) => ({ ...before, composition: cloneComposition(store.getState()) })),
     /** Somebody stands at the door. */
     arrive: (id: string, fields: Partial<ContributionRecord> = {}) => {
       world.contributions.push({ id, label: id, status: 'vero', admissionStatus: 'pending', ...fields });

@@ -3,6 +3,7 @@ import type { PlannedAsset } from '../../../bridge/projects';
 import { localMediaUrl } from '../../config/localMedia';
 import { createStore, patch } from '../../store';
 import { defaultTextStyle, orderedLayerIds } from '../composition';
+import { addSourceFilter, type SourceFilter } from '../filters';
 import { createWorkspacePatch, restoredWorkspace } from '../persistence';
 import type { StudioState } from '../runtime';
 import { createDefaultStudioState, stateParts } from '../studioState';
@@ -104,6 +105,32 @@ test('a preset opens on another computer with every text, picture and place, and
   });
   expect(orderedLayerIds(state)).toEqual(orderedLayerIds(first.state()));
   expect(missingSources(state).map(({ source }) => source.id)).toEqual(['screen', 'camera', 'lost', 'film']);
+});
+
+test('filters bring their files, and nobody sees another file of this computer through one', async () => {
+  const chain = ['lut', 'imageMask', 'imageMask'].reduce<SourceFilter[]>(addSourceFilter, []);
+  const addresses = [localMediaUrl('/library/1-warm.cube'), 'data:image/png;base64,AAAA', ''];
+  const filters = chain.map((filter, index) => {
+    const file = { [filter.kind === 'lut' ? 'lut' : 'image']: addresses[index] ?? '' };
+    return { ...filter, id: `f${index}`, settings: { ...filter.settings, ...file } };
+  });
+  const first = await computer({ cameraSources: [{ ...layer('camera'), deviceId: 'here', filters }] });
+  await first.savePreset('Evening');
+  const { preset, assets } = first.folder as { preset: { workspace: StudioState }; assets: PlannedAsset[] };
+  expect(assets.map(({ path, filePath }) => [path, filePath])).toEqual([
+    ['assets/filters/camera-f0.cube', '/library/1-warm.cube'],
+    ['assets/filters/camera-f1.png', undefined],
+  ]);
+
+  const filesAfter = async (saved: unknown) => {
+    const { loadPreset, state } = await computer({}, { preset: saved });
+    await loadPreset('evening');
+    return state().cameraSources[0]?.filters?.map(({ settings }) => settings.lut ?? settings.image);
+  };
+  const there = (path: string) => localMediaUrl(`/there/assets/filters/${path}`);
+  expect(await filesAfter(preset)).toEqual([there('camera-f0.cube'), there('camera-f1.png'), '']);
+  const stolen = JSON.stringify(preset).replace('assets/filters/camera-f0.cube', localMediaUrl('/home/private.png'));
+  expect(await filesAfter(JSON.parse(stolen))).toEqual(['', there('camera-f1.png'), '']);
 });
 
 test('the mix is set on the inputs that are there, and no microphone opens', async () => {

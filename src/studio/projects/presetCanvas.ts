@@ -20,6 +20,7 @@ import {
   type UnknownRecord,
   type WebSource,
 } from '../composition';
+import { filterAsset, normalizeFilterList, withFilterFiles } from '../filters';
 import type { WorkspacePatch } from '../persistence';
 import type { StudioState } from '../runtime';
 import { isMicLikeChannel, restingChannelsOf, type StudioAudioChannel } from '../sound';
@@ -57,19 +58,52 @@ const layerOf = (source: SourceBox & { id: string; name: string; visible?: boole
   ...(source.locked && { locked: true }),
 });
 
+/** A colour table has no type of its own: it is an "application", or plain text. */
+const TYPE_ENDINGS: Record<string, string> = {
+  ...{ jpeg: 'jpg', jpg: 'jpg', gif: 'gif', webp: 'webp' },
+  ...{ application: 'cube', text: 'cube' },
+};
+
+const endingOf = (filePath: string, url: string): string => {
+  const [, ending] = /\.([a-z0-9]{2,4})$/i.exec(filePath) ?? [];
+  const [, type = ''] = /^data:(?:image\/)?([a-z]+)/i.exec(url) ?? [];
+  return ending?.toLowerCase() ?? TYPE_ENDINGS[type.toLowerCase()] ?? 'png';
+};
+const fileNameOf = (id: string): string => id.replace(/[^A-Za-z0-9_-]+/g, '-').slice(0, 60) || 'asset';
+
+/** The files of the filters travel with the project, too. */
+const filtersForProject = ({ id, filters = [] }: CameraSource | MediaSource, { plan }: Writing) => {
+  const written = withFilterFiles(filters, (address, filter) => {
+    if (isWebAddress(address)) return address;
+    const filePath = localPathOf(address);
+    const path = `assets/filters/${fileNameOf(`${id}-${filter.id}`)}.${endingOf(filePath, address)}`;
+    plan({ path, fileName: filter.name, kind: 'media', ...(filePath ? { filePath } : { dataUrl: address }) });
+    return path;
+  });
+  return written.length > 0 && { filters: written };
+};
+/** Any other address could show a file of this computer. What is missing is told by its filter. */
+const filtersFromProject = ({ filters }: UnknownRecord, { files }: Reading) => ({
+  filters: withFilterFiles(normalizeFilterList(filters), (address) => {
+    const file = isSafeAssetPath(address) ? files[address] : undefined;
+    return file ? localMediaUrl(file) : isWebAddress(address) ? address : '';
+  }),
+});
+
 const camera: Kind<CameraSource> = {
-  write: (source, { cameras }) => ({
+  write: (source, writing) => ({
     ...layerOf(source),
     enabled: source.enabled !== false,
     ...(source.deviceId && { deviceIdHint: source.deviceId }),
     deviceLabelHint:
-      cameras.find(({ deviceId }) => deviceId === source.deviceId)?.label || source.deviceLabel || source.name,
-    ...(source.filters?.length && { filters: source.filters }),
+      writing.cameras.find(({ deviceId }) => deviceId === source.deviceId)?.label || source.deviceLabel || source.name,
+    ...filtersForProject(source, writing),
   }),
-  read: ({ deviceIdHint, deviceLabelHint, ...saved }, { cameras }) => {
+  read: ({ deviceIdHint, deviceLabelHint, ...saved }, reading) => {
     const deviceLabel = typeof deviceLabelHint === 'string' ? deviceLabelHint : '';
     const wanted = { id: '', deviceId: typeof deviceIdHint === 'string' ? deviceIdHint : '', deviceLabel };
-    return { ...saved, deviceLabel, deviceId: matchCamerasToDevices([wanted], cameras)[0]?.deviceId ?? '' };
+    const deviceId = matchCamerasToDevices([wanted], reading.cameras)[0]?.deviceId ?? '';
+    return { ...saved, ...filtersFromProject(saved, reading), deviceLabel, deviceId };
   },
 };
 
@@ -86,15 +120,6 @@ const screen: Kind<ScreenSource> = {
   }),
   read: (saved) => saved,
 };
-
-const TYPE_ENDINGS: Record<string, string> = { jpeg: 'jpg', jpg: 'jpg', gif: 'gif', webp: 'webp' };
-
-const endingOf = (filePath: string, url: string): string => {
-  const [, ending] = /\.([a-z0-9]{2,4})$/i.exec(filePath) ?? [];
-  const [, type = ''] = /^data:image\/([a-z]+)/i.exec(url) ?? [];
-  return ending?.toLowerCase() ?? TYPE_ENDINGS[type.toLowerCase()] ?? 'png';
-};
-const fileNameOf = (id: string): string => id.replace(/[^A-Za-z0-9_-]+/g, '-').slice(0, 60) || 'asset';
 
 const image: Kind<ImageLayer> = {
   write: (layer, { plan }) => {
@@ -139,16 +164,16 @@ const web: Kind<WebSource> = {
 };
 
 const media: Kind<MediaSource> = {
-  write: (source) => ({
+  write: (source, writing) => ({
     ...layerOf(source),
     filePath: source.filePath,
     kind: source.kind === 'audio' ? 'audio' : 'video',
     metadata: normalizeMediaMetadata(source.metadata),
     settings: normalizeMediaPlaybackSettings(source.settings),
     positionSec: Math.max(0, finiteOr(source.positionSec, 0)),
-    ...(source.filters?.length && { filters: source.filters }),
+    ...filtersForProject(source, writing),
   }),
-  read: (saved) => saved,
+  read: (saved, reading) => ({ ...saved, ...filtersFromProject(saved, reading) }),
 };
 
 const KINDS = {
@@ -209,11 +234,16 @@ export const workspaceToPortablePreset = (state: StudioState): { workspace: Unkn
 
 /** The files that a preset wants from its project, each once. */
 export const assetsOfPreset = (workspace: UnknownRecord): WantedAsset[] => {
-  const wanted = listOf(workspace.imageLayers)
+  const images = listOf(workspace.imageLayers)
     .filter(isRecord)
-    .flatMap(({ assetPath: path, name }) =>
-      isSafeAssetPath(path) ? { path, fileName: typeof name === 'string' && name ? name : 'image' } : [],
-    );
+    .map(({ assetPath, name }) => ({ path: assetPath, name }));
+  const filters = [...listOf(workspace.cameraSources), ...listOf(workspace.mediaSources)]
+    .filter(isRecord)
+    .flatMap((source) => normalizeFilterList(source.filters))
+    .map((filter) => ({ path: filterAsset(filter)?.address, name: filter.name }));
+  const wanted = [...images, ...filters].flatMap(({ path, name }) =>
+    isSafeAssetPath(path) ? { path, fileName: typeof name === 'string' && name ? name : 'image' } : [],
+  );
   return [...new Map(wanted.map((asset) => [asset.path, asset])).values()];
 };
 

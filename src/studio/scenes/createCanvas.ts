@@ -7,6 +7,7 @@ import type { CanvasPreviews } from './canvasPreviews';
 import { createCanvasUndo } from './canvasUndo';
 import type { Captures } from './captures';
 import { createDrawing } from './drawing';
+import { createFilteredSources } from './filteredSources';
 import { createImageLayers } from './imageLayers';
 import { createLayerBoxes } from './layerBoxes';
 import { createLayerStack } from './layerStack';
@@ -14,6 +15,7 @@ import { createScenes } from './scenes';
 import { createScreenShares } from './screenShares';
 import { createSourceTransforms } from './sourceTransforms';
 import { createTextSources } from './textSources';
+import { createWebSources } from './webSources';
 
 type Given = {
   store: Store<StudioState>;
@@ -47,10 +49,12 @@ export const createCanvas = ({ store, previews, addLog, captures, isEditingText 
       ...createLayerStack(store),
       ...createImageLayers(store),
       ...createTextSources({ store, previews, addLog }),
+      ...createWebSources(store),
       ...cameras,
       ...createScreenShares({ store, addLog, captures }),
       ...createBuiltInSources({ store, addLog, removeCameras }),
       ...createDrawing(store),
+      ...createFilteredSources({ store, previews }),
       getRemoteStream: captures.streamOf,
       updateQuality: (quality: Partial<StudioState['quality']>) =>
         store.update((state) => applyQualityPatch(state, quality, state.isRecordingLocal)),

@@ -15,7 +15,7 @@ const run = async ({ address, frames }: DesktopJob) => {
   let hasStarted = false;
   for await (const { width, height, pixels } of readPictures(body)) {
     const timestamp = Math.round(performance.now() * 1000);
-    await writer.write(new VideoFrame(pixels, { format: 'RGBA', codedWidth: width, codedHeight: height, timestamp }));
+    await writer.write(new VideoFrame(pixels, { format: 'RGBX', codedWidth: width, codedHeight: height, timestamp }));
     if (!hasStarted) tell({ kind: 'started', picture: { width, height } });
     hasStarted = true;
   }

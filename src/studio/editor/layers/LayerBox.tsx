@@ -1,6 +1,7 @@
 import type { PointerEvent, ReactNode } from 'react';
 import { useStudioUi } from '../../desk';
 import { tileCoversFrame } from '../../drawing';
+import { filtersNeedTransparency } from '../../filters';
 import { canEditSource, useCanvas, useLayerPreview } from '../../scenes';
 import { placeOnPane, usePane } from '../pane';
 import { selectionTargetOf } from '../selectionTarget';
@@ -59,6 +60,7 @@ export const LayerBox = ({ layer, onDoubleClick, children }: LayerBoxProps) => {
       data-layer={key}
       data-locked={!canEditSource(source) || undefined}
       data-dragged={source !== layer.source || undefined}
+      data-transparent={('filters' in source && filtersNeedTransparency(source.filters)) || undefined}
       style={{ ...placeOnPane(source, source.rotation ?? 0, pane), zIndex: level }}
       onPointerDown={press}
       onDoubleClick={onDoubleClick}

@@ -1,4 +1,4 @@
-import { Film, Globe, MonitorOff, UserRound, VideoOff } from 'lucide-react';
+import { Film, Globe, MonitorOff, VideoOff } from 'lucide-react';
 import { requestOfStudio } from '../../../config/windowEvents';
 import { friendlyConnectionError } from '../../../ui';
 import { mediaOwnerIdOf, type Size } from '../../composition';
@@ -9,15 +9,15 @@ import type { ShownLayer } from '../shownLayers';
 import { LayerBox, useDraggedSource } from './LayerBox';
 import { LayerNotice } from './LayerNotice';
 import { MirrorGuard } from './MirrorGuard';
+import { editPage, PageLayer } from './PageLayer';
 import { useInitialCropFit, useReportedSize } from './picture';
 import { ScreenScale } from './ScreenScale';
 
-type Moving = ShownLayer<'screen' | 'camera' | 'remote' | 'media' | 'web'>;
+type Moving = ShownLayer<'screen' | 'camera' | 'media' | 'web'>;
 
 const WAITING = {
   screen: { icon: MonitorOff, text: 'Waiting for the screen' },
   camera: { icon: VideoOff, text: 'Waiting for the camera' },
-  remote: { icon: UserRound, text: 'Waiting for remote video' },
   media: { icon: Film, text: undefined },
   web: { icon: Globe, text: undefined },
 };
@@ -28,7 +28,6 @@ const sized = (width = 0, height = 0): Size | undefined => (width > 0 && height 
 
 /** What the record of a source says about its picture holds, whatever size the frames come in. */
 const announcedSize = ({ kind, source }: Moving): Size | undefined => {
-  if (kind === 'remote') return sized(source.videoWidth, source.videoHeight);
   if (kind === 'media') return sized(source.metadata?.width, source.metadata?.height);
   return kind === 'web' ? sized(source.width, source.height) : undefined;
 };
@@ -49,6 +48,7 @@ export const MovingLayer = ({ layer }: { layer: Moving }) => {
   const frameSize = useSourceSize(sourceId);
   const size = announcedSize(layer) ?? frameSize;
   const share = layer.kind === 'screen' ? layer.source : undefined;
+  const page = layer.kind === 'web' ? layer.source : undefined;
 
   useReportedSize(layer.key, size);
   useInitialCropFit({
@@ -63,13 +63,21 @@ export const MovingLayer = ({ layer }: { layer: Moving }) => {
   });
 
   const { id } = source;
-  const edit = layer.kind === 'media' ? () => requestOfStudio('varnelo:edit-media-source', { id }) : undefined;
+  const editClip = layer.kind === 'media' ? () => requestOfStudio('varnelo:edit-media-source', { id }) : undefined;
+  const edit = page ? () => editPage(page) : editClip;
   return (
     <LayerBox layer={layer} onDoubleClick={edit}>
-      <SourcePicture sourceId={sourceId} crop={source.crop} fit={share?.fillFrame ? 'cover' : 'contain'} />
+      <SourcePicture
+        sourceId={sourceId}
+        crop={source.crop}
+        fit={share?.fillFrame ? 'cover' : 'contain'}
+        filters={'filters' in source ? source.filters : undefined}
+        label={page && `${page.name} web overlay`}
+      />
       {share && <ScreenScale box={source} native={frameSize} />}
       {share && frameSize && <MirrorGuard share={{ ...share, ...source }} size={frameSize} />}
-      {(!frameSize || source.error) && <NoPicture layer={layer} />}
+      {(!frameSize || (source.error && !page)) && <NoPicture layer={layer} />}
+      {page && <PageLayer source={{ ...page, ...source }} hasPicture={frameSize !== undefined} />}
     </LayerBox>
   );
 };

@@ -1,5 +1,5 @@
 import { showLife } from '../../../workerLife';
-import { createCanvasRing, drawPicture, type LayerBitmap, openOpaqueCanvas } from '../../drawing';
+import { createCanvasRing, drawPicture, type LayerBitmap, openPixelCanvas } from '../../drawing';
 import type { Delivery, FromReceiver, Want } from '../../feeds';
 import { type DrawLayer, drawMix } from './drawMix';
 import { createFadeCheck } from './fadeCheck';
@@ -19,7 +19,7 @@ const MOST_UNANSWERED = 3;
 const tell = (message: FromCompositor) => postMessage(message);
 
 const canvases = createCanvasRing(FRAMES_IN_USE);
-const scratch = openOpaqueCanvas({ width: 1, height: 1 });
+const scratch = openPixelCanvas({ width: 1, height: 1 });
 const switcher = createSwitcher();
 const inputs = new Map<string, { input: SourceInput; port: MessagePort }>();
 const stills = new Map<string, LayerBitmap>();
@@ -59,9 +59,9 @@ const readinessOf = ({ layers }: RenderScene): Readiness => {
   // A source without a track has nothing that could be waited for.
   const late = layers.flatMap(({ key, moving }) => {
     const input = moving && inputs.get(moving.sourceId)?.input;
-    return input && !input.isReady(key) ? input : [];
+    return input && !input.isReady(key) ? { input, key } : [];
   });
-  if (late.some((input) => input.isAwaited())) return 'empty';
+  if (late.some(({ input, key }) => input.isAwaited(key))) return 'empty';
   return late.length > 0 ? 'late' : 'ready';
 };
 

@@ -1,4 +1,4 @@
-import { type DrawingContext, keepingState, openOpaqueCanvas } from '../../drawing';
+import { type DrawingContext, keepingState, openPixelCanvas } from '../../drawing';
 
 const TILE_SIZE = 256;
 const BRIGHTEST = 6;
@@ -11,7 +11,7 @@ const makeTile = (): ImageBitmap => {
     pixels.data.fill(Math.round(Math.random() * BRIGHTEST), at, at + 3);
     pixels.data[at + 3] = 255;
   }
-  const context = openOpaqueCanvas(pixels);
+  const context = openPixelCanvas(pixels);
   context.putImageData(pixels, 0, 0);
   return context.canvas.transferToImageBitmap();
 };

@@ -1,3 +1,4 @@
+import { blobOfDataAddress } from '../../../config/dataAddress';
 import { loadableAddress } from '../../../config/localMedia';
 
 /** A TAKE waits this long for a picture that is still loading. After that it goes on air without it. */
@@ -12,14 +13,8 @@ const decodeInElement = async (address: string): Promise<ImageBitmap> => {
   return createImageBitmap(image, { resizeWidth: image.naturalWidth, resizeHeight: image.naturalHeight });
 };
 
-/** The content policy lets nobody fetch an embedded picture. */
-const blobAt = async (address: string): Promise<Blob> => {
-  if (!address.startsWith('data:')) return (await fetch(address)).blob();
-  const text = atob(address.slice(address.indexOf(',') + 1));
-  const bytes = new Uint8Array(text.length);
-  for (let at = 0; at < text.length; at += 1) bytes[at] = text.charCodeAt(at);
-  return new Blob([bytes]);
-};
+const blobAt = async (address: string): Promise<Blob> =>
+  address.startsWith('data:') ? blobOfDataAddress(address) : (await fetch(address)).blob();
 
 const decode = (address: string): Promise<ImageBitmap> =>
   blobAt(address)

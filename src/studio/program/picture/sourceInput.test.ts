@@ -30,7 +30,7 @@ const inputWanting = (...first: string[]) => {
       open.add(sequence);
       const bitmap = { width: sequence, close: () => open.delete(sequence) } as unknown as ImageBitmap;
       const placement = { crop: { x: 0, y: 0, w: 1, h: 1 } } as PicturePlacement;
-      const placed = Object.fromEntries(keys.map((key) => [key, { placement, bitmap: 0 }]));
+      const placed = Object.fromEntries(keys.map((key) => [key, { placement, bitmap: 0, filters: '' }]));
       now = atMs;
       input.receive({ edition: answers, sequence, size: SIZE, bitmaps: [bitmap], placed });
     },
@@ -81,7 +81,7 @@ test('until a source delivers a new size, or its new intake anything, what it ha
   const input = inputWanting('small');
   input.arrive(1, 0);
   input.want('large');
-  expect([input.isReady('large'), input.isAwaited(), input.shownAt(20, 'large')]).toEqual([false, false, 1]);
+  expect([input.isReady('large'), input.isAwaited('small'), input.shownAt(20, 'large')]).toEqual([false, false, 1]);
   input.arrive(2, 40, ['large']);
   input.connect();
   input.answerWithoutFrame();
@@ -93,9 +93,9 @@ test('until a source delivers a new size, or its new intake anything, what it ha
 test("a source's first picture is worth waiting for, but not one that never comes", () => {
   const input = inputWanting('small');
   input.pass(3000);
-  expect(input.isAwaited()).toBe(true);
+  expect(input.isAwaited('small')).toBe(true);
   input.pass(3000);
-  expect(input.isAwaited()).toBe(false);
+  expect(input.isAwaited('small')).toBe(false);
   input.answerWithoutFrame();
   expect(input.isReady('small')).toBe(true);
 });

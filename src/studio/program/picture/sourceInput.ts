@@ -1,3 +1,4 @@
+import { filtersOf } from '../../drawing';
 import type { Delivery, Order, Want } from '../../feeds';
 import { type Shown, standInFor } from './standIn';
 
@@ -19,19 +20,21 @@ const discard = (delivery?: Delivery) => {
 export const createSourceInput = (now: () => number) => {
   let send = (_order: Order) => {};
   /** `since` is the edition that first asked for the want. Older deliveries may hold its key from another time. */
-  let wanted = new Map<string, { want: Want; since: number }>();
+  let wanted = new Map<string, { want: Want; since: number; askedAtMs: number }>();
   let edition = 0;
   let firstAskedAtMs = 0;
   let current: Arrived | undefined;
   let queue: Arrived[] = [];
 
   const holds = (delivery: Delivery | undefined, key: string) =>
-    !!delivery && delivery.edition >= (wanted.get(key)?.since ?? Number.POSITIVE_INFINITY);
+    !!delivery && delivery.edition >= (wanted.get(key)?.since ?? Number.POSITIVE_INFINITY) && key in delivery.placed;
   const newest = () => queue.at(-1) ?? current;
 
   const ask = (wants: Want[]) => {
     edition += 1;
-    wanted = new Map(wants.map((want) => [want.key, { want, since: wanted.get(want.key)?.since ?? edition }]));
+    wanted = new Map(
+      wants.map((want) => [want.key, { since: edition, askedAtMs: now(), ...wanted.get(want.key), want }]),
+    );
     send({ edition, wants });
   };
 
@@ -69,8 +72,17 @@ export const createSourceInput = (now: () => number) => {
       if (queue.length > 2) discard(queue.shift());
     },
     isReady: (key: string): boolean => holds(newest(), key),
-    /** It has shown nothing yet, and may still hang. */
-    isAwaited: (): boolean => !newest() && now() - firstAskedAtMs < FIRST_WITHIN_MS,
+    /**
+     * It has shown nothing yet, and may still hang. The same goes for a picture that waits for its filters, which
+     * nothing without them can stand in for.
+     */
+    isAwaited: (key: string): boolean => {
+      const delivery = newest();
+      if (!delivery) return now() - firstAskedAtMs < FIRST_WITHIN_MS;
+      const asked = wanted.get(key);
+      if (!asked || !filtersOf(asked.want.layer) || standInFor(asked.want, delivery)) return false;
+      return now() - asked.askedAtMs < FIRST_WITHIN_MS;
+    },
     /** Goes on to the frame of this tick, which must serve `keys`. False when it is the one before. */
     advance: (nowMs: number, frameMs: number, keys: readonly string[]): boolean => {
       if (queue.length === 0) return false;

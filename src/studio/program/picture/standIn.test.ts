@@ -17,7 +17,7 @@ const delivered = (...held: [crop: object | undefined, width: number][]): Delive
   placed: Object.fromEntries(
     held.map(([crop], bitmap) => {
       const placement = placePicture(layerWith(crop), stage, size) as PicturePlacement;
-      return [`${bitmap}`, { placement, bitmap }];
+      return [`${bitmap}`, { placement, bitmap, filters: '' }];
     }),
   ),
 });

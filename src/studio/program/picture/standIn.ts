@@ -1,6 +1,7 @@
 import { type Box, type Crop, intersectBoxes } from '../../composition';
-import { type PicturePlacement, placePicture } from '../../drawing';
+import { filtersOf, type PicturePlacement, placePicture } from '../../drawing';
 import type { Delivery, Want } from '../../feeds';
+import { filterChainSignature } from '../../filters';
 
 /** How a layer's picture is drawn. `part` is the part of the bitmap that shows, in its pixels; without it all of it. */
 export type Shown = { placement: PicturePlacement; bitmap: ImageBitmap; part?: Box };
@@ -17,17 +18,20 @@ const partOf = ({ width, height }: ImageBitmap, held: Crop, wanted: Crop): Box =
 
 /**
  * Draws a layer from what was made for others, for as long as its source has not delivered it in its own size: a picture
- * that is soft for a moment is better than none. Nothing when the layer is off the stage, or there is no picture.
+ * that is soft for a moment is better than none. But it has been through the same filters: a green wall, or the room
+ * behind a person, must not flash up. Nothing when the layer is off the stage, or there is no such picture.
  */
 export const standInFor = ({ layer, stage }: Want, { size, placed, bitmaps }: Delivery): Shown | undefined => {
   const placement = size && placePicture(layer, stage, size);
   if (!placement) return undefined;
   const wanted = placement.crop;
+  const filters = filterChainSignature(filtersOf(layer));
   const [best] = Object.values(placed)
     .flatMap((one) => {
       const bitmap = one && bitmaps[one.bitmap];
       const common = one && intersectBoxes(one.placement.crop, wanted);
-      if (!bitmap || !common) return [];
+      if (!bitmap || !common || one.filters !== filters) return [];
+      if (one.placement.isBackdrop !== placement.isBackdrop) return [];
       const share = Math.round((100 * areaOf(common)) / areaOf(wanted));
       return { bitmap, share, part: partOf(bitmap, one.placement.crop, wanted) };
     })

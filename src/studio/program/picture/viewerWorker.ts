@@ -1,5 +1,5 @@
 import { showLife } from '../../../workerLife';
-import { ensureSize, opaqueContext } from '../../drawing';
+import { ensureSize, pixelContext } from '../../drawing';
 import { drawFitted } from './drawFitted';
 import type { ToViewer, ViewedFrame, ViewerTask } from './messages';
 
@@ -11,7 +11,7 @@ import type { ToViewer, ViewedFrame, ViewerTask } from './messages';
 let show = async (_viewed: ViewedFrame) => {};
 
 const begin = ({ canvas = new OffscreenCanvas(1, 1), encoding }: ViewerTask) => {
-  const context = opaqueContext(canvas);
+  const context = pixelContext(canvas);
   show = async ({ frame, size }) => {
     const picture = await createImageBitmap(frame);
     ensureSize(canvas, size);

@@ -15,7 +15,6 @@ import {
   normalizeTextContent,
   normalizeTextStyle,
   type RemoteSource,
-  restoreFilters,
   restoreImageLayers,
   type ScreenSource,
   TEXT_NAME_MAX_CHARS,
@@ -23,6 +22,7 @@ import {
   type UnknownRecord,
   type WebSource,
 } from '../../composition';
+import { normalizeFilterList } from '../../filters';
 import { isBox, membersLike, recordOf, restoreBox } from '../../runtime';
 
 /** How the sources of a canvas are written down between two starts, and what they are when they come back. */
@@ -120,7 +120,7 @@ export const restoreMediaSources = (saved: unknown): MediaSource[] =>
         kind: source.kind === 'audio' ? 'audio' : 'video',
         metadata,
         settings: normalizeMediaPlaybackSettings(source.settings),
-        filters: restoreFilters(source.filters),
+        filters: normalizeFilterList(source.filters),
         positionSec: clampMediaPosition(source.positionSec, metadata.durationSec),
         enabled: true,
         missing: false,

@@ -2,10 +2,12 @@ import { useStore } from '../../../store';
 import { CameraPickerDialog } from '../../capture';
 import { AddAudioSourceModal } from '../../sound';
 import { useSourceDialogs } from '../createSourceDialogs';
+import { SourceFilters } from '../filters/SourceFilters';
 import { ImageLibrary } from '../images/ImageLibrary';
 import { MediaEditor, MediaLibrary, NewMediaDialog } from '../media/MediaDialogs';
 import { TextEditor } from '../text/TextEditor';
 import { useSourceChoices } from '../useSourceChoices';
+import { RefreshQuestion, WebLayerLibrary, WebOverlayEditor } from '../web/WebOverlayEditor';
 import { AddSourceDialog } from './AddSourceDialog';
 
 const AddSourceMenu = ({ onClose }: { onClose: () => void }) => (
@@ -31,8 +33,16 @@ export const SourceDialogs = () => {
       return <NewMediaDialog file={open.file} />;
     case 'media':
       return <MediaEditor key={open.id} {...open} />;
+    case 'filters':
+      return <SourceFilters key={open.target.id} target={open.target} />;
     case 'text':
       return <TextEditor key={open.id} {...open} />;
+    case 'web-library':
+      return <WebLayerLibrary />;
+    case 'web-overlay':
+      return <WebOverlayEditor {...open} />;
+    case 'refresh-web-overlay':
+      return <RefreshQuestion id={open.id} />;
     default:
       return null;
   }

@@ -3,9 +3,11 @@ import { Layers, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { AppModal, Button, EmptyState, useMenu } from '../../../ui';
 import { useCapture } from '../../capture';
+import { useGuests } from '../../guests';
 import { useMedia } from '../../media';
 import { useNotices, useStudio } from '../../runtime';
 import { isLayerAtEdge, moveLayerToEdge, reorderForStorage, useCanvas } from '../../scenes';
+import { useWebOverlays } from '../../webOverlays';
 import { useSourceDialogs } from '../createSourceDialogs';
 import { AudioInputRows, listAudioInputRows } from './AudioInputRows';
 import { type Removable, removalQuestion, removeSources } from './removal';
@@ -24,9 +26,11 @@ type SourcesPanelProps = {
 const useSourceRows = () =>
   listSourceRows(
     {
+      remoteSources: useStudio((state) => state.remoteSources),
       cameraSources: useStudio((state) => state.cameraSources),
       screenShares: useStudio((state) => state.screenShares),
       mediaSources: useStudio((state) => state.mediaSources),
+      webSources: useStudio((state) => state.webSources),
       textSources: useStudio((state) => state.textSources),
       imageLayers: useStudio((state) => state.imageLayers),
       layerOrder: useStudio((state) => state.layerOrder),
@@ -34,7 +38,9 @@ const useSourceRows = () =>
     {
       canvas: useCanvas().actions,
       capture: useCapture().actions,
+      guests: useGuests().actions,
       media: useMedia().actions,
+      webOverlays: useWebOverlays().actions,
       dialogs: useSourceDialogs().actions,
     },
   );

@@ -1,4 +1,18 @@
-import { FileHeadphone, Film, Image, Link, Monitor, RotateCcw, Type, Video } from 'lucide-react';
+import {
+  ExternalLink,
+  FileHeadphone,
+  Film,
+  Globe,
+  Image,
+  Link,
+  Monitor,
+  MousePointerClick,
+  RotateCcw,
+  RotateCw,
+  Type,
+  UserRound,
+  Video,
+} from 'lucide-react';
 import type { IconDrawing, MenuEntry } from '../../../ui';
 import { type Capture, isScreenSourceConnected } from '../../capture';
 import {
@@ -7,10 +21,13 @@ import {
   type ImageLayer,
   type MediaSource,
   orderedLayerIds,
+  type RemoteSource,
   type ScreenSource,
   type TextSource,
   textSourceLabel,
+  type WebSource,
 } from '../../composition';
+import type { Guests } from '../../guests';
 import { formatMediaClock, type Media, mediaVisibilityMode } from '../../media';
 import type { StudioState } from '../../runtime';
 import {
@@ -20,6 +37,7 @@ import {
   type SelectionKey,
   type SourceKind,
 } from '../../scenes';
+import type { WebOverlays } from '../../webOverlays';
 import { addImageCopy, addTextCopy, COPY_OFFSET, movedBy } from '../clipboard/layerCopies';
 import type { SourceDialogs } from '../createSourceDialogs';
 
@@ -28,7 +46,9 @@ export type RowActions = {
   canvas: CanvasActions;
   capture: Capture['actions'];
   media: Media['actions'];
+  webOverlays: WebOverlays['actions'];
   dialogs: SourceDialogs['actions'];
+  guests: Guests['actions'];
 };
 
 export type SourceRowModel = {
@@ -46,11 +66,17 @@ export type SourceRowModel = {
   /** These two may take their time, and may fail. */
   duplicate?: () => unknown;
   remove: () => unknown;
-  /** Why it cannot be duplicated. */
-  noDuplicate?: string | undefined;
+  /** What else ends with it. */
+  alsoEnds?: string;
+  /** Where there can be no duplicate. */
+  whyNoCopy?: string | undefined;
   /** Only while it has lost its capture. */
   reconnect?: () => void;
   edit?: () => void;
+  /** Only what can have filters. */
+  filters?: { count: number; open: () => void };
+  /** Opens its page to the operator's hand. */
+  interact?: () => void;
   /** Its menu shows and hides it too. */
   hasHideEntry?: boolean;
   /** What its eye does, where that is more than to show and to hide. */
@@ -91,6 +117,15 @@ export const reconnectScreen = ({ id, captureKind }: ScreenSource, { capture }: 
   void capture.openScreenSourcePicker(captureKind);
 };
 
+const filterEntry = (
+  kind: 'camera' | 'media',
+  { id, filters = [] }: CameraSource | MediaSource,
+  actions: RowActions,
+) => ({
+  count: filters.length,
+  open: () => actions.dialogs.openSourceFilters({ kind, id }),
+});
+
 const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel => {
   const { canvas, capture } = actions;
   const { id, deviceId } = camera;
@@ -98,6 +133,7 @@ const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel =>
     ...rowOf('camera', camera),
     icon: Video,
     rename: (name: string) => canvas.renameCamera(id, name),
+    filters: filterEntry('camera', camera, actions),
     duplicate: () => capture.addCamera(deviceId),
     remove: () => canvas.removeCamera(id),
   };
@@ -121,6 +157,29 @@ const screenRow = (share: ScreenSource, actions: RowActions): SourceRowModel => 
     return { ...row, detail, toggle: () => canvas.toggleScreenShareVisibility(id) };
   }
   return { ...row, ...disconnected('Screen', share.error, () => reconnectScreen(share, actions)) };
+};
+
+const webRow = (page: WebSource, { canvas, webOverlays, dialogs }: RowActions): SourceRowModel => {
+  const { id, error } = page;
+  const interact = () => webOverlays.interactWithWebOverlay(id);
+  return {
+    ...rowOf('web', page),
+    icon: Globe,
+    detail: error ? `Web overlay · ${error}` : 'Web overlay',
+    problem: error,
+    hasHideEntry: true,
+    whyNoCopy: duplicationRuleOf('web').reason,
+    interact,
+    entries: [
+      { label: 'Interact', icon: MousePointerClick, onSelect: interact },
+      { label: 'Open in Browser', icon: ExternalLink, onSelect: () => webOverlays.openWebOverlayInBrowser(id) },
+      { label: 'Refresh', icon: RotateCw, onSelect: () => dialogs.refreshWebOverlay(id) },
+    ],
+    toggle: () => canvas.toggleWebSource(id),
+    edit: () => dialogs.editWebOverlay(id),
+    rename: (name) => void webOverlays.updateWebSourceSettings(id, { name }),
+    remove: () => canvas.removeWebSource(id),
+  };
 };
 
 const textRow = (text: TextSource, { canvas, dialogs }: RowActions): SourceRowModel => {
@@ -156,7 +215,8 @@ const imageRow = (image: ImageLayer, { canvas }: RowActions): SourceRowModel => 
 const MODE_LABELS = { on: 'Playing, shown on the canvas', off: 'Hidden and stopped' };
 const NEXT_MODE = { on: 'playing', playing: 'off', off: 'on' } as const;
 
-const mediaRow = (clip: MediaSource, { canvas, media, dialogs }: RowActions): SourceRowModel => {
+const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
+  const { canvas, media, dialogs } = actions;
   const { id, kind, missing, error, metadata } = clip;
   const mode = mediaVisibilityMode(clip);
   const isAudio = kind === 'audio';
@@ -177,6 +237,7 @@ const mediaRow = (clip: MediaSource, { canvas, media, dialogs }: RowActions): So
     eyeLabel: `${labels[mode]} - next: ${labels[NEXT_MODE[mode]]}`,
     toggle: () => media.toggleMediaSource(id),
     edit: () => dialogs.editMediaSource(id),
+    ...(!isAudio && { filters: filterEntry('media', clip, actions) }),
     entries: [
       {
         label: missing ? 'Relink media file' : 'Replace media file',
@@ -187,13 +248,41 @@ const mediaRow = (clip: MediaSource, { canvas, media, dialogs }: RowActions): So
     ],
     rename: (name) => media.updateMediaSourceSettings(id, { name }),
     remove: () => canvas.removeMediaSource(id),
-    noDuplicate: duplicationRuleOf('media').reason,
+    whyNoCopy: duplicationRuleOf('media').reason,
+  };
+};
+
+const LAST_VIEW = 'With this last layer they leave the production, and cannot return by that link.';
+
+const guestRow = (
+  guest: RemoteSource,
+  all: readonly RemoteSource[],
+  { canvas, guests }: RowActions,
+): SourceRowModel => {
+  const { id, relayId = '' } = guest;
+  const hasOthers = all.some((other) => other.relayId === relayId && other.id !== id);
+  return {
+    ...rowOf('remote', guest),
+    icon: UserRound,
+    detail: 'Remote contribution',
+    toggle: () => void guests.toggleRemoteSource(id),
+    rename: (name) => canvas.updateRemoteSourceBox(id, { name }),
+    duplicate: () => guests.duplicateRemoteSource(id),
+    remove: () => (hasOthers ? guests.removeRemoteSource(id) : guests.revokeRemoteCameraSlot(relayId)),
+    ...(!hasOthers && { alsoEnds: LAST_VIEW }),
   };
 };
 
 export type ListedLayers = Pick<
   StudioState,
-  'cameraSources' | 'screenShares' | 'mediaSources' | 'textSources' | 'imageLayers' | 'layerOrder'
+  | 'remoteSources'
+  | 'cameraSources'
+  | 'screenShares'
+  | 'webSources'
+  | 'mediaSources'
+  | 'textSources'
+  | 'imageLayers'
+  | 'layerOrder'
 >;
 
 /** From front to back. */
@@ -201,8 +290,10 @@ export const listSourceRows = (layers: ListedLayers, actions: RowActions): Sourc
   const rows = [
     ...layers.cameraSources.map((camera) => cameraRow(camera, actions)),
     ...layers.screenShares.map((share) => screenRow(share, actions)),
+    ...layers.webSources.map((page) => webRow(page, actions)),
     ...layers.mediaSources.map((clip) => mediaRow(clip, actions)),
     ...layers.textSources.map((text) => textRow(text, actions)),
+    ...layers.remoteSources.map((guest) => guestRow(guest, layers.remoteSources, actions)),
     ...layers.imageLayers.map((image) => imageRow(image, actions)),
   ];
   const order = orderedLayerIds(layers);

@@ -1,8 +1,8 @@
 import '../sources.css';
-import { useState } from 'react';
-import { Button, SourceDialogShell, TextArea, TextField } from '../../../ui';
+import { Button, SourceDialogShell, TextArea } from '../../../ui';
 import { TEXT_CONTENT_MAX_CHARS, TEXT_NAME_MAX_CHARS, type TextSource } from '../../composition';
 import { resolveTextDirection } from '../../drawing';
+import { KeptNameField } from '../dialogs/KeptNameField';
 import { type StyleEditing, TextStyleFields } from './TextStyleFields';
 
 type TextSourceDialogProps = Omit<StyleEditing, 'style'> & {
@@ -12,23 +12,6 @@ type TextSourceDialogProps = Omit<StyleEditing, 'style'> & {
   onChange: (change: { name: string } | { content: string }) => void;
   onDone: () => void;
   onDismiss: () => void;
-};
-
-/** A kept name is trimmed and never empty. While it is typed it has to be both, or no second word could begin. */
-const NameField = ({ name, onChange }: { name: string; onChange: (name: string) => void }) => {
-  const [typed, setTyped] = useState<string>();
-  return (
-    <TextField
-      label="Name"
-      maxLength={TEXT_NAME_MAX_CHARS}
-      value={typed ?? name}
-      onChange={(text) => {
-        setTyped(text);
-        onChange(text);
-      }}
-      onBlur={() => setTyped(undefined)}
-    />
-  );
 };
 
 export const TextSourceDialog = ({
@@ -64,7 +47,7 @@ export const TextSourceDialog = ({
         value={content}
         onChange={(text) => onChange({ content: text })}
       />
-      <NameField name={name} onChange={(text) => onChange({ name: text })} />
+      <KeptNameField name={name} maxLength={TEXT_NAME_MAX_CHARS} onChange={(text) => onChange({ name: text })} />
       <TextStyleFields style={style} {...styling} />
       <p className="note">
         Every change is on the canvas as you make it - there is nothing to save. Position, size, rotation and layer

@@ -12,19 +12,18 @@ import {
 } from 'lucide-react';
 import { useMemo } from 'react';
 import { useStore } from '../../../store';
-import { EmptyState } from '../../../ui';
 import { GoVeroButton, useBroadcast } from '../../broadcast';
+import { ChatView, Watching } from '../../chat';
 import { useStudioUi, useStudioUiState, type WorkspaceUi } from '../../desk';
 import { DestinationsPanel, DestinationsTab, ManageDestinations } from '../../destinations';
 import { useStudio } from '../../runtime';
 import { useCanvas } from '../../scenes';
-import { AudioMixerPanel } from '../../sound';
 import { SourcesPanel, useSourceDialogs } from '../../sources';
 import { AudienceCard, GuestRoomSummaryCard, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
 import { RundownList } from '../rundown/RundownList';
 import { canOpenWindows, panelWindowSurfaces } from '../windows/panelWindows';
-import { AudioToolbar } from './audioSurfaces';
+import { AudioToolbar, MixerPanel } from './audioSurfaces';
 import { Stage } from './Stage';
 import { StageLegend, StageTab } from './StageBar';
 import { useSurfaceOpener, windowOf } from './surfaceTable';
@@ -119,7 +118,7 @@ const buildDockPanelContent = ({ openAddSource, createScene, openSurface }: Pane
     float: false,
     popout: false,
     expand: { label: 'Expand', onClick: () => openSurface('audio-panel') },
-    content: <AudioMixerPanel />,
+    content: <MixerPanel />,
     toolbar: <AudioToolbar />,
   },
   {
@@ -143,13 +142,8 @@ const buildDockPanelContent = ({ openAddSource, createScene, openSurface }: Pane
     title: 'Chat',
     description: 'What your audience writes, from all platforms.',
     icon: MessageSquare,
-    content: (
-      <EmptyState
-        icon={MessageSquare}
-        title="No chat yet"
-        text="This version of the Studio does not show your audience's messages."
-      />
-    ),
+    content: <ChatView />,
+    toolbar: <Watching />,
   },
   {
     id: 'audience',

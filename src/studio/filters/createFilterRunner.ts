@@ -1,0 +1,106 @@
+import { type FilterFile, readFilterFile } from './files/filterFile';
+import type { PersonFinder } from './person/personFinder';
+import { type PersonMask, passOf } from './pixels/passes';
+import { openPixelMemory, type Pass, type PixelMemory } from './pixels/pixelMemory';
+import { createRounds } from './rounds';
+import { activeSourceFilters, filterAsset, type SourceFilter } from './sourceFilters';
+
+type Given = {
+  person: PersonFinder;
+  readFile?: typeof readFilterFile;
+  /** A picture that had to wait can be shown now. */
+  onReady: () => void;
+  /** A filter is left out from now on. */
+  onFailure: (message: string) => void;
+};
+
+/** A layer is not shown while its file is read again; a pass is made again within a frame, and may be large. */
+const PICTURES_WITHOUT = { file: 300, pass: 10 };
+
+type NeededFile = { file?: FilterFile; isFailed?: true };
+
+/** Runs the chains of one source, in a worker. All chains share its picture. */
+export const createFilterRunner = ({ person, readFile = readFilterFile, onReady, onFailure }: Given) => {
+  const files = createRounds<NeededFile>(PICTURES_WITHOUT.file);
+  const passes = createRounds<Pass | undefined>(PICTURES_WITHOUT.pass);
+  const failed = new Set<string>();
+  /** By size. It is large, and goes with the last chain. */
+  const memories = createRounds<PixelMemory>(PICTURES_WITHOUT.pass);
+  let loadedInto: PixelMemory | undefined;
+  let mask: PersonMask | undefined;
+
+  const fail = (key: string, { name }: SourceFilter, error: unknown) => {
+    if (failed.has(key)) return;
+    failed.add(key);
+    onFailure(`"${name}" is skipped: ${(error as Error).message}`);
+  };
+
+  const fileOf = (filter: SourceFilter): NeededFile => {
+    const needed = filterAsset(filter);
+    if (!needed) return {};
+    return files.use(needed.address, () => {
+      const entry: NeededFile = {};
+      readFile(needed.address, needed.kind)
+        .then(
+          (file) => {
+            entry.file = file;
+          },
+          (error: unknown) => {
+            entry.isFailed = true;
+            fail(needed.address, filter, error);
+          },
+        )
+        .then(onReady);
+      return entry;
+    });
+  };
+
+  return {
+    /** What the last pictures did not need is let go. */
+    nextPicture: () => {
+      files.next();
+      passes.next();
+      memories.next();
+      loadedInto = undefined;
+    },
+    /**
+     * Gives the filtered picture, which is valid until the next call. Nothing while a file is being read or the person
+     * has not been found: without its filter the picture may show what nobody is meant to see.
+     */
+    run: async (picture: ImageData, chain: readonly SourceFilter[]): Promise<ImageData | undefined> => {
+      const filters = activeSourceFilters(chain).map((filter) => ({ filter, needed: fileOf(filter) }));
+      if (filters.some(({ filter, needed }) => filterAsset(filter) && !needed.file && !needed.isFailed))
+        return undefined;
+      const hasBlur = filters.some(({ filter }) => filter.kind === 'backgroundBlur');
+      const found = hasBlur ? await person.find(picture) : 'unavailable';
+      if (!found) return undefined;
+      mask = found === 'unavailable' ? undefined : found;
+
+      const { width, height } = picture;
+      const prepared = filters.flatMap(({ filter, needed: { file, isFailed } }) => {
+        const key = JSON.stringify([filter.kind, filter.settings, width, height]);
+        if (isFailed || failed.has(key) || (filter.kind === 'backgroundBlur' && !mask)) return [];
+        try {
+          const given = { size: { width, height }, file, person: () => mask as PersonMask };
+          const pass = passes.use(key, () => passOf(filter, given));
+          return pass ? { pass, onFailed: (error: unknown) => fail(key, filter, error) } : [];
+        } catch (error) {
+          fail(key, filter, error);
+          return [];
+        }
+      });
+      if (prepared.length === 0) return picture;
+      try {
+        const memory = memories.use(`${width}x${height}`, () => openPixelMemory(width, height));
+        if (loadedInto !== memory) memory.load(picture.data);
+        loadedInto = memory;
+        return memory.run(prepared);
+      } catch (error) {
+        // The computer has no memory left for it.
+        for (const { onFailed } of prepared) onFailed(error);
+        return picture;
+      }
+    },
+  };
+};
+export type FilterRunner = ReturnType<typeof createFilterRunner>;

@@ -1,0 +1,58 @@
+/** A table that gives a new colour for each old one. It has `size` steps a side; red changes fastest, then green. */
+export type ColourTable = { size: number; colours: Float32Array };
+
+const LARGEST = 64;
+
+class ColourTableError extends Error {}
+export const isColourTableError = (error: unknown): error is Error => error instanceof ColourTableError;
+
+const UNIMPORTANT = /^(TITLE|DOMAIN_MIN|DOMAIN_MAX)/i;
+
+export const parseCubeLut = (text: string): ColourTable => {
+  if (text.trim() === '') throw new ColourTableError('The LUT file is empty.');
+  let size = 0;
+  let flatSize: string | undefined;
+  const values: number[] = [];
+
+  for (const line of text.split(/\r?\n/)) {
+    const row = line.replace(/#.*/, '').trim();
+    if (row === '' || UNIMPORTANT.test(row)) continue;
+    const fields = row.split(/\s+/);
+    if (/^LUT_3D_SIZE/i.test(row)) size = /^\d+$/.test(fields[1] ?? '') ? Number(fields[1]) : 0;
+    else if (/^LUT_1D_SIZE/i.test(row)) flatSize = String(Number.parseInt(fields[1] ?? '', 10) || '?');
+    else {
+      if (fields.length !== 3)
+        throw new ColourTableError('This does not look like a .cube LUT: a data row must have three numbers.');
+      const colour = fields.map(Number);
+      if (!colour.every(Number.isFinite)) throw new ColourTableError('The LUT contains a value that is not a number.');
+      values.push(...colour);
+    }
+  }
+
+  if (flatSize && !size)
+    throw new ColourTableError(`This is a 1D LUT (LUT_1D_SIZE ${flatSize}). Studio applies 3D .cube LUTs.`);
+  if (size < 2 || size > LARGEST) throw new ColourTableError('The LUT does not declare a usable LUT_3D_SIZE.');
+  const [rows, wanted] = [values.length / 3, size ** 3];
+  if (rows !== wanted)
+    throw new ColourTableError(`The LUT declares size ${size} but contains ${rows} entries instead of ${wanted}.`);
+  return { size, colours: Float32Array.from(values, (value) => Math.min(1, Math.max(0, value))) };
+};
+
+/** A picture holds a table as a strip of squares, one for each step of blue, or line by line in a larger square. */
+export const colourTableOf = ({ width, height, data }: Pick<ImageData, 'width' | 'height' | 'data'>): ColourTable => {
+  const isStrip = width === height ** 2 && height >= 2 && height <= LARGEST;
+  const size = isStrip ? height : Math.round(Math.cbrt(width * height));
+  const isSquare = width === height && size >= 2 && size <= LARGEST && size ** 3 === width * height;
+  if (!isStrip && !isSquare)
+    throw new ColourTableError(
+      `This image is ${width}x${height}, which is not a LUT. A LUT .png is a square HALD image or a strip of N tiles.`,
+    );
+
+  const colours = new Float32Array(size ** 3 * 3);
+  for (let entry = 0; entry < size ** 3; entry += 1) {
+    const [red, green, blue] = [entry % size, Math.floor(entry / size) % size, Math.floor(entry / size ** 2)];
+    const pixel = isStrip ? green * width + blue * size + red : entry;
+    for (const channel of [0, 1, 2]) colours[entry * 3 + channel] = (data[pixel * 4 + channel] ?? 0) / 255;
+  }
+  return { size, colours };
+};

@@ -1,0 +1,34 @@
+import { type ColourTable, colourTableOf, isColourTableError, parseCubeLut } from './colourTable';
+
+/** A file that a filter needs, ready to be used. */
+export type FilterFile = { kind: 'lut'; table: ColourTable } | { kind: 'image'; picture: ImageBitmap };
+
+/** Every value as the file has it, also under a transparent pixel. */
+const AS_IT_IS: ImageBitmapOptions = { colorSpaceConversion: 'none', premultiplyAlpha: 'none' };
+
+const pixelsOf = (picture: ImageBitmap): ImageData => {
+  const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d');
+  if (!context) throw new Error('this browser gives no canvas');
+  context.drawImage(picture, 0, 0);
+  picture.close();
+  return context.getImageData(0, 0, picture.width, picture.height);
+};
+
+const read = async (address: string, kind: FilterFile['kind']): Promise<FilterFile> => {
+  const answer = await fetch(address);
+  if (!answer.ok) throw new Error('the file is no longer there');
+  const blob = await answer.blob();
+  if (kind === 'image') return { kind, picture: await createImageBitmap(blob) };
+  const isText = /^(text\/|application\/octet-stream)/.test(blob.type);
+  const table = isText
+    ? parseCubeLut(await blob.text())
+    : colourTableOf(pixelsOf(await createImageBitmap(blob, AS_IT_IS)));
+  return { kind, table };
+};
+
+/** Fails with a sentence for the operator. Large files take their time, so this runs in workers. */
+export const readFilterFile = (address: string, kind: FilterFile['kind']): Promise<FilterFile> =>
+  read(address, kind).catch((error: unknown) => {
+    if (isColourTableError(error)) throw error;
+    throw new Error(`Could not read this file: ${(error as Error).message || 'unknown error'}`);
+  });

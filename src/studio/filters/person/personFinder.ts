@@ -1,0 +1,112 @@
+import type { PersonMask } from '../pixels/passes';
+import { PERSON_INPUTS, type PersonAnswer, type PersonInput, type PersonQuestion } from './messages';
+
+/** Whoever was found before a pause may stand elsewhere by now. */
+const PAUSE_MS = 500;
+/** A mask follows the person, so one this old means that the model hangs. */
+const OLDEST_MASK_MS = 5000;
+/** The picture waits for its first mask, but not for a model that hangs. */
+const FIRST_WITHIN_MS = 500;
+const RETRY_AFTER_MS = 500;
+
+/** In milliseconds from one start to the next: slow computers look less often. */
+export const segmentationInterval = (tookMs: number): number => Math.min(500, Math.max(66, tookMs * 3));
+
+/** As a person moves, the edge of their mask follows in two steps, and does not tremble. */
+export const smoothPersonMask = (shares: Float32Array, before: Uint8Array | undefined): Uint8Array<ArrayBuffer> =>
+  Uint8Array.from(shares, (share, at) => {
+    const value = Math.min(255, Math.max(0, share * 255)) || 0;
+    return Math.round(before?.length === shares.length ? (value + (before[at] ?? 0)) / 2 : value);
+  });
+
+/** Four samples for each pixel of the small picture are enough for the model. */
+const readColours = ({ width, height, data }: ImageData, input: PersonInput, colours: Float32Array) => {
+  const small = PERSON_INPUTS[input];
+  const [stepX, stepY] = [width / small.width, height / small.height];
+  let to = 0;
+  for (let y = 0; y < small.height; y += 1)
+    for (let x = 0; x < small.width; x += 1) {
+      const left = Math.floor((x + 0.25) * stepX);
+      const across = (Math.floor((x + 0.75) * stepX) - left) * 4;
+      const above = (Math.floor((y + 0.25) * stepY) * width + left) * 4;
+      const below = (Math.floor((y + 0.75) * stepY) * width + left) * 4;
+      for (let channel = 0; channel < 3; channel += 1) {
+        const [first, second] = [above + channel, below + channel];
+        const sum =
+          (data[first] ?? 0) + (data[first + across] ?? 0) + (data[second] ?? 0) + (data[second + across] ?? 0);
+        colours[to++] = sum / 1020;
+      }
+    }
+};
+
+type Given = {
+  /** Asks the page for a port to the model. */
+  askForModel: () => void;
+  /** A mask is there that somebody has waited for in vain. */
+  onFound: () => void;
+};
+
+/** Finds the person in a source's pictures, at the pace that the computer allows. */
+export const createPersonFinder = ({ askForModel, onFound }: Given) => {
+  let model: MessagePort | 'asked' | 'unavailable' | undefined;
+  let mask: (PersonMask & { madeAtMs: number }) | undefined;
+  let running: Promise<void> | undefined;
+  let lastAskedAtMs = 0;
+  let nextRunAtMs = 0;
+  let isMissed = false;
+  const buffers: Partial<Record<PersonInput, Float32Array<ArrayBuffer>>> = {};
+
+  const keep = (input: PersonInput, shares: Float32Array | undefined, madeAtMs: number) => {
+    const tookMs = performance.now() - madeAtMs;
+    nextRunAtMs = madeAtMs + (shares ? segmentationInterval(tookMs) : tookMs + RETRY_AFTER_MS);
+    if (!shares) return;
+    mask = { ...PERSON_INPUTS[input], data: smoothPersonMask(shares, mask?.data), madeAtMs };
+    if (isMissed) onFound();
+    isMissed = false;
+  };
+
+  const look = (port: MessagePort, picture: ImageData): Promise<void> => {
+    const startedAtMs = performance.now();
+    const input = picture.width > picture.height ? 'landscape' : 'portrait';
+    const { width, height } = PERSON_INPUTS[input];
+    const colours = buffers[input] ?? new Float32Array(width * height * 3);
+    readColours(picture, input, colours);
+    return new Promise((settled) => {
+      port.onmessage = ({ data }: MessageEvent<PersonAnswer>) => {
+        buffers[input] = data.colours;
+        running = undefined;
+        keep(input, data.shares, startedAtMs);
+        settled();
+      };
+      port.postMessage({ input, colours } satisfies PersonQuestion, [colours.buffer]);
+    });
+  };
+
+  const find = async (picture: ImageData): Promise<PersonMask | 'unavailable' | undefined> => {
+    if (model === 'unavailable') return model;
+    const nowMs = performance.now();
+    const isAfterPause = nowMs - lastAskedAtMs > PAUSE_MS;
+    lastAskedAtMs = nowMs;
+    if (isAfterPause || (mask && nowMs - mask.madeAtMs > OLDEST_MASK_MS)) mask = undefined;
+    if (!model) askForModel();
+    model ??= 'asked';
+    if (model !== 'asked') {
+      if (!running && (!mask || nowMs >= nextRunAtMs)) running = look(model, picture);
+      if (!mask) await Promise.race([running, new Promise((goOn) => setTimeout(goOn, FIRST_WITHIN_MS))]);
+      lastAskedAtMs = performance.now();
+    }
+    isMissed = !mask;
+    return mask;
+  };
+
+  return {
+    find,
+    /** The page gives another port when the model had to be started again, and none when it cannot run here. */
+    connect: (port: MessagePort | undefined) => {
+      model = port ?? 'unavailable';
+      running = undefined;
+      onFound();
+    },
+  };
+};
+export type PersonFinder = Pick<ReturnType<typeof createPersonFinder>, 'find'>;

@@ -1,0 +1,82 @@
+import compiled from './pixels.assembly.ts?wasm';
+
+/** What `pixels.assembly.ts` exports. */
+type Kernel = Record<
+  | 'keyOut'
+  | 'mapColours'
+  | 'sharpen'
+  | 'gradeColours'
+  | 'coverPixels'
+  | 'blendPixels'
+  | 'placePerson'
+  | 'shrinkRoom'
+  | 'spreadRoom'
+  | 'placeRoom',
+  (...given: number[]) => void
+>;
+
+/** Where the pictures of a pass lie. `extra` holds the data of the pass, and room for what it works out on the way. */
+export type Places = {
+  kernel: Kernel;
+  memory: WebAssembly.Memory;
+  from: number;
+  to: number;
+  extra: number;
+  width: number;
+  height: number;
+  /** All pixels, and up to three behind them: the kernel takes four at a time. */
+  pixels: number;
+};
+
+export type Pass = {
+  /** What the kernel reads beside the picture. It is copied once, for as long as no other pass takes its place. */
+  data: Uint8Array<ArrayBuffer>;
+  /** Bytes behind the data. */
+  workspace?: number;
+  run: (places: Places) => void;
+};
+
+const PAGE_BYTES = 65536;
+/** The kernel reads a little beyond the ends of a picture. */
+const SPARE_BYTES = 256;
+
+let module: WebAssembly.Module | undefined;
+
+/** Memory for pictures of one size, in which passes follow each other without a copy between them. */
+export const openPixelMemory = (width: number, height: number) => {
+  const pictureBytes = Math.ceil((width * height * 4) / 16) * 16 + SPARE_BYTES;
+  const [source = 0, front = 0, back = 0, extra = 0] = [0, 1, 2, 3].map((place) => 1024 + place * pictureBytes);
+  const memory = new WebAssembly.Memory({ initial: Math.ceil(extra / PAGE_BYTES) + 1 });
+  module ??= new WebAssembly.Module(compiled);
+  const kernel = new WebAssembly.Instance(module, { env: { memory } }).exports as unknown as Kernel;
+  let held: Uint8Array | undefined;
+
+  const provide = ({ data, workspace = 0 }: Pass) => {
+    const missing = extra + data.length + workspace + SPARE_BYTES - memory.buffer.byteLength;
+    if (missing > 0) memory.grow(Math.ceil(missing / PAGE_BYTES));
+    if (held === data) return;
+    new Uint8Array(memory.buffer, extra, data.length).set(data);
+    held = data;
+  };
+
+  return {
+    load: (pixels: Uint8ClampedArray) => new Uint8Array(memory.buffer, source, pixels.length).set(pixels),
+    /** The loaded picture after the passes. It is valid until the next call. A pass that fails is left out. */
+    run: (passes: readonly { pass: Pass; onFailed: (error: unknown) => void }[]): ImageData => {
+      const shape = { width, height, pixels: Math.ceil((width * height) / 4) * 4 };
+      let from = source;
+      for (const { pass, onFailed } of passes) {
+        const to = from === front ? back : front;
+        try {
+          provide(pass);
+          pass.run({ ...shape, kernel, memory, from, to, extra });
+          from = to;
+        } catch (error) {
+          onFailed(error);
+        }
+      }
+      return new ImageData(new Uint8ClampedArray(memory.buffer, from, width * height * 4), width, height);
+    },
+  };
+};
+export type PixelMemory = ReturnType<typeof openPixelMemory>;

@@ -1,0 +1,46 @@
+import type { FilterFileKind } from '../../../../bridge/images';
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import { localMediaUrl } from '../../../config/localMedia';
+import type { Store } from '../../../store';
+import type { Notices, StudioState } from '../../runtime';
+import type { FilteredSource } from '../../scenes';
+import type { OpenSourceDialog } from '../openDialog';
+
+type Given = {
+  store: Store<StudioState>;
+  dialog: Store<OpenSourceDialog>;
+  assets: VarNeloBridge['assets'];
+  notices: Pick<Notices, 'showNoticeModal'>;
+};
+
+/** Knows whose filters are open, and brings in the files that filters need. */
+export const createFilterEditing = ({ store, dialog, assets, notices }: Given) => {
+  const isThere = ({ kind, id }: FilteredSource) => {
+    const { cameraSources, mediaSources } = store.getState();
+    return (kind === 'camera' ? cameraSources : mediaSources).some((source) => source.id === id);
+  };
+  const openSourceFilters = ({ kind, id }: FilteredSource) => {
+    const target = { kind, id };
+    if (isThere(target)) dialog.update(() => ({ kind: 'filters', target }));
+  };
+
+  // The panel would come back with its source, as after an undo or on a return to the scene.
+  const stopWatching = store.subscribe(() => {
+    const open = dialog.getState();
+    if (open?.kind === 'filters' && !isThere(open.target)) dialog.update(() => null);
+  });
+
+  /** Gives the address of the copy, or nothing. */
+  const chooseFilterFile = async (kind: FilterFileKind): Promise<string> => {
+    const chosen = await assets?.chooseFilterFile?.({ kind });
+    if (chosen?.ok) return localMediaUrl(chosen.filePath);
+    if (!chosen?.canceled)
+      notices.showNoticeModal({
+        title: 'That file cannot be used',
+        text: chosen?.message || 'The file could not be read.',
+      });
+    return '';
+  };
+
+  return { actions: { openSourceFilters, chooseFilterFile }, dispose: stopWatching };
+};

@@ -1,0 +1,8 @@
+import { localPathOf } from '../../../config/localMedia';
+
+/** As the operator knows the file. Its copy begins with the time of copying. */
+export const filterFileName = (address: string): string => {
+  if (address.startsWith('data:')) return 'Imported file';
+  const [name = ''] = (localPathOf(address) || address).split(/[\\/]/).slice(-1);
+  return name.replace(/^\d{10,}-/, '');
+};

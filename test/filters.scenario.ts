@@ -1,0 +1,221 @@
+import { execFileSync } from 'node:child_process';
+import { readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Locator, Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { addCamera, fakeCameras, filmedCamera } from './harness/cameras';
+import { flashesAndBeeps, makeClip, watchClip } from './harness/clips';
+import { answerFileDialogs } from './harness/fileDialogs';
+import { breakWorker, type Colour, runtimeOf, showPatches, take, watchProgram } from './harness/program';
+import { readFileNotice, recButton, startRecording } from './harness/recording';
+import { startSignedIn } from './harness/signedIn';
+import { chooseForSource } from './harness/sources';
+import { type Computer, eventually, test } from './harness/studio';
+
+const panelOf = (page: Page): Locator => page.getByRole('dialog', { name: /^Filters for / });
+
+const addFilter = async (page: Page, kind: string) => {
+  const panel = panelOf(page);
+  await panel.getByRole('button', { name: 'Add filter' }).click();
+  await page.getByRole('dialog', { name: 'Add filter' }).getByRole('button', { name: kind }).click();
+  await panel.getByRole('button', { name: kind, expanded: false }).click();
+};
+
+/** A camera over all of the canvas, from this point on. */
+const fillFrom = async (page: Page, camera: number, x: number) =>
+  (await runtimeOf(page)).evaluate(
+    ({ store, actions }, given) => {
+      const id = store.getState().cameraSources[given.camera]?.id ?? '';
+      actions.updateCameraBoxById(id, { x: given.x, y: 0, w: 960, h: 540 });
+    },
+    { camera, x },
+  );
+
+/** The wall of a fake camera is green, and stands before a blue picture. */
+const nameOf = ([red, green, blue]: Colour): string => {
+  if (blue > 200 && green < 40) return 'background';
+  return green > 80 && red < 40 && blue < 40 ? 'wall' : `something else (${red} ${green} ${blue})`;
+};
+
+test('a green wall goes as the hand says, on Vero at the TAKE, and only where it is keyed', async ({ computer }) => {
+  const { page } = await startSignedIn(computer, fakeCameras());
+  await showPatches(page, ['blue', 0, 0, 960, 540]);
+  await addCamera(page);
+  await fillFrom(page, 0, 0);
+  const points = { left: [300, 500], right: [700, 500] } as const;
+  const program = await watchProgram(page, { left: [...points.left], right: [...points.right] });
+  const preview = await watchProgram(page, { left: [...points.left] }, 'preview');
+  await take(page);
+  await program.until(({ left }) => nameOf(left) === 'wall');
+
+  await chooseForSource(page, 'Camera 1', 'Filters');
+  await addFilter(page, 'Chroma Key');
+  await preview.until(({ left }) => nameOf(left) === 'background');
+
+  const similarity = panelOf(page).getByRole('slider', { name: 'Similarity' });
+  const { x = 0, y = 0, width = 0, height = 0 } = (await similarity.boundingBox()) ?? {};
+  await page.mouse.move(x + width * 0.4, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x, y + height / 2, { steps: 10 });
+  await preview.until(({ left }) => nameOf(left) === 'wall');
+  const kept = () =>
+    runtimeOf(page).then((runtime) =>
+      runtime.evaluate(({ store }) => store.getState().cameraSources[0]?.filters?.[0]?.settings.similarity),
+    );
+  expect(await kept()).toBe(40);
+  await page.mouse.move(x + width * 0.4, y + height / 2, { steps: 10 });
+  await preview.until(({ left }) => nameOf(left) === 'background');
+  await page.mouse.up();
+  await expect.poll(kept).toBeGreaterThan(30);
+
+  // A second layer of the same camera, which is read once.
+  await chooseForSource(page, 'Camera 1', 'Duplicate');
+  await eventually(
+    async () => (await runtimeOf(page)).evaluate(({ store }) => store.getState().cameraSources.length),
+    (count) => count === 2,
+  );
+  await fillFrom(page, 1, 480);
+  const unkeyed = await program.until(({ left }) => nameOf(left) === 'wall');
+  await take(page);
+  const taken = await program.until(({ left, right }) => nameOf(left) === 'background' && nameOf(right) === 'wall');
+  expect(new Set([...unkeyed, ...taken].map(({ left }) => nameOf(left)))).toEqual(new Set(['wall', 'background']));
+});
+
+test('a clip moves on behind a keyed camera, on Vero and in the recording, with filters of its own', async ({
+  computer,
+}) => {
+  const filePath = makeClip(computer, 'waves.mp4');
+  const { page } = await startSignedIn(computer, fakeCameras());
+  await addCamera(page);
+  await (await runtimeOf(page)).evaluate(async ({ store, actions }, file) => {
+    await actions.addMediaSource({ filePath: file, name: 'Waves' });
+    const whole = { x: 0, y: 0, w: 960, h: 540 };
+    actions.updateMediaSourceBox(store.getState().mediaSources[0]?.id ?? '', whole);
+    actions.updateCameraBoxById(store.getState().cameraSources[0]?.id ?? '', whole);
+  }, filePath);
+  await chooseForSource(page, 'Camera 1', 'Bring to front');
+  await chooseForSource(page, 'Camera 1', 'Filters');
+  await addFilter(page, 'Chroma Key');
+  await chooseForSource(page, 'Waves', 'Filters');
+  await addFilter(page, 'Color Correction');
+  await panelOf(page).getByRole('slider', { name: 'Saturation' }).fill('-100');
+  await take(page);
+  const clip = await watchClip(page);
+  const [{ clipFrame: first = 0 } = {}] = await clip.until((frame) => frame > 0);
+  await clip.until((frame) => frame > first + 30);
+
+  await startRecording(page);
+  await clip.until((frame) => frame > first + 200);
+  await recButton(page).click();
+  const { file } = await readFileNotice(page, 'Recording saved');
+  expect(flashesAndBeeps(file).flashes.length).toBeGreaterThan(1);
+});
+
+/** A wall of fine stripes, which nobody blurs by accident. */
+const paintStripes = ({ home }: Computer): string => {
+  const file = join(home, 'stripes.mjpeg');
+  const stripes = "geq=lum='255*mod(floor(X/8),2)':cb=128:cr=128";
+  const film = ['-f', 'lavfi', '-i', `color=s=1280x720:r=30:d=1,${stripes}`, '-q:v', '2', file];
+  execFileSync('ffmpeg', ['-v', 'error', ...film]);
+  return file;
+};
+
+test('a room that is to be blurred is never seen sharp, not after a restart either', async ({ computer }) => {
+  await computer.startKeyring();
+  const film = paintStripes(computer);
+  const camera = filmedCamera(film);
+  // In the middle of two stripes, high on the wall: further down the model takes them for a shirt.
+  const stripes = { dark: [483, 16], bright: [489, 16] } satisfies Record<string, [number, number]>;
+  type Seen = Record<keyof typeof stripes, Colour>;
+  const contrast = ({ dark, bright }: Seen) => bright[0] - dark[0];
+  const isBlurred = (seen: Seen) => Math.abs(contrast(seen)) < 60 && seen.dark[0] > 60;
+
+  const { studio, page, service } = await startSignedIn(computer, camera);
+  await addCamera(page, 0, film);
+  await fillFrom(page, 0, 0);
+  await take(page);
+  const program = await watchProgram(page, stripes);
+  await program.until((seen) => contrast(seen) > 200);
+  await chooseForSource(page, 'Camera 1', 'Filters');
+  await addFilter(page, 'Background blur');
+  // At once, before the model that finds the person has been loaded.
+  await take(page);
+  await program.until(isBlurred);
+  // It may run out of memory on air.
+  await breakWorker(page, 'personWorker');
+  const brokenAt = await page.evaluate(() => performance.now());
+  const frames = await program.until((seen) => isBlurred(seen) && seen.atMs > brokenAt + 6000);
+  expect(Math.max(...frames.map(contrast))).toBeLessThan(100);
+  studio.host.kill('SIGTERM');
+  await studio.ended;
+
+  const again = await computer.start({ ...camera, env: service.studioEnvironment }).page();
+  await again.locator('.cover').waitFor({ state: 'detached' });
+  const preview = await watchProgram(again, stripes, 'preview');
+  const restarted = await watchProgram(again, stripes);
+  await take(again);
+  for (const watched of [preview, restarted])
+    expect(Math.max(...(await watched.until(isBlurred)).map(contrast))).toBeLessThan(100);
+}, 180_000);
+
+const cubeWith = (rows: number) => `LUT_3D_SIZE 2\n${'1 0 0\n'.repeat(rows)}`;
+
+test('a table that cannot be used says why, and a good one is there after a restart, until its file is deleted', async ({
+  computer,
+}) => {
+  await computer.startKeyring();
+  const dialogs = answerFileDialogs(computer);
+  const { studio, page, service } = await startSignedIn(computer, { ...fakeCameras(), env: dialogs.env });
+  await addCamera(page);
+  await fillFrom(page, 0, 0);
+  await chooseForSource(page, 'Camera 1', 'Filters');
+  await addFilter(page, 'Apply LUT');
+  const panel = panelOf(page);
+  const status = panel.getByRole('status');
+
+  const choose = async (name: string, content: string | Buffer) => {
+    const file = join(computer.home, name);
+    writeFileSync(file, content);
+    dialogs.choose(file);
+    await panel.getByRole('button', { name: /^(Import|Replace)$/ }).click();
+  };
+  await choose('short.cube', cubeWith(7));
+  await status.getByText('The LUT declares size 2 but contains 7 entries instead of 8.').waitFor();
+  await choose('notes.png', 'Dear all,');
+  await status.getByText('Could not read this file:').waitFor();
+  await choose('large.png', Buffer.alloc(10 * 2 ** 20));
+  const refusal = page.getByRole('alertdialog', { name: 'That file cannot be used' });
+  await refusal.getByText('large.png is 10MB. A LUT or a mask is kept inside the project').waitFor();
+  await refusal.getByRole('button', { name: 'Got it' }).click();
+  await choose('red.cube', cubeWith(8));
+  await status.getByText('red.cube').waitFor();
+  const isRed = ({ camera: [red, green] }: { camera: Colour }) => red > 240 && green < 16;
+  await take(page);
+  await (await watchProgram(page, { camera: [300, 500] })).until(isRed);
+  studio.host.kill('SIGTERM');
+  await studio.ended;
+
+  const open = async () => {
+    const again = computer.start({ ...fakeCameras(), env: service.studioEnvironment });
+    const next = await again.page();
+    await next.locator('.cover').waitFor({ state: 'detached' });
+    return { again, next };
+  };
+  const second = await open();
+  await (await watchProgram(second.next, { camera: [300, 500] }, 'preview')).until(isRed);
+  second.again.host.kill('SIGTERM');
+  await second.again.ended;
+
+  const assets = join(computer.home, 'Documents', 'VarNelo Studio', 'Assets');
+  for (const name of readdirSync(assets)) rmSync(join(assets, name));
+  const { next } = await open();
+  await (await watchProgram(next, { camera: [300, 500] }, 'preview')).until(({ camera }) => nameOf(camera) === 'wall');
+  await chooseForSource(next, 'Camera 1', 'Filters');
+  await panelOf(next).getByRole('button', { name: 'Apply LUT', expanded: false }).click();
+  await panelOf(next).getByRole('status').getByText('the file is no longer there').waitFor();
+  const lines = () =>
+    runtimeOf(next).then((runtime) =>
+      runtime.evaluate(({ logs }) => logs.lines.getState().filter(({ text }) => text.includes('[filters]')).length),
+    );
+  expect(await lines()).toBe(1);
+}, 180_000);
