@@ -120,6 +120,17 @@ export type BackstageMessage = More & {
   createdAt?: string;
 };
 
+/** What the audience of a broadcast says, for the room of its production. */
+export type VeroComment = {
+  externalId: string;
+  platform: string;
+  type: 'comment' | 'gift' | 'reaction' | 'share';
+  authorName: string;
+  authorPictureUrl?: string;
+  text: string;
+  createdAt?: string;
+};
+
 type OfProduction = Signed & { productionId: string };
 type OfContribution = OfProduction & { contributionId: string };
 type OfInvite = OfProduction & { inviteId: string };
@@ -157,7 +168,7 @@ export const production = {
     configureWebinar: openCall(),
     setParticipantWebinar: openCall(),
     lowerWebinarHands: openCall(),
-    postVeroComments: openCall(),
+    postVeroComments: call<OfProduction & { comments: VeroComment[] }, Result<{ stored: number }>>(),
     listWebinarChat: openCall(),
     sendWebinarChat: openCall(),
     listWebinarQuestions: openCall(),
@@ -192,7 +203,7 @@ export const production = {
     >('production:contributions'),
     sendWebinarPictureSent: openCall('production:webinar-picture-sent'),
     setWebinarTalking: openCall('production:webinar-talking'),
-    setHostMic: openCall('production:host-mic'),
+    setHostMic: call<OfProduction & { micMuted: boolean }>('production:host-mic'),
     reactToWebinarMessage: openCall('production:react-webinar-message'),
     onJoinLink: event<string>(),
   },

@@ -74,9 +74,11 @@ import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
 import { createSessionState } from './system/sessionState';
 import { registerAccountHandlers } from './user/accountHandlers';
+import { registerCommentHandlers } from './user/commentHandlers';
 import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
 import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers';
 import { registerWatermarkHandlers } from './watermark/registerWatermarkHandlers';
+import { registerWebOverlayHandlers } from './webOverlay/registerWebOverlayHandlers';
 import { devToolsAllowed } from './windows/appShortcutPolicy';
 import { contentSecurityPolicy, isMainWindowNavigationAllowed } from './windows/guards';
 import { createMainWindow } from './windows/mainWindow';
@@ -202,6 +204,7 @@ const localMediaPath = `/media/${newSecret()}/`;
 const allowsDevTools = devToolsAllowed({ isDev, env });
 const pageConfiguration = (): MainWindowConfiguration => ({
   channels: bridge.channels(),
+  hasGuests: urls.FEATURE_REMOTE_GUESTS,
   environment: urls.ENVIRONMENT,
   localServers: urls.ENVIRONMENT === 'local' ? { user: urls.serverUrlUser, media: urls.serverUrlMedia } : undefined,
   localMediaPath,
@@ -322,6 +325,7 @@ registerStudioLogHandlers({
 registerDeviceHandlers(shared);
 untilQuit(registerScreenCapture(shared));
 untilQuit(registerProcessAudio(shared));
+untilQuit(registerWebOverlayHandlers({ ...shared, openExternal: safeOpenExternal }));
 registerStudioConfigHandlers(shared);
 const { signOut } = registerAuthHandlers({
   ...shared,
@@ -329,6 +333,7 @@ const { signOut } = registerAuthHandlers({
   beforeLogout: streaming.shutdownForSignOut,
 });
 registerAccountHandlers(shared);
+registerCommentHandlers(shared);
 registerSavedRtmpHandlers(shared);
 registerPlatformHandlers(shared);
 registerNetworkDiagnosticsHandlers(shared);

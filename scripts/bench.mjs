@@ -1,10 +1,14 @@
 /**
- * `npm run bench`: how fast the program is with everything running, beside FFmpeg. `npm run bench -- 1080p60` measures
- * one rate only; `--memory` stays on air for ten minutes and tells what that has done to the memory.
+ * `npm run bench`: how fast the program is with everything running, beside FFmpeg, and while a project with large pictures
+ * is saved (`npm run bench -- projects`). `npm run bench -- 1080p60` measures one rate only; `--memory` stays on air for
+ * ten minutes and tells what that has done to the memory.
  * `npm run bench -- mixer` measures 32 channels with their meters instead, `npm run bench -- hour` listens to the mix
  * for an hour, and `npm run bench -- air` watches the memory for an hour on air (`SOAK_MINUTES` shortens both).
+ * `npm run bench -- log` tells what the event log costs on air, and what it takes to save many sessions of it.
  * `npm run bench -- filters` goes on air with three cameras and their filters, and tells what each filter costs.
+ * `npm run bench -- chat` puts a hundred comments a second beside a broadcast for ten minutes (`SOAK_MINUTES`, too).
  * `npm run bench -- guests` tells what reading the list of 50 guests costs the page's thread.
+ * `npm run bench -- overlays` tells what web pages over the picture cost, and how fast they follow.
  * `npm run bench -- windows` tells what windows beside the main one cost the program, and what they leave behind,
  * `npm run bench -- teleprompter` how evenly a text moves before the speaker, and whether it keeps its speed.
  * `npm run bench -- clips` measures the program with two clips in it, how a clip starts, whether its picture and its sound
@@ -14,15 +18,16 @@
 import { spawnSync } from 'node:child_process';
 import { needPackages, needPrograms, TWO_DISPLAYS } from './environment.mjs';
 
-needPrograms({ chromium: 'chromium', ffmpeg: 'ffmpeg', Xvfb: 'xvfb', openbox: 'openbox', wmctrl: 'wmctrl' });
+needPrograms({
+  ...{ chromium: 'chromium', ffmpeg: 'ffmpeg', Xvfb: 'xvfb', openbox: 'openbox', wmctrl: 'wmctrl' },
+  ...{ pulseaudio: 'pulseaudio', pactl: 'pulseaudio-utils', sox: 'sox' },
+});
 needPackages();
 const { buildAll, isBuilt } = await import('./build.mjs');
 if (!isBuilt()) await buildAll();
 
 const given = process.argv.slice(2);
 const rate = given.find((word) => !word.startsWith('--')) ?? '1080p';
-if (rate === 'mixer' || rate === 'hour')
-  needPrograms({ pulseaudio: 'pulseaudio', pactl: 'pulseaudio-utils', sox: 'sox' });
 if (['windows', 'teleprompter'].includes(rate)) needPrograms(TWO_DISPLAYS);
 const { status } = spawnSync('node_modules/.bin/vitest', ['run', '--config', 'vitest.bench.config.ts', '-t', rate], {
   stdio: 'inherit',

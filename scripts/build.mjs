@@ -53,6 +53,7 @@ const programs = () =>
           'host/captureHelper': 'shell/desktop/helper.ts',
           'host/processAudioHost': 'host/sound/processAudioHost.ts',
           'host/secretService': 'shell/secretService.ts',
+          'host/webPagesHelper': 'shell/webPages/helper.ts',
           'service/main': 'service/main.ts',
         },
         // The shell finds its helpers beside itself, also when several programs share it.

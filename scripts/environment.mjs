@@ -31,6 +31,7 @@ export const TO_TEST = {
   xdotool: 'xdotool',
   import: 'imagemagick',
   'dbus-daemon': 'dbus-daemon',
+  openssl: 'openssl',
   'gnome-keyring-daemon': 'gnome-keyring',
   ...TWO_DISPLAYS,
 };

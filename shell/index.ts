@@ -11,7 +11,11 @@ import { type Displays, watchDisplays } from './x11/displays';
 import { watchNativeWindows } from './x11/nativeWindows';
 
 export type { Application } from './application';
-export { findProgram, startChild } from './children';
+export {
+  /** @internal */
+  findProgram,
+  startChild,
+} from './children';
 export { type Clipboard, systemClipboard } from './clipboard';
 export { createDeferred, type Deferred } from './deferred';
 export type { Desktop, DesktopQuestion, DesktopSource, Stills } from './desktop/desktop';
@@ -38,6 +42,8 @@ export { createSignal, type Listen } from './signal';
 export { listenToPrograms } from './sound/programs';
 export { watchSoundDevices } from './sound/soundDevices';
 export { hasSoundServer } from './sound/soundServer';
+export type { PageFailure, PageSize } from './webPages/messages';
+export { createWebPages, type WebPages } from './webPages/webPages';
 export type { StudioWindow, StudioWindows, WindowOptions } from './windows';
 export type { Display, Displays, Rectangle } from './x11/displays';
 export { newSecret };

@@ -22,11 +22,19 @@ export const descendsFrom = (id: number, ancestor: number): boolean =>
   id === ancestor || (id > 1 && descendsFrom(parentOf(id), ancestor));
 
 /** The host, the browser and everything that they have started. */
-export const ownProcesses = (): number[] =>
-  readdirSync('/proc')
+export const ownProcesses = (): number[] => {
+  // Asked every few seconds on air: each process of the computer is read once, not once for each that it has started.
+  const known = new Map([[process.pid, true]]);
+  const isOwn = (id: number): boolean => {
+    const answer = known.get(id) ?? (id > 1 && isOwn(parentOf(id)));
+    known.set(id, answer);
+    return answer;
+  };
+  return readdirSync('/proc')
     .filter((name) => /^\d+$/.test(name))
     .map(Number)
-    .filter((id) => descendsFrom(id, process.pid));
+    .filter(isOwn);
+};
 
 const tryEach = (ids: number[], act: (id: number) => void): void => {
   for (const id of ids) {

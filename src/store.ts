@@ -7,6 +7,9 @@ export type Store<State> = {
   subscribe: (listener: () => void) => () => void;
 };
 
+/** For those who only read it. */
+export type Readable<State> = Pick<Store<State>, 'getState' | 'subscribe'>;
+
 export const createStore = <State>(initial: State): Store<State> => {
   const listeners = new Set<() => void>();
   let state = initial;
@@ -26,7 +29,7 @@ export const createStore = <State>(initial: State): Store<State> => {
 };
 
 /** Renders again only when the selected value has changed. Select plain fields, or objects that the state holds. */
-export const useStore = <State, Selected>(store: Store<State>, select: (state: State) => Selected): Selected =>
+export const useStore = <State, Selected>(store: Readable<State>, select: (state: State) => Selected): Selected =>
   useSyncExternalStore(
     store.subscribe,
     useCallback(() => select(store.getState()), [store, select]),

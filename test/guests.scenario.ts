@@ -42,7 +42,7 @@ test('a guest waits until the operator has the time, is let in from the desktop,
   // The show's shortcuts work beside the request.
   await title.blur();
   await page.keyboard.press('Control+Shift+4');
-  await page.getByText('No chat yet').waitFor({ state: 'hidden' });
+  await page.getByText('Chat becomes active when live').waitFor({ state: 'hidden' });
   expect((await tom.state()).admissionStatus).toBe('pending');
 
   computer.display.run('xdotool', 'search', '--name', 'VarNelo Vero Desktop', 'windowminimize');
@@ -56,7 +56,10 @@ test('a guest waits until the operator has the time, is let in from the desktop,
 
   await tom.writeBackstage('When am I on?');
   await page.getByText(`${name}: When am I on?`).waitFor();
-  await page.getByRole('textbox', { name: 'Reply backstage' }).fill('In five minutes');
+  await page.getByRole('textbox', { name: 'Reply backstage' }).pressSequentially('In five ');
+  await tom.writeBackstage('Hello?');
+  await page.getByText(`${name}: Hello?`).waitFor();
+  await page.keyboard.type('minutes');
   await page.keyboard.press('Enter');
   await eventually(tom.state, ({ said }) => said.some((line) => line.includes('In five minutes')));
 

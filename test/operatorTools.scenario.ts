@@ -29,10 +29,13 @@ test('a broadcast starts through the ready check, and its tools show how it is d
   await chooseInSceneMenu(page, 'Vero destinations');
   const monitor = tool(page, 'Vero destinations');
   await monitor.getByText('Healthy').waitFor();
+  const destinations = await openStudioWindow(page, 'vero-destinations');
+  await destinations.getByText('Healthy').waitFor();
   reception.process.kill('SIGKILL');
   await eventually(async () => (await monitor.getByText('Healthy').count()) === 0, Boolean, 30_000);
   await monitor.getByRole('button', { name: 'End all streams' }).click();
   expect(await airClock(page).count()).toBe(1);
   await page.getByRole('alertdialog').getByRole('button', { name: 'End Vero', exact: true }).click();
   await airClock(page).waitFor({ state: 'detached' });
+  await destinations.getByRole('button', { name: 'GO VERO' }).waitFor();
 });

@@ -100,7 +100,7 @@ test('a layout saved while the service is down outlives the older copy there', a
   await again.getByRole('button', { name: /^Interview/, pressed: true }).waitFor();
   await panel(again, 'Audience').waitFor();
   await again.getByRole('switch', { name: 'Show Chat' }).click();
-  await again.getByRole('tab', { name: 'Chat' }).waitFor();
+  await again.getByRole('tab', { name: 'Chat', exact: true }).waitFor();
 });
 
 test('scenes are made, named, ordered and deleted, and shortcuts rest while a field or a question has the keys', async ({

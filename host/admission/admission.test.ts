@@ -14,6 +14,11 @@ const startNotifier = (isShowing = true) => {
   const bridge = createBridgeHandlers(mainWindowBridge);
   const shown: (Notification | 'cleared')[] = [];
   const answers: unknown[] = [];
+  const leaving: (() => void)[] = [];
+  const onLeaving = (listener: () => void) => {
+    leaving.push(listener);
+    return () => {};
+  };
   const notifier = registerAdmissionNotifier({
     bridge,
     links,
@@ -25,12 +30,13 @@ const startNotifier = (isShowing = true) => {
       clear: async () => void shown.push('cleared'),
       end: () => {},
     },
-    mainWindow: { push: (_channel, answer) => answers.push(answer), focus: () => {} },
+    account: { onSignedOut: onLeaving },
+    mainWindow: { push: (_channel, answer) => answers.push(answer), focus: () => {}, onPageNavigated: onLeaving },
     log: { info: () => true },
   });
   const notify = (notice: object) =>
     bridge.call('admission:notify', { title: '', body: '', buttons: [], ...notice }, {} as Page);
-  return { ...notifier, notify, shown, answers, last: () => shown.at(-1) as Notification };
+  return { ...notifier, notify, shown, answers, leaving, last: () => shown.at(-1) as Notification };
 };
 const button = (label: string, ids: string[]) => ({ label, action: 'approve', style: 'success', ids });
 
@@ -41,6 +47,22 @@ test('a button answers for its own people, once, and takes the notice away', asy
   expect(last()).toMatchObject({ title: 'Two', buttons: ['Approve Ana'] });
   last().onButton(0);
   expect([answers, shown.at(-1)]).toEqual([[{ action: 'approve', ids: ['r:1'] }], 'cleared']);
+});
+
+test('a notice goes with the page that asked for it, and with its account', async () => {
+  const { notify, shown, leaving } = startNotifier();
+  for (const leave of leaving) {
+    await notify({ ids: ['r:1'] });
+    leave();
+  }
+  expect(shown.filter((what) => what === 'cleared')).toHaveLength(2);
+  expect(shown.at(-1)).toBe('cleared');
+});
+
+test('a name that no desktop can show is shown without what breaks it', async () => {
+  const { notify, last } = startNotifier();
+  await notify({ ids: ['r:1'], title: 'A\0na\u202e waits', body: '\n', buttons: [button('\u0007Approve', ['r:1'])] });
+  expect(last()).toMatchObject({ title: 'A na  waits', body: '', buttons: ['Approve'] });
 });
 
 test('without a useful button all may be answered at once; without anybody nothing is shown', async () => {

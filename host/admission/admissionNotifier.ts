@@ -8,31 +8,35 @@ import { toastDocument } from './toastDocument';
 
 const MOST_BUTTONS = 5;
 
+/** Strangers choose their names, and with a control character in one of them the desktop shows no notice at all. */
+const printable = (text: string): string => text.replace(/[\p{Cc}\u202a-\u202e\u2066-\u2069]+/gu, ' ').trim();
+
 /** What is shown of a page's request. Nothing when it is about nobody. */
 const cleanNotice = ({ ids: given, title, body, buttons }: AdmissionNotice): AdmissionNotice | undefined => {
   const ids = validIds(given);
   if (ids.length === 0) return undefined;
   const useful = buttons
     .slice(0, MOST_BUTTONS)
-    .map((button) => ({ ...button, label: button.label.trim(), ids: button.ids.filter((id) => ids.includes(id)) }))
+    .map((button) => ({ ...button, label: printable(button.label), ids: button.ids.filter((id) => ids.includes(id)) }))
     .filter((button) => button.label && button.ids.length > 0);
   const usual: AdmissionNotice['buttons'] = [
     { label: 'Decline', action: 'decline', style: 'critical', ids },
     { label: 'Approve', action: 'approve', style: 'success', ids },
   ];
   const shown = useful.length > 0 ? useful : usual;
-  return { ids, title: title || 'People are waiting to join', body, buttons: shown };
+  return { ids, title: printable(title) || 'People are waiting to join', body: printable(body), buttons: shown };
 };
 
 type Given = Pick<Shared, 'bridge'> & {
-  mainWindow: Pick<MainWindow, 'push' | 'focus'>;
+  account: Pick<Shared['account'], 'onSignedOut'>;
+  mainWindow: Pick<MainWindow, 'push' | 'focus' | 'onPageNavigated'>;
   log: Pick<ProductionLog, 'info'>;
   notifications: Notifications;
   links: AdmissionLinks;
 };
 
 /** Tells the operator of people at the door while another program is in front, and takes the answer there. */
-export const registerAdmissionNotifier = ({ bridge, mainWindow, log, notifications, links }: Given) => {
+export const registerAdmissionNotifier = ({ bridge, account, mainWindow, log, notifications, links }: Given) => {
   const note = (line: string) => log.info('admission', `[admission] ${line}`);
   const answer = ({ action, ids }: AdmissionAnswer) => {
     note(`${action} ${ids.length} from the notification`);
@@ -69,6 +73,10 @@ export const registerAdmissionNotifier = ({ bridge, mainWindow, log, notificatio
     clear();
     return { ok: true } as const;
   });
+
+  // Whoever asked for the notice is not there to hear the answer.
+  mainWindow.onPageNavigated(clear);
+  account.onSignedOut(clear);
 
   return {
     releases: { admission: notifications.end },

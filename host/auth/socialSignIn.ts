@@ -33,7 +33,7 @@ export const createSocialSignIn = ({ clients, account, diagnose, browser }: Give
     const path = `callback/${provider}/studio/redeem`;
     const { status, data } = await clients.oauthRelayApiStatus(path, { method: 'POST', body });
     if (status === 200 && tokensOf(data).token) return fieldsOf(data);
-    browser.warn(`${provider} handoff redeem failed - status=${status}`);
+    browser.log.warn('oauth', `${provider} handoff redeem failed - status=${status}`);
     throw new Error(firstText(fieldsOf(data).message) || LINK_INVALID);
   };
 
@@ -116,6 +116,8 @@ export const createSocialSignIn = ({ clients, account, diagnose, browser }: Give
     if (!isTokenProvider(provider) && provider !== 'apple')
       return { ok: false, message: 'Unsupported login provider.' };
 
+    const click = `provider=${provider} packaged=${browser.isPackaged} flow=external-browser`;
+    browser.log.info('oauth', `social-login click ${click}`);
     // Whoever signs in or out while the browser is open stays as they are.
     const claim = account.claimSignIn();
     try {

@@ -1,6 +1,8 @@
 /** What the host tells the main window's page before its code runs. */
 export type MainWindowConfiguration = {
   channels: string[];
+  /** False where the service takes no guests. */
+  hasGuests: boolean;
   environment: string;
   /** Where the servers on this computer listen, when this run uses them. */
   localServers?: { user: string; media: string } | undefined;

@@ -15,7 +15,10 @@ const expose = (name: string, value: unknown) =>
 export const install = (transport: PageTransport, configuration: MainWindowConfiguration): void => {
   const served = new Set(configuration.channels);
   const { telegram, ...spaces } = mainWindowBridge;
-  const offered: Record<string, Record<string, unknown>> = { runtime: desktopRuntime };
+  const { hasGuests } = configuration;
+  const guests = { remoteContributionInvites: hasGuests, remoteContributionJoin: hasGuests };
+  const runtime = { ...desktopRuntime, capabilities: { ...desktopRuntime.capabilities, ...guests } };
+  const offered: Record<string, Record<string, unknown>> = { runtime };
   for (const [name, declared] of Object.entries(spaces)) {
     const namespace = offerNamespace(transport, declared, served);
     if (namespace) offered[name] = namespace;

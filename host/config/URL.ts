@@ -46,6 +46,7 @@ export const resolveUrls = ({ env, isPackaged, applicationDataFolder, release }:
 
   return {
     ENVIRONMENT: environment,
+    IS_PACKAGED: isPackaged,
     PACKAGED_ENVIRONMENT: packagedEnvironment,
     REMOTE_ENVIRONMENT_ENABLED: remoteEnabled,
     REMOTE_ENVIRONMENT_FILE: remoteFile,

@@ -18,6 +18,7 @@ const flushFolder = (folder: string): void => {
 
 /** Where a file is written until it is whole. */
 export const unfinishedFor = (file: string): string => `${file}.${process.pid}.tmp`;
+export const isUnfinished = (name: string): boolean => /\.\d+\.tmp$/.test(name);
 
 /** A crash or a power cut in the middle leaves the old file whole. Afterwards the new one is on the disk. */
 export const writeFileAtomically = (file: string, content: string): void => {

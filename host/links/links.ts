@@ -12,10 +12,13 @@ type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'clients' | 'urls' | 'env' |
 
 /** The links that lead into the Studio: back from a provider's page, or to somebody's production. */
 export const createLinks = ({ bridge, mainWindow, log, scheme, ...given }: Given) => {
-  const warn = (line: string) => log.warn('oauth', line);
-  const returning = createReturningLinks({ scheme, focusMainWindow: mainWindow.focus, warn });
+  const returning = createReturningLinks({
+    scheme,
+    focusMainWindow: mainWindow.focus,
+    warn: (line) => log.warn('oauth', line),
+  });
   const browser = createBrowserConsent({
-    ...{ ...given, links: returning, slot: createBrowserSlot(), warn },
+    ...{ ...given, links: returning, slot: createBrowserSlot(), log },
     tellOpened: (provider) => mainWindow.push(bridge.eventChannel('auth', 'onExternalBrowserOpened'), { provider }),
     tellReturned: (provider) => mainWindow.push(bridge.eventChannel('auth', 'onExternalBrowserReturned'), { provider }),
   });

@@ -1,17 +1,12 @@
-import { mkdirSync, readFileSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { basename, dirname } from 'node:path';
+import { basename } from 'node:path';
 import type { MediaKind, MediaLibraryItem, MediaSetup } from '../../bridge/media';
-import { writeFileAtomically } from '../files/writing';
+import { type Fields, isRecord, textOf } from '../api/reading';
+import { createRecentItems } from '../files/recentItems';
 
 const MAX_LIBRARY_ENTRIES = 60;
 
-type Stored = Record<string, unknown> & { filePath: string };
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-const isStored = (value: unknown): value is Stored =>
-  isRecord(value) && typeof value.filePath === 'string' && value.filePath !== '';
+const keyOf = ({ filePath }: Fields): string => textOf(filePath).toLowerCase();
 const kindOf = (kind: unknown): MediaKind => (kind === 'audio' ? 'audio' : 'video');
 const finite = (value: unknown): number => (Number.isFinite(value) ? Number(value) : 0);
 
@@ -34,37 +29,18 @@ type Given = { libraryFile: () => string; now?: () => number };
 
 /** The video and audio files that were used before, each with its setup. Clips are large, so none is ever copied. */
 export const createMediaLibrary = ({ libraryFile, now = Date.now }: Given) => {
-  const read = (): Stored[] => {
-    try {
-      const { items } = JSON.parse(readFileSync(libraryFile(), 'utf8')) as { items?: unknown };
-      return Array.isArray(items) ? items.filter(isStored) : [];
-    } catch {
-      return [];
-    }
-  };
-  // A list that could not be written is written whole the next time.
-  const write = (items: readonly Stored[]) => {
-    try {
-      mkdirSync(dirname(libraryFile()), { recursive: true });
-      writeFileAtomically(libraryFile(), JSON.stringify({ version: 1, items }, null, 2));
-    } catch {
-      // The use of a file must not fail for want of a note about it.
-    }
-  };
-  const isOther =
-    (filePath: string) =>
-    (item: Stored): boolean =>
-      item.filePath.toLowerCase() !== filePath.toLowerCase();
+  const files = createRecentItems({ file: libraryFile, longest: MAX_LIBRARY_ENTRIES, keyOf });
 
   return {
     list: (): Promise<MediaLibraryItem[]> =>
       Promise.all(
-        read().map(async (item) => {
-          const { filePath, fileName, kind, usedAtMs, sizeBytes } = item;
+        files.read().map(async (item) => {
+          const { fileName, kind, usedAtMs, sizeBytes } = item;
+          const filePath = textOf(item.filePath);
           const size = await fileSize(filePath);
           return {
             filePath,
-            fileName: typeof fileName === 'string' && fileName ? fileName : basename(filePath),
+            fileName: textOf(fileName) || basename(filePath),
             kind: kindOf(kind),
             sizeBytes: size ?? finite(sizeBytes),
             usedAtMs: finite(usedAtMs),
@@ -77,20 +53,10 @@ export const createMediaLibrary = ({ libraryFile, now = Date.now }: Given) => {
     remember: async (given: { filePath: string; kind?: unknown } & MediaSetup): Promise<void> => {
       const { filePath, kind } = given;
       const sizeBytes = (await fileSize(filePath)) ?? 0;
-      const items = read();
-      const entry = {
-        filePath,
-        fileName: basename(filePath),
-        kind: kindOf(kind),
-        sizeBytes,
-        usedAtMs: now(),
-        ...setupOf(
-          given,
-          items.find((item) => !isOther(filePath)(item)),
-        ),
-      };
-      write([entry, ...items.filter(isOther(filePath))].slice(0, MAX_LIBRARY_ENTRIES));
+      const setup = setupOf(given, files.find(keyOf(given)));
+      const entry = { filePath, fileName: basename(filePath), kind: kindOf(kind), sizeBytes, usedAtMs: now() };
+      files.putFirst({ ...entry, ...setup });
     },
-    forget: (filePath: string): void => write(read().filter(isOther(filePath))),
+    forget: (filePath: string): void => files.remove(keyOf({ filePath })),
   };
 };

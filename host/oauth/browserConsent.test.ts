@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 // biome-ignore lint/style/noRestrictedImports: the two sides of the road meet here.
 import { startTestService, type TestService } from '../../service/testing/service';
@@ -32,16 +32,16 @@ afterEach(async () => {
 });
 
 /** The host's side of the road, with an operator who answers on the pages of the service. */
-const startHost = (options?: Parameters<typeof startTestBrowser>[1]) => {
+const startHost = ({ relay = service, ...options }: { relay?: TestService; isLinkSchemeReady?: boolean } = {}) => {
   const port = new URL(service.addresses.user).port;
   const env = {
     VARNELO_ENV: 'local',
     VARNELO_LOCAL_USER_PORT: port,
-    VARNELO_LOCAL_RELAY_URL: `${service.addresses.user}/`,
+    VARNELO_LOCAL_RELAY_URL: `${relay.addresses.user}/`,
   };
   const urls = resolveUrls({ env, isPackaged: false, applicationDataFolder: '' });
   const clients = createServerClients({ urls, env, platform: 'linux' });
-  const operator = startTestBrowser(clients, options);
+  const operator = startTestBrowser(clients, { ...options, relay: `${relay.addresses.user}/` });
   const bridge = createBridgeHandlers(mainWindowBridge);
   const console: string[] = [];
   const diagnose = (line: string, details?: Fields) => console.push(`${line} ${JSON.stringify(details)}`);
@@ -69,14 +69,14 @@ const startHost = (options?: Parameters<typeof startTestBrowser>[1]) => {
 
   /** The link that the newest page leads back with. */
   const answer = async (choice: 'allow' | 'decline', { fullName, email }: Person = PERSON): Promise<string> => {
-    const address = operator.opened.at(-1)?.replace('https://', `${service.addresses.user}/consent/`) ?? '';
+    const address = operator.opened.at(-1)?.replace('https://', `${relay.addresses.user}/consent/`) ?? '';
     const shown = await fetch(address);
     expect(await shown.text()).toContain('Allow VarNelo Studio');
     const body = new URLSearchParams({
       ...{ state: new URL(address).searchParams.get('state') ?? '', answer: choice },
       ...{ fullName: fullName ?? '', email: email ?? '', rtmpAddress: 'rtmp://127.0.0.1:1935/live' },
     });
-    const page = await (await fetch(`${service.addresses.user}/consent`, { method: 'POST', body })).text();
+    const page = await (await fetch(`${relay.addresses.user}/consent`, { method: 'POST', body })).text();
     return (page.match(/href="(varnelo-studio:[^"]+)"/)?.[1] ?? '').replace(/&#(\d+);/g, (_all, code) =>
       String.fromCharCode(Number(code)),
     );
@@ -180,6 +180,20 @@ describe('connecting', () => {
     expect(await host.ask('platforms:logout', { platform, accountId })).toMatchObject({ ok: false, accounts });
     await service.steer('stuck-connections');
     expect(await host.ask('platforms:logout', { platform, accountId })).toMatchObject({ ok: true, accounts: [] });
+  });
+
+  test('goes through a relay that knows no account', async () => {
+    const relay = await startTestService();
+    onTestFinished(() => relay.end());
+    const host = startHost({ relay });
+    await host.signIn();
+    const answered = host.ask('platforms:connect', { platform: 'kick' });
+    await host.opens();
+    host.follow(await host.answer('allow'));
+    expect(await answered).toMatchObject({
+      status: 'connected',
+      accounts: [{ platform: 'kick', displayName: PERSON.fullName }],
+    });
   });
 
   test('another platform ends the attempt before, whose page then changes nothing', async () => {

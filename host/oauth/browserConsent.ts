@@ -1,6 +1,7 @@
 import { fieldsOf, firstText } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
 import type { ServerUrls } from '../config/URL';
+import type { ProductionLog } from '../logging/productionLog';
 import type { OAuthAttempt } from './attempt';
 import type { BrowserSlot } from './browserSlot';
 import type { Callback, ReturningLinks } from './returningLinks';
@@ -11,14 +12,18 @@ type Given = {
   slot: BrowserSlot;
   links: ReturningLinks;
   clients: Pick<ServerClients, 'oauthRelayApiStatus'>;
-  urls: Pick<ServerUrls, 'redirectCallbackUrl' | 'localConsentUrl' | 'serverUrlUser' | 'oauthRelayServerUrl'>;
+  urls: Pick<
+    ServerUrls,
+    'IS_PACKAGED' | 'redirectCallbackUrl' | 'localConsentUrl' | 'serverUrlUser' | 'oauthRelayServerUrl'
+  >;
   env: NodeJS.ProcessEnv;
   /** Whether links of the Studio's own scheme come back to it. */
   isLinkSchemeReady: () => boolean;
   openExternal: (address: string) => Promise<boolean>;
   tellOpened: (provider: string) => void;
   tellReturned: (provider: string) => void;
-  warn: (line: string) => void;
+  /** Never gets a state or a hand-off. */
+  log: Pick<ProductionLog, 'info' | 'warn'>;
 };
 
 type Step = {
@@ -41,7 +46,8 @@ export const createBrowserConsent = (given: Given) => {
     env,
     slot,
     callbackBase: urls.redirectCallbackUrl,
-    warn: given.warn,
+    isPackaged: urls.IS_PACKAGED,
+    log: given.log,
     tellReturned: given.tellReturned,
     /** A local service beside the public relay: what one of them hands out is unknown to the other. */
     isRelayElsewhere: (): boolean => {

@@ -47,6 +47,8 @@ test.each([
   ['production:set-contribution-admission', { ...ofContribution, status: 'maybe' }, /approved or declined/],
   ['production:send-backstage-message', { text: 'Hi' }, 'productionId or contributionId is required.'],
   ['production:join-contribution', { inviteCode: 'ABC123', sourceType: 'program' }, /camera, screen, or composed/],
+  ['production:host-mic', { productionId: 'a'.repeat(23) }, 'productionId is required.'],
+  ['production:post-vero-comments', { productionId, comments: [{ type: 'comment' }] }, /comments are required/],
   ['invitations:accept', { inviteId: 'g'.repeat(24) }, 'Unknown invitation.'],
 ])('%s with %j is refused before anything is sent', async (channel, payload, message) => {
   const { answer } = await ask(channel, { token, ...payload });
@@ -188,4 +190,27 @@ test('an invitation that nobody can take any more has no code', async () => {
   const pending = 'GET productions/invitations/pending?client=studio_desktop';
   const refused = await ask('invitations:pending', { token }, pending, { status: 401, body: { message: 'Who?' } });
   expect(refused.answer).toMatchObject({ ok: false, authInvalid: true, invitations: [] });
+});
+
+test('what the audience says reaches the room as far as it takes it, and so does a muted microphone', async () => {
+  const comment = { externalId: 'kick:1', type: 'comment', text: 'Hello' };
+  const picture = { authorPictureUrl: '', authorName: 'a'.repeat(130) };
+  const comments = [
+    { ...comment, ...picture, role: 'admin' },
+    { ...comment, type: 'poll' },
+    { ...comment, text: '' },
+    5,
+  ];
+  const call = `POST productions/${productionId}/vero-comments`;
+  const passed = await ask('production:post-vero-comments', { token, productionId, comments }, call, {
+    body: { stored: 1 },
+  });
+  expect(passed.answer).toEqual({ ok: true, stored: 1 });
+  expect(passed.sent).toEqual({ comments: [{ ...comment, platform: 'unknown', authorName: 'a'.repeat(120) }] });
+  const muted = await ask(
+    'production:host-mic',
+    { token, productionId, micMuted: 'true' },
+    `POST productions/${productionId}/host-mic`,
+  );
+  expect([muted.answer, muted.sent]).toEqual([{ ok: true }, { micMuted: false }]);
 });

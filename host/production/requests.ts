@@ -78,6 +78,33 @@ const metricsOf = (metrics: unknown): Fields =>
     }),
   );
 
+const PRODUCTION_ID = /^[0-9a-f]{24}$/i;
+const COMMENT_TYPES = ['comment', 'gift', 'reaction', 'share'];
+const MOST_COMMENTS = 200;
+const isProductionId = ({ productionId }: Fields): boolean => PRODUCTION_ID.test(trimmed(productionId));
+
+/** Those that the room of a production takes, cut to what it keeps of them. */
+const veroCommentsOf = ({ comments }: Fields): Fields[] =>
+  (Array.isArray(comments) ? comments : []).slice(0, MOST_COMMENTS).flatMap((given) => {
+    const comment = fieldsOf(given);
+    const field = (name: string, longest?: number) => textOf(comment[name]).slice(0, longest);
+    const [externalId, text, picture] = [
+      field('externalId', 200),
+      field('text', 2000),
+      field('authorPictureUrl', 2000),
+    ];
+    if (!externalId || !text || !oneOf(COMMENT_TYPES, comment.type)) return [];
+    return {
+      externalId,
+      platform: field('platform', 40) || 'unknown',
+      type: comment.type,
+      authorName: field('authorName', 120),
+      ...(picture && { authorPictureUrl: picture }),
+      text,
+      ...(field('createdAt') && { createdAt: field('createdAt') }),
+    };
+  });
+
 /** By their names on the bridge. */
 export const productionRequests = {
   create: {
@@ -248,6 +275,29 @@ export const productionRequests = {
     },
     unconfirmed: 'The production API did not confirm the backstage message.',
     failed: 'Unable to send the backstage message.',
+  },
+  postVeroComments: {
+    refuse: (asked) =>
+      isProductionId(asked) && veroCommentsOf(asked).length > 0 ? undefined : 'productionId and comments are required.',
+    send: (asked) => ({
+      method: 'POST',
+      path: ofProduction(asked, '/vero-comments'),
+      body: { comments: veroCommentsOf(asked) },
+    }),
+    confirm: ({ stored = 0 }) => ({ stored }),
+    unconfirmed: '',
+    failed: 'Unable to pass on the live comments.',
+  },
+  setHostMic: {
+    refuse: (asked) => (isProductionId(asked) ? undefined : 'productionId is required.'),
+    send: (asked) => ({
+      method: 'POST',
+      path: ofProduction(asked, '/host-mic'),
+      body: { micMuted: asked.micMuted === true },
+    }),
+    confirm: () => ({}),
+    unconfirmed: '',
+    failed: 'Unable to report the microphone.',
   },
 
   // What this Studio asks as a guest of somebody else's production.

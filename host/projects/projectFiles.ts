@@ -3,13 +3,14 @@ import { basename, join } from 'node:path';
 import type { ProjectTrouble } from '../../bridge/projects';
 import { fileFailure } from '../files/failures';
 import { withOrdinaryFile } from '../files/ordinaryFiles';
-import { unfinishedFor, writeFileInBackground } from '../files/writing';
+import { isUnfinished, unfinishedFor, writeFileInBackground } from '../files/writing';
 
 export const PROJECT_FILE = 'project.json';
 export const PRESETS_DIR = 'presets';
 const CORRUPT_DIR = 'corrupt';
 
 const LARGEST_JSON_BYTES = 16 * 1024 * 1024;
+const LEFT_AFTER_MS = 60 * 60 * 1000;
 
 /** Why a project does not do what was asked, as a sentence for the operator. */
 export class ProjectRefusal extends Error {
@@ -48,6 +49,15 @@ export const placeInside = async (dir: string, path: string, isCreating = false)
 export const writeInside: typeof writeFileInBackground = async (path, content) => {
   await rm(unfinishedFor(path), { force: true });
   await writeFileInBackground(path, content);
+};
+
+/** What a crash has left of a write. A younger one may be the work of another computer that shares the folder. */
+export const removeLeftovers = async (dir: string, pieces: readonly string[]): Promise<void> => {
+  const folder = await enterFolder(dir, pieces);
+  for (const name of (await readdir(folder)).filter(isUnfinished)) {
+    const file = join(folder, name);
+    if (Date.now() - (await lstat(file)).mtimeMs > LEFT_AFTER_MS) await rm(file);
+  }
 };
 
 const readText = (path: string): Promise<string> =>

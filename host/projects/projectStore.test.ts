@@ -8,6 +8,7 @@ import {
   rmSync,
   symlinkSync,
   truncateSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -133,6 +134,15 @@ test('a damaged project is told, kept and copied aside once; the others work', a
     trouble: { corrupt: true, quarantinedTo: inShow('corrupt', copy ?? '') },
   });
   expect(read(inShow('project.json'))).toBe('{"name": "Sh');
+});
+
+test('what a crash has left of a save goes with the next one, but not what another computer writes', async () => {
+  const store = await withShow();
+  const left = ['project.json.7.tmp', 'presets/new.json.7.tmp', 'assets/images/logo.png.7.tmp'];
+  for (const name of left) writeFileSync(inShow(name), '{');
+  for (const name of left.slice(1)) utimesSync(inShow(name), 1, 1);
+  await store.savePreset('Show', PRESET, []);
+  expect(left.filter((name) => existsSync(inShow(name)))).toEqual(['project.json.7.tmp']);
 });
 
 test('a project that a newer Studio has changed meanwhile is not written to', async () => {

@@ -24,6 +24,7 @@ import {
   ProjectRefusal,
   placeInside,
   readJson,
+  removeLeftovers,
   writeJson,
 } from './projectFiles';
 
@@ -52,6 +53,8 @@ const notValid = (kind: string, reason: string) => new ProjectRefusal(`This ${ki
 const refuseNewer = (kind: 'project' | 'preset', version: unknown, known: number) => {
   if (numberOf(version) > known) throw notValid(kind, newerVersionMessage(kind, numberOf(version), known));
 };
+
+const WRITTEN_FOLDERS = [[], [PRESETS_DIR], ['assets', 'images']];
 
 type Given = {
   /** The folder of all projects. */
@@ -174,6 +177,7 @@ export const createProjectStore = ({ projectsDir, library, appVersion, log, now 
       presets: withEntry(manifest.presets, 'id', entry),
       assets: assets.reduce<unknown>((all, asset: ProjectAssetEntry) => withEntry(all, 'path', asset), manifest.assets),
     });
+    await Promise.allSettled(WRITTEN_FOLDERS.map((folder) => removeLeftovers(dir, folder)));
     return { preset, manifest: saved, unreadable };
   };
   const readPresetToCopy = async (dir: string, presetId: string): Promise<UnknownRecord> => {

@@ -14,13 +14,16 @@ export const startTestBrowser = (clients: ServerClients, { isLinkSchemeReady = t
     warn: (line) => log.push(line),
   });
   const own = clients.userApiBaseUrl();
+  const shownAt = relay || own;
+  const write = (_category: string, line: string) => log.push(line) > 0;
   const browser = createBrowserConsent({
     ...{ clients, links, slot: createBrowserSlot(), env: {} },
     urls: {
+      IS_PACKAGED: false,
       serverUrlUser: own,
-      oauthRelayServerUrl: relay || own,
-      redirectCallbackUrl: `${own}callback`,
-      localConsentUrl: `${own}consent/`,
+      oauthRelayServerUrl: shownAt,
+      redirectCallbackUrl: `${shownAt}callback`,
+      localConsentUrl: `${shownAt}consent/`,
     },
     isLinkSchemeReady: () => isLinkSchemeReady,
     openExternal: async (address) => {
@@ -29,7 +32,7 @@ export const startTestBrowser = (clients: ServerClients, { isLinkSchemeReady = t
     },
     tellOpened: (provider) => told.push(`opened ${provider}`),
     tellReturned: (provider) => told.push(`returned ${provider}`),
-    warn: (line) => log.push(line),
+    log: { info: write, warn: write },
   });
   return { browser, opened, log, told, follow: links.receive };
 };

@@ -3,6 +3,7 @@ import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Page } from '../../shell/index';
 import { ApiFailure } from '../api/failures';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
+import { registerCommentHandlers } from './commentHandlers';
 import { registerPublicProfileHandlers } from './publicProfileHandlers';
 import type { UserRecords } from './userApi';
 import { registerWorkspaceLayoutHandlers } from './workspaceLayoutHandlers';
@@ -26,6 +27,7 @@ const ask = async (channel: string, payload: object, given: { data?: unknown; fa
   };
   registerWorkspaceLayoutHandlers(host);
   registerPublicProfileHandlers(host);
+  registerCommentHandlers({ ...host, diagnose: () => {} });
   return { answer: await bridge.call(channel, payload, {} as Page), asked };
 };
 const token = 'token';
@@ -48,6 +50,16 @@ test('a profile is cut to what the service takes', async () => {
   expect(asked[0]?.body).toEqual({ profile: { ...profile, bio: 'a'.repeat(2000), role: undefined, websiteUrl: '' } });
 });
 
+test('a comment goes out as it was written, and a refusal comes back in the words of the service', async () => {
+  const comment = { id: 'desktop-1', value: 'Hello', isCommentByStreamer: true };
+  const sent = await ask('user:post-comment', { token, streamId: 'one', comment }, { data: { comment } });
+  expect(sent.answer).toEqual({ ok: true, status: 200, data: { comment } });
+  expect(sent.asked).toEqual([{ path: 'comments/', method: 'POST', body: { streamId: 'one', comment } }]);
+  const failure = { status: 404, data: { message: 'This broadcast has ended.' } };
+  const { answer } = await ask('user:post-comment', { token, streamId: 'one', comment }, { failure });
+  expect(answer).toEqual({ ok: false, status: 404, message: 'This broadcast has ended.' });
+});
+
 test.each([
   {
     channel: 'workspace-layout:save',
@@ -56,6 +68,16 @@ test.each([
   },
   { channel: 'workspace-layout:save', payload: { layout }, message: 'User token is missing. Please log in again.' },
   { channel: 'public-profile:load', payload: {}, message: 'User token is missing. Please log in again.' },
+  {
+    channel: 'user:post-comment',
+    payload: { token, comment: { value: 'Hello' } },
+    message: 'Stream ID is missing. Start a live stream before sending chat messages.',
+  },
+  {
+    channel: 'user:post-comment',
+    payload: { token, streamId: 'one', comment: { value: '  ' } },
+    message: 'Comment text is empty.',
+  },
 ])('$channel refuses without asking: $message', async ({ channel, payload, message }) => {
   const { answer, asked } = await ask(channel, payload);
   expect([answer, asked]).toEqual([expect.objectContaining({ ok: false, message }), []]);

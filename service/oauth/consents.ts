@@ -13,7 +13,7 @@ export type Attempt = {
   state: string;
   codeChallenge: string;
   nonce: string;
-  /** Whose connection it becomes; empty for a sign-in. */
+  /** Whose connection it becomes; empty for a sign-in, and where the account belongs to another service. */
   accountId: string;
   baseConnectionId: string;
 };
@@ -34,12 +34,25 @@ export const createConsents = () => {
     return attempt && rules && { ...attempt, rules };
   };
 
+  /** A wrong proof spends the attempt, too. */
+  const finish = (
+    attempt: Kept | undefined,
+    grant: Grant | undefined,
+    verifier: string,
+    isWanted: (attempt: Attempt) => boolean,
+  ): Attempt & { grant: Grant } => {
+    if (!attempt || !grant) throw invalidLink();
+    forget(attempt);
+    const proof = createHash('sha256').update(verifier).digest('base64url');
+    if (proof !== attempt.codeChallenge || !isWanted(attempt)) throw invalidLink();
+    return { ...attempt, grant };
+  };
+
   return {
     start: (provider: string, body: Fields, accountId = ''): void => {
       const [state, codeChallenge] = [asText(body.state), asText(body.codeChallenge)];
       const isUsable = /^studio\.[\w.-]+:[\w-]{32,}$/.test(state) && /^[\w-]{43}$/.test(codeChallenge);
-      const isConnection = provider.endsWith('-platform');
-      if (!isUsable || !Object.hasOwn(CONSENT_RULES, provider) || isConnection !== Boolean(accountId) || find(state))
+      if (!isUsable || !Object.hasOwn(CONSENT_RULES, provider) || find(state))
         throw new Refusal(400, 'This attempt cannot be started.', { code: 'ATTEMPT_INVALID' });
       const [nonce, baseConnectionId] = [asText(body.nonce), asText(body.baseConnectionId)];
       if (provider === 'apple' && !nonce) throw new Refusal(400, 'A nonce is required.');
@@ -67,19 +80,19 @@ export const createConsents = () => {
       return link({ handoff: attempt.handoff });
     },
 
-    /** Works once, and only for whoever has started the attempt. A wrong proof spends it too. */
-    redeem: (
-      handoff: string,
-      verifier: string,
-      isWanted: (attempt: Attempt) => boolean,
-    ): Attempt & { grant: Grant } => {
+    /** Works once, and only for whoever has started the attempt. */
+    redeem: (handoff: string, verifier: string, isWanted: (attempt: Attempt) => boolean) => {
       const attempt = attempts.find((one) => one.handoff !== undefined && one.handoff === handoff);
-      if (!attempt?.grant) throw invalidLink();
-      forget(attempt);
-      const proof = createHash('sha256').update(verifier).digest('base64url');
-      if (proof !== attempt.codeChallenge || !isWanted(attempt)) throw invalidLink();
-      return { ...attempt, grant: attempt.grant };
+      return finish(attempt, attempt?.grant, verifier, isWanted);
     },
+    /** The operator has agreed on the page of another service, which the Studio has asked for the grant. */
+    redeemRelayed: (state: string, grant: Grant, verifier: string, isWanted: (attempt: Attempt) => boolean) =>
+      finish(
+        attempts.find((one) => one.state === state),
+        grant,
+        verifier,
+        isWanted,
+      ),
   };
 };
 export type Consents = ReturnType<typeof createConsents>;

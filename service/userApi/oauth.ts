@@ -3,6 +3,7 @@ import { asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import { type Call, Reply, type Routes } from '../http/routes';
 import { consentPage, returnPage } from '../oauth/consentPage';
+import type { Attempt } from '../oauth/consents';
 import { APPLE_REDIRECT, CONSENT_RULES } from '../oauth/providers';
 import type { UserServices } from './services';
 
@@ -38,7 +39,13 @@ export const oauthRoutes = (services: UserServices): Routes => {
   };
 
   const redeem = (provider: string, body: Fields) =>
-    consents.redeem(asText(body.handoff), asText(body.verifier), (attempt) => attempt.provider === provider).grant;
+    consents.redeem(
+      asText(body.handoff),
+      asText(body.verifier),
+      (attempt) => attempt.provider === provider && !attempt.accountId,
+    ).grant;
+  /** A sign-in does not pass for a connection. */
+  const connectionOf = ({ provider }: Fields) => asText(provider).match(/^.+-platform$/)?.[0] ?? '';
 
   const signInRoutes = (provider: 'google' | 'facebook'): Routes => ({
     [`POST callback/${provider}/studio/start`]: ({ body }) => {
@@ -71,25 +78,44 @@ export const oauthRoutes = (services: UserServices): Routes => {
       return signInWithProvider(services, { provider: 'apple', email, fullName }, body);
     },
 
+    // For a Studio whose accounts are with another service: only the operator's browser comes here.
+    'POST callback/platform/studio/start': ({ body }) => {
+      consents.start(connectionOf(body), body);
+      return NOTHING;
+    },
+    'POST callback/platform/studio/redeem': ({ body }) => ({
+      authorizationValue: new URLSearchParams(redeem(connectionOf(body), body)).toString(),
+    }),
+
     'POST auth/studio-oauth/start': (call) => {
-      consents.start(asText(call.body.provider), call.body, signIns.signedIn(call).account.id);
+      consents.start(connectionOf(call.body), call.body, signIns.signedIn(call).account.id);
       return NOTHING;
     },
     'POST auth/studio-connect-platform': (call) => {
       const { account } = signIns.signedIn(call);
       const { body, calledAt, bearer } = call;
-      const redirect = `${calledAt}/callback${body.platform === 'YouTube' ? '/google' : ''}`;
-      const { grant, provider, baseConnectionId } = consents.redeem(
-        asText(body.oauthHandoff),
+      const redirectPath = `/callback${body.platform === 'YouTube' ? '/google' : ''}`;
+      const [relayed, redirect, verifier] = [
+        new URLSearchParams(asText(body.oauthRelayValue)),
+        asText(body.redirectUri),
         asText(body.oauthVerifier),
-        (attempt) =>
-          attempt.accountId === account.id &&
-          CONSENT_RULES[attempt.provider]?.platform === body.platform &&
-          attempt.baseConnectionId === asText(body.baseConnectionId) &&
-          (attempt.provider === 'linkedin-social-platform') === body.socialApproach &&
-          body.redirectUri === redirect &&
-          body.userToken === bearer,
-      );
+      ];
+      const isWanted = (attempt: Attempt) =>
+        attempt.accountId === account.id &&
+        CONSENT_RULES[attempt.provider]?.platform === body.platform &&
+        attempt.baseConnectionId === asText(body.baseConnectionId) &&
+        (attempt.provider === 'linkedin-social-platform') === body.socialApproach &&
+        (relayed.size ? redirect.endsWith(redirectPath) : redirect === `${calledAt}${redirectPath}`) &&
+        body.userToken === bearer;
+      const read = (name: string) => relayed.get(name) ?? '';
+      const { grant, provider, baseConnectionId } = relayed.size
+        ? consents.redeemRelayed(
+            asText(body.oauthState),
+            { email: read('email'), fullName: read('fullName'), rtmpAddress: read('rtmpAddress') },
+            verifier,
+            isWanted,
+          )
+        : consents.redeem(asText(body.oauthHandoff), verifier, isWanted);
       // The second consent only widens the connection that the first one has made.
       if (provider === 'linkedin-social-platform' && baseConnectionId) return { connectionId: baseConnectionId };
       return { connectionId: connectedAccounts.connect(account.id, asText(body.platform).toLowerCase(), grant) };

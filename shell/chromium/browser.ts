@@ -1,13 +1,13 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { findProgram } from '../children';
 import { createDeferred } from '../deferred';
 import { createSignal, type Listen } from '../signal';
 import type { NativeWindow, NativeWindows } from '../x11/nativeWindows';
 import { createDevtools, type Devtools } from './devtools';
 import { writeBrowserPreferences } from './preferences';
 import { removeMarkOf } from './profileMark';
+import { findChromium, quietSwitches, switchesOfEnvironment } from './program';
 
 export type BrowserSwitches = {
   switches: Record<string, string | undefined>;
@@ -42,23 +42,6 @@ export type Browser = {
   end: () => Promise<void>;
 };
 
-const QUIET = [
-  '--no-first-run',
-  '--no-default-browser-check',
-  '--disable-background-networking',
-  '--disable-component-update',
-  '--disable-sync',
-  '--disable-quic',
-  '--hide-crash-restore-bubble',
-  // On a full disk it opens a box for each file that it cannot write.
-  '--noerrdialogs',
-  // The host decides when a page is loaded again. The browser's own attempt would look like closing the window.
-  '--disable-auto-reload',
-  '--ozone-platform=x11',
-  '--class=varnelo-studio',
-  // The browser keeps no secrets for us. It would ask a locked keyring for its own, and open no page until it answers.
-  '--password-store=basic',
-];
 const GRANTED = ['audioCapture', 'videoCapture', 'displayCapture', 'notifications', 'localFonts'];
 const PATIENCE_AT_END_MS = 1500;
 const OPENING_ATTEMPTS = 6;
@@ -74,33 +57,27 @@ export const createBrowser = (given: Given): Browser => {
   let ending = false;
   let lastOpening: Promise<unknown> = Promise.resolve();
 
-  const executable = () => {
-    const found = process.env.VARNELO_CHROMIUM || findProgram('chromium', 'chromium-browser');
-    if (!found) throw new Error('Chromium is not installed. Install it, or name it in VARNELO_CHROMIUM.');
-    return found;
-  };
-
   const commonSwitches = () => [
     `--user-data-dir=${given.profileFolder()}`,
     // Without it a warning bar about the resolver rules takes the upper 56 pixels of the window that a start opens.
     '--test-type',
-    // Chromium's own protection cannot start as root.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...quietSwitches(),
   ];
 
   const launch = (address: string): Running => {
     writeBrowserPreferences(given.profileFolder());
     const child = spawn(
-      executable(),
+      findChromium(),
       [
         ...commonSwitches(),
-        ...QUIET,
+        '--ozone-platform=x11',
+        '--class=varnelo-studio',
         '--remote-debugging-pipe',
         `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${given.serverPort()}`,
         ...Object.entries(given.switches).map(([name, value]) => `--${name}${value === undefined ? '' : `=${value}`}`),
         `--enable-features=${given.enabledFeatures.join(',')}`,
         `--disable-features=${['Translate', ...given.disabledFeatures].join(',')}`,
-        ...(process.env.VARNELO_BROWSER_SWITCHES ?? '').split('\n').filter(Boolean),
+        ...switchesOfEnvironment(),
         `--app=${address}`,
       ],
       {
@@ -155,7 +132,7 @@ export const createBrowser = (given: Given): Browser => {
     // A second start with the same profile only asks the running browser for the window.
     if (opener) opener(address).catch(({ message }: Error) => failed.resolve(`opened no window: ${message}`));
     else if (!first)
-      spawn(executable(), [...commonSwitches(), `--app=${address}`], { stdio: 'ignore' }).on('error', () => {});
+      spawn(findChromium(), [...commonSwitches(), `--app=${address}`], { stdio: 'ignore' }).on('error', () => {});
     try {
       const [targetId, native] = await Promise.race([
         opened,

@@ -9,6 +9,7 @@ export type StudioRequests = {
   'varnelo:open-camera-picker': undefined;
   'varnelo:edit-media-source': { id: string };
   'varnelo:edit-text-source': { id: string };
+  'varnelo:edit-web-overlay': { id: string };
   'varnelo:open-telegram-connect': undefined;
 };
 

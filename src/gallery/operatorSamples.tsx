@@ -81,7 +81,11 @@ export const Ready = float(
   { destinations: [rtmpDestination()], channels: { Mic: { gain: 75, muted: true } } },
   <ReadyCheckPage hasPicture hasMicrophone onBack={nothing} onGoVero={nothing} />,
 );
-export const Monitor = float('Vero destinations', ON_AIR, <DestinationsMonitor onEndAllStreams={nothing} />);
+export const Monitor = float(
+  'Vero destinations',
+  ON_AIR,
+  <DestinationsMonitor onApplyChanges={nothing} onEndAllStreams={nothing} />,
+);
 export const Recovery = float(
   'Destination recovery',
   { isRecordingLocal: true, recoveryBanner: { phase: 'recovering', message: '', attempt: 2, maxAttempts: 3 } },

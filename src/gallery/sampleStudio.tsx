@@ -24,23 +24,14 @@ import { useSound } from '../studio/sound';
 import { useSourceDialogs } from '../studio/sources';
 import { createDefaultStudioState } from '../studio/studioState';
 import { useWatermark } from '../studio/watermark';
+import { useWebOverlays } from '../studio/webOverlays';
 
 type Part<Whole> = Whole extends (...given: never[]) => unknown ? Whole : { [Name in keyof Whole]?: Part<Whole[Name]> };
 type StandIn = <Service extends object>(area: Area<Service>, service: Part<Service>) => void;
 
 const AREAS = [
-  ...[
-    useAccount,
-    useBroadcast,
-    useCanvas,
-    useCapture,
-    useDestinations,
-    useMedia,
-    useNotices,
-    useProjects,
-    useRecording,
-  ],
-  ...[useSettingsDialog, useSound, useSourceDialogs, useWatermark],
+  ...[useAccount, useBroadcast, useCanvas, useCapture, useDestinations, useMedia, useNotices, useProjects],
+  ...[useRecording, useSettingsDialog, useSound, useSourceDialogs, useWatermark, useWebOverlays],
 ];
 
 /** A state, and as much of the services as what is drawn asks for. Every other operation is missing. */

@@ -3,6 +3,7 @@ import { Ambient } from '../ui';
 import * as broadcast from './broadcastSamples';
 import { ComponentSheet } from './ComponentSheet';
 import * as cameras from './cameraSamples';
+import * as chat from './chatSamples';
 import * as destinations from './destinationSamples';
 import * as deviceSetup from './deviceSetupSamples';
 import * as dialogs from './dialogSamples';
@@ -50,6 +51,8 @@ export const screens: Record<string, ComponentType> = {
   'dialog-audio-library': media.AudioLibrary,
   'dialog-clip': media.EditClip,
   'panel-clip-transport': media.ClipTransport,
+  'dialog-web-library': sources.WebLibrary,
+  'dialog-web-overlay': sources.EditOverlay,
   'dialog-share-screen': screenShares.ShareScreen,
   'dialog-nothing-to-share': screenShares.NothingToShare,
   'dialog-end-vero': dialogs.EndVero,
@@ -75,6 +78,9 @@ export const screens: Record<string, ComponentType> = {
   'panels-cards': panels.Cards,
   'panel-sources': sources.SourcePanels,
   'panel-stage': panels.Stages,
+
+  'panel-chat': chat.Rooms,
+  'dialog-community-chat': chat.Community,
 
   'panel-destinations': destinations.DestinationPanels,
   'dialog-hub-home': destinations.HubHome,

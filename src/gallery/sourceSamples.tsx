@@ -12,6 +12,8 @@ import { listImageItems } from '../studio/sources/images/libraryItems';
 import { SourcesPanel } from '../studio/sources/panel/SourcesPanel';
 import { listSourceChoices } from '../studio/sources/sourceChoices';
 import { TextSourceDialog } from '../studio/sources/text/TextSourceDialog';
+import { WebLayerLibraryDialog } from '../studio/sources/web/WebLayerLibraryDialog';
+import { WebOverlayDialog } from '../studio/sources/web/WebOverlayDialog';
 import { Panel } from '../ui';
 import { createSampleRuntime } from './sampleStudio';
 
@@ -27,6 +29,10 @@ const guestName: TextSource = {
   content: 'Tomas Reyne',
   style: defaultTextStyle(),
 };
+const scores = {
+  ...{ ...box, id: 'scores', name: 'Scores', url: 'https://scores.example.com/board', width: 1920, height: 1080 },
+  error: 'scores.example.com could not be loaded (the server is down)',
+};
 const logo = { ...box, id: 'logo', name: 'Harbour Nights', url: pictureIn('teal'), locked: true };
 const filters = ['chromaKey', 'colorCorrection', 'lut'].reduce<SourceFilter[]>(addSourceFilter, []);
 const lost = { ...box, id: 'poster', name: 'Poster', url: '', visible: false };
@@ -39,6 +45,7 @@ const clip: MediaSource = {
 const production: Partial<StudioState> = {
   isVero: true,
   textSources: [guestName],
+  webSources: [scores],
   imageLayers: [lost, logo],
   mediaSources: [clip],
   cameraSources: [{ ...box, id: 'table', name: 'Table', deviceId: 'table', enabled: false, filters }],
@@ -136,3 +143,22 @@ export const EditFilters = () => {
     />
   );
 };
+const page = { refreshSeconds: 0, reloadOnSceneActivation: false, interactive: false, usedAtMs: 0 };
+const usedPages = [
+  { ...page, url: 'https://scores.example.com/board', name: 'Scores', width: 1920, height: 1080 },
+  { ...page, url: 'https://alerts.example.com/', name: '', width: 800, height: 600 },
+];
+
+export const WebLibrary = () => (
+  <WebLayerLibraryDialog
+    listLibrary={async () => ({ ok: true, items: usedPages })}
+    forgetPage={async () => {}}
+    onPick={nothing}
+    onImport={nothing}
+    onClose={nothing}
+  />
+);
+
+export const EditOverlay = () => (
+  <WebOverlayDialog editing={scores} onSubmit={async () => ({ ok: true })} onReloadNow={nothing} onClose={nothing} />
+);

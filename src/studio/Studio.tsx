@@ -27,6 +27,7 @@ import { isAtWork, StudioRuntimeProvider, useNotices, useStudio, watch } from '.
 import { SettingsDialog } from './settings';
 import { useSound } from './sound';
 import { SilentShareNotice, SourceDialogs } from './sources';
+import { WebOverlayInteractWindow } from './webOverlays';
 import {
   AfterwardsNotice,
   CornerNotice,
@@ -146,6 +147,7 @@ const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): React
     <SourceDialogs />
     <SilentShareNotice />
     <ScreenPickerHost />
+    <WebOverlayInteractWindow />
     <BroadcastHub />
     <TelegramConnectDialog />
     <SettingsDialog />

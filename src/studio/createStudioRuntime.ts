@@ -9,6 +9,7 @@ import { createStore, patch, watch } from '../store';
 import { createAccountRefresh, useAccount } from './account';
 import { createBroadcast, type Interrupted, useBroadcast, withShowOnAir } from './broadcast';
 import { createBorderCrop, createCapture, createLayerCaptures, useCapture } from './capture';
+import { createChat, useChat } from './chat';
 import { createDestinations, useDestinations, withoutStreamKeys } from './destinations';
 import { createVeroDiagnostics, useVeroDiagnostics } from './editor';
 import { createFeeds, useFeeds } from './feeds';
@@ -37,6 +38,7 @@ import { createSourceClipboard, createSourceDialogs, useSourceClipboard, useSour
 import { stateParts } from './studioState';
 import { createTeleprompter, useTeleprompter } from './teleprompter';
 import { createWatermark, useWatermark } from './watermark';
+import { createWebOverlays, useWebOverlays } from './webOverlays';
 import {
   captureLegacyArchive,
   createPanelWindows,
@@ -134,6 +136,10 @@ export const createStudioRuntime = ({
       addLog,
     }),
   );
+  const webOverlays = open(
+    useWebOverlays,
+    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, addLog }),
+  );
   const sound = open(
     useSound,
     createSound({
@@ -196,6 +202,7 @@ export const createStudioRuntime = ({
       store,
       bridge,
       canvas: canvas.actions,
+      reloadWebSource: webOverlays.actions.reloadWebSource,
       notices,
       levelOf: (channel) => sound.levels.read(channel).level,
       storage,
@@ -217,6 +224,25 @@ export const createStudioRuntime = ({
       storage,
     }),
   );
+  const guests = open(
+    useGuests,
+    createGuests({
+      ...{ store, bridge, capabilities, storage, notices, addLog, onAuthInvalid },
+      token: () => session.token,
+      mediaOrigin: mediaOriginOf(serverUrlMedia),
+      setLandingGroup: sound.guestGroups.setLinkDefault,
+      askForNickname: handleRequestStore.request,
+    }),
+  );
+  const chat = open(
+    useChat,
+    createChat({
+      ...{ store, bridge, notices, addLog },
+      canPost: capabilities.veroChatPosting,
+      session: () => session,
+      guestRoom: guests,
+    }),
+  );
   const broadcast = open(
     useBroadcast,
     createBroadcast({
@@ -229,6 +255,7 @@ export const createStudioRuntime = ({
       captured: feeds.sources.getState,
       sound,
       destinations,
+      chat,
       notices,
       addLog,
       clearLogs: logs.actions.clearLogs,
@@ -236,16 +263,6 @@ export const createStudioRuntime = ({
   );
   const output = { ...program, tapMaster: sound.tapMaster };
   open(useRecording, createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }));
-  const guests = open(
-    useGuests,
-    createGuests({
-      ...{ store, bridge, capabilities, storage, notices, addLog, onAuthInvalid },
-      token: () => session.token,
-      mediaOrigin: mediaOriginOf(serverUrlMedia),
-      setLandingGroup: sound.guestGroups.setLinkDefault,
-      askForNickname: handleRequestStore.request,
-    }),
-  );
   const account = createAccountRefresh({
     store,
     bridge,

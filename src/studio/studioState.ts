@@ -1,5 +1,6 @@
 import { broadcastPart } from './broadcast';
 import { capturePart } from './capture';
+import { chatPart } from './chat';
 import { destinationsPart } from './destinations';
 import { guestsPart } from './guests';
 import { programPart } from './program';
@@ -20,6 +21,7 @@ const parts = [
   guestsPart,
   programPart,
   destinationsPart,
+  chatPart,
   broadcastPart,
   recordingPart,
   watermarkPart,

@@ -10,9 +10,16 @@ export const Lamp = ({ tally, isOn = false }: { tally?: Tally | undefined; isOn?
 /** Something is busy. A word beside it says with what. */
 export const Spinner = () => <span className="spinner" />;
 
+type BadgeProps = {
+  tally?: Tally | undefined;
+  /** Says what is counted, where no word beside it does. */
+  label?: string;
+  children: ReactNode;
+};
+
 /** A count. */
-export const Badge = ({ tally, children }: { tally?: Tally | undefined; children: ReactNode }) => (
-  <span className="badge" data-tally={tally}>
+export const Badge = ({ tally, label, children }: BadgeProps) => (
+  <span className="badge" data-tally={tally} {...(label && { role: 'img', 'aria-label': label })}>
     {children}
   </span>
 );

@@ -9,6 +9,8 @@ export type MenuEntry =
   | 'line'
   /** Names the entries that follow. */
   | { group: string }
+  /** Why the entry above it cannot be chosen. */
+  | { note: string }
   /** Opens a menu of its own beside it. */
   | { label: string; entries: readonly MenuEntry[]; icon?: IconDrawing }
   | {
@@ -187,6 +189,12 @@ export const MenuItems = ({ entries, onClose }: { entries: readonly MenuEntry[];
       return (
         <p key={key} className="menu__group legend">
           {entry.group}
+        </p>
+      );
+    if ('note' in entry)
+      return (
+        <p key={key} className="menu__note note">
+          {entry.note}
         </p>
       );
     if (!('entries' in entry)) return <ChoiceItem key={key} choice={entry} onClose={onClose} />;

@@ -30,16 +30,23 @@ export const Notice = ({ icon, title, text, tally, isUrgent, onDismiss, children
 
 const PASSES_AFTER_MS = 10_000;
 
-/** News that closes itself after a while, but never under a hand or the keyboard. Give each piece a key of its own. */
-export const PassingNotice = ({ onDismiss, ...notice }: NoticeProps & { onDismiss: () => void }) => {
+type PassingNoticeProps = NoticeProps & {
+  onDismiss: () => void;
+  /** Of the piece of news, where one notice shows the next one, too: each has its full time. */
+  newsId?: string;
+};
+
+/** News that closes itself after a while, but never under a hand or the keyboard. */
+export const PassingNotice = ({ onDismiss, newsId, ...notice }: PassingNoticeProps) => {
   const [isPointedAt, setPointedAt] = useState(false);
   const [hasFocus, setFocus] = useState(false);
   const dismiss = useEffectEvent(onDismiss);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the next piece begins anew.
   useEffect(() => {
     if (isPointedAt || hasFocus) return;
     const timer = setTimeout(() => dismiss(), PASSES_AFTER_MS);
     return () => clearTimeout(timer);
-  }, [isPointedAt, hasFocus]);
+  }, [isPointedAt, hasFocus, newsId]);
   return (
     <Notice
       {...notice}

@@ -2,7 +2,13 @@ import type { ReactNode } from 'react';
 import { classes } from './classes';
 import { moveFocusByKey } from './rovingFocus';
 
-export type Tab<Id extends string> = { id: Id; label: ReactNode; badge?: ReactNode; isDisabled?: boolean };
+export type Tab<Id extends string> = {
+  id: Id;
+  label: ReactNode;
+  badge?: ReactNode;
+  isDisabled?: boolean;
+  hint?: string;
+};
 
 type TabsProps<Id extends string> = {
   label: string;
@@ -32,6 +38,7 @@ export const Tabs = <Id extends string>({ label, tabs, selected, onSelect, contr
         aria-controls={tab.id === selected ? controls : undefined}
         tabIndex={tab.id === selected ? 0 : -1}
         disabled={tab.isDisabled}
+        data-tip={tab.hint}
         onClick={() => onSelect(tab.id)}
       >
         {tab.label}

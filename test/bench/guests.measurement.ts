@@ -1,8 +1,8 @@
-import type { CDPSession } from 'playwright-core';
 import { runtimeOf } from '../harness/program';
 import type { RunningService } from '../harness/service';
 import { startSignedIn } from '../harness/signedIn';
 import { eventually, test } from '../harness/studio';
+import { watchThreadTime } from './threadTime';
 
 const GUESTS = 50;
 const READS = 100;
@@ -26,17 +26,10 @@ const joinAll = async (service: RunningService, inviteCode: string) => {
   );
 };
 
-/** The processor time of the page's thread so far, whatever else the computer does. */
-const workedMs = async (session: CDPSession): Promise<number> => {
-  const { metrics } = await session.send('Performance.getMetrics');
-  return (metrics.find(({ name }) => name === 'ThreadTime')?.value ?? 0) * 1000;
-};
-
 test(`guests: reading ${GUESTS} of them`, async ({ computer }) => {
   const { page, service } = await startSignedIn(computer);
   const runtime = await runtimeOf(page);
-  const session = await page.context().newCDPSession(page);
-  await session.send('Performance.enable');
+  const workedMs = await watchThreadTime(page);
 
   const code = await runtime.evaluate(async ({ store, actions }, maxUses) => {
     await actions.createRemoteCameraSlot({ maxUses });
@@ -48,9 +41,9 @@ test(`guests: reading ${GUESTS} of them`, async ({ computer }) => {
   await eventually(count, (guests) => guests === GUESTS);
 
   const measure = async (work: () => Promise<unknown>) => {
-    const [before, at] = [await workedMs(session), Date.now()];
+    const [before, at] = [await workedMs(), Date.now()];
     await work();
-    return { worked: (await workedMs(session)) - before, took: Date.now() - at };
+    return { worked: (await workedMs()) - before, took: Date.now() - at };
   };
   const reading = await measure(() =>
     runtime.evaluate(async ({ actions }, reads) => {

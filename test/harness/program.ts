@@ -10,6 +10,7 @@ import type { StudioRuntime, StudioState } from '../../src/studio/runtime';
 import type { CanvasActions } from '../../src/studio/scenes';
 import type { Sound } from '../../src/studio/sound';
 import type { Teleprompter } from '../../src/studio/teleprompter/createTeleprompter';
+import type { WebOverlays } from '../../src/studio/webOverlays';
 import type { StudioWindows } from '../../src/studio/workspace/windows/studioWindows';
 import type { LogLine } from '../../src/ui';
 import { type Computer, eventually } from './studio';
@@ -34,6 +35,7 @@ export type StudioInPage = {
     Sound['actions'] &
     Program['actions'] &
     StudioWindows['actions'] &
+    WebOverlays['actions'] &
     Guests['actions'];
 };
 

@@ -22,6 +22,7 @@ type BroadcastMeans = {
   capabilities: IngestCapabilities;
   startPublisher: (request: PublisherRequest) => OwnerPublisher;
   connectSocket: (address: VeroStreamAddress, handlers: VeroStreamSocketHandlers) => () => void;
+  hearAudience: (payload: unknown) => void;
   askForDestination: () => void;
   /** The operator has asked for a new broadcast, not the recovery. */
   onFreshStart: () => void;
@@ -67,7 +68,10 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     addLog(`[chat] connecting to media socket for stream ${streamId}`);
     const onStatus: VeroWatchdog['onDestinations'] = (ids, status) => watchdog?.onDestinations(ids, status);
     reports = createDestinationReports({ access, attempt, onStatus });
-    const handlers = createMediaSocketHandlers({ access, attempt, reports, onReplaced, onFailure });
+    const handlers = createMediaSocketHandlers({
+      ...{ access, attempt, reports, onReplaced, onFailure },
+      hearAudience: means.hearAudience,
+    });
     const disconnect = means.connectSocket({ streamId, token: () => access.session().token }, handlers);
     attempt.signal.addEventListener('abort', disconnect);
   };

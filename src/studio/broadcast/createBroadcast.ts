@@ -1,6 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { serverUrlMedia } from '../../config/serverEnvironment';
 import type { StudioRuntime } from '../../config/studioRuntime';
+import type { Chat } from '../chat';
 import { hasNoCanvasSources } from '../composition';
 import type { Destinations } from '../destinations';
 import type { Program } from '../program';
@@ -24,11 +25,21 @@ type Given = Pick<StudioAccess, 'store' | 'session' | 'notices' | 'addLog'> & {
   captured: () => Readonly<Record<string, unknown>>;
   sound: Pick<ProgramOutput, 'tapMaster' | 'carriesSound'>;
   destinations: Pick<Destinations, 'askForDestination'>;
+  chat: Pick<Chat, 'begin' | 'receive'>;
   clearLogs: () => void;
 };
 
 /** Takes the program on air, keeps it there, and takes it off again. */
-export const createBroadcast = ({ bridge, runtime, program, sound, destinations, clearLogs, ...given }: Given) => {
+export const createBroadcast = ({
+  bridge,
+  runtime,
+  program,
+  sound,
+  destinations,
+  chat,
+  clearLogs,
+  ...given
+}: Given) => {
   const { userId, captured } = given;
   const { store, addLog } = given;
   const host = bridge.stream ?? {};
@@ -42,9 +53,11 @@ export const createBroadcast = ({ bridge, runtime, program, sound, destinations,
     capabilities: detectIngestCapabilities(runtime, host, window),
     startPublisher: (request) => startOwnerWebrtcProgramPublisher({ output, host, addLog }, request),
     connectSocket: (address, handlers) => connectVeroStreamSocket(serverUrlMedia, address, handlers),
+    hearAudience: chat.receive,
     askForDestination: destinations.askForDestination,
     onFreshStart: () => {
       clearLogs();
+      chat.begin();
       const { composition } = program.onAir.getState();
       const isEmpty = hasNoCanvasSources(composition) && composition.layerOrder.length === 0;
       if (store.getState().studioScreenMode === 'studio' && isEmpty)

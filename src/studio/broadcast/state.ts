@@ -12,7 +12,6 @@ export type BroadcastState = {
   /** For how long a page that died on air has left the audience alone, until the operator has read it. */
   veroGapSeconds: number | null;
   broadcastSource: 'camera' | 'external';
-  chatSocketStatus: 'idle' | 'connecting' | 'connected' | 'error';
   /** Recording starts with the next broadcast. */
   recordLocally: boolean;
 };
@@ -29,7 +28,6 @@ export const broadcastPart: StatePart<BroadcastState> = {
     veroSetup: null,
     veroGapSeconds: null,
     broadcastSource: 'camera',
-    chatSocketStatus: 'idle',
     recordLocally: false,
   }),
 };

@@ -121,6 +121,7 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     askForDestination: () => {
       world.askedForDestination += 1;
     },
+    hearAudience: () => {},
     onFreshStart: () => {},
   });
 

@@ -2,13 +2,6 @@ import { selectedDestinationIds } from '../destinations';
 import type { StudioState } from '../runtime';
 import { normalizeStreamQuality } from './qualityPresets';
 
-const noAudience = () => ({
-  chatData: [],
-  viewCount: {},
-  reactionCount: 0,
-  sessionAnalytics: { peakViewers: 0, chatMessagesTotal: 0, viewerSamples: [] },
-});
-
 /** A broadcast that comes back does so without those that were on their way out of it. */
 const stayingIds = ({ destinations, veroDestinationIds }: StudioState): string[] => {
   const isLeaving = (id: string) => destinations.some((one) => one.id === id && one.veroStatus === 'stopping');
@@ -23,7 +16,6 @@ export const NOWHERE: Partial<StudioState> = { veroDestinationIds: [], veroSetup
 
 /** What the state says once nothing goes out, however that came about. */
 export const initialVeroState = (state: StudioState): Partial<StudioState> => ({
-  ...noAudience(),
   isVero: false,
   isStartingVero: false,
   veroStartedAt: null,
@@ -72,7 +64,6 @@ export const startingVeroState = (state: StudioState, begun: StudioState): Parti
  * a recovery nobody knows yet who still listens: until the service says so, they are starting.
  */
 export const confirmedVeroState = (state: StudioState): Partial<StudioState> => ({
-  ...noAudience(),
   ...(!isComingBack(state) && { quality: normalizeStreamQuality(state.quality) }),
   isStartingVero: false,
   isVero: true,

@@ -48,7 +48,7 @@ export const createCapture = (given: Given) => {
     queueMicrotask(followLayers);
   };
   const endings = [
-    watchFields(store, ['cameraSources', 'screenShares', 'scenes', 'activeScene'], followSoon),
+    watchFields(store, ['cameraSources', 'screenShares', 'webSources', 'scenes', 'activeScene'], followSoon),
     onAir.subscribe(followSoon),
   ];
   followSoon();

@@ -7,7 +7,14 @@ export { type Capture, createCapture, useCapture } from './createCapture';
 export { isDeviceBusyError } from './devices/busyNotice';
 export type { Devices } from './devices/createDevices';
 export type { DeviceRecovery } from './devices/deviceRecovery';
-export { createLayerCaptures } from './layerCaptures';
+export {
+  heldCompositions,
+  /** @internal */
+  heldLayerIds,
+  type OnAir,
+  type Shown,
+} from './heldLayers';
+export { createLayerCaptures, type LayerCaptures } from './layerCaptures';
 export { matchCamerasToDevices } from './restore/matchCameras';
 export { createBorderCrop } from './screens/borderCrop';
 export { mapMirroredRegions, mirroredScreensStore, useIsMirroredScreen } from './screens/mirroredScreens';

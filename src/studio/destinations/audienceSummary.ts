@@ -1,8 +1,8 @@
 import type { DestinationRecord } from '../../../bridge/platforms';
 import { PLATFORM_CATALOGUE } from './platforms/catalogue';
 import { firstPresent } from './records/texts';
+import type { ViewerSample } from './state';
 
-export type ViewerSample = { at: number; count: number };
 export type ViewCounts = Record<string, { count?: unknown; platform?: string; destinationId?: string } | undefined>;
 
 export type AudienceInput = {

@@ -5,6 +5,7 @@ import { createArea, type Notices, type StudioState, type StudioUser } from '../
 import { loadSavedDestinations, saveDestinations } from './accounts/savedDestinations';
 import { createBroadcastHub } from './broadcastHub';
 import { createOwnerGuard } from './ownerGuard';
+import { reportRtmpOutcomes } from './panel/rtmpOutcomes';
 import { createPlatformAccounts } from './platformAccounts';
 import { createPlatformConnection } from './platformConnection';
 import { createPlatformDestinations } from './platformDestinations';
@@ -67,6 +68,9 @@ export const createDestinations = (given: Given) => {
     (destinations) => saveDestinations(storage, userId, destinations, accounts.waitingSelection()),
   );
 
+  const report = bridge.savedRtmp?.report;
+  const stopReporting = report && reportRtmpOutcomes({ store, report });
+
   return {
     actions: {
       ...editor,
@@ -82,6 +86,7 @@ export const createDestinations = (given: Given) => {
     askForDestination,
     dispose: () => {
       stopSaving();
+      stopReporting?.();
       accounts.dispose();
     },
   };

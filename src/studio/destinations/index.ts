@@ -6,6 +6,7 @@ export type {
 export * from './audienceSummary';
 export { createDestinations, type Destinations, useDestinations } from './createDestinations';
 export { BroadcastHub } from './hub/BroadcastHub';
+export { ApplyVeroChanges } from './panel/ApplyVeroChanges';
 export { DestinationsPanel, DestinationsTab, ManageDestinations } from './panel/DestinationsPanel';
 export { destinationStateLabel, hubDestinationName, isListedDestination } from './panel/rowRules';
 export * from './platforms/catalogue';

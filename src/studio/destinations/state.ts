@@ -3,8 +3,10 @@ import type { StatePart } from '../runtime';
 
 export type DestinationDraft = { name: string; rtmpUrl: string; streamKey: string; accountId: string };
 export type PlatformError = { message: string; platform?: string };
-export type ViewCount = Record<string, { count: number }>;
-export type SessionAnalytics = { peakViewers: number; chatMessagesTotal: number; viewerSamples: unknown[] };
+/** By destination, else by platform; "total" is the service's own sum. */
+export type ViewCount = Record<string, { count: number; platform?: string; destinationId?: string }>;
+export type ViewerSample = { at: number; count: number };
+export type SessionAnalytics = { peakViewers: number; chatMessagesTotal: number; viewerSamples: ViewerSample[] };
 
 export type DestinationsState = {
   destinations: DestinationRecord[];

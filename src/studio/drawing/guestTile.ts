@@ -1,3 +1,5 @@
+import { cutText } from '../../cutText';
+import { withEmoji } from '../../emojiFont';
 import { type Box, type Crop, centreOf, fitBoxToPicture } from '../composition';
 import { type DrawingContext, keepingState } from './context';
 
@@ -38,9 +40,12 @@ export const remoteTileLayout = ({ x, y, w, h }: Box) => {
 
 export const ellipsizeText = (context: DrawingContext, text: string, maxWidth: number): string => {
   if (context.measureText(text).width <= maxWidth) return text;
-  const characters = [...text];
-  while (characters.length > 1 && context.measureText(`${characters.join('')}…`).width > maxWidth) characters.pop();
-  return `${characters.join('').trimEnd()}…`;
+  let [kept, shorter] = [text, text];
+  while (shorter && context.measureText(`${shorter}…`).width > maxWidth) {
+    kept = shorter;
+    shorter = cutText(kept, kept.length - 1);
+  }
+  return `${(shorter || kept).trimEnd()}…`;
 };
 
 const writeCentred = (
@@ -51,7 +56,7 @@ const writeCentred = (
   y: number,
   maxWidth = Number.POSITIVE_INFINITY,
 ): void => {
-  context.font = `${font.weight} ${font.size}px ${FAMILIES}`;
+  context.font = withEmoji(`${font.weight} ${font.size}px ${FAMILIES}`);
   context.fillStyle = '#ffffff';
   context.textAlign = 'center';
   context.textBaseline = 'middle';
@@ -143,7 +148,7 @@ export const drawNameLabel = (context: DrawingContext, box: Box, name: string, a
   if (!trimmed) return;
   const { area, fontSize, padding, margin, radius, maxTextWidth } = nameLabelMetrics(box, aspect);
   keepingState(context, () => {
-    context.font = `700 ${fontSize}px ${FAMILIES}`;
+    context.font = withEmoji(`700 ${fontSize}px ${FAMILIES}`);
     const text = ellipsizeText(context, trimmed, maxTextWidth);
     const width = Math.ceil(context.measureText(text).width) + 2 * padding;
     const height = fontSize + 2 * padding;

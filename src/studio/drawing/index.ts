@@ -1,6 +1,8 @@
 export { drawPictureWithBackdrop } from './backdrop';
+export { type ChatLine, chatLines } from './chatLines';
 export { type DrawingContext, keepingState, openCanvas } from './context';
 export { loadShippedFonts, SHIPPED_FONT_FAMILIES } from './fonts';
+export { durationOfPart, partOfFrame } from './framePart';
 export {
   drawNameLabel,
   drawRemoteNameTile,
@@ -9,12 +11,8 @@ export {
   tileCoversFrame,
   videoAspectWithCrop,
 } from './guestTile';
-export {
-  type ChatItem,
-  chatItemsForOverlay,
-  OVERLAY_PAINTERS,
-} from './overlayPainters';
-export { frameInBoxAxes, type PicturePlacement, pixelsAround, placePicture } from './picturePlacement';
+export { OVERLAY_PAINTERS } from './overlayPainters';
+export { frameInBoxAxes, narrowPlacement, type PicturePlacement, pixelsAround, placePicture } from './picturePlacement';
 export { drawPicture } from './pictures';
 export { drawNothingSharedPlaceholder } from './placeholder';
 export {

@@ -1,8 +1,11 @@
+import { withEmoji } from '../../emojiFont';
 import type { DrawnOverlayKey } from '../composition';
+import type { ChatLine } from './chatLines';
 import type { DrawingContext } from './context';
+import { ellipsizeText } from './guestTile';
+import { detectTextDirection } from './textDirection';
 
 export type AlertRow = { label: string; value: string };
-export type ChatItem = { type?: string; profileDisplayName?: string; platformName?: string; value?: string };
 
 const writeText = (context: DrawingContext, font: string, color: string, text: string, x: number, y: number): void => {
   context.font = font;
@@ -36,23 +39,28 @@ export const drawAlertBox = (
   }
 };
 
-export const chatItemsForOverlay = <Item extends ChatItem>(items: readonly Item[]): Item[] =>
-  items.filter(({ type }) => type !== 'reaction').slice(0, 4);
+/** Never wider than its place. */
+const writeSaid = (context: DrawingContext, color: string, text: string, x: number, y: number, width: number): void => {
+  context.font = withEmoji('13px Arial');
+  writeText(context, context.font, color, ellipsizeText(context, text, width), x, y);
+};
 
 export const drawChatBox = (
   context: DrawingContext,
   width: number,
   height: number,
-  items: readonly ChatItem[],
+  lines: readonly ChatLine[],
 ): void => {
   drawPanel(context, width, height, 'rgba(10, 6, 22, 0.92)', 'rgba(185,128,255,0.52)');
   writeText(context, 'bold 20px Arial', '#ffffff', 'Vero Chat', 20, 32);
-  for (const [index, { profileDisplayName, platformName, value = '' }] of items.entries()) {
-    const author = (profileDisplayName || platformName || 'Viewer').slice(0, 16);
+  for (const [index, { author, text }] of lines.entries()) {
     const baseline = 60 + 24 * index;
-    writeText(context, '13px Arial', '#ffffff', `${author}:`, 20, baseline);
     const x = 20 + Math.min(150, 8 * author.length + 14);
-    writeText(context, '13px Arial', '#cfd8ff', value.slice(0, 42), x, baseline);
+    // The colon stands between the two, whatever alphabet the name is written in.
+    context.direction = 'ltr';
+    writeSaid(context, '#ffffff', `${author}:`, 20, baseline, x - 26);
+    context.direction = detectTextDirection(text);
+    writeSaid(context, '#cfd8ff', text, x, baseline, width - x - 12);
   }
 };
 
@@ -63,11 +71,11 @@ export const drawLogoOverlay = (context: DrawingContext, width: number, height: 
   writeText(context, '14px Arial', '#b980ff', 'Vero from desktop', 22, 60);
 };
 
-type Painter = (context: DrawingContext, width: number, height: number, chat: readonly ChatItem[]) => void;
+type Painter = (context: DrawingContext, width: number, height: number, chat: readonly ChatLine[]) => void;
 
 /** Each draws in its design size; the caller scales that to the overlay's box. */
 export const OVERLAY_PAINTERS: Readonly<Record<DrawnOverlayKey, Painter>> = {
   alertBox: (context, width, height) => drawAlertBox(context, width, height),
   logoOverlay: drawLogoOverlay,
-  chatBox: (context, width, height, chat) => drawChatBox(context, width, height, chatItemsForOverlay(chat)),
+  chatBox: drawChatBox,
 };

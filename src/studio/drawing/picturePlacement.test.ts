@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import type { Box } from '../composition';
-import { placePicture, stageFor } from '.';
+import { durationOfPart, narrowPlacement, partOfFrame, placePicture, stageFor } from '.';
 import type { PictureLayer } from './programLayers';
 
 const hd = { width: 1920, height: 1080 };
@@ -82,4 +82,26 @@ test('no layer, however large and however turned, needs a bitmap much larger tha
       expect(Math.max(crop.x + crop.w, crop.y + crop.h)).toBeLessThanOrEqual(1 + 1e-9);
     }),
   );
+});
+
+test.each([
+  { name: 'where it lies in the whole', crop: whole, expected: { x: 960, y: 400, w: 480, h: 100 } },
+  { name: 'cut to the crop of its layer', crop: { x: 0, y: 0, w: 0.75, h: 1 }, expected: undefined },
+  { name: 'not at all outside of that crop', crop: { x: 0, y: 0, w: 1, h: 0.5 }, expected: undefined },
+])('a part of a picture is drawn $name', ({ crop, expected }) => {
+  const frame = { duration: durationOfPart({ x: 960, y: 800 }, hd), codedWidth: 960, codedHeight: 200 } as VideoFrame;
+  const placement = placePicture(cameraAt({ x: 240, y: 0, w: 480, h: 270 }, { crop }), stage, hd);
+  const narrowed = placement && narrowPlacement(placement, partOfFrame(frame));
+  if (expected) return expect(narrowed?.picture).toEqual(expected);
+  // Every pixel of what is left shows the part, in the scale of the whole.
+  const { picture, crop: shown } = narrowed ?? {};
+  expect(Boolean(narrowed)).toBe(crop.h === 1);
+  if (!picture || !shown || !placement) return;
+  expect(shown.w / picture.w).toBeCloseTo(placement.crop.w / placement.picture.w);
+  expect([shown.x, shown.x + shown.w]).toEqual([expect.closeTo(0.5, 2), expect.closeTo(0.75, 2)]);
+});
+
+test('frames of other sources hold their whole picture, however long they last', () => {
+  for (const duration of [null, 0, 33_333, 3_600_000_000])
+    expect(partOfFrame({ duration, codedWidth: 640, codedHeight: 360 } as VideoFrame)).toEqual(whole);
 });

@@ -113,3 +113,20 @@ export const placePicture = (
     hasBlackBars: isOpaque(layer) && (inBox.w < box.w || inBox.h < box.h),
   };
 };
+
+/** The same for a picture of which only a part can be seen: nothing is scaled, sent or drawn for the rest of it. */
+export const narrowPlacement = (placement: PicturePlacement, part: Crop): PicturePlacement | undefined => {
+  const { crop, picture, isMirrored } = placement;
+  const seen = intersectBoxes(crop, part);
+  if (!seen) return undefined;
+  if (isMirrored) return placement;
+  const [across, down] = [picture.w / crop.w, picture.h / crop.h];
+  const exact = {
+    x: picture.x + (seen.x - crop.x) * across,
+    y: picture.y + (seen.y - crop.y) * down,
+    w: seen.w * across,
+    h: seen.h * down,
+  };
+  const narrowed = intersectBoxes(pixelsAround(exact), picture) ?? picture;
+  return { ...placement, crop: cropTo(crop, picture, narrowed), picture: narrowed };
+};

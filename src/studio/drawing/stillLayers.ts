@@ -6,8 +6,9 @@ import {
   intersectBoxes,
   OVERLAY_DESIGN_SIZES,
 } from '../composition';
+import type { ChatLine } from './chatLines';
 import { type DrawingContext, drawOnOwnLayer, keepingState, openCanvas } from './context';
-import { type ChatItem, OVERLAY_PAINTERS } from './overlayPainters';
+import { OVERLAY_PAINTERS } from './overlayPainters';
 import { boundsAbout, pixelsAround, placePicture } from './picturePlacement';
 import { drawPicture } from './pictures';
 import type { OverlayLayer, ProgramLayer, TextLayer, VideoLayer } from './programLayers';
@@ -21,13 +22,13 @@ export type StillLayer = Exclude<ProgramLayer, VideoLayer>;
 /** What a layer shows beside its own fields. */
 export type StillContent = {
   image?: { picture: CanvasImageSource; width: number; height: number };
-  chat?: readonly ChatItem[];
+  chat?: readonly ChatLine[];
 };
 
 const overlayBox = ({ box, overlayKey }: OverlayLayer, { orientation }: Stage): Box =>
   box ?? DEFAULT_OVERLAY_BOXES[orientation][overlayKey];
 
-const drawOverlay = (context: DrawingContext, layer: OverlayLayer, stage: Stage, chat: readonly ChatItem[]): void => {
+const drawOverlay = (context: DrawingContext, layer: OverlayLayer, stage: Stage, chat: readonly ChatLine[]): void => {
   const box = boxOnStage(overlayBox(layer, stage), stage);
   const { width, height } = OVERLAY_DESIGN_SIZES[layer.overlayKey];
   keepingState(context, () => {

@@ -1,3 +1,4 @@
+import { withEmoji } from '../../emojiFont';
 import { type Box, centreOf, clamp, solidBox, type TextStyle, toBoxAxes } from '../composition';
 import { type DrawingContext, drawOnOwnLayer, keepingState, turnAbout } from './context';
 import { resolveTextDirection } from './textDirection';
@@ -31,7 +32,7 @@ const measureWith =
   };
 
 const layOut = (context: DrawingContext, { content, style, box }: TextToDraw): TextLayout => {
-  context.font = textFontString(style);
+  context.font = withEmoji(textFontString(style));
   context.letterSpacing = `${style.letterSpacing}px`;
   context.direction = resolveTextDirection(style, content);
   context.textBaseline = 'alphabetic';

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { fitPictureWithBackdrop } from './backdrop';
 import { nameInitials, nameLabelMetrics, tileCoversFrame, videoAspectWithCrop } from './guestTile';
-import { chatItemsForOverlay } from './overlayPainters';
 import { placeholderMetrics } from './placeholder';
 import { strokeStyleFor } from './strokes';
 
@@ -63,8 +62,6 @@ test.each([
   expect(strokeStyleFor(stroke, scale)).toMatchObject(style);
 });
 
-test('the overlay shows four messages and no reactions; the placeholder fits its frame', () => {
-  const items = ['a', 'b', 'c', 'd', 'e'].map((value) => ({ value }));
-  expect(chatItemsForOverlay([{ type: 'reaction', value: 'x' }, ...items])).toEqual(items.slice(0, 4));
+test('the placeholder fits its frame', () => {
   expect(placeholderMetrics({ x: 0, y: 0, w: 1920, h: 1080 })).toEqual({ iconSize: 130, fontSize: 38, gap: 38 });
 });

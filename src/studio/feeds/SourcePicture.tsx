@@ -17,6 +17,7 @@ type SourcePictureProps = {
   fit?: Fit;
   filters?: readonly SourceFilter[] | undefined;
   isMirrored?: boolean;
+  label?: string;
   className?: string;
 };
 
@@ -32,6 +33,7 @@ export const SourcePicture = ({
   fit = 'contain',
   filters,
   isMirrored,
+  label,
   className,
 }: SourcePictureProps) => {
   const { sources } = useFeeds();
@@ -85,6 +87,7 @@ export const SourcePicture = ({
   return (
     <div
       ref={host}
+      {...(label && { role: 'img', 'aria-label': label })}
       className={classes(
         'source-picture',
         fit === 'cover' && 'source-picture--cover',

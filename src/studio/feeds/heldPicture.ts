@@ -1,6 +1,6 @@
 import { freeBuffer } from '../../freeBuffer';
-import type { Crop, Size } from '../composition';
-import { clearCanvas, createScaler, type DrawingContext, ensureSize, openPixelCanvas, wholeOf } from '../drawing';
+import { type Box, type Crop, fullCrop, intersectBoxes, normalizeCrop, type Size } from '../composition';
+import { clearCanvas, createScaler, type DrawingContext, ensureSize, openPixelCanvas, partOfFrame } from '../drawing';
 import { createRounds, type FilterRunner, filtersNeedTransparency, type SourceFilter } from '../filters';
 
 /** A phone that is held upright sends its frames lying, and says how they must be turned. */
@@ -23,9 +23,21 @@ const openCanvases = (hasAlpha: boolean) => ({
   scaler: createScaler(hasAlpha),
 });
 
+/** A box in fractions of another one. */
+const boxIn = (box: Box, whole: Box): Box => ({
+  x: (box.x - whole.x) / whole.w,
+  y: (box.y - whole.y) / whole.h,
+  w: box.w / whole.w,
+  h: box.h / whole.h,
+});
+
+type Shape = { hasAlpha: boolean; rotation?: number; part?: Crop };
+
 /** Pixels on a canvas, from where they are scaled for all who show them. */
 const createPainting = () => {
   let canvases = openCanvases(false);
+  /** What the pixels show of the picture. Nothing is to be seen of the rest. */
+  let held = fullCrop();
 
   const turned = (rotation: number): OffscreenCanvas => {
     const { converted, upright, hasAlpha } = canvases;
@@ -40,12 +52,13 @@ const createPainting = () => {
   };
 
   return {
-    paint: (pixels: ImageData, hasAlpha: boolean, rotation = 0) => {
+    paint: (pixels: ImageData, { hasAlpha, rotation, part = fullCrop() }: Shape) => {
       if (hasAlpha !== canvases.hasAlpha) canvases = openCanvases(hasAlpha);
       const { converted, scaler } = canvases;
       ensureSize(converted.canvas, pixels);
       converted.putImageData(pixels, 0, 0);
       scaler.load(rotation ? turned(rotation) : converted.canvas);
+      held = part;
     },
     hasAlpha: () => canvases.hasAlpha,
     /** As they are after the turn. */
@@ -54,7 +67,15 @@ const createPainting = () => {
       return canvases.upright.getImageData(0, 0, width, height);
     },
     /** Fills a canvas with a part of the picture. One with transparency must be empty. */
-    drawInto: (context: DrawingContext, crop?: Crop) => canvases.scaler.draw(context, wholeOf(context.canvas), crop),
+    drawInto: (context: DrawingContext, crop?: Crop) => {
+      const wanted = normalizeCrop(crop);
+      const seen = intersectBoxes(wanted, held);
+      if (!seen) return;
+      const { width, height } = context.canvas;
+      const place = boxIn(seen, wanted);
+      const onCanvas = { x: place.x * width, y: place.y * height, w: place.w * width, h: place.h * height };
+      canvases.scaler.draw(context, onCanvas, boxIn(seen, held));
+    },
   };
 };
 type Painting = ReturnType<typeof createPainting>;
@@ -75,11 +96,11 @@ export const createHeldPicture = (filters: FilterRunner) => {
   });
   let pixels = new ImageData(1, 1);
   let upright: ImageData | undefined;
-  let held: { size: Size; hasAlpha: boolean; rotation: number } | undefined;
+  let held: (Required<Shape> & { size: Size }) | undefined;
   let taken = 0;
 
-  const paintOwn = ({ hasAlpha, rotation }: NonNullable<typeof held>): Painting => {
-    if (own.taken !== taken) own.painting.paint(pixels, hasAlpha, rotation);
+  const paintOwn = (shape: Required<Shape>): Painting => {
+    if (own.taken !== taken) own.painting.paint(pixels, shape);
     own.taken = taken;
     return own.painting;
   };
@@ -87,13 +108,14 @@ export const createHeldPicture = (filters: FilterRunner) => {
   return {
     /** The size in which the source is meant to be seen. Its pixels may have another one. */
     size: () => held?.size,
+    part: () => held?.part ?? fullCrop(),
     take: async (frame: TurnedFrame) => {
       const size = sizeOfFrame(frame);
       const { width, height } = frame.visibleRect ?? size;
       if (pixels.width !== width || pixels.height !== height) pixels = new ImageData(width, height);
       // Pixels in this order are copied as they are. Asked for RGBA, the browser would convert them.
       await frame.copyTo(pixels.data, { format: frame.format === 'RGBX' ? 'RGBX' : 'RGBA' });
-      held = { size, hasAlpha: frameHasAlpha(frame), rotation: frame.rotation ?? 0 };
+      held = { size, hasAlpha: frameHasAlpha(frame), rotation: frame.rotation ?? 0, part: partOfFrame(frame) };
       taken += 1;
       if (upright) freeBuffer(upright.data.buffer);
       upright = undefined;
@@ -113,7 +135,7 @@ export const createHeldPicture = (filters: FilterRunner) => {
       if (held.rotation) upright ??= paintOwn(held).readBack();
       const result = await filters.run(upright ?? pixels, chain);
       if (!result) return undefined;
-      entry.painting.paint(result, held.hasAlpha || filtersNeedTransparency(chain));
+      entry.painting.paint(result, { hasAlpha: held.hasAlpha || filtersNeedTransparency(chain) });
       entry.taken = taken;
       return entry.painting;
     },

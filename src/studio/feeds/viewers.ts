@@ -5,6 +5,7 @@ import {
   createCanvasRing,
   ensureSize,
   filtersOf,
+  narrowPlacement,
   type PicturePlacement,
   pixelContext,
   placePicture,
@@ -111,7 +112,8 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
       const placed: Delivery['placed'] = {};
       const looks: { key: string; placement: PicturePlacement; filters?: SourceFilter[]; shown: ShownPicture }[] = [];
       for (const { key, layer, stage } of wants) {
-        const placement = source && placePicture(layer, stage, source);
+        const whole = source && placePicture(layer, stage, source);
+        const placement = whole && narrowPlacement(whole, picture.part());
         const filters = filtersOf(layer);
         const shown = placement && (await picture.shown(filters));
         if (!placement) placed[key] = null;

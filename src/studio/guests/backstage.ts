@@ -44,6 +44,7 @@ type Given = { store: Store<StudioState>; ask: AskProduction; addLog: (line: str
 /** What the operator and the guests write to each other, whether or not anybody looks at it. It is the production's. */
 export const createBackstage = ({ store, ask, addLog }: Given) => {
   const backstage = createStore<BackstageState>(EMPTY);
+  /** Whether this production's earlier conversation is known. */
   let hasRead = false;
   const productionId = () => store.getState().remoteProduction?.id ?? '';
   const take = (of: string, messages: readonly BackstageMessage[]) => {
@@ -55,7 +56,6 @@ export const createBackstage = ({ store, ask, addLog }: Given) => {
       list.findLast(({ sender }) => sender.role !== 'owner'),
     );
     const isNew = latest && latest.id !== known?.id && (hasRead || Date.now() - timeOf(latest) < IS_NEWS_FOR_MS);
-    hasRead = true;
     patch(backstage, { messages: all, state: 'ready', error: '', news: isNew ? latest : before.news });
   };
 
@@ -65,9 +65,11 @@ export const createBackstage = ({ store, ask, addLog }: Given) => {
     if (backstage.getState().state === 'idle') patch(backstage, { state: 'loading' });
     try {
       take(id, (await ask('listBackstageMessages', { productionId: id, limit: PAGE })).messages);
+      hasRead ||= id === productionId();
     } catch (failure) {
       if (id !== productionId()) return;
       patch(backstage, { state: 'error', error: wordsOf(failure, 'Unable to load backstage messages.') });
+      throw failure;
     }
   };
   const stop = watch(

@@ -6,11 +6,13 @@ import { createBackstage } from './backstage';
 import { followProduction } from './followProduction';
 import { createGuestDecisions } from './guestDecisions';
 import { createGuestList } from './guestList';
+import { reportHostMicrophone } from './hostMicrophone';
 import { createInviteLinks } from './inviteLinks';
 import { createInvites, type InviteNeeds } from './invites';
 import { createOwnProduction } from './ownProduction';
 import { createProductionCalls } from './productionCalls';
 import { createRoomEvents } from './roomEvents';
+import { isProductionOpen } from './state';
 import { createWaitingRoom } from './waitingRoom';
 
 type Given = InviteNeeds & {
@@ -30,7 +32,7 @@ type Given = InviteNeeds & {
 
 /** The Studio's own production and everybody in it. None of this depends on an open panel. */
 export const createGuests = (given: Given) => {
-  const { bridge, token, onAuthInvalid } = given;
+  const { store, bridge, token, onAuthInvalid } = given;
   const ask = createProductionCalls({ host: bridge.production, token, onAuthInvalid });
   const shared = {
     ...given,
@@ -43,7 +45,8 @@ export const createGuests = (given: Given) => {
   const decisions = createGuestDecisions({ ...shared, list });
   const backstage = createBackstage(shared);
   const events = createRoomEvents(bridge.roomEvents);
-  const following = followProduction({ ...shared, events, readList: list.refresh, readMessages: backstage.load });
+  const readList = () => list.refresh().catch(production.replaceIfForgotten);
+  const following = followProduction({ ...shared, events, readList, readMessages: backstage.load });
   const invites = createInvites({ ...shared, production, list, expectGuest: following.expectGuest });
   const waitingRoom = createWaitingRoom({
     ...shared,
@@ -51,19 +54,24 @@ export const createGuests = (given: Given) => {
     setGuestAdmission: decisions.setGuestAdmission,
   });
 
+  const stopReporting = reportHostMicrophone({ store, host: bridge.production, token });
+
   return {
+    /** Empty while none is open. */
+    productionId: () => (isProductionOpen(store.getState()) && store.getState().remoteProduction?.id) || '',
     backstage: backstage.store,
     waitingRoom: waitingRoom.store,
     tokenRenewed: following.tokenRenewed,
     actions: {
       ...decisions,
       ...invites,
-      refreshMediaRelays: list.refresh,
+      refreshMediaRelays: list.refreshMediaRelays,
       endRemoteProduction: production.endRemoteProduction,
       sendBackstageMessage: backstage.sendBackstageMessage,
       keepGuestWaiting: waitingRoom.keepWaiting,
     },
     dispose: () => {
+      stopReporting();
       waitingRoom.dispose();
       following.dispose();
       events.dispose();

@@ -10,6 +10,7 @@ const WITH_EVENTS_MS = 10_000;
 const CHANGES_LIST = ['all', 'people', 'invites', 'room'];
 const CHANGES_BACKSTAGE = ['all', 'backstage'];
 const BACKSTAGE_MS = 5000;
+const AFTER_FAILURE_MS = 4000;
 
 type Situation = {
   /** Whether the service tells of changes at once, and whether it knows that the host is there. */
@@ -35,20 +36,22 @@ const isGuestThere = (relay: RelayRecord): boolean =>
 const isArriving = (relay: RelayRecord): boolean => isGuestThere(relay) && relay.status === 'connected';
 
 /** Does something again and again, at a distance that may change at any time. */
-const createClock = (work: () => Promise<unknown>, distance: () => number | undefined) => {
+const createClock = (work: () => Promise<unknown>, distance: (hasFailed: boolean) => number | undefined) => {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let lastAt = 0;
+  let hasFailed = false;
   const set = () => {
     clearTimeout(timer);
-    const after = distance();
+    const after = distance(hasFailed);
     if (after !== undefined) timer = setTimeout(run, Math.max(0, lastAt + after - Date.now()));
+  };
+  const settle = (failed: boolean) => () => {
+    hasFailed = failed;
+    set();
   };
   const run = () => {
     lastAt = Date.now();
-    // What has failed is due again at its time.
-    work()
-      .catch(() => {})
-      .finally(set);
+    work().then(settle(false), settle(true));
     set();
   };
   return { set, run, stop: () => clearTimeout(timer) };
@@ -76,8 +79,9 @@ export const followProduction = ({ store, token, events, readList, readMessages 
     const isExpecting = Date.now() < expectedUntil || relays.some(isArriving);
     return { ...liveness, isExpecting, hasGuests: relays.some(isGuestThere) };
   };
-  const whileFollowed = (distance: (now: Situation) => number | undefined) => () =>
-    followed ? distance(situation()) : undefined;
+  // The service tells of a change once: what could not be read then is asked for again.
+  const whileFollowed = (distance: (now: Situation) => number | undefined) => (hasFailed: boolean) =>
+    followed ? (distance(situation()) ?? (hasFailed ? AFTER_FAILURE_MS : undefined)) : undefined;
   const list = createClock(readList, whileFollowed(nextListAfterMs));
   const messages = createClock(readMessages, whileFollowed(nextMessagesAfterMs));
   const setClocks = () => {

@@ -8,14 +8,14 @@ import {
   mergeServerRelay,
   type RelayRecord,
 } from '../remote';
-import type { Notices, StudioState } from '../runtime';
+import { isContributing, type Notices, type StudioState } from '../runtime';
 import { type ChannelMap, isAutoGuestChannel, reconcileGuestAudioChannels } from '../sound';
 import { withFreshList } from './freshList';
 import { invitationNotices } from './invitationNotices';
 import type { InviteLinksStore } from './inviteLinks';
 import { oneMore } from './oneMore';
 import { type AskProduction, wordsOf } from './productionCalls';
-import { isProductionOpen } from './state';
+import { isOpenProduction, isProductionOpen } from './state';
 
 type Given = {
   store: Store<StudioState>;
@@ -90,7 +90,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
         ask('listContributions', { productionId, system: 'studio' }),
         ask('listInvites', { productionId }),
       ]);
-      if (store.getState().remoteProduction?.id !== productionId) return;
+      if (!isOpenProduction(store.getState(), productionId)) return;
       const contributions = people.contributions.filter((contribution) => contribution?.id);
       const { production } = people;
       change((state) =>
@@ -109,13 +109,21 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     } catch (failure) {
       const problem = wordsOf(failure, 'Unable to refresh production contributors.');
       logOnce(`[relay] failed to refresh relays: ${problem}`);
-      throw new Error(problem);
+      throw failure;
     }
   };
 
+  const refresh = oneMore(read);
+
   return {
     /** Reads the whole list. Fails with words for the operator. */
-    refresh: oneMore(read),
+    refresh,
+    /** The same, at the operator's request. */
+    refreshMediaRelays: async (): Promise<void> => {
+      if (!isContributing(store.getState())) return refresh();
+      const text = 'A contributor cannot manage other participants in the host production.';
+      notices.showNoticeModal({ title: 'Owner controls unavailable', text });
+    },
     find,
     findLatestInvite: (): RelayRecord | undefined => {
       const { relays, remoteInvite } = store.getState();
@@ -131,6 +139,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       decided: Partial<GuestRelay>,
     ) =>
       change((state) => {
+        if (!isOpenProduction(state, production.id)) return state;
         const relays = state.relays.map((relay, index) => {
           if (relay.id !== relayId) return relay;
           const confirmed = contributionToRelay(contribution, production, mediaOrigin, index);

@@ -50,6 +50,57 @@ test('while the service tells of changes nobody asks, and a guest is there at on
   expect(relay('ben')).toBeDefined();
 });
 
+test('a guest and a message whose news cannot be read at once are found a moment later', async () => {
+  const { world, arrive, relay, guests } = await openProduction();
+  world.failing.set('listContributions', 'The service is away.').set('listBackstageMessages', 'The service is away.');
+  arrive('ana');
+  world.messages = [{ id: 'one', body: 'one', createdAt: '2026-01-01', sender: {} }];
+  world.changed('backstage');
+  await pass(100);
+  world.failing.clear();
+  await pass(10_000);
+  expect([relay('ana')?.admissionStatus, guests.backstage.getState().messages.length]).toEqual(['pending', 1]);
+});
+
+test('answers that arrive after the end of their production do not bring it back', async () => {
+  const { world, store, arrive, guests, hold, release } = await openProduction();
+  arrive('ana');
+  await pass(0);
+  for (const call of ['listContributions', 'setContributionAdmission', 'createInvite'] as const) hold(call);
+  world.changed('people');
+  const approving = guests.actions.setGuestAdmission('production:ana', 'approved');
+  const inviting = guests.actions.createRemoteCameraSlot().catch((failure) => failure.message);
+  await pass(0);
+  await guests.actions.endRemoteProduction();
+  await pass(0);
+  await release('setContributionAdmission');
+  await release('createInvite');
+  await release('listContributions');
+  await approving;
+  expect(await inviting).toBe('Unable to create the production contribution invite.');
+  await pass(0);
+  const { remoteProduction, remoteInvite, relays } = store.getState();
+  expect([remoteProduction?.id, remoteInvite, relays.length]).toEqual(['p2', null, 1]);
+});
+
+test('a production that the service has forgotten is replaced, and one that it only cannot find now is not', async () => {
+  const { world, store, arrive, relay } = await openProduction();
+  arrive('ana');
+  await pass(0);
+  world.refusedAs = 404;
+  world.failing.set('listContributions', 'This production was not found.').set('create', 'Not found.');
+  world.changed('people');
+  await pass(0);
+  expect([store.getState().remoteProduction?.id, relay('ana')?.name]).toEqual(['p1', 'ana']);
+
+  world.failing.delete('create');
+  world.contributions = [];
+  await pass(10_000);
+  world.failing.clear();
+  await pass(10_000);
+  expect([store.getState().remoteProduction?.id, relay('ana')]).toEqual(['p2', undefined]);
+});
+
 test('a change during a read is read after it', async () => {
   const { arrive, relay, hold, release, countOf } = await openProduction();
   hold('listContributions');
@@ -128,7 +179,7 @@ test('a new link replaces the unused one, and nobody whom it concerns otherwise'
       .getState()
       .relays.filter(({ inviteId }) => inviteId)
       .map(({ inviteId }) => inviteId),
-  ).toEqual([...['i4', 'i2']]);
+  ).toEqual(['i1', 'i2', 'i4']);
   expect([...world.landing]).toEqual([['i3', 'stage']]);
   expect(world.log.join()).not.toContain('a.test');
 });

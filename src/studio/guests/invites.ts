@@ -8,6 +8,7 @@ import type { GuestList } from './guestList';
 import type { InviteLinksStore } from './inviteLinks';
 import type { OwnProduction } from './ownProduction';
 import { type AskProduction, wordsOf } from './productionCalls';
+import { isOpenProduction } from './state';
 
 const LASTS_MINUTES = 24 * 60;
 
@@ -65,6 +66,8 @@ export const createInvites = ({
 
   /** One link is out at a time: an older one that nobody has used would let strangers in later. */
   const replaceUnclaimed = async (productionId: string, by: string) => {
+    // One may have been made by another Studio, or found its guest a moment ago.
+    await list.refresh().catch(() => {});
     const replaced: string[] = [];
     const unclaimed = slots().filter((slot) => slot.inviteId !== by && isUnclaimedLink(slot, productionId));
     for (const { id, inviteId = '' } of unclaimed) {
@@ -99,12 +102,12 @@ export const createInvites = ({
       autoApprove: options.autoApprove === true,
       ...(invitee && { invitee }),
     });
+    // The production has ended meanwhile, and its links with it.
+    if (!isOpenProduction(store.getState(), productionId)) throw new Error();
     const { invite } = answer;
     if (options.group && !invitee) setLandingGroup(invite.id, options.group);
     const slot = inviteToRelay(answer.production, invite, store.getState().relays.filter(isContributor).length);
     const inviteeName = answer.invitee?.name || answer.invitee?.nickname || invitee;
-    // Only now: were the new link refused, the one that is out would still be needed.
-    if (!invitee && !answer.production.webinar?.enabled) await replaceUnclaimed(productionId, invite.id);
     list.add(invitee ? { ...slot, inviteeName } : slot);
     store.update((state) => ({
       ...state,
@@ -114,6 +117,8 @@ export const createInvites = ({
     if (!invitee) links.remember(invite);
     // The link lets people in: the log, which others may get to read, has its name only.
     addLog(`[remote] created production invite for ${slot.name}`);
+    // Only now: were the new link refused, the one that is out would still be needed.
+    if (!invitee && !answer.production.webinar?.enabled) await replaceUnclaimed(productionId, invite.id);
     if (invitee)
       notices.showNoticeModal({
         title: 'Invitation sent',

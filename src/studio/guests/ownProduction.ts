@@ -1,7 +1,7 @@
 import { patch, type Store, watchFields } from '../../store';
 import { isContributing, type StudioState } from '../runtime';
-import { type AskProduction, wordsOf } from './productionCalls';
-import { isProductionOpen } from './state';
+import { type AskProduction, UnknownToService, wordsOf } from './productionCalls';
+import { isOpenProduction, isProductionOpen } from './state';
 
 const FIRST_RETRY_MS = 2000;
 const LONGEST_RETRY_MS = 60_000;
@@ -27,13 +27,25 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, addLo
   let failures = 0;
   let isOver = !isOffered;
   let lastProblem = '';
+  let replacedAt = 0;
 
-  const open = async () => {
+  /** The account's open production, or a new one. */
+  const askForOpen = () => {
     const { isVero, veroStreamId, streamTitle } = store.getState();
-    const { production } = await ask('create', {
+    return ask('create', {
       title: streamTitle.trim() || 'VarNelo Studio Production',
       ...(isVero && veroStreamId && { streamId: veroStreamId }),
     });
+  };
+  const removeRelaysOf = (productionId: string) =>
+    removeRelays(
+      store
+        .getState()
+        .relays.filter((relay) => relay.productionId === productionId)
+        .map(({ id }) => id),
+    );
+  const open = async () => {
+    const { production } = await askForOpen();
     store.update((state) => (isProductionOpen(state) ? state : { ...state, remoteProduction: production }));
     addLog(`[remote] opened production ${production.id} for this Studio session`);
     clearTimeout(retry);
@@ -68,8 +80,7 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, addLo
     const productionId = store.getState().remoteProduction?.id;
     if (!productionId || !isProductionOpen(store.getState())) return;
     const { production, terminatedContributions, enforcement } = await ask('end', { productionId });
-    const gone = store.getState().relays.filter((relay) => relay.productionId === productionId);
-    removeRelays(gone.map(({ id }) => id));
+    removeRelaysOf(productionId);
     patch(store, { remoteProduction: production, remoteInvite: null });
     const cleanup = enforcement?.state === 'pending' ? ' with media cleanup pending reconciler retry' : '';
     addLog(
@@ -81,6 +92,21 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, addLo
 
   return {
     ensureOpen,
+    /** For a list that could not be read. Guests stay unless the service itself has another production for them. */
+    replaceIfForgotten: async (failure: unknown): Promise<never> => {
+      const forgotten = store.getState().remoteProduction?.id;
+      // A service that forgets the next one at once is not asked without a pause.
+      if (forgotten && failure instanceof UnknownToService && Date.now() - replacedAt > LONGEST_RETRY_MS) {
+        const { production } = await askForOpen();
+        if (production.id !== forgotten && isOpenProduction(store.getState(), forgotten)) {
+          replacedAt = Date.now();
+          removeRelaysOf(forgotten);
+          patch(store, { remoteProduction: production, remoteInvite: null });
+          addLog(`[remote] the service has forgotten production ${forgotten}; opened ${production.id}`);
+        }
+      }
+      throw failure;
+    },
     /** Sends all guests home. The Studio then opens a fresh production for those to come. */
     endRemoteProduction: (): Promise<void> => {
       ending ??= end().finally(() => {

@@ -1,3 +1,4 @@
+import type { Failure } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 
 type Production = Required<NonNullable<VarNeloBridge['production']>>;
@@ -21,6 +22,10 @@ type Name = keyof typeof REFUSED;
 type Request<Asked extends Name> = Omit<Parameters<Production[Asked]>[0], 'token'>;
 type Answer<Asked extends Name> = Extract<Awaited<ReturnType<Production[Asked]>>, { ok: true }>;
 
+const NOT_FOUND = 404;
+/** The service has never heard of what it was asked about, or has forgotten it. */
+export class UnknownToService extends Error {}
+
 type Given = {
   host: VarNeloBridge['production'];
   token: () => string;
@@ -34,9 +39,10 @@ export const createProductionCalls =
     const call = host?.[name] as ((request: object) => Promise<Answer<Asked> | { ok: false }>) | undefined;
     const answer = await call?.({ token: token(), ...request });
     if (answer?.ok) return answer;
-    const { authInvalid, message } = (answer ?? {}) as { authInvalid?: boolean; message?: string };
+    const { authInvalid, message, status } = (answer ?? {}) as Partial<Failure>;
     if (authInvalid) onAuthInvalid();
-    throw new Error(message || REFUSED[name]);
+    const words = message || REFUSED[name];
+    throw status === NOT_FOUND ? new UnknownToService(words) : new Error(words);
   };
 export type AskProduction = ReturnType<typeof createProductionCalls>;
 

@@ -19,5 +19,9 @@ export const guestsPart: StatePart<GuestsState> = {
   initial: () => ({ remoteProduction: null, remoteInvite: null }),
 };
 
+/** Of answers that took their time: the production may have ended since, and the next one begun. */
+export const isOpenProduction = (state: GuestsState, productionId: string): boolean =>
+  isProductionOpen(state) && state.remoteProduction?.id === productionId;
+
 export const isProductionOpen = ({ remoteProduction }: GuestsState): boolean =>
   Boolean(remoteProduction?.id) && remoteProduction?.status !== 'ended';

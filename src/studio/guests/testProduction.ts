@@ -21,6 +21,8 @@ export const createTestProduction = () => {
   const world = {
     asked: [] as Call[],
     failing: new Map<Call, string>(),
+    /** The status of whatever fails. */
+    refusedAs: undefined as number | undefined,
     /** Answers to these wait until the test gives them. */
     held: new Map<Call, (() => void)[]>(),
     contributions: [] as ContributionRecord[],
@@ -49,13 +51,14 @@ export const createTestProduction = () => {
       return { production: production() };
     },
     end: () => {
-      world.contributions = [];
+      [world.contributions, world.invites] = [[], []];
       return { production: { ...production(), status: 'ended' }, terminatedContributions: 1 };
     },
     listContributions: () => ({ production: production(), contributions: world.contributions }),
     listInvites: () => ({ production: production(), invites: world.invites }),
     createInvite: ({ name, invitee }) => {
-      const invite = invited({ id: `i${world.invites.length + 1}`, name: String(name) });
+      const number = world.invites.length + 1;
+      const invite = invited({ id: `i${number}`, name: String(name), createdAt: `2026-01-0${number}` });
       world.invites.push({ ...invite, ...(invitee ? { invitee: { userId: 'u' } as ListedInvite['invitee'] } : {}) });
       return { production: production(), invite: { ...invite, universalLink: `https://a.test/${invite.id}` } };
     },
@@ -78,7 +81,8 @@ export const createTestProduction = () => {
         world.asked.push(call);
         const message = world.failing.get(call);
         // What the service says is as old as its answer, however long that travels.
-        const given = message === undefined ? { ok: true, ...answer(request) } : { ok: false, message };
+        const given =
+          message === undefined ? { ok: true, ...answer(request) } : { ok: false, message, status: world.refusedAs };
         const waiting = world.held.get(call);
         if (waiting) await new Promise<void>((arrives) => waiting.push(arrives));
         return given;

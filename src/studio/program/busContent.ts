@@ -1,6 +1,6 @@
-import { type Store, watchFields } from '../../store';
-import { COMPOSITION_FIELDS } from '../composition';
-import { type ChatItem, continuousBackground } from '../drawing';
+import { type Store, watch, watchFields } from '../../store';
+import { COMPOSITION_FIELDS, type Composition } from '../composition';
+import { chatLines, continuousBackground } from '../drawing';
 import type { StudioState } from '../runtime';
 import { type CanvasPreviews, withPreviews } from '../scenes';
 import type { BusContent, PipelineGiven } from './picture/pipeline';
@@ -9,12 +9,18 @@ import type { OnAir } from './takeModel';
 type Given = { store: Store<StudioState>; previews: CanvasPreviews['store']; onAir: Store<OnAir> };
 type Content = Pick<PipelineGiven, 'content' | 'onContentChange'>;
 
-const FIELDS = [...COMPOSITION_FIELDS, 'quality', 'chatData', 'studioScreenMode'] as const;
+const FIELDS = [...COMPOSITION_FIELDS, 'quality', 'studioScreenMode'] as const;
 
 const surroundings = ({ quality, chatData }: StudioState) => ({
   orientation: quality.orientation,
-  chat: chatData as readonly ChatItem[],
+  chat: chatLines(chatData),
 });
+
+const hasChatBox = ({ sources: { chatBox } }: Composition): boolean => Boolean(chatBox?.enabled && chatBox.visible);
+
+/** A message changes the picture only where the chat box shows it. */
+const watchChat = (store: Given['store'], isShown: (state: StudioState) => boolean, changed: () => void) =>
+  watch(store, (state) => (isShown(state) ? chatLines(state.chatData) : undefined), changed);
 
 const takeOf = ({ composition, outgoing, transition: { number, durationMs } }: OnAir): BusContent['take'] => {
   const left = outgoing.at(-1);
@@ -46,6 +52,7 @@ export const programContent = ({ store, previews, onAir }: Given): Content => {
     onContentChange: (changed) =>
       stopAll(
         watchFields(store, FIELDS, changed),
+        watchChat(store, (state) => hasChatBox(state) || hasChatBox(onAir.getState().composition), changed),
         onAir.subscribe(changed),
         previews.subscribe(() => isSingle() && changed()),
       ),
@@ -59,5 +66,6 @@ export const previewContent = ({ store, previews }: Omit<Given, 'onAir'>): Conte
     take: { number: 0, durationMs: 0 },
     composition: withPreviews(store.getState(), previews.getState()),
   }),
-  onContentChange: (changed) => stopAll(watchFields(store, FIELDS, changed), previews.subscribe(changed)),
+  onContentChange: (changed) =>
+    stopAll(watchFields(store, FIELDS, changed), watchChat(store, hasChatBox, changed), previews.subscribe(changed)),
 });

@@ -23,7 +23,20 @@ export type StreamMetrics = {
   programCanvas?: string;
   updatedAt?: number;
 };
-export type ChatItem = Record<string, unknown> & { id: string; type: string };
+/** Something that the audience or the host has said. What else the service tells of it comes along. */
+export type ChatItem = Record<string, unknown> & {
+  id: string;
+  /** "comment", "reaction", "gift" or "share". */
+  type: string;
+  /** Pictures stand in it as "[emote:ADDRESS]". */
+  value: string;
+  platformName: string;
+  profileDisplayName: string;
+  profilePhotoUrl: string;
+  timestamp: number;
+  paidStars: number;
+  isCommentByStreamer: boolean;
+};
 
 export type ProgramState = {
   programMonitorOpen: boolean;
@@ -34,7 +47,7 @@ export type ProgramState = {
   veroSyncTransition: 'cut' | 'fade';
   fadeSeconds: number;
   streamMetrics: StreamMetrics;
-  /** What the chat box on the canvas shows. */
+  /** The newest first. The chat box on the canvas shows them too. */
   chatData: ChatItem[];
 };
 

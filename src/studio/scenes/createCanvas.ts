@@ -15,6 +15,7 @@ import { createScenes } from './scenes';
 import { createScreenShares } from './screenShares';
 import { createSourceTransforms } from './sourceTransforms';
 import { createTextSources } from './textSources';
+import { createWebSources } from './webSources';
 
 type Given = {
   store: Store<StudioState>;
@@ -48,6 +49,7 @@ export const createCanvas = ({ store, previews, addLog, captures, isEditingText 
       ...createLayerStack(store),
       ...createImageLayers(store),
       ...createTextSources({ store, previews, addLog }),
+      ...createWebSources(store),
       ...cameras,
       ...createScreenShares({ store, addLog, captures }),
       ...createBuiltInSources({ store, addLog, removeCameras }),

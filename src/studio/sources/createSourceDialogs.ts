@@ -8,23 +8,26 @@ import { createSilentShareHint } from './hint/silentShareHint';
 import { createImageLibrary, type ImageOperations } from './images/imageLibrary';
 import type { NewMedia, OpenSourceDialog, SourceDialogKind } from './openDialog';
 import { createTextEditing, type TextOperations } from './text/textEditing';
+import { createWebOverlayEditing } from './web/webOverlayEditing';
 
 type Given = {
   store: Store<StudioState>;
   bridge: VarNeloBridge;
   canvas: TextOperations & ImageOperations;
+  reloadWebSource: (id: string) => void;
   notices: Notices;
   levelOf: (channel: string) => number;
   storage: Storage;
 };
 
 /** Knows which of the dialogs that add and edit sources is open. */
-export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, storage }: Given) => {
+export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, storage, ...given }: Given) => {
   const dialog = createStore<OpenSourceDialog>(null);
   const openSourceDialog = (kind: SourceDialogKind) => dialog.update(() => ({ kind }));
   const text = createTextEditing({ store, dialog, texts: canvas });
   const images = createImageLibrary({ store, dialog, assets: bridge.assets, layers: canvas, notices });
   const filters = createFilterEditing({ store, dialog, assets: bridge.assets, notices });
+  const webOverlays = createWebOverlayEditing({ store, dialog, reloadWebSource: given.reloadWebSource });
   const silentShare = createSilentShareHint({ store, levelOf, storage });
   const editMediaSource = (id: string) => dialog.update(() => ({ kind: 'media', id }));
   const stops = [
@@ -35,6 +38,7 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
     onStudioRequest('varnelo:edit-text-source', ({ id }) => text.actions.editTextSource(id)),
     onStudioRequest('varnelo:edit-media-source', ({ id }) => editMediaSource(id)),
     onStudioRequest('varnelo:open-source-filters', filters.actions.openSourceFilters),
+    onStudioRequest('varnelo:edit-web-overlay', ({ id }) => webOverlays.editWebOverlay(id)),
     onStudioRequest('varnelo:open-camera-picker', () => openSourceDialog('camera')),
   ];
 
@@ -53,6 +57,7 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
       ...text.actions,
       ...images.actions,
       ...filters.actions,
+      ...webOverlays,
     },
     dispose: () => {
       for (const stop of stops) stop();

@@ -13,7 +13,7 @@ export type TextEditing = {
 };
 
 /** Dialogs that need to know nothing but that they are open. */
-export type SourceDialogKind = 'add' | 'camera' | 'audio-source' | 'image';
+export type SourceDialogKind = 'add' | 'camera' | 'audio-source' | 'image' | 'web-library';
 
 /** The library, opened for a layer that has lost its picture. */
 export type ImageChoice = { kind: 'image'; layerId: string };
@@ -27,6 +27,17 @@ export type NewMedia = {
   box?: SourceBox | undefined;
 };
 export type MediaEditing = { kind: 'media'; id: string };
+export type WebOverlayDraft = {
+  url: string;
+  width: number;
+  height: number;
+  /** 0 for never. */
+  refreshSeconds: number;
+  reloadOnSceneActivation: boolean;
+  interactive: boolean;
+};
+/** Without an id it is a new one. */
+export type WebOverlayEditing = { kind: 'web-overlay'; id: string; draft?: WebOverlayDraft | undefined };
 
 /** One at a time: a dialog that opens takes the place of the one that led to it. */
 export type OpenSourceDialog =
@@ -37,4 +48,6 @@ export type OpenSourceDialog =
   | { kind: 'media-library'; mediaKind: MediaKind }
   | { kind: 'new-media'; file: NewMedia }
   | MediaEditing
+  | WebOverlayEditing
+  | { kind: 'refresh-web-overlay'; id: string }
   | null;

@@ -26,5 +26,6 @@ export const useSourceChoices = (): SourceChoice[] => {
           requestContributorInvite();
         }
       : undefined,
+    web: capabilities.webOverlaySources ? () => openSourceDialog('web-library') : undefined,
   });
 };

@@ -1,3 +1,4 @@
+import { offerEmoji } from '../../emojiFont';
 import { installDialogArrowKeys } from './dialogArrowKeys';
 import { installDialogDrag } from './dialogDrag';
 import { installDoublePressGuard } from './doublePresses';
@@ -6,6 +7,7 @@ import { installIconTooltips } from './iconTooltips';
 
 /** What holds for every page and window, whatever it shows. */
 export const installPageBehaviour = () => {
+  offerEmoji(document.fonts);
   installDialogArrowKeys();
   installDialogDrag();
   installDoublePressGuard();

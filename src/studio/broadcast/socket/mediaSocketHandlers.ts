@@ -13,6 +13,7 @@ type Given = {
   access: StudioAccess;
   attempt: Attempt;
   reports: DestinationReports;
+  hearAudience: (payload: unknown) => void;
   onReplaced: () => void;
   onFailure: (failure: BroadcastFailure) => void;
 };
@@ -45,6 +46,7 @@ export const createMediaSocketHandlers = ({ access, attempt, reports, ...tell }:
     onStreamFailed: (payload) =>
       onEnd('server-failed', payload, textOf(payload) || 'Your live stream failed. Please try again.'),
     onStreamIssue: reports.hear,
+    onChatData: tell.hearAudience,
     onSocketError: (kind, error) => {
       patch(store, { chatSocketStatus: 'error' });
       addLog(`[chat] socket ${kind}: ${textOf(error) || 'unknown error'}`);

@@ -9,6 +9,7 @@ export type VeroStreamSocketHandlers = {
   onStreamFinished: (payload: unknown) => void;
   onStreamFailed: (payload: unknown) => void;
   onStreamIssue: (payload: unknown) => void;
+  onChatData: (payload: unknown) => void;
   onSocketError: (kind: 'error' | 'connect_error', error: unknown) => void;
 };
 
@@ -46,6 +47,7 @@ export const connectVeroStreamSocket = (
   socket.on('stream-finished', handlers.onStreamFinished);
   socket.on('stream-failed', handlers.onStreamFailed);
   socket.on('stream-issue', handlers.onStreamIssue);
+  socket.on('Chat-Data', handlers.onChatData);
   socket.on('error', (error) => handlers.onSocketError('error', error));
   socket.on('connect_error', (error) => handlers.onSocketError('connect_error', error));
 

@@ -1,6 +1,7 @@
 import { Radio } from 'lucide-react';
 import { Button, Chip, EmptyState, Icon, Lamp, Row, SurfacePage, type Tally } from '../../../ui';
 import {
+  ApplyVeroChanges,
   type DestinationRecord,
   destinationStateLabel,
   hubDestinationName,
@@ -26,13 +27,17 @@ export const activeDestinations = (state: StudioState): DestinationRecord[] => {
 
 const shownCount = (count: number | undefined) => count?.toLocaleString() ?? '-';
 
+type DestinationsMonitorProps = { onApplyChanges: () => void; onEndAllStreams: () => void };
+
 /** Where the broadcast arrives, and who watches there. */
-export const DestinationsMonitor = ({ onEndAllStreams }: { onEndAllStreams: () => void }) => {
+export const DestinationsMonitor = ({ onApplyChanges, onEndAllStreams }: DestinationsMonitorProps) => {
   const state = useStudio((whole) => whole);
   const { openBroadcastHub } = useDestinations().actions;
   const { viewCount, streamMetrics, reconnectingDestinationIds } = state;
   const active = activeDestinations(state);
   const isRunning = isBroadcasting(state);
+  // One that was chosen and does not receive needs a person most of all.
+  const shown = state.destinations.filter((one) => active.includes(one) || (isRunning && one.enabled));
   const viewers =
     Object.keys(viewCount).length > 0 ? `${shownCount(totalViewers(viewCount))} viewers` : 'Viewers unknown';
   const rate =
@@ -44,7 +49,7 @@ export const DestinationsMonitor = ({ onEndAllStreams }: { onEndAllStreams: () =
     <>
       <SurfacePage>
         <ul className="page-list page-wide">
-          {active.map((one) => {
+          {shown.map((one) => {
             const { label, kind } = destinationStateLabel(state, one, undefined);
             const tally = reconnectingDestinationIds.includes(one.id) ? 'alert' : TALLIES[kind];
             const hub = isCataloguePlatform(one.platform) ? one.platform : 'rtmp';
@@ -67,7 +72,7 @@ export const DestinationsMonitor = ({ onEndAllStreams }: { onEndAllStreams: () =
               </Row>
             );
           })}
-          {active.length === 0 && (
+          {shown.length === 0 && (
             <li>
               <EmptyState icon={Radio} text="No broadcast destinations are active." />
             </li>
@@ -85,6 +90,7 @@ export const DestinationsMonitor = ({ onEndAllStreams }: { onEndAllStreams: () =
           {active.length} active destination{active.length === 1 ? '' : 's'}
           {isRunning && ` · ${viewers} · ${rate}`}
         </p>
+        <ApplyVeroChanges onApply={onApplyChanges} />
         <Button kind="air" disabled={!isRunning} onClick={onEndAllStreams}>
           End all streams
         </Button>

@@ -19,6 +19,7 @@ export const KEPT_FIELDS = [
     'veroSyncTransition',
     'fadeSeconds',
     'isRecordingLocal',
+    'chatHidden',
   ] as const),
 ] as const satisfies (keyof StudioState)[];
 

@@ -1,26 +1,17 @@
 import '../destinations.css';
 import { Radio, Settings2 } from 'lucide-react';
-import { type ReactNode, useCallback, useEffect, useState } from 'react';
+import { type ReactNode, useCallback, useState } from 'react';
 import { Badge, Button, EmptyState, IconButton, TextArea } from '../../../ui';
-import { isBroadcasting, useStudio, useStudioStore } from '../../runtime';
+import { isBroadcasting, useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';
-import { hasVeroDestinationChanges, waitingVeroChanges } from '../records/liveChanges';
 import { enabledBroadcastTargets } from '../records/selection';
 import { LONGEST_TITLE } from '../records/texts';
+import { ApplyVeroChanges, hasWaitingVeroChanges } from './ApplyVeroChanges';
 import { DestinationRow } from './DestinationRow';
 import { hasLinkedInDestination } from './linkedInLeadIn';
 import { RemoveDestination } from './RemoveDestination';
 import { isListedDestination, troubledDestinationCount } from './rowRules';
-import { reportRtmpOutcomes } from './rtmpOutcomes';
 import { useElapsedSince } from './useElapsedSince';
-
-const useSavedRtmpOutcomeReporter = () => {
-  const store = useStudioStore();
-  useEffect(() => {
-    const report = window.varnelo?.savedRtmp?.report;
-    return report && reportRtmpOutcomes({ store, report });
-  }, [store]);
-};
 
 /** For the panel's bar. */
 export const ManageDestinations = () => {
@@ -99,17 +90,13 @@ export const DestinationsPanel = ({ onApplyChanges, goVero }: DestinationsPanelP
   const relays = useStudio((state) => state.relays);
   const isVero = useStudio((state) => state.isVero);
   const isRunning = useStudio(isBroadcasting);
-  const veroDestinationIds = useStudio((state) => state.veroDestinationIds);
-  const isUpdating = useStudio((state) => state.veroDestinationUpdating);
+  const hasWaitingChanges = useStudio(hasWaitingVeroChanges);
   const [removing, setRemoving] = useState('');
   const stopRemoving = useCallback(() => setRemoving(''), []);
-  useSavedRtmpOutcomeReporter();
 
   const { enabledDestinations, hasAny } = enabledBroadcastTargets(destinations, relays);
   const clock = useElapsedSince(isRunning, hasLinkedInDestination(enabledDestinations));
   const listed = destinations.filter((destination) => isListedDestination(destination, isRunning));
-  const hasChanges = hasVeroDestinationChanges(waitingVeroChanges({ destinations, veroDestinationIds }));
-  const hasWaitingChanges = isVero && (isUpdating || (hasChanges && enabledDestinations.length > 0));
 
   return (
     <>
@@ -133,11 +120,7 @@ export const DestinationsPanel = ({ onApplyChanges, goVero }: DestinationsPanelP
       </div>
       {(goVero || hasWaitingChanges) && (
         <div className="panel__foot destinations__foot">
-          {hasWaitingChanges && (
-            <Button kind="main" isWide isBusy={isUpdating} onClick={() => onApplyChanges()}>
-              {isUpdating ? 'Applying…' : 'Apply live changes'}
-            </Button>
-          )}
+          <ApplyVeroChanges isWide onApply={onApplyChanges} />
           {goVero}
           {!hasAny && !isVero && <p className="note">Select at least one destination to go live.</p>}
         </div>

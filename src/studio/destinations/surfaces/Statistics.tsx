@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Bars, Figures, PageSection, Progress, SurfacePage, useTicks } from '../../../ui';
 import { useStudio } from '../../runtime';
-import { type AudienceInput, summarizeAudience, type ViewerSample } from '../audienceSummary';
+import { type AudienceInput, summarizeAudience } from '../audienceSummary';
 
 const RENEW_EVERY_MS = 5000;
 const HIGHEST_PX = 188;
@@ -77,7 +77,7 @@ export const Statistics = () => {
       viewCount={useStudio((state) => state.viewCount)}
       destinations={useStudio((state) => state.destinations)}
       reactionCount={useStudio((state) => state.reactionCount)}
-      samples={analytics.viewerSamples as ViewerSample[]}
+      samples={analytics.viewerSamples}
       peakViewers={analytics.peakViewers}
       chatMessagesTotal={analytics.chatMessagesTotal}
       isVero={isVero}

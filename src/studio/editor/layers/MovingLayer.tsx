@@ -9,6 +9,7 @@ import type { ShownLayer } from '../shownLayers';
 import { LayerBox, useDraggedSource } from './LayerBox';
 import { LayerNotice } from './LayerNotice';
 import { MirrorGuard } from './MirrorGuard';
+import { editPage, PageLayer } from './PageLayer';
 import { useInitialCropFit, useReportedSize } from './picture';
 import { ScreenScale } from './ScreenScale';
 
@@ -49,6 +50,7 @@ export const MovingLayer = ({ layer }: { layer: Moving }) => {
   const frameSize = useSourceSize(sourceId);
   const size = announcedSize(layer) ?? frameSize;
   const share = layer.kind === 'screen' ? layer.source : undefined;
+  const page = layer.kind === 'web' ? layer.source : undefined;
 
   useReportedSize(layer.key, size);
   useInitialCropFit({
@@ -63,7 +65,8 @@ export const MovingLayer = ({ layer }: { layer: Moving }) => {
   });
 
   const { id } = source;
-  const edit = layer.kind === 'media' ? () => requestOfStudio('varnelo:edit-media-source', { id }) : undefined;
+  const editClip = layer.kind === 'media' ? () => requestOfStudio('varnelo:edit-media-source', { id }) : undefined;
+  const edit = page ? () => editPage(page) : editClip;
   return (
     <LayerBox layer={layer} onDoubleClick={edit}>
       <SourcePicture
@@ -71,10 +74,12 @@ export const MovingLayer = ({ layer }: { layer: Moving }) => {
         crop={source.crop}
         fit={share?.fillFrame ? 'cover' : 'contain'}
         filters={'filters' in source ? source.filters : undefined}
+        label={page && `${page.name} web overlay`}
       />
       {share && <ScreenScale box={source} native={frameSize} />}
       {share && frameSize && <MirrorGuard share={{ ...share, ...source }} size={frameSize} />}
-      {(!frameSize || source.error) && <NoPicture layer={layer} />}
+      {(!frameSize || (source.error && !page)) && <NoPicture layer={layer} />}
+      {page && <PageLayer source={{ ...page, ...source }} hasPicture={frameSize !== undefined} />}
     </LayerBox>
   );
 };

@@ -1,6 +1,6 @@
 import { useCallback } from 'react';
 import { OVERLAY_DESIGN_SIZES } from '../../composition';
-import { type DrawingContext, OVERLAY_PAINTERS } from '../../drawing';
+import { chatLines, type DrawingContext, OVERLAY_PAINTERS } from '../../drawing';
 import { useStudio } from '../../runtime';
 import type { ShownLayer } from '../shownLayers';
 import { LayerBox, useDraggedSource } from './LayerBox';
@@ -8,7 +8,7 @@ import { Surface } from './Surface';
 
 export const OverlayBox = ({ layer }: { layer: ShownLayer<'overlay'> }) => {
   const { id, name, w, h } = useDraggedSource(layer);
-  const chat = useStudio((state) => (id === 'chatBox' ? state.chatData : undefined));
+  const chat = useStudio((state) => (id === 'chatBox' ? chatLines(state.chatData) : undefined));
   const draw = useCallback(
     (context: DrawingContext) => {
       const { width, height } = OVERLAY_DESIGN_SIZES[id];

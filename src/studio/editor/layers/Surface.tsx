@@ -1,15 +1,21 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { emojiPieces } from '../../../emojiFont';
+import { useStore } from '../../../store';
 import type { Box } from '../../composition';
 import { type DrawingContext, loadShippedFonts, openCanvas, pixelsAround } from '../../drawing';
 import { scaledBox, usePane } from '../pane';
 
-/** A canvas does not wait for a font: a text that is drawn or measured before would be so in another one. */
-const useShippedFonts = (): boolean => {
+/**
+ * A canvas does not wait for a font: a text that is drawn or measured before would be so in another one. 0 until the
+ * letters are there, and another number whenever more emoji are.
+ */
+const useShippedFonts = (): number => {
+  const pieces = useStore(emojiPieces, (times) => times);
   const [areLoaded, setLoaded] = useState(false);
   useEffect(() => {
     loadShippedFonts(document.fonts).then(() => setLoaded(true));
   }, []);
-  return areLoaded;
+  return areLoaded ? 1 + pieces : 0;
 };
 
 type SurfaceProps = {
@@ -27,14 +33,14 @@ type SurfaceProps = {
 export const Surface = ({ width, height, label, draw, coverOf }: SurfaceProps) => {
   const canvas = useRef<HTMLCanvasElement>(null);
   const { scale, pixelRatio } = usePane();
-  const hasFonts = useShippedFonts();
+  const fonts = useShippedFonts();
   const density = scale * pixelRatio;
   const across = Math.max(1, Math.round(width * density));
   const down = Math.max(1, Math.round(height * density));
 
   useLayoutEffect(() => {
     const context = canvas.current?.getContext('2d');
-    if (!context || !hasFonts) return;
+    if (!context || !fonts) return;
     const box = { x: 0, y: 0, w: across, h: down };
     const { x, y, w, h } = coverOf ? pixelsAround(scaledBox(coverOf(openCanvas(1, 1).context), density)) : box;
     // A canvas of the page would write with the page's tabular figures, and so wider than the program does.
@@ -46,7 +52,7 @@ export const Surface = ({ width, height, label, draw, coverOf }: SurfaceProps) =
     const [left, top, shownWidth, shownHeight] = [x, y, w, h].map((length) => `${length / pixelRatio}px`);
     Object.assign(context.canvas.style, { left, top, width: shownWidth, height: shownHeight });
     context.drawImage(apart.canvas, 0, 0);
-  }, [hasFonts, across, down, density, pixelRatio, draw, coverOf]);
+  }, [fonts, across, down, density, pixelRatio, draw, coverOf]);
 
   return <canvas ref={canvas} className="layer__surface" role="img" aria-label={label} />;
 };

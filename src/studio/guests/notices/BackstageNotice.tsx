@@ -21,15 +21,17 @@ const Message = ({ message, onDismiss }: { message: BackstageMessage; onDismiss:
     setError('');
     try {
       await sendBackstageMessage(reply);
+      setReply('');
       onDismiss();
     } catch (failure) {
       setError(wordsOf(failure, 'Unable to send the backstage message.'));
-      setSending(false);
     }
+    setSending(false);
   };
 
   return (
     <PassingNotice
+      newsId={message.id}
       icon={MessageSquare}
       title="Backstage message"
       text={
@@ -67,5 +69,6 @@ export const BackstageNotice = () => {
   const message = useStore(useGuests().backstage, ({ news }) => news);
   const [closedId, setClosedId] = useState('');
   if (!message || message.id === closedId) return null;
-  return <Message key={message.id} message={message} onDismiss={() => setClosedId(message.id)} />;
+  // One card for them all: under a hand that is typing, the next message must not take the field away.
+  return <Message message={message} onDismiss={() => setClosedId(message.id)} />;
 };

@@ -1,12 +1,12 @@
 import { X } from 'lucide-react';
-import { type MouseEvent, useId, useState } from 'react';
+import { useEffect, useId, useState } from 'react';
 import { useStore } from '../../../store';
 import { Button, IconButton } from '../../../ui';
 import { useGuests } from '../createGuests';
 import type { WaitingGuest } from '../waitingGuests';
 
-/** A key that was meant for something else must not let a stranger in. */
-const KEYS_COUNT_AFTER_MS = 1000;
+/** A press that was meant for something else must not let a stranger in. */
+const ANSWERS_AFTER_MS = 1000;
 
 const Face = ({ name, pictureUrl }: Pick<WaitingGuest, 'name' | 'pictureUrl'>) => {
   const [isBroken, setBroken] = useState(false);
@@ -23,14 +23,15 @@ const Face = ({ name, pictureUrl }: Pick<WaitingGuest, 'name' | 'pictureUrl'>) =
 
 const Request = ({ guest }: { guest: WaitingGuest }) => {
   const { setGuestAdmission, keepGuestWaiting } = useGuests().actions;
-  const [shownAt] = useState(Date.now);
+  const [isNew, setNew] = useState(true);
   const id = useId();
   const { name, asksAgain, isSaving, error } = guest;
+  useEffect(() => {
+    const timer = setTimeout(() => setNew(false), ANSWERS_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, []);
 
-  const answer = (status: 'approved' | 'declined') => (event: MouseEvent) => {
-    // A press that no pointer has made.
-    const isByKey = event.detail === 0;
-    if (isByKey && Date.now() - shownAt < KEYS_COUNT_AFTER_MS) return;
+  const answer = (status: 'approved' | 'declined') => () => {
     // What has failed stands in the request.
     setGuestAdmission(guest.id, status).catch(() => {});
   };
@@ -50,10 +51,10 @@ const Request = ({ guest }: { guest: WaitingGuest }) => {
           </p>
         )}
         <div className="notice__keys">
-          <Button disabled={isSaving} onClick={answer('declined')}>
+          <Button disabled={isNew || isSaving} onClick={answer('declined')}>
             Decline
           </Button>
-          <Button kind="main" disabled={isSaving} onClick={answer('approved')}>
+          <Button kind="main" disabled={isNew || isSaving} onClick={answer('approved')}>
             Approve
           </Button>
         </div>

@@ -68,7 +68,13 @@ export const createClipPlayer = (given: Given) => {
   const tellClock = () =>
     picture?.tell({
       kind: 'clock',
-      reading: { positionSec: positionSec(), atMs: performance.timeOrigin + performance.now(), rate, isRunning },
+      reading: {
+        positionSec: positionSec(),
+        atMs: performance.timeOrigin + performance.now(),
+        rate,
+        endSec,
+        isRunning,
+      },
     });
   const follow = (count = 0) => {
     const leftMs = ((endSec - ENDS_EARLY_SEC - positionSec()) * 1000) / rate;
@@ -195,9 +201,8 @@ export const createClipPlayer = (given: Given) => {
     start: (atSec?: number, isDue?: Promise<void>) => void start(atSec, isDue),
     stand,
     setPace: (next: { rate: number; endSec: number }) => {
-      endSec = next.endSec;
-      if (next.rate === rate) return;
-      rate = next.rate;
+      if (next.rate === rate && next.endSec === endSec) return;
+      ({ rate, endSec } = next);
       for (const deck of [playing, waiting]) if (deck) deck.element.playbackRate = rate;
       tellClock();
     },

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createClipClock } from './clipClock';
 
-const running = { rate: 1, isRunning: true };
+const running = { rate: 1, endSec: 60, isRunning: true };
 
 test('readings that tremble give an even clock; a jump is followed at once', () => {
   const clock = createClipClock();
@@ -14,10 +14,10 @@ test('readings that tremble give an even clock; a jump is followed at once', () 
   expect(clock.positionSec(26_500)).toBeCloseTo(2.5);
 });
 
-test('a clip at double speed gets there in half the time, one that stands never', () => {
+test('a clip at double speed gets there in half the time; one that stands never, nor any past its out point', () => {
   const clock = createClipClock();
-  clock.read({ rate: 2, isRunning: true, atMs: 1000, positionSec: 10 });
-  expect([clock.positionSec(2000), clock.msUntil(14, 2000)]).toEqual([12, 1000]);
-  clock.read({ rate: 2, isRunning: false, atMs: 2000, positionSec: 12 });
+  clock.read({ ...running, rate: 2, endSec: 15, atMs: 1000, positionSec: 10 });
+  expect([14, 15].map((position) => clock.msUntil(position, 2000))).toEqual([1000, Number.POSITIVE_INFINITY]);
+  clock.read({ ...running, rate: 2, isRunning: false, atMs: 2000, positionSec: 12 });
   expect([clock.positionSec(9000), clock.msUntil(14, 9000)]).toEqual([12, Number.POSITIVE_INFINITY]);
 });

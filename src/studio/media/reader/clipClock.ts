@@ -2,7 +2,7 @@
  * Where the sound of a clip is. `atMs` is `performance.timeOrigin + performance.now()`: a worker's clock has a zero of its
  * own.
  */
-export type ClockReading = { positionSec: number; atMs: number; rate: number; isRunning: boolean };
+export type ClockReading = { positionSec: number; atMs: number; rate: number; endSec: number; isRunning: boolean };
 
 /** A reading is up to 20 ms off: the sound is made in blocks. Only a jump is further away. */
 const JUMP_MS = 80;
@@ -11,7 +11,7 @@ const LEAST_WEIGHT = 0.1;
 
 /** Follows the readings of a clip's sound, and says where it is between them. */
 export const createClipClock = () => {
-  let last: ClockReading = { positionSec: 0, atMs: 0, rate: 1, isRunning: false };
+  let last: ClockReading = { positionSec: 0, atMs: 0, rate: 1, endSec: 0, isRunning: false };
   /** When the clip would have been at its zero. */
   let zeroAtMs = 0;
   let count = 0;
@@ -28,8 +28,10 @@ export const createClipClock = () => {
     },
     positionSec: (nowMs: number): number =>
       last.isRunning ? ((nowMs - zeroAtMs) / 1000) * last.rate : last.positionSec,
-    /** How long until the clip gets to a position; for ever while it stands. */
+    /** How long until the clip gets to a position; for ever while it stands, and past its end: its sound may stop late. */
     msUntil: (positionSec: number, nowMs: number): number =>
-      last.isRunning ? (positionSec * 1000) / last.rate + zeroAtMs - nowMs : Number.POSITIVE_INFINITY,
+      last.isRunning && positionSec < last.endSec
+        ? (positionSec * 1000) / last.rate + zeroAtMs - nowMs
+        : Number.POSITIVE_INFINITY,
   };
 };

@@ -1,5 +1,5 @@
 import type { Box, Size } from '../../composition';
-import type { ChatItem, LayerBitmap, Stage, StillLayer, VideoLayer } from '../../drawing';
+import type { ChatLine, LayerBitmap, Stage, StillLayer, VideoLayer } from '../../drawing';
 import type { SentVideo } from './bitrateFiller';
 
 /** Layers with one key look the same, in whichever scene and state they stand, and share their bitmap. */
@@ -20,7 +20,7 @@ export type RenderState = {
 };
 
 /** The address of a picture is replaced by its token. Without a layer it is the placeholder. */
-export type Still = { stage: Stage; layer?: StillLayer; chat?: ChatItem[] };
+export type Still = { stage: Stage; layer?: StillLayer; chat?: readonly ChatLine[] };
 
 export type ToPainter =
   | { kind: 'compositor'; port: MessagePort }

@@ -1,3 +1,4 @@
+import { emojiPieces, offerEmoji } from '../../../emojiFont';
 import { showLife } from '../../../workerLife';
 import {
   drawNothingSharedPlaceholder,
@@ -13,7 +14,9 @@ import type { PaintedState, Still, ToPainter } from './messages';
  * a long drawing takes several frame times, which the compositor does not have.
  */
 
-const fontsLoaded = loadShippedFonts((self as unknown as { fonts: FontFaceSet }).fonts);
+const { fonts } = self as unknown as { fonts: FontFaceSet };
+const fontsLoaded = loadShippedFonts(fonts);
+offerEmoji(fonts);
 const pictures = new Map<string, ImageBitmap>();
 
 let compositor: MessagePort | undefined;
@@ -60,6 +63,13 @@ const deliverSoon = () => {
   isDue = true;
 };
 
+/** For a compositor that has none, or when they must be painted again. */
+const deliverAll = () => {
+  delivered = new Set();
+  deliverSoon();
+};
+emojiPieces.subscribe(deliverAll);
+
 self.onmessage = ({ data }: MessageEvent<ToPainter>) => {
   if (data.kind === 'picture') {
     pictures.get(data.token)?.close();
@@ -67,12 +77,12 @@ self.onmessage = ({ data }: MessageEvent<ToPainter>) => {
     else pictures.delete(data.token);
     return;
   }
-  if (data.kind === 'state') newest = data;
-  else {
-    compositor?.close();
-    compositor = data.port;
-    delivered = new Set();
+  if (data.kind === 'state') {
+    newest = data;
+    return deliverSoon();
   }
-  deliverSoon();
+  compositor?.close();
+  compositor = data.port;
+  deliverAll();
 };
 showLife();

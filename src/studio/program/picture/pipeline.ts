@@ -1,5 +1,5 @@
 import type { Composition, Orientation } from '../../composition';
-import { buildProgramLayers, type ChatItem } from '../../drawing';
+import { buildProgramLayers, type ChatLine } from '../../drawing';
 import type { Feeds } from '../../feeds';
 import type { SentVideo } from './bitrateFiller';
 import type { FromCompositor, RenderState, ViewCounts, ViewShape } from './messages';
@@ -13,7 +13,7 @@ export type BusContent = {
   composition: Composition;
   standby?: Composition;
   take: RenderState['take'];
-  chat: readonly ChatItem[];
+  chat: readonly ChatLine[];
 };
 
 export type PipelineGiven = {

@@ -1,8 +1,7 @@
 import { type Composition, frameRectInContainer, type Orientation, type Size } from '../../composition';
 import {
   buildProgramScene,
-  type ChatItem,
-  chatItemsForOverlay,
+  type ChatLine,
   type ProgramLayer,
   type Stage,
   type StillLayer,
@@ -32,7 +31,7 @@ const keyOf = ({ orientation, output }: Stage, ...look: unknown[]): string =>
 
 type Content = {
   size: Size;
-  chat: readonly ChatItem[];
+  chat: readonly ChatLine[];
   /** Nothing for a picture that has not loaded. */
   tokenOf: (url: string) => string | undefined;
 };
@@ -42,7 +41,7 @@ export const createSceneDescriber = ({ size, chat, tokenOf }: Content) => {
   const stills = new Map<string, Still>();
 
   const stillOf = (layer: StillLayer): Pick<Still, 'chat'> & { layer?: StillLayer } => {
-    if (layer.type === 'overlay' && layer.overlayKey === 'chatBox') return { layer, chat: chatItemsForOverlay(chat) };
+    if (layer.type === 'overlay' && layer.overlayKey === 'chatBox') return { layer, chat };
     if (layer.type !== 'image') return { layer };
     const token = tokenOf(layer.url);
     return token ? { layer: { ...layer, url: token } } : {};
@@ -50,10 +49,10 @@ export const createSceneDescriber = ({ size, chat, tokenOf }: Content) => {
 
   const describeLayer = (given: ProgramLayer, stage: Stage): SceneLayer[] => {
     if (isMoving(given)) return [{ key: keyOf(stage, lookOf(given)), moving: given }];
-    const { layer, chat: items } = stillOf(given);
+    const { layer, chat: lines } = stillOf(given);
     if (!layer) return [];
-    const key = keyOf(stage, lookOf(layer), items);
-    stills.set(key, { stage, layer, chat: items });
+    const key = keyOf(stage, lookOf(layer), lines);
+    stills.set(key, { stage, layer, chat: lines });
     return [{ key }];
   };
 

@@ -7,6 +7,7 @@ import { ImageLibrary } from '../images/ImageLibrary';
 import { MediaEditor, MediaLibrary, NewMediaDialog } from '../media/MediaDialogs';
 import { TextEditor } from '../text/TextEditor';
 import { useSourceChoices } from '../useSourceChoices';
+import { RefreshQuestion, WebLayerLibrary, WebOverlayEditor } from '../web/WebOverlayEditor';
 import { AddSourceDialog } from './AddSourceDialog';
 
 const AddSourceMenu = ({ onClose }: { onClose: () => void }) => (
@@ -36,6 +37,12 @@ export const SourceDialogs = () => {
       return <SourceFilters key={open.target.id} target={open.target} />;
     case 'text':
       return <TextEditor key={open.id} {...open} />;
+    case 'web-library':
+      return <WebLayerLibrary />;
+    case 'web-overlay':
+      return <WebOverlayEditor {...open} />;
+    case 'refresh-web-overlay':
+      return <RefreshQuestion id={open.id} />;
     default:
       return null;
   }

@@ -5,6 +5,7 @@ import {
   EyeOff,
   Lock,
   LockOpen,
+  MousePointerClick,
   Pencil,
   RefreshCw,
   SendToBack,
@@ -35,7 +36,7 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
   const { showNoticeModal } = useNotices().actions;
   const [isRenaming, setRenaming] = useState(false);
   const element = useRef<HTMLLIElement>(null);
-  const { id, name, isLocked, isVisible, reconnect, edit, filters } = row;
+  const { id, name, isLocked, isVisible, reconnect, edit, filters, interact, entries: ownEntries = [] } = row;
   const eye = row.eyeLabel ?? (isVisible ? 'Hide' : 'Show');
   const eyeIcon = row.isHeardOnly ? Volume2 : isVisible ? Eye : EyeOff;
 
@@ -62,7 +63,8 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
 
   const entries: (MenuEntry | false | undefined)[] = [
     reconnect && { label: 'Reconnect', icon: RefreshCw, onSelect: reconnect },
-    ...(row.entries ?? []),
+    ...ownEntries,
+    ownEntries.length > 0 && 'line',
     { label: 'Bring to front', icon: BringToFront, isDisabled: isAtFront, onSelect: () => onMoveToEdge('front') },
     { label: 'Send to back', icon: SendToBack, isDisabled: isAtBack, onSelect: () => onMoveToEdge('back') },
     'line',
@@ -70,7 +72,7 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
     filters && { label: 'Filters', icon: SlidersHorizontal, onSelect: filters.open },
     { label: 'Rename', icon: Pencil, onSelect: () => setRenaming(true) },
     { label: 'Duplicate', icon: Copy, isDisabled: !row.duplicate, onSelect: duplicate },
-    row.noDuplicate ? { group: row.noDuplicate } : undefined,
+    row.whyNoCopy !== undefined && { note: row.whyNoCopy },
     row.hasHideEntry && { label: eye, icon: eyeIcon, onSelect: row.toggle },
     'line',
     { label: 'Delete', icon: Trash2, isDanger: true, onSelect: onDelete },
@@ -101,6 +103,7 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
             {filters.count > 1 && filters.count}
           </button>
         )}
+        {interact && <IconButton icon={MousePointerClick} label="Interact with the page" onClick={interact} />}
         <IconButton
           className="rare"
           icon={isLocked ? Lock : LockOpen}

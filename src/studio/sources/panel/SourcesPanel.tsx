@@ -6,6 +6,7 @@ import { useCapture } from '../../capture';
 import { useMedia } from '../../media';
 import { useNotices, useStudio } from '../../runtime';
 import { isLayerAtEdge, moveLayerToEdge, reorderForStorage, useCanvas } from '../../scenes';
+import { useWebOverlays } from '../../webOverlays';
 import { useSourceDialogs } from '../createSourceDialogs';
 import { AudioInputRows, listAudioInputRows } from './AudioInputRows';
 import { type Removable, removalQuestion, removeSources } from './removal';
@@ -27,6 +28,7 @@ const useSourceRows = () =>
       cameraSources: useStudio((state) => state.cameraSources),
       screenShares: useStudio((state) => state.screenShares),
       mediaSources: useStudio((state) => state.mediaSources),
+      webSources: useStudio((state) => state.webSources),
       textSources: useStudio((state) => state.textSources),
       imageLayers: useStudio((state) => state.imageLayers),
       layerOrder: useStudio((state) => state.layerOrder),
@@ -35,6 +37,7 @@ const useSourceRows = () =>
       canvas: useCanvas().actions,
       capture: useCapture().actions,
       media: useMedia().actions,
+      webOverlays: useWebOverlays().actions,
       dialogs: useSourceDialogs().actions,
     },
   );

@@ -1,4 +1,17 @@
-import { FileHeadphone, Film, Image, Link, Monitor, RotateCcw, Type, Video } from 'lucide-react';
+import {
+  ExternalLink,
+  FileHeadphone,
+  Film,
+  Globe,
+  Image,
+  Link,
+  Monitor,
+  MousePointerClick,
+  RotateCcw,
+  RotateCw,
+  Type,
+  Video,
+} from 'lucide-react';
 import type { IconDrawing, MenuEntry } from '../../../ui';
 import { type Capture, isScreenSourceConnected } from '../../capture';
 import {
@@ -10,6 +23,7 @@ import {
   type ScreenSource,
   type TextSource,
   textSourceLabel,
+  type WebSource,
 } from '../../composition';
 import { formatMediaClock, type Media, mediaVisibilityMode } from '../../media';
 import type { StudioState } from '../../runtime';
@@ -20,6 +34,7 @@ import {
   type SelectionKey,
   type SourceKind,
 } from '../../scenes';
+import type { WebOverlays } from '../../webOverlays';
 import { addImageCopy, addTextCopy, COPY_OFFSET, movedBy } from '../clipboard/layerCopies';
 import type { SourceDialogs } from '../createSourceDialogs';
 
@@ -28,6 +43,7 @@ export type RowActions = {
   canvas: CanvasActions;
   capture: Capture['actions'];
   media: Media['actions'];
+  webOverlays: WebOverlays['actions'];
   dialogs: SourceDialogs['actions'];
 };
 
@@ -46,13 +62,15 @@ export type SourceRowModel = {
   /** These two may take their time, and may fail. */
   duplicate?: () => unknown;
   remove: () => unknown;
-  /** Why it cannot be duplicated. */
-  noDuplicate?: string | undefined;
+  /** Where there can be no duplicate. */
+  whyNoCopy?: string | undefined;
   /** Only while it has lost its capture. */
   reconnect?: () => void;
   edit?: () => void;
   /** Only what can have filters. */
   filters?: { count: number; open: () => void };
+  /** Opens its page to the operator's hand. */
+  interact?: () => void;
   /** Its menu shows and hides it too. */
   hasHideEntry?: boolean;
   /** What its eye does, where that is more than to show and to hide. */
@@ -135,6 +153,29 @@ const screenRow = (share: ScreenSource, actions: RowActions): SourceRowModel => 
   return { ...row, ...disconnected('Screen', share.error, () => reconnectScreen(share, actions)) };
 };
 
+const webRow = (page: WebSource, { canvas, webOverlays, dialogs }: RowActions): SourceRowModel => {
+  const { id, error } = page;
+  const interact = () => webOverlays.interactWithWebOverlay(id);
+  return {
+    ...rowOf('web', page),
+    icon: Globe,
+    detail: error ? `Web overlay · ${error}` : 'Web overlay',
+    problem: error,
+    hasHideEntry: true,
+    whyNoCopy: duplicationRuleOf('web').reason,
+    interact,
+    entries: [
+      { label: 'Interact', icon: MousePointerClick, onSelect: interact },
+      { label: 'Open in Browser', icon: ExternalLink, onSelect: () => webOverlays.openWebOverlayInBrowser(id) },
+      { label: 'Refresh', icon: RotateCw, onSelect: () => dialogs.refreshWebOverlay(id) },
+    ],
+    toggle: () => canvas.toggleWebSource(id),
+    edit: () => dialogs.editWebOverlay(id),
+    rename: (name) => void webOverlays.updateWebSourceSettings(id, { name }),
+    remove: () => canvas.removeWebSource(id),
+  };
+};
+
 const textRow = (text: TextSource, { canvas, dialogs }: RowActions): SourceRowModel => {
   const { id, content } = text;
   return {
@@ -201,13 +242,13 @@ const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
     ],
     rename: (name) => media.updateMediaSourceSettings(id, { name }),
     remove: () => canvas.removeMediaSource(id),
-    noDuplicate: duplicationRuleOf('media').reason,
+    whyNoCopy: duplicationRuleOf('media').reason,
   };
 };
 
 export type ListedLayers = Pick<
   StudioState,
-  'cameraSources' | 'screenShares' | 'mediaSources' | 'textSources' | 'imageLayers' | 'layerOrder'
+  'cameraSources' | 'screenShares' | 'webSources' | 'mediaSources' | 'textSources' | 'imageLayers' | 'layerOrder'
 >;
 
 /** From front to back. */
@@ -215,6 +256,7 @@ export const listSourceRows = (layers: ListedLayers, actions: RowActions): Sourc
   const rows = [
     ...layers.cameraSources.map((camera) => cameraRow(camera, actions)),
     ...layers.screenShares.map((share) => screenRow(share, actions)),
+    ...layers.webSources.map((page) => webRow(page, actions)),
     ...layers.mediaSources.map((clip) => mediaRow(clip, actions)),
     ...layers.textSources.map((text) => textRow(text, actions)),
     ...layers.imageLayers.map((image) => imageRow(image, actions)),

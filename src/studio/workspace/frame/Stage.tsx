@@ -9,7 +9,9 @@ import { type Bus, useBusTally } from './StageBar';
 
 export const Stage = ({ bus }: { bus: Bus }) => {
   const isPortrait = useStudio((state) => state.quality.orientation === 'portrait');
-  const hasSources = useStudio((state) => !hasNoCanvasSources(state) || state.textSources.length > 0);
+  const hasSources = useStudio(
+    (state) => !hasNoCanvasSources(state) || state.webSources.length + state.textSources.length > 0,
+  );
   return (
     <StageContextMenu bus={bus}>
       <StageFrame

@@ -13,4 +13,9 @@ export const ReadyCheckSurface = () => {
   return <ReadyCheck onBack={closeSurface} onGoVero={goVero} />;
 };
 
-export const DestinationsMonitorSurface = () => <DestinationsMonitor onEndAllStreams={useStudioUi().requestEndVero} />;
+export const DestinationsMonitorSurface = () => (
+  <DestinationsMonitor
+    onApplyChanges={useBroadcast().actions.applyVeroDestinationChanges}
+    onEndAllStreams={useStudioUi().requestEndVero}
+  />
+);

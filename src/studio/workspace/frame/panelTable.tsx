@@ -12,8 +12,8 @@ import {
 } from 'lucide-react';
 import { useMemo } from 'react';
 import { useStore } from '../../../store';
-import { EmptyState } from '../../../ui';
 import { GoVeroButton, useBroadcast } from '../../broadcast';
+import { ChatView, Watching } from '../../chat';
 import { useStudioUi, useStudioUiState, type WorkspaceUi } from '../../desk';
 import { DestinationsPanel, DestinationsTab, ManageDestinations } from '../../destinations';
 import { useStudio } from '../../runtime';
@@ -143,13 +143,8 @@ const buildDockPanelContent = ({ openAddSource, createScene, openSurface }: Pane
     title: 'Chat',
     description: 'What your audience writes, from all platforms.',
     icon: MessageSquare,
-    content: (
-      <EmptyState
-        icon={MessageSquare}
-        title="No chat yet"
-        text="This version of the Studio does not show your audience's messages."
-      />
-    ),
+    content: <ChatView />,
+    toolbar: <Watching />,
   },
   {
     id: 'audience',

@@ -42,6 +42,7 @@ const REMOVABLE = [
   { kind: 'camera', list: 'cameraSources', action: 'removeCamera', undoable: false },
   { kind: 'screen', list: 'screenShares', action: 'removeScreenShareSource', undoable: false },
   { kind: 'media', list: 'mediaSources', action: 'removeMediaSource', undoable: false },
+  { kind: 'web', list: 'webSources', action: 'removeWebSource', undoable: false },
   { kind: 'text', list: 'textSources', action: 'removeTextSource', undoable: true },
   { kind: 'image', list: 'imageLayers', action: 'removeImageLayer', undoable: true },
 ] as const;

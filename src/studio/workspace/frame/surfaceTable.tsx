@@ -4,6 +4,7 @@ import {
   CircleDot,
   Clapperboard,
   Layers,
+  MessagesSquare,
   MicOff,
   MonitorPlay,
   MonitorUp,
@@ -19,6 +20,7 @@ import type { ComponentType, CSSProperties } from 'react';
 import type { StudioCapabilities } from '../../../config/studioCapabilities';
 import type { IconDrawing } from '../../../ui';
 import { BroadcastRecovery, StreamHealth } from '../../broadcast';
+import { CommunityChat } from '../../chat';
 import { type OperatorSurfaceId, useStudioUi } from '../../desk';
 import { AdvancedOutputs, Statistics } from '../../destinations';
 import { EventLog } from '../../logs';
@@ -75,7 +77,13 @@ export type WindowPlace = {
  */
 type ContentRow = { content: ComponentType; float?: FloatPlace; window?: WindowPlace };
 /** A panel of the dock in a window of its own. */
-type PanelRow = { panel: PanelId; float?: undefined; window: WindowPlace };
+type PanelRow = {
+  panel: PanelId;
+  /** Takes its place while a broadcast runs. */
+  onAir?: ComponentType;
+  float?: undefined;
+  window: WindowPlace;
+};
 export type SurfaceRow = ContentRow | PanelRow;
 export type FloatRow = ContentRow & { float: FloatPlace };
 export type WindowRow = SurfaceRow & { window: WindowPlace };
@@ -215,7 +223,31 @@ export const surfaceTable: readonly SurfaceRow[] = [
     },
   },
   {
+    content: CommunityChat,
+    float: {
+      id: 'operations-chat',
+      title: 'Community chat',
+      menu: { label: 'Community chat', icon: MessagesSquare, isOffered: ({ state }) => state.isVero },
+    },
+  },
+  {
+    panel: 'chat',
+    window: {
+      id: 'community-chat',
+      title: 'VarNelo Community Chat',
+      size: { width: 520, height: 760 },
+      minimumSize: { width: 360, height: 420 },
+      menu: {
+        title: 'Community chat',
+        detail: 'Unified live chat and reply controls.',
+        kind: 'panel',
+        icon: MessagesSquare,
+      },
+    },
+  },
+  {
     panel: 'destinations',
+    onAir: DestinationsMonitorSurface,
     window: {
       id: 'vero-destinations',
       title: 'VarNelo Vero Destinations',

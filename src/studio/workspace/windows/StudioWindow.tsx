@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { Wordmark } from '../../../look/Wordmark';
 import { AskedElsewhereProvider, Button, EmptyState, PanelErrorBoundary, SurfaceBarProvider } from '../../../ui';
 import { WorkspaceUiProvider } from '../../desk';
-import { StudioRuntimeProvider } from '../../runtime';
+import { isBroadcasting, StudioRuntimeProvider, useStudio } from '../../runtime';
 import { type WindowPlace, type WindowRow, windowOf } from '../frame/surfaceTable';
 import { externalHotkeyFromEvent } from '../hotkeys/resolveHotkey';
 import { HOTKEY_RUN } from '../hotkeys/studioHotkeys';
@@ -77,8 +77,13 @@ const WindowFrame = ({ place: { title, bar, menu }, children }: FrameProps) => {
 
 const Content = ({ row, dispatch }: { row: WindowRow } & Pick<SharedStudio, 'dispatch'>) => {
   useShortcuts(dispatch);
+  const isOnAir = useStudio(isBroadcasting);
+  const Page = 'panel' in row ? isOnAir && row.onAir : row.content;
   return (
-    <WindowFrame place={row.window}>{'panel' in row ? <PanelSurface id={row.panel} /> : <row.content />}</WindowFrame>
+    <WindowFrame place={row.window}>
+      {Page && <Page />}
+      {!Page && 'panel' in row && <PanelSurface id={row.panel} />}
+    </WindowFrame>
   );
 };
 

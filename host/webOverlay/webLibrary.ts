@@ -1,0 +1,54 @@
+import type { WebLibraryItem } from '../../bridge/webOverlay';
+import { type Fields, firstText, textOf } from '../api/reading';
+import { createRecentItems } from '../files/recentItems';
+
+const MAX_WEB_LIBRARY_ENTRIES = 40;
+const LONGEST_NAME = 80;
+
+/** Empty for anything that is no page of the web: a stored file or script address would mean something else. */
+const normalizeWebUrl = (raw: unknown): string => {
+  const typed = textOf(raw).trim();
+  if (!URL.canParse(typed)) return '';
+  const { protocol, href } = new URL(typed);
+  return protocol === 'https:' || protocol === 'http:' ? href : '';
+};
+const webLibraryKey = (url: unknown): string => normalizeWebUrl(url).toLowerCase();
+
+const firstSize = (...values: unknown[]): number => values.map(Number).find((value) => value > 0) ?? 0;
+const finiteOf = (value: unknown): number | undefined =>
+  value !== undefined && Number.isFinite(Number(value)) ? Number(value) : undefined;
+const flagOf = (given: unknown, remembered?: unknown): boolean =>
+  typeof given === 'boolean' ? given : remembered === true;
+
+/** What is not given stays as it was remembered. */
+const itemOf = (given: Fields, remembered: Fields = {}): WebLibraryItem => ({
+  url: normalizeWebUrl(given.url),
+  name: firstText(given.name, remembered.name).slice(0, LONGEST_NAME),
+  width: firstSize(given.width, remembered.width, 1920),
+  height: firstSize(given.height, remembered.height, 1080),
+  refreshSeconds: finiteOf(given.refreshSeconds) ?? finiteOf(remembered.refreshSeconds) ?? 0,
+  reloadOnSceneActivation: flagOf(given.reloadOnSceneActivation, remembered.reloadOnSceneActivation),
+  interactive: flagOf(given.interactive, remembered.interactive),
+  usedAtMs: finiteOf(given.usedAtMs) ?? 0,
+});
+
+type Given = { file: () => string; now?: () => number };
+
+/** The pages that were used as overlays, each with its setup. The page itself is never copied. */
+export const createWebLibrary = ({ file, now = Date.now }: Given) => {
+  const pages = createRecentItems({ file, longest: MAX_WEB_LIBRARY_ENTRIES, keyOf: ({ url }) => webLibraryKey(url) });
+  return {
+    list: (): WebLibraryItem[] => pages.read().map((item) => itemOf(item)),
+    /** False for an address that is no page of the web. */
+    remember: (given: Fields): boolean => {
+      const key = webLibraryKey(given.url);
+      if (key) pages.putFirst({ ...itemOf(given, pages.find(key)), usedAtMs: now() });
+      return key !== '';
+    },
+    forget: (url: unknown): boolean => {
+      const key = webLibraryKey(url);
+      if (key) pages.remove(key);
+      return key !== '';
+    },
+  };
+};

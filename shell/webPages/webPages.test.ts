@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest';
+import { createInput } from './input';
+import { refusalOf } from './loading';
+import type { PageInput } from './messages';
+import { createPictureGate } from './pictures';
+import { createScreencast } from './screencast';
+
+test.each([
+  { url: 'https://a.test/', status: 200, hasPage: true, refusal: undefined },
+  { url: 'http://a.test/', hasPage: false, refusal: 'without https' },
+  { url: 'file:///etc/passwd', hasPage: false, refusal: 'without https' },
+  { url: 'https://a.test/', status: 502, hasPage: false, refusal: '502' },
+  { url: 'https://a.test/', status: 404, hasPage: true, refusal: '404' },
+  { url: 'https://a.test/', status: 404, hasPage: false, refusal: undefined },
+  { url: 'https://a.test/', error: 'ConnectionRefused', hasPage: true, refusal: 'down' },
+])('a page may go to $url with $status $error: $refusal', ({ url, status, error, hasPage, refusal }) => {
+  const asked = { requestId: '1', frameId: 'main', request: { url }, responseStatusCode: status };
+  const told = refusalOf({ ...asked, responseErrorReason: error }, hasPage);
+  if (refusal) expect(told).toContain(refusal);
+  else expect(told).toBeUndefined();
+});
+
+const inputOf = () => {
+  const sent: Record<string, unknown>[] = [];
+  const input = createInput((_method, params) => sent.push(params as Record<string, unknown>));
+  return { ...input, sent, typed: (...events: PageInput[]) => input.enter(events) };
+};
+
+test('a drag holds its button until the hand lets go, also when that is missing', () => {
+  const { typed, letGo, sent } = inputOf();
+  typed({ type: 'mouseDown', x: 5, y: 5, button: 'right', clickCount: 1 }, { type: 'mouseMove', x: 9, y: 5 });
+  letGo();
+  letGo();
+  typed({ type: 'mouseMove', x: 1, y: 1 });
+  expect(sent.map(({ type, x, button, buttons }) => [type, x, button, buttons])).toEqual([
+    ['mousePressed', 5, 'right', 2],
+    ['mouseMoved', 9, 'right', 2],
+    ['mouseReleased', 9, 'right', 0],
+    ['mouseMoved', 1, 'none', 0],
+  ]);
+});
+
+test('keys arrive under the names and numbers that pages know', () => {
+  const { typed, sent } = inputOf();
+  typed(
+    ...['Left', 'Enter', 'a', '.'].map((keyCode) => ({ type: 'keyDown', keyCode, modifiers: ['shift', 'control'] })),
+  );
+  expect(sent).toEqual([
+    { type: 'rawKeyDown', key: 'ArrowLeft', windowsVirtualKeyCode: 37, modifiers: 10 },
+    { type: 'keyDown', key: 'Enter', windowsVirtualKeyCode: 13, modifiers: 10, text: '\r' },
+    { type: 'rawKeyDown', key: 'a', windowsVirtualKeyCode: 65, modifiers: 10 },
+    { type: 'rawKeyDown', key: '.', windowsVirtualKeyCode: 0, modifiers: 10 },
+  ]);
+});
+
+test('a reader that falls behind gets the newest picture next, and holds nobody up for the others', async () => {
+  const sent: string[] = [];
+  const left: string[] = [];
+  const gate = createPictureGate((png) => sent.push(png.toString()));
+  const offer = (text: string) => gate.offer(Buffer.from(text)).then(() => left.push(text));
+  const offers = ['one', 'two', 'three'].map(offer);
+  await offers[1];
+  expect([sent, left]).toEqual([['one'], ['two']]);
+  gate.taken();
+  gate.close();
+  await Promise.all(offers);
+  expect(sent).toEqual(['one', 'three']);
+});
+
+test('nobody gets a picture of an earlier page, or of one that has not painted', async () => {
+  const delivered: string[] = [];
+  const casts: string[] = [];
+  const screencast = createScreencast({
+    send: async (method) => void casts.push(method) as never,
+    deliver: async (png) => void delivered.push(png.toString()),
+  });
+  const receive = (text: string, sessionId: number) =>
+    screencast.receive({ data: Buffer.from(text).toString('base64'), sessionId });
+  screencast.look({ width: 10, height: 10, fps: 60 });
+  expect(casts).toEqual([]);
+  screencast.release();
+  await receive('first', 1);
+  screencast.hold();
+  await receive('blank', 1);
+  screencast.release();
+  await receive('late', 1);
+  await receive('second', 2);
+  screencast.look(undefined);
+  await receive('unwanted', 2);
+  expect(delivered).toEqual(['first', 'second']);
+});

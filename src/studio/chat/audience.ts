@@ -1,0 +1,114 @@
+import type { UnknownRecord } from '../composition';
+import { totalViewers, type ViewCount } from '../destinations';
+import type { ChatItem } from '../program';
+import type { StudioState } from '../runtime';
+import { type ChatEvent, countOf } from './chatEvent';
+
+const MOST_ITEMS = 500;
+const MOST_SAMPLES = 1800;
+
+/** What the state knows of those who watch. */
+export type Audience = Pick<
+  StudioState,
+  'chatData' | 'chatArrivals' | 'viewCount' | 'reactionCount' | 'sessionAnalytics'
+>;
+
+export const noAudience = (): Audience => ({
+  chatData: [],
+  chatArrivals: 0,
+  viewCount: {},
+  reactionCount: 0,
+  sessionAnalytics: { peakViewers: 0, chatMessagesTotal: 0, viewerSamples: [] },
+});
+
+const firstText = (...values: unknown[]): string => {
+  const given = values.find((value) => value !== undefined && value !== null && value !== '');
+  return given === undefined ? '' : String(given);
+};
+
+const reportedBy = (item: UnknownRecord): [string, ViewCount[string]] => {
+  const platform = firstText(item.platform, item.platformName, item.destinationPlatform) || 'unknown';
+  const destinationId = firstText(item.destinationId, item.destination, item.serviceId);
+  const count = firstText(item.count, item.viewers, item.viewerCount, item.totalViewers, item.total, item.value);
+  return [destinationId || platform, { count: Math.max(0, countOf(count)), platform, destinationId }];
+};
+
+const isTotal = (key: string): boolean => key.toLowerCase() === 'total';
+
+/** The newest report holds: a total until the next count of a single destination. */
+const withReport = (viewCount: ViewCount, { viewerItems, explicitTotalViewers, hasTotalViewers }: ChatEvent) => {
+  if (viewerItems.length > 0) {
+    const single = Object.entries(viewCount).filter(([key]) => !isTotal(key));
+    return Object.fromEntries([...single, ...viewerItems.map(reportedBy)]);
+  }
+  if (!hasTotalViewers) return viewCount;
+  return { ...viewCount, total: { count: explicitTotalViewers, platform: 'all', destinationId: 'total' } };
+};
+
+type Destinations = Pick<StudioState, 'destinations' | 'veroDestinationIds'>;
+
+/** Without those who watched at destinations that have left the broadcast. */
+export const withoutDeparted = (
+  viewCount: ViewCount,
+  { destinations, veroDestinationIds }: Destinations,
+): ViewCount => {
+  if (veroDestinationIds.length === 0) return viewCount;
+  const hasLeft = ([key, { platform = '', destinationId }]: [string, ViewCount[string]]): boolean => {
+    const own = destinations.filter(({ id, externalId }) => [id, externalId].includes(destinationId || key));
+    const meant = own.length > 0 ? own : destinations.filter((one) => one.platform === platform.toLowerCase());
+    return meant.length > 0 && !meant.some(({ id }) => veroDestinationIds.includes(id));
+  };
+  const entries = Object.entries(viewCount);
+  const staying = entries.filter((entry) => !hasLeft(entry));
+  return staying.length === entries.length ? viewCount : Object.fromEntries(staying);
+};
+
+/** A sample is kept only of what somebody has counted. */
+export const withViewers = (
+  { sessionAnalytics }: Pick<Audience, 'sessionAnalytics'>,
+  viewCount: ViewCount,
+  at: number,
+): Pick<Audience, 'viewCount' | 'sessionAnalytics'> => {
+  const count = totalViewers(viewCount);
+  return {
+    viewCount,
+    sessionAnalytics: {
+      ...sessionAnalytics,
+      peakViewers: Math.max(sessionAnalytics.peakViewers, count),
+      viewerSamples: [...sessionAnalytics.viewerSamples, { at, count }].slice(-MOST_SAMPLES),
+    },
+  };
+};
+
+/** An event with its new items. Those that the operator has hidden count, and are not shown. */
+export type Heard = { event: ChatEvent; items: readonly ChatItem[]; shown: readonly ChatItem[] };
+
+export const withHeard = (
+  audience: Audience,
+  { event, items, shown }: Heard,
+  destinations: Destinations,
+  now: number,
+): Audience => {
+  const { explicitReactionCount } = event;
+  const ofType = (type: string) => items.filter((item) => item.type === type && !item.isCommentByStreamer).length;
+  const hasViewers = event.viewerItems.length > 0 || event.hasTotalViewers;
+  const counted = hasViewers
+    ? withViewers(audience, withoutDeparted(withReport(audience.viewCount, event), destinations), now)
+    : { viewCount: audience.viewCount, sessionAnalytics: audience.sessionAnalytics };
+  const comments = ofType('comment');
+  return {
+    ...counted,
+    ...(comments > 0 && {
+      sessionAnalytics: {
+        ...counted.sessionAnalytics,
+        chatMessagesTotal: counted.sessionAnalytics.chatMessagesTotal + comments,
+      },
+    }),
+    reactionCount:
+      explicitReactionCount > 0
+        ? Math.max(audience.reactionCount, explicitReactionCount)
+        : audience.reactionCount + ofType('reaction'),
+    chatData: shown.length > 0 ? [...shown, ...audience.chatData].slice(0, MOST_ITEMS) : audience.chatData,
+    chatArrivals: audience.chatArrivals + shown.length,
+  };
+};

@@ -1,0 +1,201 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore, patch } from '../../store';
+import type { DestinationRecord } from '../destinations';
+import type { StudioState } from '../runtime';
+import { createDefaultStudioState } from '../studioState';
+import { createChat } from './createChat';
+
+beforeEach(() => void vi.useFakeTimers({ now: 1_700_000_000_000 }));
+afterEach(() => void vi.useRealTimers());
+
+type Host = NonNullable<Parameters<typeof createChat>[0]['bridge']['user']>;
+
+const openChat = (
+  state: Partial<StudioState> = {},
+  postComment: NonNullable<Host['postComment']> = async () => ({ ok: true, status: 200, data: null }),
+) => {
+  const store = createStore<StudioState>({
+    ...createDefaultStudioState(null),
+    ...{ isVero: true, veroStreamId: 'stream' },
+    ...state,
+  });
+  const log: string[] = [];
+  const forwarded: string[][] = [];
+  const chat = createChat({
+    store,
+    bridge: {
+      user: { postComment },
+      production: {
+        postVeroComments: async ({ comments }) => {
+          forwarded.push(comments.map(({ text }) => text));
+          return { ok: true, stored: comments.length };
+        },
+      },
+    },
+    canPost: true,
+    session: () => ({ token: 'token', user: null }),
+    notices: { showNoticeModal: (notice) => patch(store, { noticeModal: notice }) },
+    addLog: (line) => log.push(line),
+    guestRoom: {
+      productionId: () => 'production',
+      backstage: createStore({ messages: [] }),
+      actions: { sendBackstageMessage: async () => {} },
+    },
+  });
+  const hear = (...payloads: unknown[]) => {
+    for (const payload of payloads) chat.receive(payload);
+    vi.advanceTimersByTime(100);
+  };
+  const texts = () => store.getState().chatData.map(({ value }) => value);
+  return { ...chat, store, log, forwarded, hear, texts, state: store.getState };
+};
+
+const SECOND = 1_700_000_000_000;
+
+test.each([
+  {
+    name: 'the fields of another platform',
+    entry: { message: ' hi ', author: { name: 'Ann' }, platform: 'TELEGRAM', _id: 7 },
+    item: { id: '7', value: 'hi', type: 'comment', profileDisplayName: 'Ann', platformName: 'telegram' },
+  },
+  {
+    name: 'nothing but an emoji',
+    entry: { emoji: '🔥', timestamp: '1700000000001', user: { avatar: 'https://a.example/1.png' } },
+    item: {
+      value: '🔥',
+      type: 'reaction',
+      platformName: 'varnelo',
+      profileDisplayName: 'Viewer',
+      timestamp: SECOND + 1,
+    },
+  },
+  { name: 'a gift without words', entry: { type: 'gift', paidStars: '5' }, item: { value: '', paidStars: 5 } },
+  {
+    name: 'more than anybody reads, cut between two characters',
+    entry: { value: `${'a'.repeat(1995)}👨‍👩‍👧‍👦!`, id: '__proto__' },
+    item: { id: '__proto__', value: 'a'.repeat(1995) },
+  },
+  { name: 'a gift of nothing', entry: { type: 'gift', paidStars: 0 }, item: undefined },
+  { name: 'what is no text', entry: { value: { html: 'x' }, name: 5 }, item: undefined },
+])('$name', ({ entry, item }) => {
+  const { hear, state } = openChat();
+  hear({ data: { comments: [entry] } }, null, 'noise', { chatData: 'noise', viewers: 5 });
+  expect(state().chatData).toEqual(item ? [expect.objectContaining(item)] : []);
+});
+
+test('whoever writes in the same second is heard, and nobody twice', () => {
+  const { hear, texts } = openChat();
+  const said = (author: string, value: string) => ({ author: { name: author }, value, timestamp: SECOND });
+  const event = { chatData: [said('Ann', 'yes'), said('Bo', 'yes'), said('Ann', 'no'), said('Ann', 'no')] };
+  hear(event);
+  expect(texts()).toEqual(['yes', 'yes', 'no', 'no']);
+  hear(event, {
+    chatData: [
+      { ...said('Cy', 'old'), id: '1' },
+      { ...said('Di', 'new'), id: '1', platform: 'kick' },
+    ],
+  });
+  hear({ chatData: [{ ...said('Cy', 'again'), id: '1' }] });
+  expect(texts()).toEqual(['old', 'new', 'yes', 'yes', 'no', 'no']);
+});
+
+test('a busy chat changes the state ten times a second, and keeps its newest messages', () => {
+  const { receive, store, texts, state } = openChat();
+  let changes = 0;
+  store.subscribe(() => {
+    changes += 1;
+  });
+  for (let number = 1; number <= 600; number += 1) {
+    receive({ chatData: [{ id: number, value: number }] });
+    vi.advanceTimersByTime(10);
+  }
+  vi.advanceTimersByTime(100);
+  expect(changes).toBeLessThanOrEqual(61);
+  expect([texts().length, texts()[0], state().chatArrivals]).toEqual([500, '600', 600]);
+});
+
+test('the newest report of viewers holds, and a destination takes its own along', () => {
+  const destinations = ['youtube', 'kick'].map(
+    (platform): DestinationRecord => ({
+      ...{ id: `${platform}-1`, name: platform, type: 'platform', platform },
+      ...{ enabled: true, status: 'VERO' },
+    }),
+  );
+  const { hear, store, state } = openChat({ destinations, veroDestinationIds: ['youtube-1', 'kick-1'] });
+  const viewers = () => state().sessionAnalytics.viewerSamples.at(-1)?.count;
+  const said = (...counts: [string, number][]) => ({
+    viewers: counts.map(([platform, count]) => ({ platform, count })),
+  });
+
+  hear(said(['youtube', 40], ['kick', 2], ['varnelo', 1]));
+  expect(viewers()).toBe(43);
+  hear({ viewerCount: 50 });
+  expect(viewers()).toBe(50);
+  hear(said(['kick', 4]));
+  expect(viewers()).toBe(45);
+  patch(store, { veroDestinationIds: ['kick-1'] });
+  expect(viewers()).toBe(5);
+  hear(said(['youtube', 41], ['__proto__', 1]), { viewerCount: 0 });
+  expect([viewers(), state().sessionAnalytics.peakViewers]).toEqual([0, 50]);
+});
+
+test('reactions are counted by the service, or else by the Studio', () => {
+  const { hear, state } = openChat();
+  const heart = (id: number) => ({ id, reaction: '❤️' });
+  hear({ reactions: [heart(1), heart(2)] }, { reactionCount: 9 }, { reactionCount: 7, reactions: [heart(3)] });
+  hear({ chatData: [heart(4), { id: 5, value: 'hi' }] });
+  expect([state().reactionCount, state().sessionAnalytics.chatMessagesTotal]).toEqual([10, 1]);
+});
+
+test('what is hidden is hidden everywhere and for good, but never the host', async () => {
+  const { hear, actions, begin, texts, forwarded, state } = openChat();
+  const said = (id: number, name: string, more = {}) => ({ id, name, value: `${name} ${id}`, ...more });
+  hear({
+    chatData: [said(1, 'Ann'), said(2, 'Tomas'), said(3, 'Tomas', { isCommentByStreamer: true }), said(4, 'Bo')],
+  });
+  const [first] = state().chatData;
+  if (first) actions.hideMessage(first);
+  actions.blockSender('Tomas');
+  expect(texts()).toEqual(['Tomas 3', 'Bo 4']);
+  await vi.advanceTimersByTimeAsync(1000);
+  begin();
+  hear({ chatData: [said(1, 'Ann'), said(5, 'Tomas'), said(6, 'Ann')] });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([texts(), forwarded.at(-1)]).toEqual([['Ann 6'], ['Ann 6']]);
+});
+
+test('the answer of the host stands in the chat once, whichever way it is heard first', async () => {
+  const { actions, hear, texts, state } = openChat({}, async ({ comment }) => {
+    if (comment.value === 'fast') hear({ chatData: [comment] });
+    return { ok: true, status: 200, data: null };
+  });
+  expect(await actions.sendChatMessage(' slow ')).toEqual({ ok: true });
+  hear({ chatData: [...state().chatData] });
+  await actions.sendChatMessage('fast');
+  expect(texts()).toEqual(['fast', 'slow']);
+  expect(state().chatData[0]).toMatchObject({ isCommentByStreamer: true, profileDisplayName: '' });
+});
+
+test.each([
+  { name: 'a refusal', text: 'hi', state: {}, message: 'This broadcast has ended.' },
+  {
+    name: 'no broadcast',
+    text: 'hi',
+    state: { isVero: false },
+    message: 'Nobody is watching yet. Start a broadcast first.',
+  },
+  { name: 'too much', text: 'a'.repeat(501), state: {}, message: 'Chat messages are limited to 500 characters.' },
+  { name: 'nothing', text: '  ', state: {}, message: '' },
+])('$name is told to the one who writes', async ({ text, state, message }) => {
+  const { actions, texts } = openChat(state, async () => ({ ok: false, message: 'This broadcast has ended.' }));
+  expect(await actions.sendChatMessage(text)).toEqual({ ok: false, message });
+  expect(texts()).toEqual([]);
+});
+
+test('the room of the production hears each comment once, at most two hundred a second', async () => {
+  const { hear, forwarded } = openChat();
+  const chatData = Array.from({ length: 450 }, (_, id) => ({ id, value: `${id}` }));
+  hear({ chatData }, { chatData }, { chatData: [{ id: 'vote', type: 'poll', value: 'yes' }] });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(forwarded.map(({ length }) => length)).toEqual([200, 200, 50]);
+});

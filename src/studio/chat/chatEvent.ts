@@ -1,0 +1,49 @@
+import { listOf, type UnknownRecord } from '../composition';
+import { recordOf } from '../runtime';
+
+/** What the media server tells of an audience, whichever of its versions and whichever platform says it. */
+export type ChatEvent = {
+  viewerItems: UnknownRecord[];
+  chatItems: UnknownRecord[];
+  explicitReactionCount: number;
+  explicitTotalViewers: number;
+  /** Also when that total is 0. */
+  hasTotalViewers: boolean;
+};
+
+const REACTION_COUNTS = ['reactionCount', 'reactionsCount', 'totalReactions', 'reaction_count', 'total_reactions'];
+const VIEWER_COUNTS = ['viewerCount', 'totalViewers', 'viewer_count', 'total_viewers'];
+const ALL_VIEWER_COUNTS = [...VIEWER_COUNTS, 'total', 'count'];
+
+/** 0 for whatever is no number, nor a text that reads as one. */
+export const countOf = (value: unknown): number => {
+  const count = typeof value === 'number' || typeof value === 'string' ? Number(value) : 0;
+  return Number.isFinite(count) ? count : 0;
+};
+
+const largest = (record: UnknownRecord, names: readonly string[]): number =>
+  Math.max(0, ...names.map((name) => countOf(record[name])));
+
+/** The first list that has entries. Others would hold the same ones under an older name. */
+const listNamed = (layers: readonly UnknownRecord[], ...names: string[]): UnknownRecord[] => {
+  const lists = layers.flatMap((layer) => names.map((name) => listOf(layer[name]).map(recordOf)));
+  return lists.find(({ length }) => length > 0) ?? [];
+};
+
+export const parseChatPayload = (payload: unknown): ChatEvent => {
+  const root = recordOf(payload);
+  const [data, inner] = [recordOf(root.data), recordOf(root.payload)];
+  const layers = [root, data, inner];
+  return {
+    viewerItems: listNamed(layers, 'viewers', 'viewerData', 'viewer_data', 'viewerList'),
+    chatItems: [
+      ...listNamed(layers, 'chatData', 'chat_data', 'comments', 'messages'),
+      ...listNamed(layers, 'reactions', 'reactionData', 'reaction_data'),
+    ],
+    explicitReactionCount: largest(root, REACTION_COUNTS),
+    explicitTotalViewers:
+      largest(root, ALL_VIEWER_COUNTS) ||
+      Math.max(largest(data, VIEWER_COUNTS), largest(inner, VIEWER_COUNTS.slice(0, 2))),
+    hasTotalViewers: layers.some((layer) => ALL_VIEWER_COUNTS.some((name) => layer[name] !== undefined)),
+  };
+};

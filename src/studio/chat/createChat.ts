@@ -1,0 +1,123 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { patch, type Store, watchFields } from '../../store';
+import { isRecord } from '../composition';
+import type { ChatItem } from '../program';
+import { createArea, type StudioState } from '../runtime';
+import { type Audience, noAudience, withHeard, withoutDeparted, withViewers } from './audience';
+import { parseChatPayload } from './chatEvent';
+import { chatItemKey, readChatItems } from './chatItem';
+import type { GuestRoom } from './guestRoom';
+import { type Hidden, isHidden } from './hidden';
+import { createSending, type Given as Sending } from './sending';
+import { createVeroCommentForwarder } from './veroComments';
+
+/** A hundred messages a second come one by one; the state changes ten times. */
+const GATHER_MS = 100;
+/** Of those that are known, so that none is shown twice. */
+const MOST_KNOWN = 5000;
+
+type Given = Omit<Sending, 'add' | 'host'> & {
+  store: Store<StudioState>;
+  bridge: Pick<VarNeloBridge, 'user' | 'production'>;
+  guestRoom: GuestRoom;
+};
+
+/** The conversation with everybody who watches, from all destinations. */
+export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
+  const forwarder = createVeroCommentForwarder({
+    send: async (productionId, comments) =>
+      bridge.production?.postVeroComments?.({ token: given.session().token, productionId, comments }),
+    log: given.addLog,
+  });
+  const known = new Set<string>();
+  let gathered: unknown[] = [];
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let hasHeard = false;
+
+  const isNew = (item: ChatItem): boolean => {
+    const key = chatItemKey(item);
+    if (known.has(key)) return false;
+    known.add(key);
+    const [oldest] = known;
+    if (known.size > MOST_KNOWN && oldest !== undefined) known.delete(oldest);
+    return true;
+  };
+
+  const hear = (payloads: readonly unknown[]) => {
+    const now = Date.now();
+    const state = store.getState();
+    const heard = payloads.map((payload) => {
+      const event = parseChatPayload(payload);
+      const items = readChatItems(event.chatItems, now).filter(isNew);
+      return { event, items, shown: items.filter((item) => !isHidden(state.chatHidden, item)) };
+    });
+    const productionId = guestRoom.productionId();
+    if (productionId)
+      forwarder.push(
+        productionId,
+        heard.flatMap(({ shown }) => shown),
+      );
+    patch(
+      store,
+      heard.reduce<Audience>((before, one) => withHeard(before, one, state, now), state),
+    );
+  };
+  const flush = () => {
+    timer = undefined;
+    hear(gathered.splice(0));
+  };
+
+  const hide = (more: Partial<Hidden>) =>
+    store.update((state) => {
+      const { messages, senders } = state.chatHidden;
+      const chatHidden = {
+        messages: [...messages, ...(more.messages ?? [])],
+        senders: [...new Set([...senders, ...(more.senders ?? [])])],
+      };
+      return { ...state, chatHidden, chatData: state.chatData.filter((item) => !isHidden(chatHidden, item)) };
+    });
+
+  const stopFollowing = watchFields(store, ['destinations', 'veroDestinationIds'], (state) => {
+    const viewCount = withoutDeparted(state.viewCount, state);
+    if (viewCount !== state.viewCount) patch(store, withViewers(state, viewCount, Date.now()));
+  });
+
+  return {
+    canPost: given.canPost,
+    backstage: guestRoom.backstage,
+    /** What the media server tells of the running broadcast. */
+    receive: (payload: unknown) => {
+      if (!hasHeard) {
+        hasHeard = true;
+        const names = isRecord(payload) ? Object.keys(payload).join(', ') || 'empty' : typeof payload;
+        given.addLog(`[chat] Chat-Data payload detected. keys=${names}`);
+      }
+      gathered.push(payload);
+      timer ??= setTimeout(flush, GATHER_MS);
+    },
+    /** Another broadcast begins, which is not the one before coming back. */
+    begin: () => {
+      gathered = [];
+      known.clear();
+      patch(store, noAudience());
+    },
+    actions: {
+      sendBackstageMessage: guestRoom.actions.sendBackstageMessage,
+      sendChatMessage: createSending({
+        ...given,
+        store,
+        host: bridge.user,
+        add: (item) => hear([{ chatData: [item] }]),
+      }),
+      hideMessage: (item: ChatItem) => hide({ messages: [chatItemKey(item)] }),
+      blockSender: (name: string) => hide({ senders: [name] }),
+    },
+    dispose: () => {
+      clearTimeout(timer);
+      forwarder.dispose();
+      stopFollowing();
+    },
+  };
+};
+export type Chat = ReturnType<typeof createChat>;
+export const useChat = createArea<Chat>('chat');

@@ -1,0 +1,68 @@
+import { Heart } from 'lucide-react';
+import { memo, type ReactNode, useState } from 'react';
+import { BrandLogoMark, classes, Icon } from '../../../ui';
+import { audiencePlatformLabel, PlatformBadge, platformKindOf } from '../../destinations';
+import type { ChatItem } from '../../program';
+import { EmoteText } from './EmoteText';
+
+const clock = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' });
+
+const VarNeloChatBadge = () => (
+  <span className="studio-platform-badge" title="VarNelo">
+    <BrandLogoMark />
+  </span>
+);
+
+const initialOf = (name: string): string => (/[\p{L}\p{N}]/u.exec(name)?.[0] ?? 'U').toUpperCase();
+
+/** The picture comes from an address that a stranger has chosen. */
+const Face = ({ message, name }: { message: ChatItem; name: string }) => {
+  const [hasFailed, setFailed] = useState(false);
+  const { profilePhotoUrl, type } = message;
+  if (/^https:\/\//i.test(profilePhotoUrl) && !hasFailed)
+    return (
+      <img
+        src={profilePhotoUrl}
+        alt=""
+        width={24}
+        height={24}
+        loading="lazy"
+        decoding="async"
+        referrerPolicy="no-referrer"
+        onError={() => setFailed(true)}
+      />
+    );
+  return type === 'reaction' ? <Icon of={Heart} /> : <span aria-hidden>{initialOf(name)}</span>;
+};
+
+type ChatMessageRowProps = { message: ChatItem; children?: ReactNode };
+
+/** Somebody's words. They stand in elements of their own, so that no name turns the line around. */
+export const ChatMessageRow = memo(({ message, children }: ChatMessageRowProps) => {
+  const { value, type, platformName, profileDisplayName, isCommentByStreamer, paidStars, timestamp } = message;
+  const name = profileDisplayName || audiencePlatformLabel(platformKindOf(platformName));
+  return (
+    <li
+      className={classes(
+        'msg said',
+        type === 'reaction' && 'said--reaction',
+        paidStars > 0 && 'said--paid',
+        isCommentByStreamer && 'msg--own',
+      )}
+    >
+      <span className="said__face">
+        <Face message={message} name={name} />
+        {isCommentByStreamer ? <VarNeloChatBadge /> : <PlatformBadge platform={platformName} />}
+      </span>
+      <div className="said__words">
+        <b title={name}>
+          <bdi>{name}</bdi>
+        </b>{' '}
+        {paidStars > 0 && <span className="said__stars">⭐ {paidStars}</span>}
+        <bdi>{value ? <EmoteText value={value} /> : `⭐ ${paidStars} Stars`}</bdi>
+        {children}
+      </div>
+      <time className="legend">{clock.format(timestamp)}</time>
+    </li>
+  );
+});

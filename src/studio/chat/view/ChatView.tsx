@@ -1,0 +1,134 @@
+import { useState } from 'react';
+import { desktopOnlyReason } from '../../../config/studioRuntime';
+import { useStore } from '../../../store';
+import { Badge, Lamp, Tabs } from '../../../ui';
+import { isBroadcasting, useStudio, useStudioStore } from '../../runtime';
+import { useChat } from '../createChat';
+import { hasContributors } from '../guestRoom';
+import type { Sent } from '../sending';
+import { ComposeLine } from './ComposeLine';
+import { GuestFeed } from './GuestFeed';
+import { type Draft, useDraft } from './useDraft';
+import { VeroFeed } from './VeroFeed';
+
+type Room = 'vero' | 'backstage';
+
+const statusOf = (isVero: boolean, isConnected: boolean): string => {
+  if (!isVero) return 'Chat becomes active when live';
+  return isConnected ? 'Vero chat connected' : 'Connecting chat';
+};
+
+const VeroRoom = ({ draft }: { draft: Draft }) => {
+  const { canPost } = useChat();
+  const isVero = useStudio((state) => state.isVero);
+  const isRunning = useStudio(isBroadcasting);
+  const isConnected = useStudio((state) => state.chatSocketStatus === 'connected');
+  const placeholder = isVero ? 'Send to everyone watching...' : 'Start a broadcast to chat';
+  return (
+    <>
+      <p className="chat-view__status note" role="status">
+        <Lamp isOn={isConnected} />
+        {statusOf(isRunning, isConnected)}
+      </p>
+      <VeroFeed />
+      <ComposeLine
+        label="Chat message"
+        sendLabel="Send message"
+        placeholder={canPost ? placeholder : desktopOnlyReason('Chat posting')}
+        canWrite={canPost && isVero}
+        draft={draft}
+      />
+    </>
+  );
+};
+
+type BackstageRoomProps = { draft: Draft; onFocusChange: (isFocused: boolean) => void };
+
+const BackstageRoom = ({ draft, onFocusChange }: BackstageRoomProps) => {
+  const messages = useStore(useChat().backstage, (room) => room.messages);
+  return (
+    <>
+      <p className="chat-view__status note">
+        <Lamp isOn />
+        Private to you and your contributors
+      </p>
+      <GuestFeed messages={messages} />
+      <ComposeLine
+        label="Backstage message"
+        sendLabel="Send to guests"
+        placeholder="Message your guests, not your viewers"
+        canWrite
+        draft={draft}
+        onFocusChange={onFocusChange}
+      />
+    </>
+  );
+};
+
+/** How many have come since somebody last looked; the count begins anew with each broadcast. */
+const cameSince = (arrivals: number, left: number): number => (arrivals < left ? arrivals : arrivals - left);
+
+/** The conversation with the audience, and the one with the guests. Locked to the guests it has no tabs. */
+export const ChatView = ({ lockedRoom }: { lockedRoom?: 'backstage' }) => {
+  const store = useStudioStore();
+  const { actions, backstage } = useChat();
+  const veroDraft = useDraft(actions.sendChatMessage);
+  const backstageDraft = useDraft(async (text): Promise<Sent> => {
+    try {
+      await actions.sendBackstageMessage(text);
+      return { ok: true };
+    } catch (failure) {
+      return { ok: false, message: failure instanceof Error ? failure.message : String(failure) };
+    }
+  });
+
+  const [room, setRoom] = useState<Room>(lockedRoom ?? 'vero');
+  const [isWriting, setWriting] = useState(false);
+  const [left, setLeft] = useState({ arrivals: 0, messageId: '' });
+  const enter = (next: Room) => {
+    setLeft({
+      arrivals: store.getState().chatArrivals,
+      messageId: backstage.getState().messages.at(-1)?.id ?? '',
+    });
+    setRoom(next);
+  };
+  const hasGuests = useStudio(hasContributors);
+  // Not while somebody writes: the rest of a line for the guests would go to the audience.
+  if (!lockedRoom && room === 'backstage' && !hasGuests && !isWriting) enter('vero');
+
+  const missed = {
+    vero: useStudio((state) => (room === 'vero' ? 0 : cameSince(state.chatArrivals, left.arrivals))),
+    backstage: useStore(backstage, ({ messages }) =>
+      room === 'backstage' ? 0 : messages.length - 1 - messages.findLastIndex(({ id }) => id === left.messageId),
+    ),
+  };
+  const badgeOf = (count: number) => count > 0 && <Badge label={`${count} unread`}>{count}</Badge>;
+
+  return (
+    <div className="chat-view">
+      {!lockedRoom && (
+        <Tabs
+          className="chat-view__rooms"
+          label="Chat room"
+          tabs={[
+            { id: 'vero', label: 'Vero chat', badge: badgeOf(missed.vero) },
+            {
+              id: 'backstage',
+              label: 'Guest room',
+              badge: badgeOf(missed.backstage),
+              isDisabled: !hasGuests,
+              ...(!hasGuests && { hint: 'No contributors yet - the guest room opens when somebody joins' }),
+            },
+          ]}
+          selected={room}
+          onSelect={enter}
+        />
+      )}
+      {room === 'vero' ? (
+        <VeroRoom draft={veroDraft} />
+      ) : (
+        <BackstageRoom draft={backstageDraft} onFocusChange={setWriting} />
+      )}
+    </div>
+  );
+};

@@ -1,0 +1,97 @@
+import { Ban, EyeOff, Reply } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { Facts, IconButton, PageSection, SurfacePage } from '../../../ui';
+import type { ChatItem } from '../../program';
+import { useStudio } from '../../runtime';
+import { chatItemKey } from '../chatItem';
+import { useChat } from '../createChat';
+import { ChatMessageRow } from './ChatMessageRow';
+import { ComposeLine } from './ComposeLine';
+import { useDraft } from './useDraft';
+
+const ALL = 'All platforms';
+const SHOWN = 5;
+
+const platformOf = ({ platformName }: ChatItem): string => platformName.charAt(0).toUpperCase() + platformName.slice(1);
+
+const placeholderOf = (isVero: boolean, canPost: boolean): string => {
+  if (!isVero) return 'Start a broadcast to reply';
+  return canPost ? 'Reply as VarNelo…' : 'Chat posting is unavailable on this host';
+};
+
+/** The audience at a glance: the newest messages of one platform or of all, to be answered or hidden. */
+export const CommunityChat = () => {
+  const { actions, canPost } = useChat();
+  const messages = useStudio((state) => state.chatData);
+  const isVero = useStudio((state) => state.isVero);
+  const connection = useStudio((state) => state.chatSocketStatus);
+  const hiddenCount = useStudio(({ chatHidden }) => chatHidden.messages.length + chatHidden.senders.length);
+  const [filter, setFilter] = useState(ALL);
+  const draft = useDraft(actions.sendChatMessage);
+  const field = useRef<HTMLInputElement>(null);
+
+  const counts = new Map<string, number>();
+  for (const message of messages) counts.set(platformOf(message), (counts.get(platformOf(message)) ?? 0) + 1);
+  const shown = messages.filter((message) => filter === ALL || platformOf(message) === filter).slice(0, SHOWN);
+  const canReply = isVero && canPost;
+
+  const actionsOf = (message: ChatItem) => {
+    const { profileDisplayName: name, isCommentByStreamer } = message;
+    return (
+      <span className="said__actions">
+        <IconButton
+          icon={Reply}
+          label="Reply"
+          disabled={!canReply}
+          onClick={() => {
+            draft.setText(`@${name} `);
+            field.current?.focus();
+          }}
+        />
+        <IconButton icon={EyeOff} label={`Hide ${name} locally`} onClick={() => actions.hideMessage(message)} />
+        <IconButton
+          icon={Ban}
+          label={`Block ${name} locally`}
+          data-tip="Hide this sender locally for the rest of this Studio session. Platform moderation is not available from this host."
+          disabled={isCommentByStreamer}
+          onClick={() => actions.blockSender(name)}
+        />
+      </span>
+    );
+  };
+
+  return (
+    <SurfacePage>
+      <div className="community">
+        <div className="seg community__filters">
+          {[ALL, ...counts.keys()].map((platform) => (
+            <button key={platform} type="button" aria-pressed={filter === platform} onClick={() => setFilter(platform)}>
+              {platform === ALL ? ALL : `${platform}\u00a0\u00a0${counts.get(platform)}`}
+            </button>
+          ))}
+          {shown.length === 0 && (
+            <span className="note">{isVero ? 'No messages yet' : 'Chat starts when you go live'}</span>
+          )}
+        </div>
+        <ol className="community__feed">
+          {shown.map((message) => (
+            <ChatMessageRow key={chatItemKey(message)} message={message}>
+              {actionsOf(message)}
+            </ChatMessageRow>
+          ))}
+        </ol>
+        <ComposeLine
+          label="Reply"
+          sendLabel="Send"
+          placeholder={placeholderOf(isVero, canPost)}
+          canWrite={canReply}
+          draft={draft}
+          field={field}
+        />
+      </div>
+      <PageSection title="Chat tools">
+        <Facts facts={{ Connection: connection, 'Local hidden': hiddenCount }} />
+      </PageSection>
+    </SurfacePage>
+  );
+};

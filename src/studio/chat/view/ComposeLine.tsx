@@ -1,0 +1,74 @@
+import { SendHorizontal, TriangleAlert } from 'lucide-react';
+import { type RefObject, useRef } from 'react';
+import { cutText } from '../../../cutText';
+import { Icon, IconButton, TextField } from '../../../ui';
+import { LONGEST_MESSAGE } from '../sending';
+import { EmojiPicker } from './EmojiPicker';
+import type { Draft } from './useDraft';
+
+type ComposeLineProps = {
+  label: string;
+  sendLabel: string;
+  placeholder: string;
+  canWrite: boolean;
+  draft: Draft;
+  field?: RefObject<HTMLInputElement | null>;
+  onFocusChange?: (isFocused: boolean) => void;
+};
+
+/**
+ * Where a message is written. The field is never disabled: it would let go of the keyboard, and what a hand goes on
+ * typing would run the Studio's shortcuts.
+ */
+export const ComposeLine = ({ label, sendLabel, placeholder, canWrite, draft, ...given }: ComposeLineProps) => {
+  const own = useRef<HTMLInputElement>(null);
+  const field = given.field ?? own;
+  const isLocked = !canWrite || draft.isSending;
+  return (
+    <form
+      className="panel__foot compose"
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (!isLocked) draft.submit();
+      }}
+    >
+      <div className="say">
+        <EmojiPicker
+          disabled={isLocked}
+          onSelect={(emoji) => {
+            draft.setText(cutText(draft.text + emoji, LONGEST_MESSAGE));
+            field.current?.focus();
+          }}
+        />
+        <TextField
+          ref={field}
+          label={label}
+          hideLabel
+          isQuiet
+          placeholder={placeholder}
+          autoComplete="off"
+          maxLength={LONGEST_MESSAGE}
+          readOnly={isLocked}
+          aria-disabled={!canWrite}
+          value={draft.text}
+          onChange={draft.setText}
+          onFocus={() => given.onFocusChange?.(true)}
+          onBlur={() => given.onFocusChange?.(false)}
+        />
+        <IconButton
+          type="submit"
+          icon={SendHorizontal}
+          size="l"
+          label={sendLabel}
+          disabled={isLocked || !draft.text.trim()}
+        />
+      </div>
+      {draft.reason && (
+        <p className="field__error" role="alert">
+          <Icon of={TriangleAlert} />
+          {draft.reason}
+        </p>
+      )}
+    </form>
+  );
+};

@@ -1,0 +1,33 @@
+import { Users } from 'lucide-react';
+import { EmptyState } from '../../../ui';
+import type { GuestMessage } from '../guestRoom';
+
+/** As a conversation is written: the newest message stands at the end, which stays in view. */
+export const GuestFeed = ({ messages }: { messages: readonly GuestMessage[] }) => (
+  <div
+    className="panel__body chat chat--rising scroll"
+    role="log"
+    aria-label="Guest room messages"
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
+    tabIndex={0}
+  >
+    {messages.length > 0 ? (
+      <ol>
+        {messages.map(({ id, body, sender }) => (
+          <li key={id} className="said said--backstage">
+            <b>
+              <bdi>{sender.name || (sender.role === 'owner' ? 'Host' : 'Guest')}</bdi>
+            </b>{' '}
+            <bdi>{body}</bdi>
+          </li>
+        ))}
+      </ol>
+    ) : (
+      <EmptyState
+        icon={Users}
+        title="No backstage messages yet"
+        text="Only you and your contributors can read this room."
+      />
+    )}
+  </div>
+);

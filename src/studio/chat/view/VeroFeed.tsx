@@ -1,0 +1,66 @@
+import { ArrowUp, MessageSquare } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { Button, EmptyState } from '../../../ui';
+import type { ChatItem } from '../../program';
+import { useStudio } from '../../runtime';
+import { chatItemKey } from '../chatItem';
+import { isHidden } from '../hidden';
+import { ChatMessageRow } from './ChatMessageRow';
+
+/** Less than a line. */
+const AT_THE_TOP_PX = 8;
+/** More than any window shows. In a busy chat the rows below would come and go unseen, and cost the most. */
+const FOLLOWED = 50;
+
+/**
+ * The newest message stands at the top. Who has scrolled down reads on in what was there: the list holds the last
+ * minutes only, and in a busy chat a message would leave it under the reader's eyes.
+ */
+export const VeroFeed = () => {
+  const messages = useStudio((state) => state.chatData);
+  const arrivals = useStudio((state) => state.chatArrivals);
+  const hidden = useStudio((state) => state.chatHidden);
+  const [held, setHeld] = useState<{ messages: readonly ChatItem[]; arrivals: number } | null>(null);
+  const feed = useRef<HTMLDivElement>(null);
+
+  const isHeld = held !== null && held.arrivals <= arrivals;
+  const shown = isHeld ? held.messages.filter((message) => !isHidden(hidden, message)) : messages.slice(0, FOLLOWED);
+  const missed = isHeld ? arrivals - held.arrivals : 0;
+
+  return (
+    <div
+      ref={feed}
+      className="panel__body chat scroll"
+      role="log"
+      aria-label="Vero chat messages"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
+      tabIndex={0}
+      onScroll={({ currentTarget: { scrollTop } }) => {
+        if (scrollTop <= AT_THE_TOP_PX) setHeld(null);
+        else if (!isHeld) setHeld({ messages, arrivals });
+      }}
+    >
+      {missed > 0 && (
+        <Button
+          className="chat__newer"
+          size="s"
+          icon={ArrowUp}
+          onClick={() => feed.current?.scrollTo({ top: 0 })}
+        >{`${missed} newer`}</Button>
+      )}
+      {shown.length > 0 ? (
+        <ol>
+          {shown.map((message) => (
+            <ChatMessageRow key={chatItemKey(message)} message={message} />
+          ))}
+        </ol>
+      ) : (
+        <EmptyState
+          icon={MessageSquare}
+          title="No messages yet"
+          text="Messages from active destinations will appear here."
+        />
+      )}
+    </div>
+  );
+};

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { chatLines } from './chatLines';
+
+test('four messages as they can be read on air', () => {
+  const emote = '[emote:https://emotes.example/a.png]';
+  const lines = chatLines([
+    { type: 'reaction', value: '❤️' },
+    { profileDisplayName: 'Ann', value: emote },
+    { profileDisplayName: '\u202eAnn\u202c', value: `so ${emote}\n good` },
+    { platformName: 'kick', value: `${'a'.repeat(38)}👨‍👩‍👧‍👦 and more` },
+    { profileDisplayName: 'Bo', value: '', paidStars: 5 },
+    { profileDisplayName: 'A name that is very long', value: 'thanks', paidStars: 50 },
+    { value: 'the fifth' },
+  ]);
+  expect(lines).toEqual([
+    { author: 'Ann', text: 'so good' },
+    { author: 'kick', text: 'a'.repeat(38) },
+    { author: 'Bo', text: '⭐ 5 Stars' },
+    { author: 'A name that is v ⭐ 50', text: 'thanks' },
+  ]);
+});
+
+test('it is the same list until a line reads differently', () => {
+  const [ann, bo] = [
+    { value: 'hi', profileDisplayName: 'Ann' },
+    { value: '❤️', type: 'reaction' },
+  ];
+  const lines = chatLines([ann]);
+  expect(chatLines([bo, { ...ann }])).toBe(lines);
+  expect(chatLines([{ value: 'hello' }, ann])).not.toBe(lines);
+});

@@ -1,0 +1,26 @@
+import { requestOfStudio } from '../../../config/windowEvents';
+import { friendlyConnectionError } from '../../../ui';
+import type { WebSource } from '../../composition';
+import { PageHand } from '../../webOverlays';
+
+/** A page that is interactive takes the mouse for itself, instead of being selected and moved. */
+export const editPage = ({ id, interactive }: WebSource): void => {
+  if (!interactive) requestOfStudio('varnelo:edit-web-overlay', { id });
+};
+
+/** What the operator sees of a page besides its picture. The last one stays when it fails, on air as well. */
+export const PageLayer = ({ source, hasPicture }: { source: WebSource; hasPicture: boolean }) => (
+  <>
+    {source.interactive && (
+      <>
+        <PageHand source={source} label={`${source.name} web overlay`} />
+        <span className="layer__badge chip chip--lit">Interactive</span>
+      </>
+    )}
+    {source.error && hasPicture && (
+      <p className="layer__fault" role="status">
+        {friendlyConnectionError(source.error)}
+      </p>
+    )}
+  </>
+);

@@ -1,0 +1,119 @@
+import { useState } from 'react';
+import { Button, Checkbox, NumberField, SourceDialogShell, TextField } from '../../../ui';
+import type { WebSource } from '../../composition';
+import type { WebOverlayDraft } from '../openDialog';
+
+type WebOverlayDialogProps = {
+  editing?: WebSource | undefined;
+  /** What a new overlay starts from. */
+  draft?: WebOverlayDraft | undefined;
+  onSubmit: (values: WebOverlayDraft) => Promise<{ ok: boolean; message?: string | undefined }>;
+  onReloadNow: () => void;
+  onClose: () => void;
+};
+
+const EMPTY: WebOverlayDraft = {
+  ...{ url: '', width: 1920, height: 1080, refreshSeconds: 0 },
+  ...{ reloadOnSceneActivation: false, interactive: false },
+};
+
+const valuesOf = (source: WebSource): WebOverlayDraft => ({
+  url: source.url,
+  width: source.width,
+  height: source.height,
+  refreshSeconds: source.refreshSeconds ?? 0,
+  reloadOnSceneActivation: source.reloadOnSceneActivation === true,
+  interactive: source.interactive === true,
+});
+
+/** Give it a key of what it edits: another overlay starts it anew. */
+export const WebOverlayDialog = ({ editing, draft, onSubmit, onReloadNow, onClose }: WebOverlayDialogProps) => {
+  const [values, setValues] = useState(() => (editing ? valuesOf(editing) : (draft ?? EMPTY)));
+  const [error, setError] = useState('');
+  const [isBusy, setBusy] = useState(false);
+  const canSubmit = values.url.trim() !== '' && !isBusy;
+
+  const set = (change: Partial<WebOverlayDraft>) => {
+    setValues({ ...values, ...change });
+    setError('');
+  };
+  const submit = async () => {
+    if (!canSubmit) return;
+    setBusy(true);
+    setError('');
+    const { ok, message } = await onSubmit({ ...values, url: values.url.trim() });
+    setBusy(false);
+    if (ok) onClose();
+    else setError(message || 'That page could not be used.');
+  };
+
+  return (
+    <SourceDialogShell
+      title={editing ? `Edit ${editing.name || 'web overlay'}` : 'Add a web overlay'}
+      description="A web page composited over your production - a scoreboard, a timer, a lower third, an alert. Transparent areas of the page stay transparent."
+      bodyClassName="web-overlay"
+      onClose={onClose}
+      foot={
+        <>
+          {editing && (
+            <Button kind="quiet" className="web-overlay__reload" onClick={onReloadNow}>
+              Refresh now
+            </Button>
+          )}
+          <Button onClick={onClose}>Cancel</Button>
+          <Button kind="main" disabled={!canSubmit} isBusy={isBusy} onClick={submit}>
+            {isBusy ? 'Working…' : editing ? 'Save changes' : 'Add overlay'}
+          </Button>
+        </>
+      }
+    >
+      <TextField
+        label="Page address"
+        type="url"
+        placeholder="https://scores.example.com/board"
+        spellCheck={false}
+        data-first-focus
+        value={values.url}
+        onChange={(url) => set({ url })}
+        onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && submit()}
+      />
+      <div className="web-overlay__numbers">
+        <NumberField label="Width" min={16} max={3840} value={values.width} onChange={(width) => set({ width })} />
+        <NumberField label="Height" min={16} max={2160} value={values.height} onChange={(height) => set({ height })} />
+        <NumberField
+          label="Refresh (s)"
+          min={0}
+          max={86_400}
+          value={values.refreshSeconds}
+          onChange={(refreshSeconds) => set({ refreshSeconds })}
+        />
+      </div>
+      <p className="note">
+        Width and height are the size the page is rendered at, then scaled into its box on the canvas. Most broadcast
+        overlays are authored for 1920×1080. An https address is required. Refresh reloads the page on a timer; 0 leaves
+        it running.
+      </p>
+      <Checkbox
+        label="Reload when the scene becomes active"
+        isChecked={values.reloadOnSceneActivation}
+        onChange={(reloadOnSceneActivation) => set({ reloadOnSceneActivation })}
+      />
+      <div>
+        <Checkbox
+          label="Interact with the page"
+          isChecked={values.interactive}
+          onChange={(interactive) => set({ interactive })}
+        />
+        <p className="note web-overlay__hint">
+          While interaction is on, clicks and scrolling go to the page instead of moving the source. Turn it off to
+          position the overlay again.
+        </p>
+      </div>
+      {error && (
+        <p className="field__error" role="alert">
+          {error}
+        </p>
+      )}
+    </SourceDialogShell>
+  );
+};

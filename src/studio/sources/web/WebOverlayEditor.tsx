@@ -1,0 +1,58 @@
+import { AppModal } from '../../../ui';
+import { useStudio } from '../../runtime';
+import { useWebOverlays } from '../../webOverlays';
+import { useSourceDialogs } from '../createSourceDialogs';
+import type { WebOverlayEditing } from '../openDialog';
+import { WebLayerLibraryDialog } from './WebLayerLibraryDialog';
+import { WebOverlayDialog } from './WebOverlayDialog';
+
+/** The pages that this computer remembers, on the way to a new overlay. */
+export const WebLayerLibrary = () => {
+  const { listWebLibrary, forgetWebPage } = useWebOverlays().actions;
+  const { addWebOverlay, closeSourceDialog } = useSourceDialogs().actions;
+  return (
+    <WebLayerLibraryDialog
+      listLibrary={listWebLibrary}
+      forgetPage={forgetWebPage}
+      onPick={addWebOverlay}
+      onImport={() => addWebOverlay()}
+      onClose={closeSourceDialog}
+    />
+  );
+};
+
+/** The dialog at work on an overlay of the production, or on a new one. */
+export const WebOverlayEditor = ({ id, draft }: WebOverlayEditing) => {
+  const { addWebOverlaySource, updateWebSourceSettings, reloadWebSource } = useWebOverlays().actions;
+  const { closeSourceDialog } = useSourceDialogs().actions;
+  const editing = useStudio((state) => state.webSources.find((source) => source.id === id));
+  return (
+    <WebOverlayDialog
+      key={editing?.id ?? draft?.url}
+      editing={editing}
+      draft={draft}
+      onSubmit={(values) => (editing ? updateWebSourceSettings(editing.id, values) : addWebOverlaySource(values))}
+      onReloadNow={() => reloadWebSource(id)}
+      onClose={closeSourceDialog}
+    />
+  );
+};
+
+export const RefreshQuestion = ({ id }: { id: string }) => {
+  const { reloadWebSource } = useWebOverlays().actions;
+  const { closeSourceDialog } = useSourceDialogs().actions;
+  return (
+    <AppModal
+      open
+      title="Refresh live web overlay?"
+      text="Refreshing may reset the webpage or interrupt the current overlay."
+      acceptText="Refresh"
+      declineText="Cancel"
+      onConfirm={() => {
+        reloadWebSource(id);
+        closeSourceDialog();
+      }}
+      onCancel={closeSourceDialog}
+    />
+  );
+};

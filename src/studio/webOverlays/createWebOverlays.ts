@@ -1,0 +1,223 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type {
+  OpenedWebOverlay,
+  WebLibraryItem,
+  WebOverlayInputEvent,
+  WebOverlayRequest,
+} from '../../../bridge/webOverlay';
+import { createStore, patch, watchFields } from '../../store';
+import type { LayerCaptures, OnAir } from '../capture';
+import { designFrameFor, mediaOwnerIdOf, type WebSource } from '../composition';
+import { createArea, type Store, type StudioState } from '../runtime';
+import { type CanvasActions, nextNumberedName } from '../scenes';
+import { type OverlayHost, type OverlayPage, runOverlayPage } from './overlayPage';
+import {
+  fitPageInFrame,
+  refitOverlayBox,
+  urlHost,
+  validateWebOverlaySettings,
+  type WebOverlaySettings,
+} from './overlayRules';
+import { openPagePictures } from './pictures/pagePictures';
+import { pagesOnAir, wantedPages } from './wantedPages';
+
+type Given = {
+  store: Store<StudioState>;
+  bridge: Pick<VarNeloBridge, 'webOverlay'>;
+  captures: Pick<LayerCaptures, 'attach' | 'captureOf'>;
+  layers: Pick<CanvasActions, 'addWebSource' | 'changeWebSource'>;
+  onAir: OnAir;
+  addLog: (line: string) => void;
+  openPictures?: typeof openPagePictures;
+};
+type Outcome = { ok: boolean; message?: string };
+
+const GONE = 'That overlay is no longer in the production.';
+
+const newOverlayId = (): string =>
+  `web-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`;
+
+/** Web pages as layers. A page runs while a layer holds it: on the canvas, in a waiting scene or on Vero. */
+export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addLog, ...given }: Given) => {
+  const { openPictures = openPagePictures } = given;
+  const host = bridge.webOverlay?.open && (bridge.webOverlay as OverlayHost);
+  const pages = new Map<string, OverlayPage>();
+  /** By page, since the records in other scenes cannot follow. */
+  const errors = new Map<string, string>();
+  /** The overlay in the interaction window. Its page listens to the hand then, whatever its own setting says. */
+  const interaction = createStore<{ id: string | null }>({ id: null });
+  let activeScene = store.getState().activeScene;
+  let aired = pagesOnAir(onAir.getState());
+
+  const sourceOf = (id: string): WebSource | undefined =>
+    store.getState().webSources.find((source) => source.id === id);
+  const openPage = (request: WebOverlayRequest): Promise<OpenedWebOverlay> | undefined =>
+    host?.open(request).catch(({ message }: Error) => ({ ok: false, message }));
+  const findPage = (id: string): string | undefined => {
+    const source = sourceOf(id);
+    return source && mediaOwnerIdOf(source);
+  };
+
+  const showErrors = () => {
+    for (const source of store.getState().webSources) {
+      const error = errors.get(mediaOwnerIdOf(source));
+      if (source.error !== error) layers.changeWebSource(source.id, { error });
+    }
+  };
+  const noteError = (pageId: string, message: string | undefined) => {
+    if (errors.get(pageId) === message) return;
+    if (message) {
+      errors.set(pageId, message);
+      addLog(`[web-overlay] ${pageId}: ${message}`);
+    } else errors.delete(pageId);
+    showErrors();
+  };
+
+  /** `pictures`: where the host offers them, when it has opened the page already. */
+  const run = (pageId: string, source: WebSource, pictures?: string) => {
+    if (!host) return;
+    const page = runOverlayPage({
+      ...{ id: pageId, host, source, openPictures, addLog },
+      failed: (message) => noteError(pageId, message),
+      stopped: () => {
+        pages.delete(pageId);
+        errors.delete(pageId);
+        addLog(`[web-overlay] ${pageId} closed - it is no longer in any scene`);
+      },
+    });
+    pages.set(pageId, page);
+    captures.attach(pageId, page);
+    if (pictures) page.collect(pictures);
+    else void page.connect();
+  };
+
+  const follow = () => {
+    const state = store.getState();
+    const { id: lookedAt } = interaction.getState();
+    if (lookedAt && !sourceOf(lookedAt)) patch(interaction, { id: null });
+    const wanted = wantedPages(state, onAir.getState(), lookedAt);
+    if (state.activeScene !== activeScene)
+      for (const source of state.webSources) {
+        const pageId = mediaOwnerIdOf(source);
+        // The audience would see it.
+        if (source.reloadOnSceneActivation && pages.has(pageId) && !aired.has(pageId))
+          void host?.reload({ id: pageId });
+      }
+    activeScene = state.activeScene;
+    aired = pagesOnAir(onAir.getState());
+    for (const [pageId, page] of wanted) {
+      if (!pages.has(pageId)) run(pageId, page.source);
+      pages.get(pageId)?.follow(page, page.source.id === lookedAt);
+    }
+    showErrors();
+  };
+  let isDue = false;
+  const followSoon = () => {
+    if (isDue || !host) return;
+    isDue = true;
+    queueMicrotask(() => {
+      if (isDue) follow();
+      isDue = false;
+    });
+  };
+
+  const endings = [
+    watchFields(store, ['webSources', 'scenes', 'activeScene', 'quality'], followSoon),
+    onAir.subscribe(followSoon),
+    interaction.subscribe(followSoon),
+    host?.onError(({ id, message }) => noteError(id, message)),
+    host?.onPainted(({ id }) => noteError(id, undefined)),
+  ];
+  // A page that was loaded anew finds its overlays running. What the one before it had opened besides is closed.
+  void host?.keepOnly({ ids: [...wantedPages(store.getState(), onAir.getState()).keys()] });
+  followSoon();
+
+  const addWebOverlaySource = async (settings: Partial<WebOverlaySettings> & { url: string }): Promise<Outcome> => {
+    if (!host) return { ok: false, message: 'Web Overlay is available in the desktop Studio.' };
+    const { refreshSeconds = 0, interactive = false, reloadOnSceneActivation = false } = settings;
+    const id = newOverlayId();
+    const wanted = { width: Number(settings.width) || 0, height: Number(settings.height) || 0 };
+    const opened = await openPage({ id, url: settings.url, ...wanted, refreshSeconds, interactive });
+    if (!opened?.ok) return { ok: false, message: opened?.message };
+    const { url, width, height, pictures } = opened;
+    const { webSources, orientation } = store.getState();
+    const name = settings.name?.trim() || nextNumberedName('Web Overlay', webSources);
+    const page = { url, width, height, refreshSeconds, reloadOnSceneActivation, interactive };
+    const box = fitPageInFrame(designFrameFor(orientation), { width, height });
+    const source: WebSource = { id, name, ...page, ...box, rotation: 0, visible: true, enabled: true };
+    run(id, source, pictures);
+    layers.addWebSource(source);
+    void host.rememberPage({ name, ...page });
+    const isAsWanted = (wanted.width || width) === width && (wanted.height || height) === height;
+    const instead = isAsWanted ? '' : ` - ${wanted.width}x${wanted.height} was not available`;
+    addLog(`[web-overlay] ${name} added (${width}x${height})${instead} ${urlHost(url)}`);
+    return { ok: true };
+  };
+
+  const updateWebSourceSettings = async (id: string, patch: Partial<WebOverlaySettings>): Promise<Outcome> => {
+    const before = sourceOf(id);
+    if (!before) return { ok: false, message: GONE };
+    const { value, error } = validateWebOverlaySettings(patch);
+    if (error) return { ok: false, message: error };
+    const { url, width, height, refreshSeconds = 0, interactive = false } = { ...before, ...value };
+    const isResized = width !== before.width || height !== before.height;
+    if (!isResized && url === before.url) {
+      layers.changeWebSource(id, value);
+      return { ok: true };
+    }
+    // Vero keeps the page that it shows until the next TAKE, so another one is opened beside it.
+    const mediaOwnerId = newOverlayId();
+    const opened = await openPage({ id: mediaOwnerId, url, width, height, refreshSeconds, interactive });
+    if (!opened?.ok) return { ok: false, message: opened?.message };
+    const source = sourceOf(id);
+    if (!source) {
+      void host?.close({ id: mediaOwnerId });
+      return { ok: false, message: GONE };
+    }
+    const page = { width: opened.width, height: opened.height };
+    const frame = designFrameFor(store.getState().orientation);
+    const changed = { ...value, ...page, ...(isResized && refitOverlayBox(source, page, frame)), mediaOwnerId };
+    run(mediaOwnerId, { ...source, ...changed }, opened.pictures);
+    layers.changeWebSource(id, changed);
+    return { ok: true };
+  };
+
+  return {
+    interaction,
+    actions: {
+      addWebOverlaySource,
+      updateWebSourceSettings,
+      reloadWebSource: (id: string) => {
+        const pageId = findPage(id);
+        if (pageId) void host?.reload({ id: pageId });
+      },
+      sendWebOverlayInput: (id: string, events: WebOverlayInputEvent[]) => {
+        const pageId = findPage(id);
+        if (pageId && events.length > 0) host?.sendInput({ id: pageId, events });
+      },
+      interactWithWebOverlay: (id: string) => patch(interaction, { id }),
+      endWebOverlayInteraction: () => patch(interaction, { id: null }),
+      openWebOverlayInBrowser: async (id: string): Promise<Outcome> => {
+        const source = sourceOf(id);
+        if (!source) return { ok: false, message: GONE };
+        if (!host) return { ok: false, message: 'Opening a browser is available in the desktop Studio.' };
+        const opened = await host.openExternal({ url: source.url });
+        const reason = opened.ok ? '' : opened.message || 'the browser could not be opened';
+        if (reason) addLog(`[web-overlay] ${source.name}: ${reason}`);
+        return opened;
+      },
+      listWebLibrary: async (): Promise<{ ok: boolean; items: WebLibraryItem[] }> =>
+        (await host?.listLibrary().catch(() => undefined)) ?? { ok: false, items: [] },
+      forgetWebPage: async (url: string): Promise<{ ok: boolean }> =>
+        (await host?.forgetPage({ url }).catch(() => undefined)) ?? { ok: false },
+    },
+    dispose: () => {
+      isDue = false;
+      for (const end of endings) end?.();
+      // Also one that is still being opened.
+      void host?.keepOnly({ ids: [] });
+    },
+  };
+};
+export type WebOverlays = ReturnType<typeof createWebOverlays>;
+export const useWebOverlays = createArea<WebOverlays>('webOverlays');

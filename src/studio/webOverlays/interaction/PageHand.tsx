@@ -1,0 +1,79 @@
+import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef } from 'react';
+import type { WebOverlayMouseEvent } from '../../../../bridge/webOverlay';
+import { toBoxAxes, type WebSource } from '../../composition';
+import { useWebOverlays } from '../createWebOverlays';
+import { mapPointToPage, toOverlayMouseEvent, toOverlayWheelEvent } from './inputEvents';
+
+/** `source`: as it stands in the parent, with the crop and the turn that are seen there. */
+type PageHandProps = { source: WebSource; label: string; ref?: Ref<HTMLElement> };
+
+/**
+ * Lies over the picture of a page and hands it what the mouse does. A press holds the mouse until it is released, also
+ * outside: a slider would otherwise stay in a hand that has long gone.
+ */
+export const PageHand = ({ source, label, ref }: PageHandProps) => {
+  const { sendWebOverlayInput } = useWebOverlays().actions;
+  const element = useRef<HTMLDivElement>(null);
+  useImperativeHandle(ref, () => element.current as HTMLElement);
+
+  const pointUnder = useEffectEvent(({ clientX, clientY }: MouseEvent) => {
+    const { offsetWidth: width = 1, offsetHeight: height = 1 } = element.current ?? {};
+    // The centre stays where it is, however the box is turned.
+    const bounds = element.current?.getBoundingClientRect() ?? new DOMRect();
+    const centre = { x: bounds.x + bounds.width / 2, y: bounds.y + bounds.height / 2 };
+    const fromCentre = toBoxAxes(clientX - centre.x, clientY - centre.y, source.rotation ?? 0);
+    return mapPointToPage({ x: fromCentre.x + width / 2, y: fromCentre.y + height / 2 }, { width, height }, source);
+  });
+  const send = useEffectEvent((type: WebOverlayMouseEvent['type'], event: MouseEvent) =>
+    sendWebOverlayInput(source.id, [toOverlayMouseEvent(type, pointUnder(event), event)]),
+  );
+  const scroll = useEffectEvent((event: WheelEvent) => {
+    event.preventDefault();
+    sendWebOverlayInput(source.id, [toOverlayWheelEvent(pointUnder(event), event)]);
+  });
+
+  useEffect(() => {
+    const area = element.current;
+    if (!area) return;
+    const gone = new AbortController();
+    const { signal } = gone;
+    /** Ends with the release. Until then the last event says where the mouse is. */
+    let held: { release: AbortController; last: MouseEvent } | undefined;
+
+    const letGo = (event: MouseEvent) => {
+      held?.release.abort();
+      held = undefined;
+      send('mouseUp', event);
+    };
+    const press = (event: MouseEvent) => {
+      event.preventDefault();
+      area.focus({ preventScroll: true });
+      held?.release.abort();
+      const release = new AbortController();
+      held = { release, last: event };
+      window.addEventListener('mouseup', letGo, { signal: release.signal });
+      window.addEventListener('mousemove', move, { signal: release.signal });
+      send('mouseDown', event);
+    };
+    const move = (event: MouseEvent) => {
+      if (held) held.last = event;
+      send('mouseMove', event);
+    };
+    // While a button is held, the window's own listener hears each move.
+    const moveFreely = (event: MouseEvent) => held || move(event);
+
+    area.addEventListener('pointerdown', (event) => event.stopPropagation(), { signal });
+    area.addEventListener('mousedown', press, { signal });
+    area.addEventListener('mousemove', moveFreely, { signal });
+    area.addEventListener('mouseenter', (event) => held || send('mouseEnter', event), { signal });
+    area.addEventListener('mouseleave', (event) => held || send('mouseLeave', event), { signal });
+    area.addEventListener('wheel', scroll, { signal, passive: false });
+    area.addEventListener('contextmenu', (event) => event.preventDefault(), { signal });
+    return () => {
+      gone.abort();
+      if (held) letGo(held.last);
+    };
+  }, []);
+
+  return <div ref={element} className="page-hand" role="application" aria-label={label} tabIndex={-1} />;
+};

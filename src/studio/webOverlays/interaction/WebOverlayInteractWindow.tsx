@@ -1,0 +1,57 @@
+import '../webOverlays.css';
+import { type CSSProperties, useEffect, useEffectEvent, useId, useRef } from 'react';
+import { useStore } from '../../../store';
+import { DialogHead } from '../../../ui';
+import { mediaOwnerIdOf, type WebSource } from '../../composition';
+import { SourcePicture } from '../../feeds';
+import { useStudio } from '../../runtime';
+import { useWebOverlays } from '../createWebOverlays';
+import { toOverlayKeyEvents } from './inputEvents';
+import { PageHand } from './PageHand';
+
+const InteractWindow = ({ source }: { source: WebSource }) => {
+  const { id, name, width, height } = source;
+  const { sendWebOverlayInput, endWebOverlayInteraction: close } = useWebOverlays().actions;
+  const stage = useRef<HTMLElement>(null);
+  const titleId = useId();
+
+  /** Before anybody else hears of it: the Studio's shortcuts would run while the operator types into a form. */
+  const pressKey = useEffectEvent((event: KeyboardEvent) => {
+    if (!stage.current || document.activeElement !== stage.current) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.key === 'Escape') close();
+    else sendWebOverlayInput(id, toOverlayKeyEvents(event));
+  });
+  useEffect(() => {
+    const listening = new AbortController();
+    window.addEventListener('keydown', pressKey, { capture: true, signal: listening.signal });
+    stage.current?.focus({ preventScroll: true });
+    return () => listening.abort();
+  }, []);
+
+  return (
+    <div className="dialog interact" role="dialog" aria-label={`Interact with ${name}`} data-floating-panel>
+      <DialogHead id={titleId} title="Interact" note={name} closeLabel="Close interaction" onClose={close} />
+      <div className="interact__room">
+        <div className="interact__stage" style={{ '--page-shape': width / height } as CSSProperties}>
+          <SourcePicture sourceId={mediaOwnerIdOf(source)} />
+          <PageHand ref={stage} source={{ ...source, crop: undefined, rotation: 0 }} label={name} />
+        </div>
+      </div>
+      <footer className="interact__foot note">
+        <span>
+          Clicks, typing and scrolling reach the live page. {width}×{height}
+        </span>
+        <span>Program keeps running while this is open.</span>
+      </footer>
+    </div>
+  );
+};
+
+/** The live page of one overlay, under the operator's hand. */
+export const WebOverlayInteractWindow = () => {
+  const id = useStore(useWebOverlays().interaction, (interaction) => interaction.id);
+  const source = useStudio((state) => state.webSources.find((overlay) => overlay.id === id));
+  return source ? <InteractWindow key={source.id} source={source} /> : null;
+};

@@ -1,0 +1,135 @@
+import { expect, test } from 'vitest';
+import type { WebOverlayRequest } from '../../../bridge/webOverlay';
+import { createStore } from '../../store';
+import { createLayerCaptures, heldLayerIds } from '../capture';
+import { type Composition, cloneComposition, emptyComposition } from '../composition';
+import type { StudioState } from '../runtime';
+import { createCanvas, createCanvasPreviews } from '../scenes';
+import { createDefaultStudioState } from '../studioState';
+import { createWebOverlays } from './createWebOverlays';
+
+const soon = () => new Promise((goOn) => setTimeout(goOn, 5));
+
+/** A production whose pages run in no browser. */
+const productionWith = (fields: Partial<StudioState> = {}) => {
+  const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...fields });
+  const onAir = createStore({ composition: emptyComposition(store.getState()), outgoing: [] as Composition[] });
+  const done: string[] = [];
+  const looks: Record<string, string> = {};
+  let tellError = (_error: { id: string; message: string }) => {};
+  let tellPainted = (_page: { id: string }) => {};
+  const host = {
+    open: async ({ id, url, width, height }: WebOverlayRequest) => {
+      done.push(`open ${url}`);
+      return { ok: true as const, id, url, width: width || 1920, height: height || 1080, pictures: id };
+    },
+    close: async ({ id }: { id: string }) => void done.push(`close ${addresses.get(id)}`),
+    reload: async ({ id }: { id: string }) => void done.push(`reload ${addresses.get(id)}`),
+    setInteractive: async ({ interactive }: { interactive: boolean }) => void done.push(`interactive ${interactive}`),
+    setRefresh: async () => {},
+    keepOnly: async () => {},
+    rememberPage: async () => {},
+    onError: (listener: typeof tellError) => {
+      tellError = listener;
+    },
+    onPainted: (listener: typeof tellPainted) => {
+      tellPainted = listener;
+    },
+  };
+  const addresses = new Map<string, string>();
+  const captures = createLayerCaptures({ setTrack: () => {} });
+  const keepHeld = () => captures.keepOnly(heldLayerIds(store.getState(), onAir.getState()));
+  const previews = createCanvasPreviews(new EventTarget() as Window);
+  const canvas = createCanvas({ store, previews, captures: {} as never, addLog: () => {}, isEditingText: () => false });
+  const layers = canvas.actions;
+  const overlays = createWebOverlays({
+    ...{ store, captures, layers, onAir, addLog: () => {} },
+    bridge: { webOverlay: host as never },
+    openPictures: ({ url }) => ({
+      stream: { getVideoTracks: () => [] } as unknown as MediaStream,
+      collect: (id) => void addresses.set(id, url),
+      look: (view) => {
+        looks[url] = view ? `${view.width}x${view.height}` : 'unseen';
+      },
+      stop: () => {},
+    }),
+  });
+  return {
+    ...{ store, layers, done, looks, actions: overlays.actions },
+    fail: (message: string) => tellError({ id: [...addresses.keys()].at(-1) ?? '', message }),
+    paint: () => tellPainted({ id: [...addresses.keys()].at(-1) ?? '' }),
+    take: () => {
+      onAir.update(() => ({ composition: cloneComposition(store.getState()), outgoing: [] }));
+      keepHeld();
+    },
+    /** What has happened since the last time. */
+    happened: async () => {
+      keepHeld();
+      await soon();
+      return done.splice(0);
+    },
+  };
+};
+
+test('Vero keeps its page until the TAKE, whatever happens to it on Preview', async () => {
+  const { actions, layers, store, take, happened } = productionWith();
+  await actions.addWebOverlaySource({ url: 'one' });
+  take();
+  expect(await happened()).toEqual(['open one']);
+
+  const id = store.getState().webSources[0]?.id ?? '';
+  await actions.updateWebSourceSettings(id, { url: 'https://two.test' });
+  expect(await happened()).toEqual(['open https://two.test/']);
+  take();
+  expect(await happened()).toEqual(['close one']);
+  layers.removeWebSource(id);
+  expect(await happened()).toEqual([]);
+  take();
+  expect(await happened()).toEqual(['close https://two.test/']);
+});
+
+const overlay = (id: string, fields = {}) => ({
+  ...{ id, name: id, url: id, width: 1920, height: 1080, visible: true, enabled: true },
+  ...{ x: 0, y: 0, w: 240, h: 135, reloadOnSceneActivation: true, ...fields },
+});
+const sceneWith = (state: StudioState, id: string, webSources: ReturnType<typeof overlay>[]) => ({
+  ...{ id, name: id, createdAt: 0, updatedAt: 0 },
+  composition: { ...emptyComposition(state), webSources },
+});
+
+test('a page that reloads with its scene leaves the one on Vero alone, and runs on unseen', async () => {
+  const state = createDefaultStudioState(null);
+  const scenes = [sceneWith(state, 'a', []), sceneWith(state, 'b', [overlay('aired'), overlay('waiting')])];
+  const { store, take, looks, happened } = productionWith({ scenes, activeScene: 'a', webSources: [overlay('aired')] });
+  take();
+  expect(await happened()).toEqual(['open aired', 'open waiting']);
+  expect(looks).toEqual({ aired: '480x270', waiting: 'unseen' });
+
+  store.update((before) => ({ ...before, activeScene: 'b', webSources: scenes[1]?.composition.webSources ?? [] }));
+  expect(await happened()).toEqual(['reload waiting']);
+  expect(looks.waiting).toBe('480x270');
+});
+
+test('an overlay says what is wrong with its page, until the page has painted', async () => {
+  const { actions, store, fail, paint } = productionWith();
+  await actions.addWebOverlaySource({ url: 'one' });
+  const error = () => store.getState().webSources[0]?.error;
+  fail('the server is down');
+  expect(error()).toBe('the server is down');
+  paint();
+  expect(error()).toBeUndefined();
+});
+
+test('a page listens while it stands in the interaction window, and then as its setting says now', async () => {
+  const { actions, store, happened } = productionWith();
+  await actions.addWebOverlaySource({ url: 'one' });
+  const id = store.getState().webSources[0]?.id ?? '';
+  await happened();
+  actions.interactWithWebOverlay(id);
+  expect(await happened()).toEqual(['interactive true']);
+  await actions.updateWebSourceSettings(id, { interactive: true });
+  actions.endWebOverlayInteraction();
+  expect(await happened()).toEqual([]);
+  await actions.updateWebSourceSettings(id, { interactive: false });
+  expect(await happened()).toEqual(['interactive false']);
+});

@@ -1,0 +1,80 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { WebSource } from '../composition';
+import { urlHost } from './overlayRules';
+import type { PagePictures } from './pictures/pagePictures';
+import type { PageNews } from './pictures/pageWorker';
+import type { WantedPage } from './wantedPages';
+
+/** One domain of the host answers all of it, or none. */
+export type OverlayHost = Required<NonNullable<VarNeloBridge['webOverlay']>>;
+
+type Given = {
+  id: string;
+  host: OverlayHost;
+  source: WebSource;
+  openPictures: (page: WebSource, hear: (news: PageNews) => void) => PagePictures;
+  failed: (message: string) => void;
+  stopped: () => void;
+  addLog: (line: string) => void;
+};
+
+const AGAIN_AFTER_MS = 1000;
+
+/**
+ * One running page: it is opened in the host, or found there, and its pictures are collected. When the host's browser
+ * has ended, it is opened again by itself. The layer shows the last picture until then.
+ */
+export const runOverlayPage = ({ id, host, source, openPictures, failed, stopped, addLog }: Given) => {
+  let settings = { refreshSeconds: source.refreshSeconds ?? 0, interactive: source.interactive === true };
+  let isStopped = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const connectAgain = () => {
+    if (!isStopped) timer = setTimeout(connect, AGAIN_AFTER_MS);
+  };
+  const connect = async () => {
+    const { url, width, height } = source;
+    const opened = await host.open({ id, url, width, height, ...settings }).catch(() => undefined);
+    if (isStopped) return;
+    if (opened?.ok) {
+      if (opened.error) failed(opened.error);
+      addLog(`[web-overlay] ${source.name} restored (${opened.width}x${opened.height}) ${urlHost(url)}`);
+      return pictures.collect(opened.pictures);
+    }
+    failed(opened?.message || 'The overlay page could not be opened.');
+    connectAgain();
+  };
+  const pictures = openPictures(source, ({ kind, reason }) => {
+    if (kind === 'lost') connectAgain();
+    else addLog(`[web-overlay] ${id} frame decode failed: ${reason}`);
+  });
+
+  let lastView = '';
+  return {
+    stream: pictures.stream,
+    connect,
+    /** The host has opened it already. */
+    collect: pictures.collect,
+    follow: ({ source: wanted, view }: WantedPage, isLooked: boolean) => {
+      const next = {
+        refreshSeconds: wanted.refreshSeconds ?? 0,
+        interactive: isLooked || wanted.interactive === true,
+      };
+      const { refreshSeconds, interactive } = settings;
+      settings = next;
+      if (next.refreshSeconds !== refreshSeconds) void host.setRefresh({ id, refreshSeconds: next.refreshSeconds });
+      if (next.interactive !== interactive) void host.setInteractive({ id, interactive: next.interactive });
+      if (JSON.stringify(view) === lastView) return;
+      lastView = JSON.stringify(view);
+      pictures.look(view);
+    },
+    stop: () => {
+      isStopped = true;
+      clearTimeout(timer);
+      pictures.stop();
+      void host.close({ id });
+      stopped();
+    },
+  };
+};
+export type OverlayPage = ReturnType<typeof runOverlayPage>;

@@ -1,0 +1,62 @@
+import {
+  type CheckedAddress,
+  normalizeWebOverlayUrl,
+  pageHeightOf,
+  pageWidthOf,
+  refreshSecondsOf,
+} from '../../../bridge/webOverlayRules';
+import { type Box, clampWebBox, fitBoxToPicture, type Size, solidSize, type WebSource } from '../composition';
+
+export type WebOverlaySettings = {
+  url: string;
+  width: number;
+  height: number;
+  refreshSeconds: number;
+  reloadOnSceneActivation: boolean;
+  interactive: boolean;
+  name: string;
+};
+
+const LONGEST_NAME = 80;
+
+const nameIn = (name: unknown): string => String(name).replace(/\s+/g, ' ').trim().slice(0, LONGEST_NAME);
+
+/** What was given, within its bounds. An address that is refused comes with the reason. */
+export const validateWebOverlaySettings = (
+  patch: Partial<WebOverlaySettings>,
+): { value: Partial<WebOverlaySettings>; error?: string } => {
+  const value: Partial<WebOverlaySettings> = {};
+  const address: CheckedAddress | undefined = 'url' in patch ? normalizeWebOverlayUrl(patch.url) : undefined;
+  if (address?.ok) value.url = address.url;
+  if ('width' in patch) value.width = pageWidthOf(patch.width);
+  if ('height' in patch) value.height = pageHeightOf(patch.height);
+  if ('refreshSeconds' in patch) value.refreshSeconds = refreshSecondsOf(patch.refreshSeconds);
+  if ('reloadOnSceneActivation' in patch) value.reloadOnSceneActivation = patch.reloadOnSceneActivation === true;
+  if ('interactive' in patch) value.interactive = patch.interactive === true;
+  if (nameIn(patch.name ?? '')) value.name = nameIn(patch.name);
+  return address && !address.ok ? { value, error: address.message } : { value };
+};
+
+/** The largest box of the page's shape, in the middle of the frame. */
+export const fitPageInFrame = (frame: Size, page: Size): Box => {
+  const { x, y, w, h } = fitBoxToPicture({ x: 0, y: 0, w: frame.width, h: frame.height }, solidSize(page));
+  return { x: Math.round(x), y: Math.round(y), w: Math.max(1, Math.round(w)), h: Math.max(1, Math.round(h)) };
+};
+
+const LEAST_WIDTH = 40;
+
+/** A page of another shape keeps its centre and its width, as far as the frame has room for it. */
+export const refitOverlayBox = ({ x, y, w, h }: Box, page: Size, frame: Size): Box => {
+  const { width, height } = solidSize(page);
+  const wanted = Math.max(LEAST_WIDTH, w);
+  const scale = Math.min(1, frame.width / wanted, frame.height / ((wanted * height) / width));
+  const size = { w: wanted * scale, h: ((wanted * height) / width) * scale };
+  return clampWebBox({ x: x + (w - size.w) / 2, y: y + (h - size.h) / 2, ...size }, frame);
+};
+
+/** On air a reload may show, and may reset what the page has counted. */
+export const needsRefreshConfirmation = (isLive: boolean, { visible, enabled }: WebSource): boolean =>
+  isLive && visible !== false && enabled !== false;
+
+/** What may stand in a log: the rest of an address may be a key to an account. */
+export const urlHost = (url: string): string => (URL.canParse(url) ? new URL(url).host : url);

@@ -1,0 +1,86 @@
+/** Turns the pictures of one web page into the frames of a track, away from the page's thread. */
+
+import { freeBuffer } from '../../../freeBuffer';
+import type { Size } from '../../composition';
+import { durationOfPart } from '../../drawing';
+import { copyStraight, createSteadyPart, seenPart } from './seenPart';
+
+/** The size in which the pictures are wanted, and how many a second. */
+export type PageView = Size & { fps: number };
+/** First the track, then each address at which the pictures are offered. Without a view nobody sees the page. */
+export type PageJob = { frames: WritableStream<VideoFrame>; page: Size } | { address: string } | { view?: PageView };
+/** With the end of the pictures the page is lost; its last one stays. */
+export type PageNews = { kind: 'lost' | 'unreadable'; reason: string };
+
+const tell = (news: PageNews) => postMessage(news);
+
+let writer: WritableStreamDefaultWriter<VideoFrame> | undefined;
+let page: Size = { width: 1, height: 1 };
+let view: PageView | undefined;
+let socket: WebSocket | undefined;
+let pixels = new Uint32Array();
+let copy = new Uint32Array();
+let lastFault = '';
+const steadyPart = createSteadyPart();
+
+/** A byte that is 1 for exact colours, and a PNG. */
+const showPicture = async (message: ArrayBuffer) => {
+  const isExact = new Uint8Array(message)[0] === 1;
+  const raw = { premultiplyAlpha: 'none', colorSpaceConversion: 'none' } as const;
+  const decoder = new ImageDecoder({ data: new Uint8Array(message, 1), type: 'image/png', ...raw });
+  const { image } = await decoder.decode();
+  const size = { width: image.codedWidth, height: image.codedHeight };
+  if (pixels.length !== size.width * size.height) pixels = new Uint32Array(size.width * size.height);
+  await image.copyTo(pixels);
+  image.close();
+  decoder.close();
+
+  const now = performance.now();
+  const part = steadyPart(seenPart(pixels, size), size, now);
+  if (copy.length !== part.w * part.h) copy = new Uint32Array(part.w * part.h);
+  copyStraight(pixels, size.width, part, copy, isExact);
+  const frame = new VideoFrame(copy, {
+    ...{ format: 'RGBA', codedWidth: part.w, codedHeight: part.h },
+    ...{ displayWidth: page.width, displayHeight: page.height },
+    ...{ timestamp: Math.round(now * 1000), duration: durationOfPart(part, size) },
+  });
+  await writer?.write(frame);
+};
+
+const orderPictures = () => {
+  if (socket?.readyState === WebSocket.OPEN)
+    socket.send(view ? `${view.width}x${view.height}x${view.fps}` : 'nobody looks');
+};
+
+const collect = (address: string) => {
+  const opened = new WebSocket(address);
+  socket = opened;
+  opened.binaryType = 'arraybuffer';
+  opened.onopen = orderPictures;
+  opened.onmessage = async ({ data }: MessageEvent<ArrayBuffer>) => {
+    try {
+      await showPicture(data);
+      lastFault = '';
+    } catch (error) {
+      const reason = String(error);
+      if (reason !== lastFault) tell({ kind: 'unreadable', reason });
+      lastFault = reason;
+    }
+    freeBuffer(data);
+    if (opened.readyState === WebSocket.OPEN) opened.send('taken');
+  };
+  opened.onclose = () => {
+    if (socket === opened) tell({ kind: 'lost', reason: 'its pictures have ended' });
+  };
+};
+
+addEventListener('message', ({ data }: MessageEvent<PageJob>) => {
+  if ('frames' in data) {
+    writer = data.frames.getWriter();
+    page = data.page;
+  } else if ('address' in data) collect(data.address);
+  else {
+    view = data.view;
+    orderPictures();
+  }
+});

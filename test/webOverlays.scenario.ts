@@ -1,0 +1,138 @@
+import { readdirSync } from 'node:fs';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { placeOf } from './harness/canvas';
+import { showPatches, take, watchProgram } from './harness/program';
+import { startSignedIn } from './harness/signedIn';
+import { chooseForSource, chooseSourceKind, deleteSource, sourceNames, sourceRow } from './harness/sources';
+import { type Computer, eventually, test } from './harness/studio';
+import { serveWebPages } from './harness/webPages';
+
+const box = (id: string, [x, y, w, h]: [number, number, number, number], more = '') =>
+  `<style>#${id} { position: absolute; left: ${x}px; top: ${y}px; width: ${w}px; height: ${h}px; ${more} }</style>`;
+
+/** Red all over, and half transparent. */
+const VEIL = `${box('veil', [0, 0, 1920, 1080], 'background: rgba(255, 0, 0, .5)')}<div id="veil"></div>
+  <script>tell('began')</script>`;
+
+const addOverlay = async (page: Page, address: string) => {
+  await chooseSourceKind(page, 'Web overlay');
+  await page.getByRole('button', { name: 'Import layer' }).click();
+  await page.getByLabel('Page address').fill(address);
+  await page.getByRole('button', { name: 'Add overlay' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached', timeout: 30_000 });
+};
+
+/** What belongs to the browser of the overlays, on the disk too. */
+const leftovers = (computer: Computer): string[] => [
+  ...computer.processes().flatMap(({ command }) => (/webPages|web-pages/.test(command) ? [command] : [])),
+  ...readdirSync(computer.home).filter((name) => name.startsWith('varnelo-web-pages')),
+];
+
+test('a page is added by its address, and does what a browser would under the hand', async ({ computer }) => {
+  const form = `${box('name', [200, 100, 800, 100])}${box('level', [200, 400, 800, 40], 'margin: 0')}
+    <input id="name" oninput="tell('name ' + value)">
+    <input id="level" type="range" onchange="tell('level ' + value)">
+    <div style="height: 3000px"></div><script>onscroll = () => tell('scrolled'); tell('began')</script>`;
+  const web = await serveWebPages({ '/form': form });
+  const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
+
+  await chooseSourceKind(page, 'Web overlay');
+  await page.getByRole('button', { name: 'Import layer' }).click();
+  const address = page.getByLabel('Page address');
+  await address.fill(web.address('/form').replace('https', 'http'));
+  await address.press('Enter');
+  await page.getByRole('alert').getByText('Web Overlay requires https.').waitFor();
+  await address.fill(web.address('/form'));
+  await address.press('Enter');
+  await eventually(
+    () => sourceNames(page),
+    ([name]) => name === 'Web Overlay 1',
+    30_000,
+  );
+
+  await eventually(() => web.told.includes('began'), Boolean, 30_000);
+  await chooseForSource(page, 'Web Overlay 1', 'Interact');
+  const stage = page.getByRole('application', { name: 'Web Overlay 1' });
+  const { x, y, width } = await placeOf(stage);
+  const pageToStage = (left: number, top: number) => [x + (left * width) / 1920, y + (top * width) / 1920] as const;
+  await page.mouse.click(...pageToStage(600, 150));
+  await page.keyboard.type('Ann');
+  // These two would remove the source and take back the last change.
+  await page.keyboard.press('Backspace');
+  await page.keyboard.press('Control+z');
+  await page.mouse.move(...pageToStage(600, 420));
+  await page.mouse.down();
+  await page.mouse.move(...pageToStage(700, 420));
+  await page.mouse.move(x + width + 30, y - 30);
+  await page.mouse.up();
+  await page.mouse.move(...pageToStage(600, 800));
+  await page.mouse.wheel(0, 200);
+  await eventually(
+    () => web.told,
+    (told) => ['name Ann', 'name An', 'level 100', 'scrolled'].every((each) => told.includes(each)),
+  );
+  expect(await sourceNames(page)).toEqual(['Web Overlay 1']);
+  await page.keyboard.press('Escape');
+  await stage.waitFor({ state: 'detached' });
+
+  await deleteSource(page, 'Web Overlay 1');
+  await eventually(
+    () => leftovers(computer),
+    ({ length }) => length === 0,
+    20_000,
+  );
+  await chooseSourceKind(page, 'Web overlay');
+  await page.getByRole('button', { name: /^Web Overlay 1 localhost/ }).click();
+  await expect(page.getByLabel('Page address').inputValue()).resolves.toBe(web.address('/form'));
+});
+
+test('a page runs on while the Studio is loaded anew, and leaves Vero only with a TAKE', async ({ computer }) => {
+  const web = await serveWebPages({ '/veil': VEIL });
+  const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
+  await showPatches(page, ['white', 0, 0, 960, 540]);
+  await addOverlay(page, web.address('/veil'));
+  await take(page);
+  const before = await watchProgram(page, { middle: [480, 270] });
+  await before.until(({ middle: [, green] }) => green > 100 && green < 150);
+
+  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
+  await page.locator('.cover').waitFor({ state: 'detached' });
+  await take(page);
+  const after = await watchProgram(page, { middle: [480, 270] });
+  await after.until(({ middle: [, green] }) => green > 100 && green < 150);
+  await deleteSource(page, 'Web Overlay 1');
+  const at = await page.evaluate(() => performance.now());
+  const edited = await after.until(({ atMs }) => atMs > at + 700);
+  expect(edited.filter(({ middle: [, green] }) => green > 150)).toEqual([]);
+  await take(page);
+  await after.until(({ middle: [, green] }) => green > 200);
+  expect(web.told).toEqual(['began']);
+});
+
+test('neither a server that is down nor a browser that dies is seen on air', async ({ computer }) => {
+  const web = await serveWebPages({ '/veil': VEIL });
+  const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
+  await addOverlay(page, web.address('/veil'));
+  await take(page);
+  const program = await watchProgram(page, { middle: [480, 270] });
+  await program.until(({ middle: [red, green] }) => red > 100 && green < 50);
+  const row = sourceRow(page, 'Web Overlay 1');
+
+  web.stop();
+  await chooseForSource(page, 'Web Overlay 1', 'Refresh');
+  await row.getByText('the server is down').waitFor();
+  await web.start();
+  await chooseForSource(page, 'Web Overlay 1', 'Refresh');
+  await row.getByText('Web overlay', { exact: true }).waitFor();
+  expect(web.told).toEqual(['began', 'began']);
+
+  const browsers = computer.processes().filter(({ command }) => /^\S*chromium .*--headless/.test(command));
+  const [browser] = browsers.filter(({ command }) => !command.includes('--type='));
+  if (!browser) throw new Error('No browser shows the overlay.');
+  process.kill(browser.id, 'SIGKILL');
+  await eventually(() => web.told.length === 3, Boolean, 30_000);
+  const at = await page.evaluate(() => performance.now());
+  const frames = await program.until(({ atMs }) => atMs > at + 500);
+  expect(frames.filter(({ middle: [red, green] }) => red < 100 || green > 50)).toEqual([]);
+});
