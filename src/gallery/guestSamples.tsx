@@ -1,15 +1,17 @@
 import { useState } from 'react';
 import { createStore } from '../store';
+import { useChat } from '../studio/chat';
 import {
   BackstageNotice,
   CameraOffNotice,
+  GuestRoom,
   type Guests,
   InviteContributorDialog,
   JoinRequest,
   useGuests,
 } from '../studio/guests';
 import { StudioRuntimeProvider, type StudioState } from '../studio/runtime';
-import { useSound } from '../studio/sound';
+import { SurfaceFloat } from '../studio/workspace/surfaces/SurfaceFloat';
 import { NoticeStack } from '../ui';
 import { createSampleRuntime } from './sampleStudio';
 
@@ -18,13 +20,23 @@ const link = 'https://varnelo.example/production/join?code=HARB0R42';
 
 const guestOnAir = {
   ...{ id: 'g', name: 'Ines Moreau', status: 'receiving', stage: 'program', sourceType: 'mobile-device' as const },
+  contributionId: 'g',
+  subscribeStatus: 'connected',
+  tallyError: 'The VarNelo server did not answer in time.',
   contributorVideoMuted: true,
+};
+const guestAtTheDoor = {
+  ...{ id: 'w', name: 'Tomas Berg', status: 'receiving', stage: 'hidden', sourceType: 'mobile-device' as const },
+  ...{ contributionId: 'w', admissionStatus: 'pending' as const },
 };
 const slot = {
   ...{ id: 's', slotId: 'invite:i', inviteId: 'i', name: 'Guest Invite 1', status: 'waiting', stage: 'hidden' },
-  inviteUrl: link,
+  ...{ inviteUrl: link, sourceType: 'mobile-device' as const, inviteMaxUses: 3, inviteUseCount: 5 },
 };
-const state: Partial<StudioState> = { relays: [guestOnAir, slot], remoteInvite: { id: 'i', universalLink: link } };
+const state: Partial<StudioState> = {
+  relays: [guestOnAir, guestAtTheDoor, slot],
+  remoteInvite: { id: 'i', universalLink: link },
+};
 
 const waiting = { id: 'w', name: 'Tomas Berg', pictureUrl: null, asksAgain: false, isSaving: false };
 const sender = { userId: 'u', role: 'contributor' as const, name: 'Ines Moreau' };
@@ -34,12 +46,16 @@ const useSample = (error: string) =>
   useState(() =>
     createSampleRuntime(state, (standIn) => {
       standIn<Guests>(useGuests, {
-        actions: { setGuestAdmission: nothing, createRemoteCameraSlot: nothing, copyRelayInvite: nothing },
+        actions: {
+          refreshMediaRelays: nothing,
+          setGuestAdmission: nothing,
+          createRemoteCameraSlot: nothing,
+          copyRelayInvite: nothing,
+        },
         waitingRoom: createStore<{ guest: typeof waiting & { error: string } }>({ guest: { ...waiting, error } }),
         backstage: createStore({ news: { id: 'm', productionId: 'p', body, sender } }),
       } as never);
-      const groups = { custom: {}, labels: {}, colors: {}, linkDefaults: {} };
-      standIn(useSound, { guestGroups: { getState: () => groups, subscribe: () => () => {} } } as never);
+      standIn(useChat, { backstage: createStore({ messages: [] }) } as never);
     }),
   )[0];
 
@@ -57,5 +73,13 @@ export const GuestNotices = () => (
 export const InviteGuests = () => (
   <StudioRuntimeProvider runtime={useSample('')}>
     <InviteContributorDialog onClose={nothing} onOpenGuestRoom={nothing} />
+  </StudioRuntimeProvider>
+);
+
+export const Room = () => (
+  <StudioRuntimeProvider runtime={useSample('')}>
+    <SurfaceFloat title="Guest room" size={{ width: 1080, height: 640 }} onClose={nothing}>
+      <GuestRoom />
+    </SurfaceFloat>
   </StudioRuntimeProvider>
 );

@@ -5,6 +5,7 @@ import { useAccount } from '../studio/account';
 import { useBroadcast } from '../studio/broadcast';
 import { useCapture } from '../studio/capture';
 import { createDestinations, useDestinations } from '../studio/destinations';
+import { useGuests } from '../studio/guests';
 import { useMedia } from '../studio/media';
 import { useProjects } from '../studio/projects';
 import { useRecording } from '../studio/recording';
@@ -30,9 +31,19 @@ type Part<Whole> = Whole extends (...given: never[]) => unknown ? Whole : { [Nam
 type StandIn = <Service extends object>(area: Area<Service>, service: Part<Service>) => void;
 
 const AREAS = [
-  ...[useAccount, useBroadcast, useCanvas, useCapture, useDestinations, useMedia, useNotices, useProjects],
+  ...[useAccount, useBroadcast, useCanvas, useCapture, useDestinations, useGuests, useMedia, useNotices, useProjects],
   ...[useRecording, useSettingsDialog, useSound, useSourceDialogs, useWatermark, useWebOverlays],
 ];
+
+const GROUPS = {
+  ...{ assigned: {}, linkDefaults: {}, custom: {}, labels: {}, colors: {}, onAir: {} },
+  ...{ hearsSources: {}, hearsVoices: {}, exceptions: {} },
+};
+/** The mixer stands in many samples, and beside it the groups of guests, of whom nobody is there. */
+const SOUND = {
+  guestGroups: { getState: () => GROUPS, subscribe: () => () => {}, getTalkback: () => null },
+  groupGuests: () => [],
+};
 
 /** A state, and as much of the services as what is drawn asks for. Every other operation is missing. */
 export const createSampleRuntime = (
@@ -43,6 +54,7 @@ export const createSampleRuntime = (
   const { open, services } = createRuntime(store);
   prepare((area, service) => open(area, { actions: {}, ...service } as never), store);
   for (const { areaName } of AREAS) services[areaName] ??= { actions: {} };
+  services[useSound.areaName] = { ...SOUND, ...(services[useSound.areaName] as object) };
   return { store, services };
 };
 

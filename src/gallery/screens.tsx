@@ -90,6 +90,8 @@ export const screens: Record<string, ComponentType> = {
   'notices-broadcast': broadcast.Alerts,
   'notices-guests': guests.GuestNotices,
   'dialog-invite': guests.InviteGuests,
+  'dialog-guest-room': guests.Room,
+  'dialog-routing': sound.Routing,
   'dialog-vero-failed': broadcast.Failed,
   'dialog-recovery-given-up': broadcast.GivenUp,
 

@@ -6,6 +6,8 @@ import {
   AudioMixerPanel,
   AudioMixerToolbar,
   FullMixer,
+  openRouting,
+  RoutingStudio,
   SourceVolumeControl,
   type StudioAudioChannel,
   useSound,
@@ -89,3 +91,32 @@ export const Full = withDesk(() => (
   </SurfaceFloat>
 ));
 export const AddAudioSource = withDesk(() => <AddAudioSourceModal onClose={nothing} />);
+
+const GUESTS = ['Ines Moreau', 'Tomas Berg'];
+/** Two guests, one of them backstage. */
+export const Routing = () => {
+  const [runtime] = useState(() => {
+    openRouting('Piano');
+    const relays = GUESTS.map((name, index) => ({
+      ...{ id: `g${index}`, contributionId: `g${index}`, name, status: 'receiving', stage: 'preview' },
+      ...{
+        sourceType: 'mobile-device' as const,
+        audioChannelName: `guest:g${index}`,
+        admissionStatus: 'approved' as const,
+      },
+    }));
+    const voices = GUESTS.map((label, index) => [`guest:g${index}`, input(75, { type: 'guest', label })]);
+    const channels = { ...DESK.channels, ...Object.fromEntries(voices) };
+    return createSampleRuntime({ ...DESK, channels, relays }, (standIn) =>
+      standIn(useSound, {
+        levels: { read: () => ({ level: 0.4, peak: 0.5 }) },
+        groupGuests: () => GUESTS.map((_, index) => ({ bus: `guest:g${index}`, group: index ? 'backstage' : 'stage' })),
+      } as never),
+    );
+  });
+  return (
+    <StudioRuntimeProvider runtime={runtime}>
+      <RoutingStudio />
+    </StudioRuntimeProvider>
+  );
+};

@@ -151,6 +151,9 @@ export const createStudioRuntime = ({
       captured: feeds.sources,
       devices: capture.devices,
       recovery: capture.recovery,
+      holdGuest: (relayId, isHeld) =>
+        // What has failed stands on the guest's card.
+        void guests.actions.setRemoteContributionAudioMuted(relayId, isHeld).catch(() => {}),
       notices,
       addLog,
     }),
@@ -227,13 +230,15 @@ export const createStudioRuntime = ({
   const guests = open(
     useGuests,
     createGuests({
-      ...{ store, bridge, capabilities, storage, notices, addLog, onAuthInvalid },
+      ...{ store, bridge, capabilities, storage, notices, addLog, onAuthInvalid, feeds, program, sound },
       token: () => session.token,
       mediaOrigin: mediaOriginOf(serverUrlMedia),
       setLandingGroup: sound.guestGroups.setLinkDefault,
       askForNickname: handleRequestStore.request,
     }),
   );
+  // An invite that still waits for a nickname would be made in a Studio that is gone.
+  atEnd(handleRequestStore.cancel);
   const chat = open(
     useChat,
     createChat({

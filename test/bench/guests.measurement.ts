@@ -1,7 +1,15 @@
-import { runtimeOf } from '../harness/program';
+import { loadavg } from 'node:os';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { JSHandle } from 'playwright-core';
+import { addRtmpServer, goVero } from '../harness/broadcast';
+import { decodeSound, letIn } from '../harness/guests';
+import { pageMegabytes, runtimeOf, type StudioInPage, showPatches, take } from '../harness/program';
 import type { RunningService } from '../harness/service';
 import { startSignedIn } from '../harness/signedIn';
-import { eventually, test } from '../harness/studio';
+import { RECORDED_RATE } from '../harness/soundServer';
+import { type Computer, eventually, test } from '../harness/studio';
+import { processorSeconds } from './figures';
+import { countLostFrames } from './lostFrames';
 import { watchThreadTime } from './threadTime';
 
 const GUESTS = 50;
@@ -54,4 +62,116 @@ test(`guests: reading ${GUESTS} of them`, async ({ computer }) => {
   const resting = await measure(() => new Promise((later) => setTimeout(later, reading.took)));
   const eachMs = (reading.worked - (resting.worked * reading.took) / resting.took) / READS;
   console.table({ [`reading ${GUESTS} guests, ms of the page's thread`]: Number(eachMs.toFixed(2)) });
+});
+
+const ON_AIR = 6;
+const SECONDS = 10;
+const FPS = 30;
+/** Until encoders and estimates of the bandwidth have settled. */
+const SETTLED_AFTER_MS = 6000;
+/** The shared picture outlasts its last guest. */
+const PICTURE_ENDS_WITHIN_MS = 12_000;
+
+const NAMES = Array.from({ length: ON_AIR }, (_, index) => `Guest ${index + 1}`);
+
+const createLink = (runtime: JSHandle<StudioInPage>): Promise<string> =>
+  runtime.evaluate(async ({ store, actions }, maxUses) => {
+    await actions.createRemoteCameraSlot({ maxUses });
+    return store.getState().remoteInvite?.universalLink ?? '';
+  }, GUESTS + ON_AIR);
+
+/** How many cores the Studio uses, of which the guests and the service are no part. */
+const coresOf = async (computer: Computer) => {
+  const ids = computer.processes().map(({ id }) => id);
+  const before = processorSeconds(ids);
+  await sleep(SECONDS * 1000);
+  return (processorSeconds(ids) - before) / SECONDS;
+};
+
+test(`guests: ${ON_AIR} with 720p30 during a broadcast`, async ({ computer }) => {
+  const [othersLoad] = loadavg();
+  const { page, service } = await startSignedIn(computer);
+  const runtime = await runtimeOf(page);
+  await runtime.evaluate(({ actions }, fps) => actions.updateQuality({ resolution: '1920x1080', fps }), FPS);
+  await showPatches(page, ['#336699', 0, 0, 960, 540]);
+  await take(page);
+  await (await addRtmpServer(page, computer, 'Bench')).listen();
+  await goVero(page);
+  await sleep(SETTLED_AFTER_MS);
+  const lost = () => runtime.evaluate(countLostFrames, { fps: FPS, seconds: SECONDS });
+  const alone = { lost: await lost(), cores: await coresOf(computer) };
+
+  const guests = await letIn(runtime, service, await createLink(runtime), NAMES);
+  await runtime.evaluate(({ store, sound }) => {
+    // Two of them are seen, and all are heard.
+    store.update((state) => ({
+      ...state,
+      remoteSources: state.remoteSources.map((layer, index) => ({ ...layer, visible: index < 2 })),
+    }));
+    for (const { contributionId } of store.getState().relays)
+      if (contributionId) sound.guestGroups.assign(`guest:${contributionId}`, 'stage');
+  });
+  await take(page);
+  for (const guest of guests) await eventually(guest.state, ({ hears, sees }) => hears && sees, 30_000);
+  await sleep(SETTLED_AFTER_MS);
+  const together = { lost: await lost(), cores: await coresOf(computer) };
+
+  const [speaker, listener] = guests;
+  if (!speaker || !listener) throw new Error('Nobody has come.');
+  for (const guest of guests) await guest.change({ hasMicrophone: false });
+  await sleep(2000);
+  const spokeAt = Date.now();
+  await speaker.change({ hasMicrophone: true });
+  await sleep(2000);
+  const heard = decodeSound(await listener.recording());
+  const recordedAt = Date.now();
+  const silentUntil = heard.findLastIndex(
+    (_, at) => at % 48 === 0 && heard.slice(at, at + 960).every((one) => Math.abs(one) < 0.01),
+  );
+  const delayMs = recordedAt - ((heard.length - silentUntil) * 1000) / RECORDED_RATE - spokeAt;
+
+  await runtime.evaluate(({ store }) =>
+    // A Studio that is a guest itself returns nothing.
+    store.update((state) => ({
+      ...state,
+      contributorSession: { ...state.contributorSession, phase: 'vero' } as never,
+    })),
+  );
+  await sleep(PICTURE_ENDS_WITHIN_MS);
+  const withoutReturns = await coresOf(computer);
+  await runtime.evaluate(({ store }) =>
+    store.update((state) => ({
+      ...state,
+      contributorSession: { ...state.contributorSession, phase: 'idle' } as never,
+    })),
+  );
+  for (const guest of guests) await guest.leave();
+
+  console.info(`${ON_AIR} guests, load before: ${othersLoad?.toFixed(1)}`);
+  console.table({
+    [`frames lost in ${SECONDS} s without guests`]: alone.lost,
+    [`frames lost in ${SECONDS} s with guests`]: together.lost,
+    'cores without guests': Number(alone.cores.toFixed(2)),
+    'cores with guests': Number(together.cores.toFixed(2)),
+    'cores of all returns': Number((together.cores - withoutReturns).toFixed(2)),
+    "from one guest's microphone to another's ear, ms": Math.round(delayMs),
+  });
+});
+
+test(`guests: the memory after ${GUESTS} have gone`, async ({ computer }) => {
+  const { page, service } = await startSignedIn(computer);
+  const runtime = await runtimeOf(page);
+  const link = await createLink(runtime);
+  const comeAndLeave = async () => {
+    for (const visitor of await letIn(runtime, service, link, NAMES)) await visitor.leave();
+    await eventually(() =>
+      runtime.evaluate(({ store }) => store.getState().relays.every((one) => !one.contributionId)),
+    );
+  };
+  // The first ones bring what stays for the next.
+  await comeAndLeave();
+  const before = pageMegabytes(computer);
+  for (let come = 0; come + ON_AIR <= GUESTS; come += ON_AIR) await comeAndLeave();
+  await sleep(SETTLED_AFTER_MS);
+  console.table({ 'memory of the page before, MB': before, 'and after, MB': pageMegabytes(computer) });
 });

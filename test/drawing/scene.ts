@@ -129,8 +129,8 @@ export const placeTwoColors = (rotation: number, isMirrored: boolean, isScaled: 
   colors.fillRect(200, 0, 200, 200);
 
   const box = { x: 75, y: 75, w: 150, h: 75 };
-  const layer: PictureLayer = { id: 'a', type: 'remote', sourceId: 'a', z: 0, rotation, box };
-  const placement = placePicture(layer, stage, source, isMirrored);
+  const layer: PictureLayer = { id: 'a', type: 'remote', sourceId: 'a', z: 0, rotation, box, isMirrored };
+  const placement = placePicture(layer, stage, source);
   if (!placement) throw new Error('The layer stands on the stage.');
   const context = open('#000000');
   if (isScaled) {
@@ -148,7 +148,15 @@ export const placeTwoColors = (rotation: number, isMirrored: boolean, isScaled: 
 /** What is drawn after a turned picture whose bitmap is gone. */
 export const drawAfterFailure = () => {
   const context = open('#000000');
-  const layer: PictureLayer = { id: 'a', type: 'remote', sourceId: 'a', z: 0, rotation: 45, box: STAGE_BOX };
+  const layer: PictureLayer = {
+    id: 'a',
+    type: 'screen',
+    fill: false,
+    sourceId: 'a',
+    z: 0,
+    rotation: 45,
+    box: STAGE_BOX,
+  };
   const placement = placePicture(layer, stage, OUTPUT);
   const gone = open('#ffffff').canvas.transferToImageBitmap();
   gone.close();

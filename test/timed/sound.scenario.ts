@@ -77,7 +77,7 @@ test('computer sound holds other programs on any output, and never what the Stud
   await addComputerSound(page);
   await addHummingGuest(page, 'Tomas', 1400);
   await page.getByRole('button', { name: 'Turn on' }).click();
-  await press(page, 'Send Tomas to Master');
+  await press(page, 'Tomas: Broadcast - off air');
   await expectTones(() => sound.record(SPEAKERS, 1), { 600: -12, 1400: -12 });
   await expectMaster(page, { 600: -12, 1400: -12 });
   await expectTones(() => recordMix(page, 0.5, 'Tomas'), { 600: -12, 1400: SILENT });

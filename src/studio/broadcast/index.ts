@@ -6,6 +6,7 @@ export { VeroFailureModal } from './alerts/VeroFailureModal';
 export { createBroadcast, useBroadcast } from './createBroadcast';
 export { GoVeroButton } from './GoVeroButton';
 export type { StreamHistory } from './monitors/healthHistory';
+export { describeSentPicture, outboundEntries } from './publisher/outboundStats';
 export {
   clampAudioBitrate,
   clampVideoBitrate,

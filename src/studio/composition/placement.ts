@@ -1,6 +1,7 @@
 import { solidBox, solidSize } from './crop';
 import { type Box, designFrameFor, type Orientation, type Size } from './frame';
 import { clamp, finiteOr } from './numbers';
+import type { RemoteSource } from './sources';
 
 type Position = { x: number; y: number };
 type SnapOptions = { snap?: boolean; tolerance?: number };
@@ -94,4 +95,17 @@ export const refitBoxToAspect = (box: Box, aspect: number | undefined, bounds: {
 export const refitBoxToPictureAspect = (box: Box, width: unknown, height: unknown, orientation: Orientation): Box => {
   const frame = designFrameFor(orientation);
   return refitBoxToAspect(box, ratioOf(width, height), { w: frame.width, h: frame.height });
+};
+
+/** A guest whose phone is turned keeps their place, in the new shape. */
+export const fitToPicture = (guest: RemoteSource, size: Size | undefined, orientation: Orientation): RemoteSource => {
+  const ratio = ratioOf(size?.width, size?.height);
+  if (!size || !ratio || (guest.videoWidth === size.width && guest.videoHeight === size.height)) return guest;
+  const before = ratioOf(guest.videoWidth, guest.videoHeight);
+  const isSameShape = before !== undefined && Math.abs(before - ratio) < 0.01;
+  return {
+    ...guest,
+    ...(!isSameShape && refitBoxToPictureAspect(guest, size.width, size.height, orientation)),
+    ...{ videoWidth: size.width, videoHeight: size.height, videoAspectRatio: ratio >= 1 ? '16:9' : '9:16' },
+  };
 };

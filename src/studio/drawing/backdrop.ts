@@ -1,4 +1,4 @@
-import { type Box, type Crop, cropInPixels, fitBoxToPicture } from '../composition';
+import { type Box, type Crop, cropInPixels, fitBoxToPicture, type Size } from '../composition';
 import { type DrawingContext, keepingState, openCanvas } from './context';
 
 /** The backdrop reaches beyond the box, where its blur would fade into the black around it. */
@@ -32,6 +32,24 @@ const drawBlurred = (image: CanvasImageSource, part: Box, place: Box, blur: numb
   context.fillRect(0, 0, canvas.width, canvas.height);
   return canvas;
 };
+
+/** For a picture that moves: `draw` fills the canvas, which is stretched over the backdrop's place. */
+export const drawOutOfFocus = (context: DrawingContext, draw: () => void): void => {
+  const { width, height } = context.canvas;
+  // Beneath the blur lies the picture itself, or the blur would fade into the black at the edges.
+  draw();
+  context.filter = `blur(${Math.max(1, Math.max(width, height) * 0.015)}px)`;
+  draw();
+  context.filter = 'none';
+  context.fillStyle = 'rgba(0, 0, 0, 0.35)';
+  context.fillRect(0, 0, width, height);
+};
+
+/** The size in which a backdrop is drawn. */
+export const backdropSize = ({ w, h }: Box): Size => ({
+  width: Math.max(1, Math.ceil(w * BLURRED_AT)),
+  height: Math.max(1, Math.ceil(h * BLURRED_AT)),
+});
 
 const isUsable = ({ w, h }: Crop): boolean => w > 0 && w <= 1 && h > 0 && h <= 1;
 

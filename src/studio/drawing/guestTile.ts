@@ -10,6 +10,18 @@ export type GuestTile = {
   picture?: { image: CanvasImageSource; width: number; height: number };
 };
 
+/** Letters have a smallest size. A tile is drawn as for a large output, and shown in the size of any. */
+const DRAWN_SCALE = 2;
+
+/** For what is drawn into a tile of `size`, in design units, that stands at `place`. */
+export const drawInTile = (context: DrawingContext, place: Box, size: Pick<Box, 'w' | 'h'>, draw: (box: Box) => void) =>
+  keepingState(context, () => {
+    const [w, h] = [size.w * DRAWN_SCALE, size.h * DRAWN_SCALE];
+    context.translate(place.x, place.y);
+    context.scale(place.w / w, place.h / h);
+    draw({ x: 0, y: 0, w, h });
+  });
+
 const FAMILIES = 'Inter, Heebo, system-ui, sans-serif';
 
 /** The first letters of the first and the last word. */

@@ -1,9 +1,10 @@
-export { drawPictureWithBackdrop } from './backdrop';
+export { backdropSize, drawOutOfFocus, drawPictureWithBackdrop } from './backdrop';
 export { type ChatLine, chatLines } from './chatLines';
 export { type DrawingContext, keepingState, openCanvas } from './context';
 export { loadShippedFonts, SHIPPED_FONT_FAMILIES } from './fonts';
 export { durationOfPart, partOfFrame } from './framePart';
 export {
+  drawInTile,
   drawNameLabel,
   drawRemoteNameTile,
   drawTileBorder,
@@ -12,13 +13,22 @@ export {
   videoAspectWithCrop,
 } from './guestTile';
 export { OVERLAY_PAINTERS } from './overlayPainters';
-export { frameInBoxAxes, narrowPlacement, type PicturePlacement, pixelsAround, placePicture } from './picturePlacement';
+export {
+  frameInBoxAxes,
+  mirroredCrop,
+  narrowPlacement,
+  type PicturePlacement,
+  pixelsAround,
+  placePicture,
+} from './picturePlacement';
 export { drawPicture } from './pictures';
 export { drawNothingSharedPlaceholder } from './placeholder';
 export {
   buildProgramLayers,
   buildProgramScene,
   filtersOf,
+  type GuestLook,
+  type GuestLooks,
   OVERLAY_KEYS,
   type ProgramLayer,
   type VideoLayer,

@@ -60,8 +60,14 @@ test.each([
 });
 
 test('a mirrored guest shows the side that the operator cropped to', () => {
-  const layer = cameraAt({ x: 0, y: 0, w: 480, h: 540 }, { type: 'remote', crop: { x: 0.1, y: 0, w: 0.5, h: 1 } });
-  expect(placePicture(layer, stage, hd, true)).toMatchObject({ isMirrored: true, crop: { x: 0.4, w: 0.5 } });
+  const layer = cameraAt(
+    { x: 0, y: 0, w: 480, h: 540 },
+    {
+      ...{ type: 'remote', isMirrored: true },
+      crop: { x: 0.1, y: 0, w: 0.5, h: 1 },
+    },
+  );
+  expect(placePicture(layer, stage, hd)).toMatchObject({ isMirrored: true, crop: { x: 0.4, w: 0.5 } });
 });
 
 test('a portrait frame stands in the middle of a landscape output', () => {

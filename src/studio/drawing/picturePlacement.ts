@@ -10,6 +10,7 @@ import {
   type Size,
   solidSize,
 } from '../composition';
+import { BACKDROP_SCALE } from './backdrop';
 import type { PictureLayer } from './programLayers';
 import { boxOnStage, type Stage } from './stage';
 
@@ -27,6 +28,8 @@ export type PicturePlacement = {
   picture: Box;
   /** The picture leaves a part of the box free, and nothing may shine through there. */
   hasBlackBars: boolean;
+  /** Shown out of focus, behind the same picture. */
+  isBackdrop: boolean;
 };
 
 export const wholePixels = ({ x, y, w, h }: Box): Box => ({
@@ -59,6 +62,11 @@ export const boundsAbout = (pivot: { x: number; y: number }, box: Box, rotation:
 export const frameInBoxAxes = (frame: Box, box: Box, rotation: number): Box =>
   pixelsAround(boundsAbout(centreOf(box), frame, -rotation));
 
+const enlarged = ({ x, y, w, h }: Box, by: number): Box => ({
+  ...{ x: x - (w * (by - 1)) / 2, y: y - (h * (by - 1)) / 2 },
+  ...{ w: w * by, h: h * by },
+});
+
 /** The part of a crop that is left when only `part` of the picture that it fills is shown. */
 const cropTo = (crop: Crop, picture: Box, part: Box): Crop => ({
   x: crop.x + (crop.w * (part.x - picture.x)) / picture.w,
@@ -67,32 +75,34 @@ const cropTo = (crop: Crop, picture: Box, part: Box): Crop => ({
   h: (crop.h * part.h) / picture.h,
 });
 
-const flipped = (crop: Crop): Crop => ({ ...crop, x: 1 - crop.x - crop.w });
+/** Which part of a picture shows where the operator sees it flipped, left to right. */
+export const mirroredCrop = (crop: Crop): Crop => ({ ...crop, x: 1 - crop.x - crop.w });
 
+/** A picture over its own blurred copy leaves no bars. */
 const isOpaque = (layer: PictureLayer): boolean =>
-  layer.type !== 'image' && layer.type !== 'web' && !('transparent' in layer && layer.transparent);
+  layer.type !== 'image' &&
+  layer.type !== 'web' &&
+  !(layer.type === 'remote' && layer.isBackdrop !== undefined) &&
+  !('transparent' in layer && layer.transparent);
 
 /**
  * Nothing for a layer that lies wholly off the stage. `source` is the size that the source announces; its frames may
  * have another one.
  */
-export const placePicture = (
-  layer: PictureLayer,
-  stage: Stage,
-  source: Size,
-  isMirrored = false,
-): PicturePlacement | undefined => {
+export const placePicture = (layer: PictureLayer, stage: Stage, source: Size): PicturePlacement | undefined => {
   const { rotation } = layer;
+  const isMirrored = layer.type === 'remote' && layer.isMirrored;
   const { width, height } = solidSize(source);
   const box = boxOnStage(layer.box, stage);
   if (!intersectBoxes(boundsOf(box, rotation), stage.frame)) return undefined;
 
-  const fit = layer.type === 'screen' && layer.fill ? 'cover' : 'contain';
+  const isBackdrop = layer.type === 'remote' && layer.isBackdrop === true;
+  const fit = isBackdrop || (layer.type === 'screen' && layer.fill) ? 'cover' : 'contain';
   const fitted = fitCroppedSource({
     crop: layer.crop,
     sourceWidth: width,
     sourceHeight: height,
-    destination: box,
+    destination: isBackdrop ? enlarged(box, BACKDROP_SCALE) : box,
     fit,
   });
   const whole = wholePixels(fitted.destination);
@@ -108,7 +118,8 @@ export const placePicture = (
     box,
     rotation,
     isMirrored,
-    crop: isMirrored ? flipped(crop) : crop,
+    isBackdrop,
+    crop: isMirrored ? mirroredCrop(crop) : crop,
     picture,
     hasBlackBars: isOpaque(layer) && (inBox.w < box.w || inBox.h < box.h),
   };

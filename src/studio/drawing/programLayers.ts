@@ -4,16 +4,20 @@ import {
   type Crop,
   type DrawingStroke,
   type DrawnOverlayKey,
+  fitToPicture,
   type Layered,
   mediaOwnerIdOf,
   type Orientation,
   orderedLayerIds,
   orientationOf,
+  type RemoteSource,
+  type Size,
   type SourceBox,
   sameCrop,
   type TextStyle,
 } from '../composition';
 import { filtersNeedTransparency, runnableFilters, type SourceFilter } from '../filters';
+import { videoAspectWithCrop } from './guestTile';
 
 /** Fields that every layer has. `z` is its place in the list, 0 at the bottom. */
 type Layer = { id: string; z: number };
@@ -22,11 +26,35 @@ type Placed = Layer & { box: Box; rotation: number; crop?: Crop };
 /** A moving picture. `sourceId` names the media, which a duplicate shares with the layer that it copies. */
 type Moving = Placed & { sourceId: string };
 
+/** How a guest looks, wherever they stand. */
+export type GuestLook = {
+  name: string;
+  isCameraOff: boolean;
+  /** The plain tile of a webinar's stage. */
+  nameOnly: boolean;
+  hasLabel: boolean;
+  isMirrored: boolean;
+  /** A screen that a guest shares stands over a blurred copy of itself. */
+  hasBackdrop: boolean;
+  pictureUrl: string;
+  /** Of the picture that arrives. */
+  size: Size | undefined;
+};
+/** By the ids of their relays. */
+export type GuestLooks = Readonly<Record<string, GuestLook>>;
+
 /** A layer whose picture moves: it comes from a source, frame by frame. */
 export type VideoLayer =
   | (Moving & { type: 'screen'; fill: boolean })
   | (Moving & { type: 'camera' | 'media'; transparent: boolean; filters?: SourceFilter[] })
-  | (Moving & { type: 'remote' })
+  | (Moving & {
+      type: 'remote';
+      isMirrored: boolean;
+      /** Said of both pictures of a guest's shared screen. */
+      isBackdrop?: boolean;
+      hasBackdrop?: boolean;
+      label?: GuestLabel;
+    })
   | (Moving & { type: 'web'; url: string; transparent: true });
 export type PictureLayer = VideoLayer | (Placed & { type: 'image'; url: string });
 export type TextLayer = Omit<Placed, 'crop'> & {
@@ -35,11 +63,17 @@ export type TextLayer = Omit<Placed, 'crop'> & {
   style: TextStyle;
   transparent: true;
 };
+/** `aspect` is that of the part of the picture that shows. */
+type GuestLabel = { name: string; aspect?: number | undefined };
+export type GuestLabelLayer = Placed & { type: 'guest-label'; label: GuestLabel };
+/** A guest whose camera is off. Without a picture of theirs the address is empty. */
+export type GuestTileLayer = Placed & { type: 'guest-tile'; name: string; nameOnly: boolean; url: string };
 export type OverlayLayer = Layer & { type: 'overlay'; overlayKey: DrawnOverlayKey; box?: Box };
 export type StrokesLayer = Layer & { type: 'strokes'; strokes: DrawingStroke[] };
 
 /** One thing to draw, resolved and plain: it can be posted to a worker as it is. */
-export type ProgramLayer = PictureLayer | TextLayer | OverlayLayer | StrokesLayer;
+export type ProgramLayer =
+  (PictureLayer | TextLayer | OverlayLayer | StrokesLayer) | (GuestTileLayer | GuestLabelLayer);
 
 /** A composition ready to be drawn, in the frame for which its boxes were made. */
 export type ProgramScene = { orientation: Orientation; layers: ProgramLayer[] };
@@ -87,11 +121,27 @@ const overlayLayers = ({ sources, overlayBoxes }: Layered): ProgramLayer[] =>
 const strokesLayer = ({ drawingStrokes: strokes = [] }: Layered): ProgramLayer[] =>
   strokes.length > 0 ? [{ id: 'strokes', type: 'strokes', z: UNNUMBERED, strokes }] : [];
 
+const guestLayer = (taken: RemoteSource, look: GuestLook | undefined, orientation: Orientation): ProgramLayer => {
+  const source = fitToPicture(taken, look?.size, orientation);
+  const place = placeOf(source);
+  if (look?.isCameraOff)
+    return { ...place, type: 'guest-tile', name: look.name, nameOnly: look.nameOnly, url: look.pictureUrl };
+  const aspect = videoAspectWithCrop(source.videoWidth, source.videoHeight, source.crop);
+  return {
+    ...place,
+    type: 'remote',
+    sourceId: mediaOwnerIdOf(source),
+    isMirrored: look?.isMirrored ?? false,
+    ...(look?.hasBackdrop && { hasBackdrop: true }),
+    ...(look?.hasLabel && look.name && { label: { name: look.name, aspect } }),
+  };
+};
+
 export const applyLayerOrder = (layers: readonly ProgramLayer[], order: readonly string[]): ProgramLayer[] =>
   applyOrder(layers, order).map((layer, z) => ({ ...layer, z }));
 
 /** Everything that shows, bottom to top. */
-export const buildProgramLayers = (composition: Layered): ProgramLayer[] => {
+export const buildProgramLayers = (composition: Layered, guests: GuestLooks = {}): ProgramLayer[] => {
   const isVisible = ({ visible }: ShownSource) => visible === true;
   const moving = (source: ShownSource & { mediaOwnerId?: string }) => ({
     ...placeOf(source),
@@ -108,7 +158,7 @@ export const buildProgramLayers = (composition: Layered): ProgramLayer[] => {
     })),
     ...(composition.remoteSources ?? [])
       .filter(isVisible)
-      .map((source) => ({ ...moving(source), type: 'remote' as const })),
+      .map((source) => guestLayer(source, guests[source.relayId ?? ''], orientationOf(composition.orientation))),
     ...imageLayers(composition),
     ...(composition.mediaSources ?? [])
       .filter((source) => isShown(source) && source.kind !== 'audio' && !source.stageHidden)
@@ -137,9 +187,9 @@ export const buildProgramLayers = (composition: Layered): ProgramLayer[] => {
   return applyLayerOrder(asOnPreview, composition.layerOrder ?? []);
 };
 
-export const buildProgramScene = (composition: Layered): ProgramScene => ({
+export const buildProgramScene = (composition: Layered, guests?: GuestLooks): ProgramScene => ({
   orientation: orientationOf(composition.orientation),
-  layers: buildProgramLayers(composition),
+  layers: buildProgramLayers(composition, guests),
 });
 
 const sameBox = (a?: Box, b?: Box): boolean =>

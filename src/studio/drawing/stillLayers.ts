@@ -7,11 +7,12 @@ import {
   OVERLAY_DESIGN_SIZES,
 } from '../composition';
 import type { ChatLine } from './chatLines';
-import { type DrawingContext, drawOnOwnLayer, keepingState, openCanvas } from './context';
+import { type DrawingContext, drawOnOwnLayer, keepingState, openCanvas, turnAbout } from './context';
+import { drawInTile, drawNameLabel, drawRemoteNameTile } from './guestTile';
 import { OVERLAY_PAINTERS } from './overlayPainters';
 import { boundsAbout, pixelsAround, placePicture } from './picturePlacement';
 import { drawPicture } from './pictures';
-import type { OverlayLayer, ProgramLayer, TextLayer, VideoLayer } from './programLayers';
+import type { GuestTileLayer, OverlayLayer, ProgramLayer, TextLayer, VideoLayer } from './programLayers';
 import { boxOnStage, exactBoxOnStage, type Stage, scaleOfStage } from './stage';
 import { boundsOfStrokes, drawStrokes } from './strokes';
 import { drawTextSource, textCover } from './textDrawing';
@@ -37,6 +38,16 @@ const drawOverlay = (context: DrawingContext, layer: OverlayLayer, stage: Stage,
     OVERLAY_PAINTERS[layer.overlayKey](context, width, height, chat);
   });
 };
+
+type PlacedLayer = { box: Box; rotation: number };
+
+export const guestTileOf = (
+  { name, nameOnly }: Pick<GuestTileLayer, 'name' | 'nameOnly'>,
+  image: StillContent['image'],
+) => ({
+  ...{ name, nameOnly },
+  ...(image && { picture: { image: image.picture, width: image.width, height: image.height } }),
+});
 
 /** An upright text begins on a whole pixel, as in the editor: its letters look the same wherever it stands. */
 const drawText = (context: DrawingContext, layer: TextLayer, stage: Stage): boolean =>
@@ -66,11 +77,25 @@ export const drawStillLayer = (
     case 'overlay':
       drawOverlay(context, layer, stage, chat);
       return true;
+    case 'guest-tile':
+      drawTurned(context, layer, stage, (box) => drawRemoteNameTile(context, box, guestTileOf(layer, image)));
+      return true;
+    case 'guest-label':
+      drawTurned(context, layer, stage, (box) => drawNameLabel(context, box, layer.label.name, layer.label.aspect));
+      return true;
     case 'strokes':
       drawOnOwnLayer(context, 1, (own) => drawStrokes(own, layer.strokes, stage.frame));
       return true;
   }
 };
+
+/** Turned with its box. What it draws lies in the box. */
+const drawTurned = (context: DrawingContext, { box, rotation }: PlacedLayer, stage: Stage, draw: (box: Box) => void) =>
+  keepingState(context, () => {
+    const place = boxOnStage(box, stage);
+    if (rotation % 360 !== 0) turnAbout(context, centreOf(place), rotation);
+    drawInTile(context, place, box, draw);
+  });
 
 const boxOfLayer = (layer: StillLayer, stage: Stage): Box => {
   if (layer.type === 'strokes') return boundsOfStrokes(layer.strokes, stage.frame);

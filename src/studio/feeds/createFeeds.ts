@@ -14,6 +14,8 @@ export type SourceFeed = {
   hasAlpha?: boolean;
   track: MediaStreamTrack;
   intake: Intake;
+  /** It shows what the one before it has shown, whose last picture stays until this one delivers. */
+  isContinued?: boolean;
 };
 
 /** The newest frame of a source. `sequence` counts all its frames; `arrivedAtMs` is on the page's clock. */
@@ -86,10 +88,11 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
     return shared ? { ...shared, generation } : { generation, track, intake: openIntake(sourceId, track) };
   };
 
-  const setTrack = (sourceId: string, track: MediaStreamTrack | null) => {
+  const setTrack = (sourceId: string, track: MediaStreamTrack | null, { isContinued = false } = {}) => {
     const { [sourceId]: before, ...others } = sources.getState();
     if ((before?.track ?? null) === track) return;
-    const feeds = track?.readyState === 'live' ? { ...others, [sourceId]: openFeed(sourceId, track) } : others;
+    const feeds =
+      track?.readyState === 'live' ? { ...others, [sourceId]: { ...openFeed(sourceId, track), isContinued } } : others;
     sources.update(() => feeds);
     if (!before || feedOfTrack(before.track)) return;
     before.intake.end();

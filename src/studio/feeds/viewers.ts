@@ -1,8 +1,10 @@
 import { cropInPixels, fitCroppedSource, type Size } from '../composition';
 import {
+  backdropSize,
   type CanvasRing,
   clearCanvas,
   createCanvasRing,
+  drawOutOfFocus,
   ensureSize,
   filtersOf,
   narrowPlacement,
@@ -82,11 +84,12 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
     }
   };
 
-  const scale = (shown: ShownPicture, ringName: string, { picture: { w, h }, crop }: PicturePlacement) => {
+  const scale = (shown: ShownPicture, ringName: string, { picture: place, crop, isBackdrop }: PicturePlacement) => {
     const ring = rings.get(ringName) ?? createCanvasRing(DELIVERIES_IN_USE, shown.hasAlpha());
     rings.set(ringName, ring);
-    const context = ring.next({ width: w, height: h });
-    shown.drawInto(context, crop);
+    const context = ring.next(isBackdrop ? backdropSize(place) : { width: place.w, height: place.h });
+    if (isBackdrop) drawOutOfFocus(context, () => shown.drawInto(context, crop));
+    else shown.drawInto(context, crop);
     return createImageBitmap(context.canvas);
   };
 
@@ -125,7 +128,7 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
       const scaled = new Map<string, { bitmap: Promise<ImageBitmap>; ring: string }>();
       for (const { key, placement, filters, shown } of looks) {
         const { w, h } = placement.picture;
-        const scaling = JSON.stringify([w, h, placement.crop, shown.hasAlpha()]);
+        const scaling = JSON.stringify([w, h, placement.crop, placement.isBackdrop, shown.hasAlpha()]);
         const look = JSON.stringify([scaling, filters]);
         if (!scaled.has(look)) {
           // Under a hand on a slider the filters change all the time, and the canvases stay.

@@ -1,7 +1,10 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { StudioCapabilities } from '../../config/studioCapabilities';
 import type { Store } from '../../store';
+import type { Feeds } from '../feeds';
+import type { Program } from '../program';
 import { createArea, type Notices, type StudioState } from '../runtime';
+import type { Sound } from '../sound';
 import { createBackstage } from './backstage';
 import { followProduction } from './followProduction';
 import { createGuestDecisions } from './guestDecisions';
@@ -9,6 +12,10 @@ import { createGuestList } from './guestList';
 import { reportHostMicrophone } from './hostMicrophone';
 import { createInviteLinks } from './inviteLinks';
 import { createInvites, type InviteNeeds } from './invites';
+import { createPlaces } from './onAir/places';
+import { createPreviews } from './onAir/previews';
+import { createReturns } from './onAir/returns';
+import { createStages } from './onAir/stages';
 import { createOwnProduction } from './ownProduction';
 import { createProductionCalls } from './productionCalls';
 import { createRoomEvents } from './roomEvents';
@@ -28,6 +35,12 @@ type Given = InviteNeeds & {
   onAuthInvalid: () => void;
   /** Rings for the operator, on the output with this id. */
   ring?: (outputId: string) => void;
+  feeds: Pick<Feeds, 'sources' | 'setTrack'>;
+  program: Pick<Program, 'onAir' | 'takeOffAir' | 'createReturnRenderer'>;
+  sound: Pick<Sound, 'tapGuestBus'> & {
+    guestGroups: Pick<Sound['guestGroups'], 'welcome'>;
+    actions: Pick<Sound['actions'], 'injectGuestTrack'>;
+  };
 };
 
 /** The Studio's own production and everybody in it. None of this depends on an open panel. */
@@ -41,8 +54,16 @@ export const createGuests = (given: Given) => {
     isOffered: given.capabilities.remoteContributionInvites,
   };
   const list = createGuestList(shared);
-  const production = createOwnProduction({ ...shared, removeRelays: list.remove });
-  const decisions = createGuestDecisions({ ...shared, list });
+  const places = createPlaces({ ...shared, list });
+  const remove = (relayIds: readonly string[]) => {
+    list.remove(relayIds);
+    places.drop(relayIds);
+  };
+  const production = createOwnProduction({ ...shared, removeRelays: remove });
+  const decisions = createGuestDecisions({ ...shared, list: { ...list, remove } });
+  const stages = createStages({ ...shared, list, places, decisions, groups: given.sound.guestGroups });
+  const previews = createPreviews({ ...shared, list });
+  const returns = createReturns(shared);
   const backstage = createBackstage(shared);
   const events = createRoomEvents(bridge.roomEvents);
   const readList = () => list.refresh().catch(production.replaceIfForgotten);
@@ -51,7 +72,7 @@ export const createGuests = (given: Given) => {
   const waitingRoom = createWaitingRoom({
     ...shared,
     host: bridge.admission,
-    setGuestAdmission: decisions.setGuestAdmission,
+    setGuestAdmission: stages.actions.setGuestAdmission,
   });
 
   const stopReporting = reportHostMicrophone({ store, host: bridge.production, token });
@@ -64,13 +85,20 @@ export const createGuests = (given: Given) => {
     tokenRenewed: following.tokenRenewed,
     actions: {
       ...decisions,
+      ...places.actions,
+      ...stages.actions,
       ...invites,
       refreshMediaRelays: list.refreshMediaRelays,
+      renameRelaySource: list.rename,
       endRemoteProduction: production.endRemoteProduction,
       sendBackstageMessage: backstage.sendBackstageMessage,
       keepGuestWaiting: waitingRoom.keepWaiting,
     },
     dispose: () => {
+      returns.dispose();
+      previews.dispose();
+      stages.dispose();
+      places.dispose();
       stopReporting();
       waitingRoom.dispose();
       following.dispose();

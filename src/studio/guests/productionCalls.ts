@@ -13,6 +13,7 @@ const REFUSED = {
   listContributions: 'Production contributions could not be loaded.',
   setContributionAdmission: 'The production server did not confirm the admission change.',
   setContributionControls: 'The production server did not confirm the audio control.',
+  setContributionTally: 'Unable to set the contributor tally.',
   revokeContribution: 'The production server did not confirm the contributor removal.',
   listBackstageMessages: 'Unable to load backstage messages.',
   sendBackstageMessage: 'Unable to send the backstage message.',

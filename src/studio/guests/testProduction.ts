@@ -3,7 +3,10 @@ import type { AdmissionNotice } from '../../../bridge/admission';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { ContributionRecord, ListedInvite } from '../../../bridge/production';
 import { createStore } from '../../store';
+import { cloneComposition, emptyComposition } from '../composition';
+import type { OnAir } from '../program';
 import { createNotices, type StudioState } from '../runtime';
+import type { Sound } from '../sound';
 import { createDefaultStudioState } from '../studioState';
 import { createGuests } from './createGuests';
 
@@ -68,6 +71,8 @@ export const createTestProduction = () => {
     },
     setContributionAdmission: ({ contributionId, status }) =>
       change(contributionId, { admissionStatus: status as 'approved' }),
+    setContributionTally: ({ contributionId, tallyState }) =>
+      change(contributionId, { tallyState: tallyState as 'preview' }),
     setContributionControls: ({ contributionId, audioMuted }) =>
       change(contributionId, { remoteAudioMuted: audioMuted === true }),
     listBackstageMessages: () => ({ messages: world.messages }),
@@ -123,8 +128,33 @@ export const createTestProduction = () => {
   const store = createStore<StudioState>(createDefaultStudioState(null));
   const kept = new Map<string, string>();
   const storage = { getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) };
+  const vero = createStore({ composition: emptyComposition(store.getState()), outgoing: [] } as unknown as OnAir);
+  const groups = new Map<string, string>();
   const guests = createGuests({
     store,
+    feeds: { sources: createStore({}), setTrack: () => {} },
+    program: {
+      onAir: vero,
+      takeOffAir: (layerId) =>
+        vero.update(({ composition, ...rest }) => {
+          const remoteSources = composition.remoteSources.filter(({ id }) => id !== layerId);
+          return { ...rest, composition: { ...composition, remoteSources } };
+        }),
+      createReturnRenderer: () => {
+        throw new Error('Nothing is drawn here.');
+      },
+    },
+    sound: {
+      tapGuestBus: () => null,
+      guestGroups: {
+        welcome: (bus) => {
+          if (groups.has(bus)) return undefined;
+          groups.set(bus, 'backstage');
+          return { id: 'backstage', label: 'Backstage' } as ReturnType<Sound['guestGroups']['welcome']>;
+        },
+      },
+      actions: { injectGuestTrack: () => {} },
+    },
     bridge,
     capabilities: { remoteContributionInvites: true },
     storage: storage as unknown as Storage,
@@ -146,6 +176,8 @@ export const createTestProduction = () => {
     world,
     store,
     guests,
+    vero,
+    take: () => vero.update((before) => ({ ...before, composition: cloneComposition(store.getState()) })),
     /** Somebody stands at the door. */
     arrive: (id: string, fields: Partial<ContributionRecord> = {}) => {
       world.contributions.push({ id, label: id, status: 'vero', admissionStatus: 'pending', ...fields });

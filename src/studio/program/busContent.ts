@@ -1,6 +1,7 @@
 import { type Store, watch, watchFields } from '../../store';
 import { COMPOSITION_FIELDS, type Composition } from '../composition';
 import { chatLines, continuousBackground } from '../drawing';
+import { guestLooksOf } from '../remote';
 import type { StudioState } from '../runtime';
 import { type CanvasPreviews, withPreviews } from '../scenes';
 import type { BusContent, PipelineGiven } from './picture/pipeline';
@@ -9,11 +10,12 @@ import type { OnAir } from './takeModel';
 type Given = { store: Store<StudioState>; previews: CanvasPreviews['store']; onAir: Store<OnAir> };
 type Content = Pick<PipelineGiven, 'content' | 'onContentChange'>;
 
-const FIELDS = [...COMPOSITION_FIELDS, 'quality', 'studioScreenMode'] as const;
+const FIELDS = [...COMPOSITION_FIELDS, 'quality', 'relays', 'studioScreenMode'] as const;
 
-const surroundings = ({ quality, chatData }: StudioState) => ({
+const surroundings = ({ quality, chatData, relays }: StudioState) => ({
   orientation: quality.orientation,
   chat: chatLines(chatData),
+  guests: guestLooksOf(relays),
 });
 
 const hasChatBox = ({ sources: { chatBox } }: Composition): boolean => Boolean(chatBox?.enabled && chatBox.visible);

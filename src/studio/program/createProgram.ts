@@ -69,6 +69,9 @@ export const createProgram = ({ store, bridge, feeds, previews, page, masterLeve
       }),
     createProgramRenderer: ({ bus = 'program', ...shape }: ViewShape & { bus?: keyof typeof buses }): ProgramRenderer =>
       buses[bus].openTrack(shape),
+    /** What guests see of the show. On a still picture grain keeps its encoder fed, as it does for the broadcast. */
+    createReturnRenderer: ({ bus, ...shape }: ViewShape & { bus: keyof typeof buses }): BroadcastRenderer =>
+      buses[bus].openTrack(shape, { onMetrics: () => {} }),
     createBroadcastRenderer: (shape: ViewShape): BroadcastRenderer =>
       buses.program.openTrack(shape, { onMetrics: sampleMetrics }),
     captureStill: buses.program.captureStill,

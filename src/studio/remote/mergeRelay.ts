@@ -28,7 +28,7 @@ const DECISIONS: { isSaving: (relay: GuestRelay) => unknown; confirmedAt: Field;
 /** What the service knows nothing of. */
 const LOCAL: Field[] = [
   ...(['admissionStatusSaving', 'admissionError', 'audioControlSaving', 'audioControlError'] as const),
-  ...(['videoFlowing', 'videoFlowingAt'] as const),
+  ...(['videoFlowing', 'videoFlowingAt', 'videoWidth', 'videoHeight', 'tallyError'] as const),
 ];
 
 const pick = (relay: GuestRelay, fields: readonly Field[]): Partial<GuestRelay> =>

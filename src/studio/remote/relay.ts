@@ -93,6 +93,9 @@ export type GuestRelay = Decisions &
     contributorVideoMuted?: boolean;
     contributorSelfMuted?: boolean;
     contributorMirrored?: boolean;
+    /** Of the picture that arrives. */
+    videoWidth?: number;
+    videoHeight?: number;
     videoFlowing?: boolean;
     videoFlowingAt?: number;
     /** Whether this guest's program stops sending pictures when the camera is turned off. */

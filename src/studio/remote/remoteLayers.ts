@@ -6,11 +6,6 @@ const LAYER_PREFIX = 'remote:';
 /** A picture that still comes this long after the camera was turned off is not going to stop. */
 const PICTURE_STOPS_WITHIN_MS = 4000;
 
-/** The share of the frame's width and height with which a new tile starts. */
-export const REMOTE_TILE_FRACTION = 0.48;
-/** Kept free of new tiles at each side of the frame. */
-export const REMOTE_TILE_MARGIN = 34;
-
 /** How tiles look; a webinar's stage switches these on. `nameOnly`: a camera that is off shows a framed name. */
 export const remoteTileMode = { nameOnly: false, showNames: false };
 

@@ -11,7 +11,7 @@ export {
 export type { OpenedCamera } from './captures';
 export { type CanvasActions, createCanvas, useCanvas } from './createCanvas';
 export type { FilteredSource } from './filteredSources';
-export { changeLayer, findLayer, LAYER_LISTS, patchRecord, withLayerInFront } from './layerLists';
+export { changeLayer, findLayer, LAYER_LISTS, patchRecord, withLayerInFront, withoutLayer } from './layerLists';
 export * from './layerOrder';
 export { reopenedCanvas, restoreAspectLayouts, restoreScenes } from './saved/restoreCanvas';
 export { serializeCanvas } from './saved/savedSources';

@@ -198,7 +198,15 @@ export const scenesPart: StatePart<ScenesState> = {
   }),
   saved: [
     ...(['scenes', 'activeScene', 'streamTitle', 'cameraBox', 'imageBox', 'imageLayers', 'cameraSources'] as const),
-    ...(['screenShares', 'webSources', 'textSources', 'drawingStrokes', 'layerOrder', 'overlayBoxes'] as const),
+    ...([
+      'remoteSources',
+      'screenShares',
+      'webSources',
+      'textSources',
+      'drawingStrokes',
+      'layerOrder',
+      'overlayBoxes',
+    ] as const),
     ...(['aspectLayouts', 'quality', 'sourceOrder', 'sources', 'sourceAssetNames', 'sourceCustomNames'] as const),
     'mediaSources',
   ],

@@ -1,6 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { DeviceRecovery, Devices } from '../capture';
 import type { OnAir } from '../program';
+import { type GuestRelay, isContributor } from '../remote';
 import {
   createArea,
   loadComputerSoundChoice,
@@ -23,9 +24,11 @@ import { openInputPreview } from './dialog/inputPreviewMeter';
 import { type BusTap, createMasterMix } from './graph/masterMix';
 import { createSoundInputs } from './graph/soundInputs';
 import { createSilentVeroGuard } from './guard/silentVeroGuard';
-import { followGuestGroups } from './guests/groupRouting';
+import { followGuestGroups, guestBusesByGroup } from './guests/groupRouting';
 import { createGuestChannels } from './guests/guestChannels';
 import { createGuestGroupStore } from './guests/guestGroupStore';
+import type { GuestGroupState } from './guests/guestGroups';
+import { relayOfChannel } from './guests/guestRelays';
 import { createComputerSound } from './inputs/computerSound';
 import type { Desk } from './inputs/desk';
 import { createDeviceChannels } from './inputs/deviceChannels';
@@ -58,6 +61,8 @@ type Given = {
   recovery: Pick<DeviceRecovery, 'reportBusy' | 'recoverDroppedDevice'>;
   notices: Notices;
   addLog: (line: string) => void;
+  /** The service holds a guest's sound back, or lets it through: then nobody hears them. */
+  holdGuest: (relayId: string, isHeld: boolean) => void;
 };
 
 /** All sound of a window: the inputs, the one mix, and what the operator hears of it. */
@@ -124,6 +129,8 @@ export const createSound = (given: Given) => {
 
   const updateChannel = (name: string, fields: Partial<StudioAudioChannel>): void => {
     channels.update(name, fields);
+    const guest = fields.muted === undefined ? undefined : relayOfChannel(store.getState().relays, name);
+    if (guest?.contributionId && isContributor(guest)) given.holdGuest(guest.id, fields.muted === true);
     if (name === MICROPHONE_CHANNEL && fields.muted === false && !microphone.isOpen())
       void microphone.startMicrophone();
   };
@@ -133,6 +140,9 @@ export const createSound = (given: Given) => {
     /** For sources of other areas that sound: each brings a channel and its input. */
     desk: { channels, inputs, reconcile },
     guestGroups,
+    /** Whoever has been let in, each in their group. */
+    groupGuests: (...[buses, relays, groups]: [readonly string[], readonly GuestRelay[], GuestGroupState]) =>
+      guestBusesByGroup(buses, relays, groups, userId),
     openInputPreview: (deviceId: string, how?: { isUnprocessed: boolean }) =>
       openInputPreview(mediaDevices, mix, deviceId, how),
     /** A track of the master for one broadcast or recording. */

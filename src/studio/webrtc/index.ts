@@ -1,5 +1,6 @@
 export { describeAudioNegotiation, readOpusAnswerParams, readOutboundAudioCodec } from './audioNegotiation';
 export { publishWhip, type WhipPublication } from './publishWhip';
+export { applySenderEncodingLimits } from './senders';
 export type { SignalingTransport } from './signaling';
 export { startWhepPreview } from './startWhepPreview';
 export { entriesOf, type StatsEntry } from './stats';

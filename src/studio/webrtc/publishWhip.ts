@@ -91,7 +91,7 @@ export const publishWhip = async (
     const offer = peer.localDescription?.sdp;
     if (!offer) throw new Error('WHIP offer did not produce local SDP.');
 
-    const { ok, status, body, location } = await signaling.post(whipUrl, offer);
+    const { ok, status, body, location } = await signaling.post(whipUrl, offer, signal);
     if (!ok) throw new Error(`WHIP ingest rejected the offer with status ${status}.`);
     if (location && URL.canParse(location, whipUrl)) resourceUrl = new URL(location, whipUrl).href;
     const answer = options.tuneAnswerOpus ? tuneOpusFmtp(body, audio?.bitrateKbps) : body;

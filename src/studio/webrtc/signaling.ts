@@ -3,7 +3,12 @@
 import type { IngestAuthorization } from '../../../bridge/stream';
 import { SERVER_COMPAT_APP_VERSION } from '../../config/serverEnvironment';
 
-type SignalingRequest = { method: 'POST' | 'DELETE'; headers: Record<string, string>; body?: string };
+type SignalingRequest = {
+  method: 'POST' | 'DELETE';
+  headers: Record<string, string>;
+  body?: string;
+  signal?: AbortSignal;
+};
 
 /** Takes the place of the page's own means. */
 export type SignalingTransport = {
@@ -27,8 +32,9 @@ export const createSignaling = ({ scheme, token }: IngestAuthorization, transpor
   const send = transport.fetch ?? ((url, request) => fetch(url, request));
   const headers = { 'x-app-version': SERVER_COMPAT_APP_VERSION, Authorization: `${scheme || 'Bearer'} ${token}` };
   return {
-    post: async (url: string, offer: string) => {
-      const request = { headers: { ...headers, Accept: SDP, 'Content-Type': SDP }, body: offer };
+    post: async (url: string, offer: string, signal?: AbortSignal) => {
+      const sdpHeaders = { ...headers, Accept: SDP, 'Content-Type': SDP };
+      const request = { headers: sdpHeaders, body: offer, ...(signal && { signal }) };
       const response = await send(url, { method: 'POST', ...request });
       const { ok, status } = response;
       return { ok, status, body: await response.text(), location: response.headers.get('location') };

@@ -10,6 +10,8 @@ type WhepPreviewOptions = PreviewExpectations & {
   iceServers?: RTCIceServer[];
   /** For finding a way to the server, and again for the first track. */
   timeoutMs?: number;
+  /** Closes the connection at once, also while the server has not answered yet. */
+  signal?: AbortSignal;
   /** Called once at most. The preview goes on: replacing it is the caller's decision. */
   onStalled?: (reason: StallReason) => void;
 };
@@ -46,7 +48,7 @@ const acceptAnswer = (peer: RTCPeerConnection, offer: string, answer: string): P
 
 /** Receives a stream from a media server, and says when it no longer arrives. */
 export const startWhepPreview = async (
-  { url, authorization, iceServers, timeoutMs, onStalled, ...expected }: WhepPreviewOptions,
+  { url, authorization, iceServers, timeoutMs, signal, onStalled, ...expected }: WhepPreviewOptions,
   transport: SignalingTransport = {},
 ): Promise<WhepPreview> => {
   if (!url) throw new Error('Missing WHEP preview URL.');
@@ -73,6 +75,8 @@ export const startWhepPreview = async (
     for (const arrived of [...(streams[0]?.getTracks() ?? []), track]) stream.addTrack(arrived);
   };
 
+  signal?.addEventListener('abort', close);
+
   try {
     const onState = () => peer.connectionState === 'failed' && onStall('connection-failed');
     peer.addEventListener('connectionstatechange', onState, running);
@@ -84,7 +88,8 @@ export const startWhepPreview = async (
     const offer = peer.localDescription?.sdp;
     if (!offer) throw new Error('WHEP offer did not produce local SDP.');
 
-    const { ok, status, body, location } = await signaling.post(url, offer);
+    signal?.throwIfAborted();
+    const { ok, status, body, location } = await signaling.post(url, offer, signal);
     const said = body.trim() && ` Server said: ${body.trim().slice(0, 300)}`;
     if (!ok) throw new Error(`WHEP preview rejected the offer with status ${status}.${said}`);
     if (location) resourceUrl = new URL(location, url).href;
@@ -92,6 +97,7 @@ export const startWhepPreview = async (
 
     const kind = expected.expectVideo?.() === false ? 'audio' : 'video';
     const hasArrived = await waitForWhepTrack(peer, () => hasLive(stream, kind), boundedTimeout(timeoutMs));
+    signal?.throwIfAborted();
     if (!hasArrived && !hasLive(stream, 'audio')) throw new Error(`Timed out waiting for WHEP ${kind} track.`);
   } catch (failure) {
     close();

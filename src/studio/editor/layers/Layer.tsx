@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import type { ShownLayer } from '../shownLayers';
+import { GuestLayer } from './GuestLayer';
 import { ImageLayer } from './ImageLayer';
 import { MovingLayer } from './MovingLayer';
 import { OverlayBox } from './OverlayBox';
@@ -11,6 +12,8 @@ const LayerOfKind = ({ layer }: { layer: ShownLayer }) => {
       return <ImageLayer layer={layer} />;
     case 'text':
       return <TextLayer layer={layer} />;
+    case 'remote':
+      return <GuestLayer layer={layer} />;
     case 'overlay':
       return <OverlayBox layer={layer} />;
     default:

@@ -1,4 +1,4 @@
-import { Film, Globe, MonitorOff, UserRound, VideoOff } from 'lucide-react';
+import { Film, Globe, MonitorOff, VideoOff } from 'lucide-react';
 import { requestOfStudio } from '../../../config/windowEvents';
 import { friendlyConnectionError } from '../../../ui';
 import { mediaOwnerIdOf, type Size } from '../../composition';
@@ -13,12 +13,11 @@ import { editPage, PageLayer } from './PageLayer';
 import { useInitialCropFit, useReportedSize } from './picture';
 import { ScreenScale } from './ScreenScale';
 
-type Moving = ShownLayer<'screen' | 'camera' | 'remote' | 'media' | 'web'>;
+type Moving = ShownLayer<'screen' | 'camera' | 'media' | 'web'>;
 
 const WAITING = {
   screen: { icon: MonitorOff, text: 'Waiting for the screen' },
   camera: { icon: VideoOff, text: 'Waiting for the camera' },
-  remote: { icon: UserRound, text: 'Waiting for remote video' },
   media: { icon: Film, text: undefined },
   web: { icon: Globe, text: undefined },
 };
@@ -29,7 +28,6 @@ const sized = (width = 0, height = 0): Size | undefined => (width > 0 && height 
 
 /** What the record of a source says about its picture holds, whatever size the frames come in. */
 const announcedSize = ({ kind, source }: Moving): Size | undefined => {
-  if (kind === 'remote') return sized(source.videoWidth, source.videoHeight);
   if (kind === 'media') return sized(source.metadata?.width, source.metadata?.height);
   return kind === 'web' ? sized(source.width, source.height) : undefined;
 };

@@ -31,7 +31,7 @@ const paint = ({ stage, layer, chat }: Still): LayerBitmap | undefined => {
     drawNothingSharedPlaceholder(context, stage.frame);
     return { x: 0, y: 0, bitmap: context.canvas.transferToImageBitmap() };
   }
-  const picture = layer.type === 'image' ? pictures.get(layer.url) : undefined;
+  const picture = 'url' in layer ? pictures.get(layer.url) : undefined;
   return rasterizeLayer(layer, stage, {
     chat,
     image: picture && { picture, width: picture.width, height: picture.height },

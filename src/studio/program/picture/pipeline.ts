@@ -1,5 +1,5 @@
 import type { Composition, Orientation } from '../../composition';
-import { buildProgramLayers, type ChatLine } from '../../drawing';
+import { buildProgramLayers, type ChatLine, type GuestLooks } from '../../drawing';
 import type { Feeds } from '../../feeds';
 import type { SentVideo } from './bitrateFiller';
 import type { FromCompositor, RenderState, ViewCounts, ViewShape } from './messages';
@@ -14,6 +14,7 @@ export type BusContent = {
   standby?: Composition;
   take: RenderState['take'];
   chat: readonly ChatLine[];
+  guests: GuestLooks;
 };
 
 export type PipelineGiven = {
@@ -31,8 +32,12 @@ export type ViewTarget =
 
 type View = { shape: ViewShape; target: ViewTarget; onCounts?: (counts: ViewCounts) => void };
 
-const picturesOf = (composition?: Composition): string[] =>
-  composition ? buildProgramLayers(composition).flatMap((layer) => (layer.type === 'image' ? layer.url : [])) : [];
+const picturesOf = (guests: GuestLooks, composition?: Composition): string[] =>
+  composition
+    ? buildProgramLayers(composition, guests).flatMap((layer) =>
+        layer.type === 'image' || (layer.type === 'guest-tile' && layer.url) ? layer.url : [],
+      )
+    : [];
 
 /**
  * Makes one bus's picture for all who look at it. The page only describes, when something has changed, so whatever keeps
@@ -47,15 +52,15 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
   const describe = () => {
     isDue = false;
     if (views.size === 0) return;
-    const { orientation, composition, standby, take, chat } = content();
-    const shown = picturesOf(composition);
-    const used = [...shown, ...picturesOf(standby)];
+    const { orientation, composition, standby, take, chat, guests } = content();
+    const shown = picturesOf(guests, composition);
+    const used = [...shown, ...picturesOf(guests, standby)];
     pictures.load(used);
     if (shown.some(pictures.isWorthWaitingFor)) return;
 
     const shapes = [...views.values()].map(({ shape }) => shape);
     const { fps, ...size } = composedShape(shapes, orientation);
-    const scenes = createSceneDescriber({ size, chat, tokenOf: pictures.tokenOf });
+    const scenes = createSceneDescriber({ size, chat, guests, tokenOf: pictures.tokenOf });
     const scene = scenes.describe(composition);
     revision += 1;
     const state = { revision, size, fps, scene, standby: standby && scenes.describe(standby), take };

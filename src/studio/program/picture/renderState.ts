@@ -2,6 +2,7 @@ import { type Composition, frameRectInContainer, type Orientation, type Size } f
 import {
   buildProgramScene,
   type ChatLine,
+  type GuestLooks,
   type ProgramLayer,
   type Stage,
   type StillLayer,
@@ -32,23 +33,36 @@ const keyOf = ({ orientation, output }: Stage, ...look: unknown[]): string =>
 type Content = {
   size: Size;
   chat: readonly ChatLine[];
+  guests: GuestLooks;
   /** Nothing for a picture that has not loaded. */
   tokenOf: (url: string) => string | undefined;
 };
 
 /** Describes scenes for the compositor, and collects in `stills` what the painter must draw for them. */
-export const createSceneDescriber = ({ size, chat, tokenOf }: Content) => {
+export const createSceneDescriber = ({ size, chat, guests, tokenOf }: Content) => {
   const stills = new Map<string, Still>();
 
   const stillOf = (layer: StillLayer): Pick<Still, 'chat'> & { layer?: StillLayer } => {
     if (layer.type === 'overlay' && layer.overlayKey === 'chatBox') return { layer, chat };
-    if (layer.type !== 'image') return { layer };
+    if (!('url' in layer)) return { layer };
     const token = tokenOf(layer.url);
+    // Without their picture a guest has their initials.
+    if (layer.type === 'guest-tile') return { layer: { ...layer, url: token ?? '' } };
     return token ? { layer: { ...layer, url: token } } : {};
   };
 
   const describeLayer = (given: ProgramLayer, stage: Stage): SceneLayer[] => {
-    if (isMoving(given)) return [{ key: keyOf(stage, lookOf(given)), moving: given }];
+    if (isMoving(given)) {
+      const { label, hasBackdrop, ...moving } = { label: undefined, hasBackdrop: false, ...given };
+      if (hasBackdrop && moving.type === 'remote')
+        return [true, false]
+          .map((isBackdrop) => ({ ...moving, isBackdrop }))
+          .flatMap((layer) => describeLayer(layer, stage));
+      const picture: SceneLayer = { key: keyOf(stage, lookOf(moving)), moving };
+      if (!label) return [picture];
+      const { id, z, box, rotation } = moving;
+      return [picture, ...describeLayer({ id, z, box, rotation, type: 'guest-label', label }, stage)];
+    }
     const { layer, chat: lines } = stillOf(given);
     if (!layer) return [];
     const key = keyOf(stage, lookOf(layer), lines);
@@ -59,7 +73,7 @@ export const createSceneDescriber = ({ size, chat, tokenOf }: Content) => {
   return {
     stills,
     describe: (composition: Composition): RenderScene => {
-      const { orientation, layers } = buildProgramScene(composition);
+      const { orientation, layers } = buildProgramScene(composition, guests);
       const stage = stageFor(orientation, size);
       const placeholder = keyOf(stage, 'placeholder');
       stills.set(placeholder, { stage });

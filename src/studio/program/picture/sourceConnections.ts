@@ -16,7 +16,7 @@ export const followSources = (
       close();
       connections.delete(sourceId);
       // With another intake of the same track its last picture stays until that one delivers.
-      if (now?.track !== feed.track) tell({ kind: 'source', sourceId });
+      if (!now || (now.track !== feed.track && !now.isContinued)) tell({ kind: 'source', sourceId });
     }
     for (const [sourceId, feed] of Object.entries(feeds)) {
       if (connections.has(sourceId)) continue;

@@ -31,6 +31,7 @@ export const standInFor = ({ layer, stage }: Want, { size, placed, bitmaps }: De
       const bitmap = one && bitmaps[one.bitmap];
       const common = one && intersectBoxes(one.placement.crop, wanted);
       if (!bitmap || !common || one.filters !== filters) return [];
+      if (one.placement.isBackdrop !== placement.isBackdrop) return [];
       const share = Math.round((100 * areaOf(common)) / areaOf(wanted));
       return { bitmap, share, part: partOf(bitmap, one.placement.crop, wanted) };
     })

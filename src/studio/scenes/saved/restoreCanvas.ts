@@ -51,6 +51,7 @@ export const restoreCanvas = (saved: UnknownRecord, orientation: Orientation) =>
     webSources: restoreWebSources(saved.webSources),
     mediaSources: restoreMediaSources(saved.mediaSources),
     textSources: restoreTextSources(saved.textSources),
+    remoteSources: restoreRemoteSources(saved.remoteSources),
   };
 };
 
@@ -99,7 +100,6 @@ export const restoreScenes = (saved: unknown, options: SceneOptions): StudioStat
         ...restoreCanvas(composition, orientationOf(composition.orientation)),
         continuousBackgroundSourceId: null,
         sources: restoreFlags(composition.sources),
-        remoteSources: restoreRemoteSources(composition.remoteSources),
       },
     };
   });

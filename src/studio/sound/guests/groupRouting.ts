@@ -15,7 +15,7 @@ import { busKeyOf } from './guestRelays';
 import { activeGuestKeys } from './relayChannels';
 
 /** The admitted guests, each in their group. */
-const guestBusesByGroup = (
+export const guestBusesByGroup = (
   buses: readonly string[],
   relays: readonly GuestRelay[],
   groups: GuestGroupState,

@@ -1,6 +1,13 @@
 import { createMixerChannelRecord, guestChannelId } from '../channels';
-import { trackInput } from '../graph/soundInputs';
+import { type SoundInput, trackInput } from '../graph/soundInputs';
 import type { Desk } from '../inputs/desk';
+
+/** What comes over a connection stays silent in the mix unless an element plays it, too. */
+const receivedInput = (track: MediaStreamTrack): SoundInput => {
+  const player = Object.assign(new Audio(), { muted: true, srcObject: new MediaStream([track]) });
+  player.play().catch(() => {});
+  return { ...trackInput(track), stop: () => Object.assign(player, { srcObject: null }) };
+};
 
 /** A guest's voice as a channel. The track stays its sender's. */
 export const createGuestChannels = ({ channels, inputs, addLog }: Pick<Desk, 'channels' | 'inputs' | 'addLog'>) => {
@@ -15,10 +22,11 @@ export const createGuestChannels = ({ channels, inputs, addLog }: Pick<Desk, 'ch
     /** A guest who comes back with another track keeps their fader and their mute. */
     injectGuestTrack: (guestId: string, stream: MediaStream, label?: string): void => {
       const [name, [track]] = [guestChannelId(guestId), stream.getAudioTracks()];
-      addGuestChannel(guestId, label);
+      // Whoever has gone needs no channel for their silence.
+      if (track) addGuestChannel(guestId, label);
       channels.update(name, { connected: track !== undefined });
-      inputs.set(name, track ? trackInput(track) : null);
-      addLog(`[audio] guest audio channel ${name} attached to the mix`);
+      inputs.set(name, track ? receivedInput(track) : null);
+      if (track) addLog(`[audio] guest audio channel ${name} attached to the mix`);
     },
     removeGuestTrack: (guestId: string): void => {
       const name = guestChannelId(guestId);

@@ -10,6 +10,8 @@ import {
   type NestedFlags,
   normalizeGroupLabel,
   normalizeGuestGroups,
+  resolveGuestGroup,
+  STAGE_GROUP_ID,
 } from './guestGroups';
 
 const KEY = 'varnelo:guest-groups:v1';
@@ -45,6 +47,13 @@ export const createGuestGroupStore = (storage: Storage) => {
     subscribe: store.subscribe,
     assign: (bus: string, group: string): void => {
       if (isKnown(group)) setText('assigned', bus, group);
+    },
+    /** The group of a guest who comes in for the first time; nothing for whoever has been there before. */
+    welcome: (bus: string, linkKeys: readonly (string | undefined)[], isOperator: boolean) => {
+      if (getState().assigned[bus]) return undefined;
+      const id = isOperator ? STAGE_GROUP_ID : resolveGuestGroup(getState(), bus, linkKeys);
+      setText('assigned', bus, id);
+      return listGuestGroups(getState()).find((group) => group.id === id);
     },
     setLinkDefault: (linkKey: string, group: string): void => {
       if (isKnown(group)) setText('linkDefaults', linkKey, group);

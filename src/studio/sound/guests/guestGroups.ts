@@ -4,7 +4,7 @@ import { excludedBus, MASTER_BUS } from '../model/routing';
 export const STAGE_GROUP_ID = 'stage';
 export const BACKSTAGE_GROUP_ID = 'backstage';
 /** No two groups share a colour, so there are no more groups than these. */
-const GUEST_GROUP_COLOURS = ['green', 'amber', 'blue', 'cyan', 'magenta', 'orange', 'pink', 'lime'];
+export const GUEST_GROUP_COLOURS = ['green', 'amber', 'blue', 'cyan', 'magenta', 'orange', 'pink', 'lime'];
 const BUILT_IN = new Map([
   [STAGE_GROUP_ID, { label: 'On stage', color: 'green' }],
   [BACKSTAGE_GROUP_ID, { label: 'Backstage', color: 'amber' }],
@@ -56,6 +56,12 @@ export const freeGroupColours = (state: Parameters<typeof listGuestGroups>[0], e
 
 export const isGroupOnAir = ({ onAir }: GuestGroupState, group: string): boolean =>
   onAir[group] ?? group === STAGE_GROUP_ID;
+
+/** Whether a group hears the voices of another, where no exception says otherwise. */
+export const groupHearsVoices = (state: GuestGroupState, listener: string, speaker: string): boolean =>
+  state.hearsVoices[listener]?.[speaker] ?? isGroupOnAir(state, speaker);
+export const groupHearsSource = ({ hearsSources }: GuestGroupState, group: string, channel: string): boolean =>
+  hearsSources[group]?.[channel] ?? true;
 
 export const resolveGuestGroup = (state: GuestGroupState, bus: string, linkKeys: readonly (string | undefined)[]) =>
   [state.assigned[bus], ...linkKeys.map((key) => key && state.linkDefaults[key])].find((id) =>
@@ -123,9 +129,7 @@ export const computeGroupSends = ({ channels, guests, state, talkback }: Given):
     const talksBack = talkback !== null && isMicrophone;
     const reaches = ({ bus, group }: GroupedGuest): boolean => {
       if (talksBack) return group === talkback;
-      const byRule = speaker
-        ? (state.hearsVoices[group]?.[speaker] ?? isGroupOnAir(state, speaker))
-        : (state.hearsSources[group]?.[key] ?? true);
+      const byRule = speaker ? groupHearsVoices(state, group, speaker) : groupHearsSource(state, group, key);
       return exceptions[bus] ?? exceptions[groupTarget(group)] ?? byRule;
     };
     const isOnAir = !talksBack && (exceptions[MASTER_BUS] ?? (speaker ? isGroupOnAir(state, speaker) : onAir));

@@ -21,7 +21,12 @@ const MixerStatus = () => {
   );
 };
 
-export const AudioMixerPanel = () => <CanonicalAudioMixer {...useCanonicalMixer()} density="workspace" />;
+/** Where the operator has all guests on one page. */
+type GuestRoom = { onOpenGuestRoom?: (() => void) | undefined };
+
+export const AudioMixerPanel = ({ onOpenGuestRoom }: GuestRoom) => (
+  <CanonicalAudioMixer {...useCanonicalMixer()} density="workspace" onOpenGuestRoom={onOpenGuestRoom} />
+);
 
 type ToolbarProps = { onAddAudioInput: () => void; onOpenFullMixer: () => void };
 
@@ -34,7 +39,7 @@ export const AudioMixerToolbar = ({ onAddAudioInput, onOpenFullMixer }: ToolbarP
 );
 
 /** The whole desk: it fills the float or the window in which it stands. */
-export const FullMixer = ({ onAddAudioInput }: { onAddAudioInput: () => void }) => (
+export const FullMixer = ({ onAddAudioInput, onOpenGuestRoom }: GuestRoom & { onAddAudioInput: () => void }) => (
   <>
     <SurfaceControls>
       <MixerStatus />
@@ -42,6 +47,6 @@ export const FullMixer = ({ onAddAudioInput }: { onAddAudioInput: () => void }) 
         Add input
       </Button>
     </SurfaceControls>
-    <CanonicalAudioMixer {...useCanonicalMixer()} density="full" />
+    <CanonicalAudioMixer {...useCanonicalMixer()} density="full" onOpenGuestRoom={onOpenGuestRoom} />
   </>
 );

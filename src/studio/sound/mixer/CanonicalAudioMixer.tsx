@@ -1,6 +1,7 @@
 import './mixer.css';
 import { classes, MixerStrip } from '../../../ui';
 import { MASTER_CHANNEL } from '../channels';
+import { GuestGroupsPanel } from '../groups/GuestGroupsPanel';
 import { ChannelStrip, MuteKey, useStrip } from './ChannelStrip';
 import { MonitorKey } from './MonitorControl';
 import { formatDb, type MixerViewModel, type MonitoringModel } from './mixerViewModel';
@@ -37,11 +38,16 @@ const MasterStrip = ({ model: { master, inputs }, monitoring, controller }: Mixe
   );
 };
 
-export const CanonicalAudioMixer = ({ density, ...mixer }: MixerProps & { density: 'workspace' | 'full' }) => (
-  <section className={classes('mixer', density === 'full' && 'mixer--full')} aria-label="Audio mixer">
-    {mixer.model.inputs.map((strip) => (
-      <ChannelStrip key={strip.key} strip={strip} buses={mixer.model.buses} controller={mixer.controller} />
-    ))}
-    <MasterStrip {...mixer} />
-  </section>
+type DeskProps = MixerProps & { density: 'workspace' | 'full'; onOpenGuestRoom?: (() => void) | undefined };
+
+export const CanonicalAudioMixer = ({ density, onOpenGuestRoom, ...mixer }: DeskProps) => (
+  <div className="mixer-desk">
+    <section className={classes('mixer', density === 'full' && 'mixer--full')} aria-label="Audio mixer">
+      {mixer.model.inputs.map((strip) => (
+        <ChannelStrip key={strip.key} strip={strip} buses={mixer.model.buses} controller={mixer.controller} />
+      ))}
+      <MasterStrip {...mixer} />
+    </section>
+    <GuestGroupsPanel onOpenGuestRoom={onOpenGuestRoom} />
+  </div>
 );

@@ -1,8 +1,10 @@
 import { Headphones, MicOff, X } from 'lucide-react';
 import { memo } from 'react';
 import { createStore, useStore } from '../../../store';
-import { Icon, IconButton, Key, MixerStrip } from '../../../ui';
+import { Button, Icon, IconButton, Key, MixerStrip } from '../../../ui';
+import { GroupSendGrid } from '../groups/GroupSendGrid';
 import { dbToFader } from '../model/gainLaw';
+import { openRouting } from '../routing/routingRequest';
 import { formatDb, type MixerBus, type MixerInput } from './mixerViewModel';
 import type { MixerController } from './useCanonicalMixer';
 
@@ -86,34 +88,6 @@ const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controll
     </>
   );
 
-const ChannelOutputBuses = ({ strip: { key, title, sends, ownBus, outputLabel }, buses, controller }: StripProps) => (
-  <div className="strip__buses">
-    {buses.map(({ id, label }) => {
-      const isOn = sends.includes(id);
-      const toggle = isOn ? `Stop sending ${title} to ${label}` : `Send ${title} to ${label}`;
-      const tip =
-        id === ownBus ? `${title} never hears themselves - it would arrive late and make talking impossible` : toggle;
-      return (
-        <Key
-          key={id}
-          label={tip}
-          title={tip}
-          isOn={isOn}
-          disabled={id === ownBus}
-          onClick={() => controller.setSend(key, id, !isOn)}
-        >
-          <span className="cut">{label}</span>
-        </Key>
-      );
-    })}
-    {sends.length === 0 && (
-      <span className="legend" title={`Output: ${outputLabel}`}>
-        {outputLabel}
-      </span>
-    )}
-  </div>
-);
-
 const offBecause = ({ canEnable, muted }: MixerInput) => {
   if (canEnable) return 'Offline';
   return muted ? 'Off air' : undefined;
@@ -155,7 +129,12 @@ const Strip = ({ strip, buses, controller }: StripProps) => {
       )}
       {/* Where the Master is the only bus there is nothing to choose, until a channel has lost it. */}
       {(buses.length > 1 || strip.sends.length === 0) && (
-        <ChannelOutputBuses strip={strip} buses={buses} controller={controller} />
+        <>
+          <Button size="s" kind="quiet" aria-label={`Routing for ${title}`} onClick={() => openRouting(key)}>
+            Routing
+          </Button>
+          <GroupSendGrid strip={strip} controller={controller} />
+        </>
       )}
     </MixerStrip>
   );

@@ -3,6 +3,7 @@ import { Layers, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { AppModal, Button, EmptyState, useMenu } from '../../../ui';
 import { useCapture } from '../../capture';
+import { useGuests } from '../../guests';
 import { useMedia } from '../../media';
 import { useNotices, useStudio } from '../../runtime';
 import { isLayerAtEdge, moveLayerToEdge, reorderForStorage, useCanvas } from '../../scenes';
@@ -25,6 +26,7 @@ type SourcesPanelProps = {
 const useSourceRows = () =>
   listSourceRows(
     {
+      remoteSources: useStudio((state) => state.remoteSources),
       cameraSources: useStudio((state) => state.cameraSources),
       screenShares: useStudio((state) => state.screenShares),
       mediaSources: useStudio((state) => state.mediaSources),
@@ -36,6 +38,7 @@ const useSourceRows = () =>
     {
       canvas: useCanvas().actions,
       capture: useCapture().actions,
+      guests: useGuests().actions,
       media: useMedia().actions,
       webOverlays: useWebOverlays().actions,
       dialogs: useSourceDialogs().actions,

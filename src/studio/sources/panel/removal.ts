@@ -1,14 +1,25 @@
 import type { StudioNotice } from '../../runtime';
 
-export type Removable = { name: string; remove: () => unknown };
+export type Removable = { name: string; remove: () => unknown; alsoEnds?: string };
 
 export const removalQuestion = (sources: readonly Removable[]): { title: string; text: string } => {
   const count = sources.length;
   if (count === 1)
-    return { title: 'Delete source?', text: `Are you sure you want to delete ${sources[0]?.name || 'this source'}?` };
+    return {
+      title: 'Delete source?',
+      text: [`Are you sure you want to delete ${sources[0]?.name || 'this source'}?`, sources[0]?.alsoEnds]
+        .filter(Boolean)
+        .join(' '),
+    };
+  const leaving = sources.filter(({ alsoEnds }) => alsoEnds).map(({ name }) => name);
   return {
     title: `Delete ${count} sources?`,
-    text: `Are you sure you want to delete these ${count} sources? All ${count} will be removed.`,
+    text: [
+      `Are you sure you want to delete these ${count} sources? All ${count} will be removed.`,
+      leaving.length > 0 && `${leaving.join(', ')} will leave the production, and cannot return by that link.`,
+    ]
+      .filter(Boolean)
+      .join(' '),
   };
 };
 

@@ -8,9 +8,10 @@ type Buses = { vero: ListedLayers; isLive: boolean };
 type TalliedRow = Pick<SourceRowModel, 'id' | 'isVisible' | 'problem' | 'reconnect'>;
 
 const shows = (canvas: ListedLayers, id: string): boolean =>
-  [canvas.cameraSources, canvas.screenShares, canvas.mediaSources, canvas.textSources, canvas.imageLayers].some(
-    (layers) => layers.some((layer) => layer.id === id && layer.visible !== false),
-  );
+  [
+    ...[canvas.remoteSources, canvas.cameraSources, canvas.screenShares, canvas.webSources, canvas.mediaSources],
+    ...[canvas.textSources, canvas.imageLayers],
+  ].some((layers) => layers.some((layer) => layer.id === id && layer.visible !== false));
 
 /** Red while the audience sees it, even when Preview hides it already; violet when the next TAKE brings it. */
 export const tallyOfRow = (

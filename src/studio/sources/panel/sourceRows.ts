@@ -10,6 +10,7 @@ import {
   RotateCcw,
   RotateCw,
   Type,
+  UserRound,
   Video,
 } from 'lucide-react';
 import type { IconDrawing, MenuEntry } from '../../../ui';
@@ -20,11 +21,13 @@ import {
   type ImageLayer,
   type MediaSource,
   orderedLayerIds,
+  type RemoteSource,
   type ScreenSource,
   type TextSource,
   textSourceLabel,
   type WebSource,
 } from '../../composition';
+import type { Guests } from '../../guests';
 import { formatMediaClock, type Media, mediaVisibilityMode } from '../../media';
 import type { StudioState } from '../../runtime';
 import {
@@ -45,6 +48,7 @@ export type RowActions = {
   media: Media['actions'];
   webOverlays: WebOverlays['actions'];
   dialogs: SourceDialogs['actions'];
+  guests: Guests['actions'];
 };
 
 export type SourceRowModel = {
@@ -62,6 +66,8 @@ export type SourceRowModel = {
   /** These two may take their time, and may fail. */
   duplicate?: () => unknown;
   remove: () => unknown;
+  /** What else ends with it. */
+  alsoEnds?: string;
   /** Where there can be no duplicate. */
   whyNoCopy?: string | undefined;
   /** Only while it has lost its capture. */
@@ -246,9 +252,41 @@ const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
   };
 };
 
+const LAST_VIEW = 'With this last layer they leave the production, and cannot return by that link.';
+
+const guestRow = (
+  guest: RemoteSource,
+  all: readonly RemoteSource[],
+  { canvas, guests }: RowActions,
+): SourceRowModel => {
+  const { id, relayId = '' } = guest;
+  const hasOthers = all.some((other) => other.relayId === relayId && other.id !== id);
+  return {
+    ...rowOf('remote', guest),
+    icon: UserRound,
+    detail: 'Remote contribution',
+    toggle: () => void guests.toggleRemoteSource(id),
+    rename: (name) => {
+      canvas.updateRemoteSourceBox(id, { name });
+      // Of several views each may have a name of its own.
+      if (!hasOthers) guests.renameRelaySource(relayId, name);
+    },
+    duplicate: () => guests.duplicateRemoteSource(id),
+    remove: () => (hasOthers ? guests.removeRemoteSource(id) : guests.revokeRemoteCameraSlot(relayId)),
+    ...(!hasOthers && { alsoEnds: LAST_VIEW }),
+  };
+};
+
 export type ListedLayers = Pick<
   StudioState,
-  'cameraSources' | 'screenShares' | 'webSources' | 'mediaSources' | 'textSources' | 'imageLayers' | 'layerOrder'
+  | 'remoteSources'
+  | 'cameraSources'
+  | 'screenShares'
+  | 'webSources'
+  | 'mediaSources'
+  | 'textSources'
+  | 'imageLayers'
+  | 'layerOrder'
 >;
 
 /** From front to back. */
@@ -259,6 +297,7 @@ export const listSourceRows = (layers: ListedLayers, actions: RowActions): Sourc
     ...layers.webSources.map((page) => webRow(page, actions)),
     ...layers.mediaSources.map((clip) => mediaRow(clip, actions)),
     ...layers.textSources.map((text) => textRow(text, actions)),
+    ...layers.remoteSources.map((guest) => guestRow(guest, layers.remoteSources, actions)),
     ...layers.imageLayers.map((image) => imageRow(image, actions)),
   ];
   const order = orderedLayerIds(layers);

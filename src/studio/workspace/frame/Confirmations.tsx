@@ -2,13 +2,16 @@ import { useEffect } from 'react';
 import { AppModal } from '../../../ui';
 import { useBroadcast } from '../../broadcast';
 import { type Confirmation, useStudioUi, useStudioUiState } from '../../desk';
-import { useStudio, useStudioStore } from '../../runtime';
+import { useGuests } from '../../guests';
+import { type StudioState, useNotices, useStudio, useStudioStore } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { deletableSourceOf, questionOf } from './questions';
 
 const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
   const store = useStudioStore();
   const canvas = useCanvas().actions;
+  const guests = useGuests().actions;
+  const { showNoticeModal } = useNotices().actions;
   const { endVero } = useBroadcast().actions;
   const { closeConfirmation, closeSurface } = useStudioUi();
   const question = questionOf(
@@ -21,6 +24,14 @@ const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
   }, [isMoot, closeConfirmation]);
   if (!question) return null;
 
+  const removeSource = async (state: StudioState, selectionKey: string) => {
+    try {
+      await deletableSourceOf(state, selectionKey)?.remove({ canvas, guests });
+    } catch (failure) {
+      const text = (failure instanceof Error && failure.message) || 'The source could not be removed.';
+      showNoticeModal({ title: 'Unable to remove source', text, acceptText: 'Close' });
+    }
+  };
   const accept = () => {
     closeConfirmation();
     const state = store.getState();
@@ -29,7 +40,7 @@ const Ask = ({ confirmation }: { confirmation: Confirmation }) => {
         closeSurface();
         return endVero();
       case 'source':
-        return deletableSourceOf(state, confirmation.selectionKey)?.remove(canvas);
+        return removeSource(state, confirmation.selectionKey);
       case 'scene':
         return canvas.deleteScene(confirmation.sceneId);
       case 'all-scenes':

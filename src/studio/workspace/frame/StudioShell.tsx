@@ -3,6 +3,7 @@ import { type RefObject, useEffect, useMemo, useRef } from 'react';
 import { Button, classes } from '../../../ui';
 import { useStudioUi } from '../../desk';
 import { type StudioRuntime, type StudioState, useStudio } from '../../runtime';
+import { RoutingStudio } from '../../sound';
 import { TeleprompterPanel } from '../../teleprompter';
 import { WorkspaceDock } from '../dock/WorkspaceDock';
 import { createStudioHotkeys } from '../hotkeys/studioHotkeys';
@@ -96,6 +97,7 @@ export const StudioShell = ({ runtime, onLogout }: StudioShellProps) => {
       <TeleprompterPanel onOpenPresenter={() => openStudioWindow('teleprompter')} />
       <OperatorSurfaceHost />
       <Confirmations />
+      <RoutingStudio />
     </div>
   );
 };

@@ -14,17 +14,29 @@ export const AudioToolbar = () => {
   );
 };
 
-/** The dock's panel, enlarged. */
+/** The dock's panel. */
+export const MixerPanel = () => {
+  const { openSurface } = useStudioUi();
+  return <AudioMixerPanel onOpenGuestRoom={() => openSurface('extended-guest-room')} />;
+};
+
+/** The same, enlarged. */
 export const AudioPanel = () => (
   <>
     <SurfaceControls>
       <AudioToolbar />
     </SurfaceControls>
-    <AudioMixerPanel />
+    <MixerPanel />
   </>
 );
 
 export const FullMixerSurface = () => {
   const { openSourceDialog } = useSourceDialogs().actions;
-  return <FullMixer onAddAudioInput={() => openSourceDialog('audio-source')} />;
+  const { openSurface } = useStudioUi();
+  return (
+    <FullMixer
+      onAddAudioInput={() => openSourceDialog('audio-source')}
+      onOpenGuestRoom={() => openSurface('extended-guest-room')}
+    />
+  );
 };

@@ -18,13 +18,12 @@ import { useStudioUi, useStudioUiState, type WorkspaceUi } from '../../desk';
 import { DestinationsPanel, DestinationsTab, ManageDestinations } from '../../destinations';
 import { useStudio } from '../../runtime';
 import { useCanvas } from '../../scenes';
-import { AudioMixerPanel } from '../../sound';
 import { SourcesPanel, useSourceDialogs } from '../../sources';
 import { AudienceCard, GuestRoomSummaryCard, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
 import { RundownList } from '../rundown/RundownList';
 import { canOpenWindows, panelWindowSurfaces } from '../windows/panelWindows';
-import { AudioToolbar } from './audioSurfaces';
+import { AudioToolbar, MixerPanel } from './audioSurfaces';
 import { Stage } from './Stage';
 import { StageLegend, StageTab } from './StageBar';
 import { useSurfaceOpener, windowOf } from './surfaceTable';
@@ -119,7 +118,7 @@ const buildDockPanelContent = ({ openAddSource, createScene, openSurface }: Pane
     float: false,
     popout: false,
     expand: { label: 'Expand', onClick: () => openSurface('audio-panel') },
-    content: <AudioMixerPanel />,
+    content: <MixerPanel />,
     toolbar: <AudioToolbar />,
   },
   {

@@ -1,4 +1,5 @@
 import type { Confirmation } from '../../desk';
+import type { Guests } from '../../guests';
 import { isBroadcasting, type StudioState } from '../../runtime';
 import type { CanvasActions } from '../../scenes';
 
@@ -47,14 +48,36 @@ const REMOVABLE = [
   { kind: 'image', list: 'imageLayers', action: 'removeImageLayer', undoable: true },
 ] as const;
 
-type DeletableSource = { name: string; undoable: boolean; remove: (canvas: CanvasActions) => void };
+type Removers = {
+  canvas: CanvasActions;
+  guests: Pick<Guests['actions'], 'removeRemoteSource' | 'revokeRemoteCameraSlot'>;
+};
+type DeletableSource = {
+  name: string;
+  undoable: boolean;
+  /** A guest leaves with their last layer. */
+  isLastOfGuest?: boolean;
+  /** May fail when a server has to agree. */
+  remove: (removers: Removers) => unknown;
+};
+
+const deletableGuestOf = ({ remoteSources }: StudioState, selectionKey: string): DeletableSource | undefined => {
+  const guest = remoteSources.find(({ id }) => selectionKey === `remote:${id}`);
+  if (!guest) return undefined;
+  const { id, name, relayId = '' } = guest;
+  const isLastOfGuest = !remoteSources.some((other) => other.relayId === relayId && other.id !== id);
+  return {
+    ...{ name, isLastOfGuest, undoable: false },
+    remove: ({ guests }) => (isLastOfGuest ? guests.revokeRemoteCameraSlot(relayId) : guests.removeRemoteSource(id)),
+  };
+};
 
 export const deletableSourceOf = (state: StudioState, selectionKey: string): DeletableSource | undefined => {
   for (const { kind, list, action, undoable } of REMOVABLE) {
     const source = state[list].find(({ id }) => selectionKey === `${kind}:${id}`);
-    if (source) return { name: source.name || 'Image', undoable, remove: (canvas) => canvas[action](source.id) };
+    if (source) return { name: source.name || 'Image', undoable, remove: ({ canvas }) => canvas[action](source.id) };
   }
-  return undefined;
+  return deletableGuestOf(state, selectionKey);
 };
 
 /** Asked anew from the state while it is open: there is no question about a source or a broadcast that has gone meanwhile. */
@@ -71,7 +94,9 @@ export const questionOf = (confirmation: Confirmation, state: StudioState): Ques
       const paste = isCut ? ' Paste adds it again.' : '';
       return {
         title: isCut ? 'Cut source?' : 'Remove source?',
-        text: `“${source.name}” will be removed from the canvas. ${undo}${paste}`,
+        text: source.isLastOfGuest
+          ? `“${source.name}” will leave the production, and cannot return by that link.`
+          : `“${source.name}” will be removed from the canvas. ${undo}${paste}`,
         acceptText: isCut ? 'Cut' : 'Remove',
         declineText: 'Keep',
       };

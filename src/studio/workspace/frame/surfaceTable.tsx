@@ -14,6 +14,7 @@ import {
   ScrollText,
   Server,
   SlidersVertical,
+  Users,
   Video,
 } from 'lucide-react';
 import type { ComponentType, CSSProperties } from 'react';
@@ -23,6 +24,7 @@ import { BroadcastRecovery, StreamHealth } from '../../broadcast';
 import { CommunityChat } from '../../chat';
 import { type OperatorSurfaceId, useStudioUi } from '../../desk';
 import { AdvancedOutputs, Statistics } from '../../destinations';
+import { GuestRoom } from '../../guests';
 import { EventLog } from '../../logs';
 import { Clips, Recording } from '../../recording';
 import type { StudioState } from '../../runtime';
@@ -369,6 +371,21 @@ export const surfaceTable: readonly SurfaceRow[] = [
       title: 'Advanced outputs',
       size: { width: 'min(880px, 100vw - 48px)' },
       menu: { label: 'Advanced outputs', icon: Server, tag: 'Available', isWorkflow: true },
+    },
+  },
+  {
+    content: GuestRoom,
+    float: {
+      id: 'extended-guest-room',
+      title: 'Guest room',
+      size: { width: 'min(1080px, 100vw - 48px)', height: 'min(720px, 100vh - 96px)' },
+      menu: {
+        label: 'Guest room',
+        icon: Users,
+        tag: 'Available',
+        isWorkflow: true,
+        isOffered: ({ capabilities }) => capabilities.remoteContributionInvites,
+      },
     },
   },
   { content: AlertBox, float: { id: 'extended-alert-box', title: 'Alert Box' } },

@@ -1,0 +1,111 @@
+import { UserRound } from 'lucide-react';
+import { useCallback, useEffect, useState } from 'react';
+import { friendlyConnectionError } from '../../../ui';
+import { mediaOwnerIdOf, normalizeCrop } from '../../composition';
+import {
+  type DrawingContext,
+  drawInTile,
+  drawNameLabel,
+  drawRemoteNameTile,
+  type GuestLook,
+  mirroredCrop,
+  videoAspectWithCrop,
+} from '../../drawing';
+import { SourcePicture, useSourceSize } from '../../feeds';
+import { type GuestRelay, guestLookOf, isSharedScreen } from '../../remote';
+import { useStudio } from '../../runtime';
+import { GuestMutedBadge } from '../../sound';
+import type { ShownLayer } from '../shownLayers';
+import { LayerBox, useDraggedSource } from './LayerBox';
+import { LayerNotice } from './LayerNotice';
+import { useReportedSize } from './picture';
+import { Surface } from './Surface';
+
+type Size = { w: number; h: number };
+type TileProps = Pick<GuestLook, 'name' | 'nameOnly' | 'pictureUrl'> & Size;
+
+/** As Vero draws it. */
+const GuestTile = ({ name, nameOnly, pictureUrl, w, h }: TileProps) => {
+  const [loaded, setLoaded] = useState<HTMLImageElement>();
+  useEffect(() => {
+    setLoaded(undefined);
+    if (!pictureUrl) return;
+    const image = Object.assign(new Image(), { crossOrigin: 'anonymous', src: pictureUrl });
+    image.decode().then(
+      () => setLoaded(image),
+      () => {},
+    );
+  }, [pictureUrl]);
+  const draw = useCallback(
+    (context: DrawingContext, scale: number) => {
+      const picture = loaded && { image: loaded, width: loaded.naturalWidth, height: loaded.naturalHeight };
+      drawInTile(context, { x: 0, y: 0, w: w * scale, h: h * scale }, { w, h }, (box) =>
+        drawRemoteNameTile(context, box, { name, nameOnly, ...(picture && { picture }) }),
+      );
+    },
+    [name, nameOnly, loaded, w, h],
+  );
+  return <Surface width={w} height={h} label={name ? `${name} - camera off` : 'Camera off'} draw={draw} />;
+};
+
+const NameLabel = ({ name, aspect, w, h }: Size & { name: string; aspect: number | undefined }) => {
+  const draw = useCallback(
+    (context: DrawingContext, scale: number) => {
+      drawInTile(context, { x: 0, y: 0, w: w * scale, h: h * scale }, { w, h }, (box) =>
+        drawNameLabel(context, box, name, aspect),
+      );
+    },
+    [name, aspect, w, h],
+  );
+  return <Surface width={w} height={h} label={name} draw={draw} />;
+};
+
+const Picture = ({ layer, relay }: { layer: ShownLayer<'remote'>; relay: GuestRelay | undefined }) => {
+  const source = useDraggedSource(layer);
+  const sourceId = mediaOwnerIdOf(source);
+  const size = useSourceSize(sourceId);
+  if (!size) {
+    const fault = friendlyConnectionError(relay?.subscribeError);
+    const text = fault || 'Waiting for remote video';
+    return <LayerNotice icon={UserRound} title={source.name} text={text} isAlert={Boolean(fault)} />;
+  }
+  if (relay && isSharedScreen(relay))
+    return (
+      <>
+        <SourcePicture sourceId={sourceId} fit="cover" className="layer__backdrop" />
+        <SourcePicture sourceId={sourceId} crop={source.crop} />
+      </>
+    );
+  const look = relay && guestLookOf(relay);
+  const crop = normalizeCrop(source.crop);
+  return (
+    <>
+      <SourcePicture
+        sourceId={sourceId}
+        crop={look?.isMirrored ? mirroredCrop(crop) : crop}
+        isMirrored={look?.isMirrored ?? false}
+      />
+      {look?.hasLabel && look.name && (
+        <NameLabel
+          name={look.name}
+          aspect={videoAspectWithCrop(size.width, size.height, source.crop)}
+          w={source.w}
+          h={source.h}
+        />
+      )}
+    </>
+  );
+};
+
+export const GuestLayer = ({ layer }: { layer: ShownLayer<'remote'> }) => {
+  const { relayId, videoWidth, videoHeight, w, h } = useDraggedSource(layer);
+  const relay = useStudio(({ relays }) => relays.find(({ id }) => id === relayId));
+  const look = relay && guestLookOf(relay);
+  useReportedSize(layer.key, videoWidth && videoHeight ? { width: videoWidth, height: videoHeight } : undefined);
+  return (
+    <LayerBox layer={layer}>
+      {look?.isCameraOff ? <GuestTile {...look} w={w} h={h} /> : <Picture layer={layer} relay={relay} />}
+      {relay && <GuestMutedBadge relay={relay} className="layer__muted" />}
+    </LayerBox>
+  );
+};

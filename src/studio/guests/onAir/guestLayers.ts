@@ -1,0 +1,96 @@
+import { type Composition, fitToPicture, type RemoteSource, ratioOf } from '../../composition';
+import {
+  isContributor,
+  isGuestGone,
+  isInviteSlot,
+  isSharedScreen,
+  pictureSizeOf,
+  placeRemoteTile,
+  type RelayRecord,
+  remoteLayerId,
+} from '../../remote';
+import type { StudioState } from '../../runtime';
+
+/** Somebody at the door is listed, too: showing them lets them in. */
+const isListed = (relay: RelayRecord): boolean =>
+  isContributor(relay) && !isInviteSlot(relay) && !isGuestGone(relay) && !relay.webinarRole;
+
+export const isShown = ({ visible, enabled }: RemoteSource): boolean => visible === true && enabled !== false;
+
+const isOf = (relayId: string) => (layer: RemoteSource) => layer.relayId === relayId;
+export const showsGuest = ({ remoteSources }: Pick<Composition, 'remoteSources'>, relayId: string): boolean =>
+  remoteSources.some((layer) => layer.relayId === relayId && isShown(layer));
+
+/** The screen that a guest shares comes up where they themselves are seen. */
+const isSeenAtOnce = (relay: RelayRecord, canvas: Composition): boolean =>
+  isSharedScreen(relay) && showsGuest(canvas, relay.id.replace(/:share$/, ''));
+
+/**
+ * The canvas with every guest on it. Whoever it was made without is listed, hidden: nobody comes on air because another
+ * scene was opened.
+ */
+export const withGuestsListed = (state: StudioState): StudioState => {
+  const layers = state.remoteSources.map((layer) => {
+    const relay = state.relays.find(({ id }) => id === layer.relayId);
+    return fitToPicture(layer, relay && pictureSizeOf(relay), state.orientation);
+  });
+  let hasNews = layers.some((layer, index) => layer !== state.remoteSources[index]);
+  for (const relay of state.relays.filter(isListed)) {
+    if (layers.some(isOf(relay.id))) continue;
+    hasNews = true;
+    const id = remoteLayerId(relay.id);
+    const { videoWidth, videoHeight } = relay;
+    const seed = relay.contributionId || relay.id;
+    layers.push({
+      ...placeRemoteTile(state.orientation, ratioOf(videoWidth, videoHeight), layers, seed),
+      ...{ id, mediaOwnerId: id, relayId: relay.id, name: relay.guestName || relay.name, rotation: 0 },
+      ...{ visible: isSeenAtOnce(relay, state), enabled: true },
+      ...(videoWidth && videoHeight && { videoWidth, videoHeight }),
+    });
+  }
+  return hasNews ? { ...state, remoteSources: layers } : state;
+};
+
+type Canvas = Pick<Composition, 'remoteSources'>;
+
+/** A scene's canvas is the Studio's own while it is open. */
+const inScene = (state: StudioState, sceneId: string, change: <Each extends Canvas>(canvas: Each) => Each) => {
+  if (sceneId === state.activeScene) return change(state);
+  return {
+    ...state,
+    scenes: state.scenes.map((scene) =>
+      scene.id === sceneId ? { ...scene, composition: change(scene.composition) } : scene,
+    ),
+  };
+};
+
+/** Shows one layer of the guest, or hides all. */
+export const withGuestShown = (state: StudioState, sceneId: string, relayId: string, visible: boolean): StudioState =>
+  inScene(state, sceneId, (canvas) => {
+    if (showsGuest(canvas, relayId) === visible) return canvas;
+    const first = canvas.remoteSources.find(isOf(relayId));
+    const changes = (layer: RemoteSource) => (visible ? layer === first : layer.relayId === relayId);
+    const remoteSources = canvas.remoteSources.map((layer) => (changes(layer) ? { ...layer, visible } : layer));
+    return { ...canvas, remoteSources };
+  });
+
+/** They will not come back: no scene keeps a place for them. */
+export const withoutGuests = (state: StudioState, relayIds: readonly string[]): StudioState => {
+  const isGone = ({ relayId = '' }: RemoteSource) => relayIds.includes(relayId);
+  const clear = <Each extends Canvas & { layerOrder: string[] }>(canvas: Each): Each => {
+    const gone = canvas.remoteSources.filter(isGone).map(({ id }) => id);
+    if (gone.length === 0) return canvas;
+    return {
+      ...canvas,
+      remoteSources: canvas.remoteSources.filter((layer) => !isGone(layer)),
+      layerOrder: canvas.layerOrder.filter((id) => !gone.includes(id)),
+    };
+  };
+  const scenes = state.scenes.map((scene) => {
+    const composition = clear(scene.composition);
+    return composition === scene.composition ? scene : { ...scene, composition };
+  });
+  const isSame = scenes.every((scene, index) => scene === state.scenes[index]);
+  const cleared = clear(state);
+  return isSame ? cleared : { ...cleared, scenes };
+};

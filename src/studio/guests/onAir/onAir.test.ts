@@ -1,0 +1,153 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RelayRecord } from '../../remote';
+import { createTestProduction } from '../testProduction';
+import { keepConnected } from './keepConnected';
+import { getsReturn } from './returns';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const settle = () => vi.advanceTimersByTimeAsync(10);
+
+/** A Studio with two scenes; the first is open. */
+const openStudio = async () => {
+  const studio = createTestProduction();
+  const { store, guests, vero, relay } = studio;
+  const scene = (id: string) => ({
+    id,
+    name: id,
+    createdAt: 0,
+    updatedAt: 0,
+    composition: vero.getState().composition,
+  });
+  store.update((state) => ({ ...state, scenes: [scene('one'), scene('two')], activeScene: 'one' }));
+  await settle();
+  return {
+    ...studio,
+    open: (activeScene: string) => {
+      const before = store.getState();
+      const scenes = before.scenes.map((one) =>
+        one.id === before.activeScene
+          ? { ...one, composition: { ...one.composition, remoteSources: before.remoteSources } }
+          : one,
+      );
+      const remoteSources = scenes.find(({ id }) => id === activeScene)?.composition.remoteSources ?? [];
+      store.update((state) => ({ ...state, scenes, activeScene, remoteSources }));
+    },
+    letIn: async (id: string, fields = {}) => {
+      studio.arrive(id, fields);
+      await settle();
+      await guests.actions.setGuestAdmission(`production:${id}`, 'approved');
+      await settle();
+    },
+    layers: () => store.getState().remoteSources.map(({ name, visible }) => `${name} ${visible ? 'shown' : 'hidden'}`),
+    onVero: () => vero.getState().composition.remoteSources.filter(({ visible }) => visible).length,
+    stage: (id: string) => relay(id)?.stage,
+  };
+};
+
+test('a guest stands where they were let in, and is listed, hidden, in every other scene', async () => {
+  const studio = await openStudio();
+  await studio.letIn('ada');
+  expect(studio.layers()).toEqual(['ada shown']);
+  expect(studio.stage('ada')).toBe('preview');
+  studio.take();
+  await settle();
+  expect(studio.stage('ada')).toBe('program');
+  studio.open('two');
+  expect(studio.layers()).toEqual(['ada hidden']);
+  studio.take();
+  await settle();
+  expect(studio.stage('ada')).toBe('preview');
+});
+
+test('whom the eye hides on Preview is on air, and told so, until a TAKE has left them', async () => {
+  const studio = await openStudio();
+  await studio.letIn('ada');
+  studio.take();
+  await settle();
+  await studio.guests.actions.toggleRemoteSource('remote:production:ada');
+  await settle();
+  expect([studio.layers(), studio.stage('ada'), studio.onVero()]).toEqual([['ada hidden'], 'program', 1]);
+  studio.take();
+  await settle();
+  expect(studio.stage('ada')).toBe('hidden');
+});
+
+test('the guest room takes a guest off Vero at once; removed, they leave every scene', async () => {
+  const studio = await openStudio();
+  await studio.letIn('ada');
+  studio.take();
+  await settle();
+  await studio.guests.actions.setRelayStage('production:ada', 'hidden');
+  await settle();
+  expect([studio.onVero(), studio.stage('ada')]).toEqual([0, 'hidden']);
+  await studio.guests.actions.setRelayStage('production:ada', 'preview');
+  expect(studio.layers()).toEqual(['ada shown']);
+});
+
+test('a refused tally opens a dialog only for what the operator has asked for', async () => {
+  const studio = await openStudio();
+  await studio.letIn('ada');
+  studio.world.failing.set('setContributionTally', 'The service is tired.');
+  studio.take();
+  await settle();
+  expect(studio.relay('ada')).toMatchObject({ stage: 'preview', tallyError: 'The service is tired.' });
+  expect(studio.store.getState().noticeModal).toBeNull();
+  await studio.guests.actions.setRelayStage('production:ada', 'hidden');
+  expect(studio.store.getState().noticeModal?.text).toBe('ada was not moved to Hidden. The service is tired.');
+});
+
+test('who came by an open link arrives once, however often their network fails', async () => {
+  const studio = await openStudio();
+  studio.arrive('ada', { admissionStatus: 'approved', autoApproved: true });
+  await settle();
+  studio.take();
+  await settle();
+  const arrivals = () => studio.world.log.filter((line) => line.includes('auto-approve')).length;
+  const setStatus = async (status: 'vero' | 'disconnected') => {
+    studio.world.contributions = studio.world.contributions.map((one) => ({ ...one, status }));
+    studio.world.changed('people');
+    await settle();
+  };
+  await setStatus('disconnected');
+  await vi.advanceTimersByTimeAsync(30_000);
+  await setStatus('vero');
+  expect([arrivals(), studio.layers(), studio.onVero()]).toEqual([1, ['ada shown'], 1]);
+
+  await setStatus('disconnected');
+  await vi.advanceTimersByTimeAsync(130_000);
+  expect([studio.layers(), studio.onVero()]).toEqual([[], 0]);
+});
+
+test('a lost connection is tried again ever more seldom, and a server that hangs counts as one', async () => {
+  const ending = new AbortController();
+  const triedAt: number[] = [];
+  const startedAt = Date.now();
+  keepConnected({
+    ended: ending.signal,
+    connect: async () => {
+      triedAt.push(Math.round((Date.now() - startedAt) / 1000));
+      if (triedAt.length === 7) return new Promise(() => {});
+      throw new Error('refused');
+    },
+    onFailure: () => {},
+  });
+  await vi.advanceTimersByTimeAsync(180_000);
+  ending.abort();
+  expect(triedAt).toEqual([0, 2, 6, 14, 30, 60, 90, 145, 175]);
+});
+
+test.each([
+  { name: 'somebody admitted', fields: {}, gets: true },
+  { name: 'somebody at the door', fields: { admissionStatus: 'pending' }, gets: false },
+  { name: 'somebody who has left', fields: { departed: true }, gets: false },
+  { name: 'an address without credentials', fields: { authorization: null }, gets: false },
+])('the show is returned to $name: $gets', ({ fields, gets }) => {
+  const guest = {
+    ...{ id: 'r', contributionId: 'c', sourceType: 'mobile-device', admissionStatus: 'approved', status: 'receiving' },
+    ...{ returnFeed: { whipUrl: 'https://a.test' }, authorization: { token: 't' }, name: 'Ada', stage: 'hidden' },
+    ...fields,
+  } as RelayRecord;
+  expect(getsReturn(guest)).toBe(gets);
+});

@@ -1,0 +1,109 @@
+import { type Store, watchFields } from '../../../store';
+import { createAliasSource, designFrameFor } from '../../composition';
+import type { Program } from '../../program';
+import { isGuestGone } from '../../remote';
+import type { StudioState } from '../../runtime';
+import { withLayerInFront, withoutLayer } from '../../scenes';
+import type { GuestList } from '../guestList';
+import { withGuestsListed, withoutGuests } from './guestLayers';
+
+/** Somebody who has lost their connection keeps their place for this long, on the canvas and on air. */
+const PLACE_KEPT_MS = 60_000;
+
+type Given = {
+  store: Store<StudioState>;
+  list: Pick<GuestList, 'find' | 'refresh'>;
+  program: Pick<Program, 'onAir' | 'takeOffAir'>;
+  addLog: (line: string) => void;
+};
+
+/** Where guests stand on the canvases. */
+export const createPlaces = ({ store, list, program, addLog }: Given) => {
+  const awaySince = new Map<string, number>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const layersOnAir = () => {
+    const { composition, outgoing } = program.onAir.getState();
+    return [composition, ...outgoing].flatMap(({ remoteSources }) => remoteSources);
+  };
+  const takeOffAir = (relayIds: readonly string[]) => {
+    for (const { id, relayId = '' } of layersOnAir()) if (relayIds.includes(relayId)) program.takeOffAir(id);
+  };
+  const drop = (relayIds: readonly string[]) => {
+    for (const id of relayIds) awaySince.delete(id);
+    store.update((state) => withoutGuests(state, relayIds));
+    takeOffAir(relayIds);
+  };
+
+  /** While the service cannot be asked, nobody is given up. */
+  const giveUp = async () => {
+    timer = undefined;
+    const isRead = await list.refresh().then(
+      () => true,
+      () => false,
+    );
+    const due = Date.now() - PLACE_KEPT_MS;
+    const gone = [...awaySince].filter(([id, since]) => isRead && since <= due && !list.find(id)).map(([id]) => id);
+    if (gone.length > 0) drop(gone);
+    waitForAway();
+  };
+  const waitForAway = () => {
+    if (awaySince.size > 0 && !timer) timer = setTimeout(giveUp, PLACE_KEPT_MS);
+  };
+
+  const follow = () => {
+    store.update(withGuestsListed);
+    const { relays, remoteSources } = store.getState();
+    const placed = new Set([...remoteSources, ...layersOnAir()].flatMap(({ relayId }) => relayId ?? []));
+    for (const id of awaySince.keys()) if (!placed.has(id) || list.find(id)) awaySince.delete(id);
+    for (const id of placed) if (!list.find(id) && !awaySince.has(id)) awaySince.set(id, Date.now());
+    const sentAway = relays.filter((relay) => isGuestGone(relay) && !relay.departed && placed.has(relay.id));
+    if (sentAway.length > 0) drop(sentAway.map(({ id }) => id));
+    waitForAway();
+  };
+  const stop = watchFields(store, ['relays', 'remoteSources', 'activeScene'], follow);
+  follow();
+
+  return {
+    drop,
+    takeOffAir,
+    actions: {
+      /** Another view of the same guest. */
+      duplicateRemoteSource: (layerId: string): void => {
+        const { remoteSources, orientation } = store.getState();
+        const source = remoteSources.find(({ id }) => id === layerId);
+        if (!source) throw new Error('The remote source no longer exists.');
+        const relay = list.find(source.relayId ?? '');
+        if (!relay) throw new Error('The relay backing this source no longer exists.');
+        if (relay.subscribeStatus !== 'connected' && !source.visible)
+          throw new Error('Show and reconnect this remote source before duplicating it.');
+        const alias = createAliasSource({
+          ...{ existing: remoteSources, kind: 'remote', source, preserveTransform: true },
+          frame: designFrameFor(orientation),
+        });
+        store.update((state) =>
+          withLayerInFront({ ...state, remoteSources: [...state.remoteSources, alias] }, alias.id),
+        );
+        addLog(`[remote] duplicated visual layer ${layerId} as ${alias.id}; relayOwner=${relay.id}`);
+      },
+      /** One of several views. The last one goes with its guest. */
+      removeRemoteSource: (layerId: string): void => {
+        const { remoteSources } = store.getState();
+        const source = remoteSources.find(({ id }) => id === layerId);
+        if (!source) return;
+        const others = remoteSources.filter(({ id, relayId }) => relayId === source.relayId && id !== layerId);
+        if (others.length === 0)
+          throw new Error('Delete the final relay source using its server-backed removal action.');
+        store.update((state) => withoutLayer(state, 'remoteSources', layerId));
+        addLog(
+          `[remote] removed visual alias ${source.name}; relay subscription retained for ${others.length} sibling(s).`,
+        );
+      },
+    },
+    dispose: () => {
+      stop();
+      clearTimeout(timer);
+    },
+  };
+};
+export type Places = ReturnType<typeof createPlaces>;

@@ -1,0 +1,134 @@
+import type { IngestAuthorization } from '../../../../bridge/stream';
+import { type Store, watch } from '../../../store';
+import { describeSentPicture, outboundEntries } from '../../broadcast';
+import { type Composition, clamp } from '../../composition';
+import type { Program } from '../../program';
+import { isSharedScreen, type RelayRecord } from '../../remote';
+import type { StudioState } from '../../runtime';
+import { applySenderEncodingLimits, entriesOf, publishWhip, type StatsEntry } from '../../webrtc';
+import { isShown } from './guestLayers';
+import type { Attempt } from './keepConnected';
+
+type Bus = 'program' | 'preview';
+export type PictureTarget = { url: string; authorization: IngestAuthorization; iceServers: RTCIceServer[] };
+
+const KBPS = 1500;
+const HALF_KBPS = 600;
+const READ_EVERY_MS = 1000;
+const READS_PER_LINE = 10;
+
+/** Half the show's rate in 720p, however large the show is: guests look at it beside their own camera. */
+export const returnPictureShape = ({ quality }: Pick<StudioState, 'quality'>, scale = 1) => {
+  const [long, short] = [1280 * scale, 720 * scale];
+  const isPortrait = quality.orientation === 'portrait';
+  return {
+    width: isPortrait ? short : long,
+    height: isPortrait ? long : short,
+    fps: clamp(Math.round((Math.round(quality.fps) || 30) / 2), 15, 30),
+  };
+};
+
+/** Text must stay readable, faces may get softer. */
+const keepsResolution = ({ screenShares, remoteSources }: Composition, relays: readonly RelayRecord[]): boolean =>
+  screenShares.some(({ visible }) => visible) ||
+  remoteSources.some(
+    (layer) => isShown(layer) && relays.some((relay) => relay.id === layer.relayId && isSharedScreen(relay)),
+  );
+
+type Given = {
+  store: Store<StudioState>;
+  program: Pick<Program, 'onAir' | 'createReturnRenderer'>;
+  addLog: (line: string) => void;
+};
+
+/** Before the first TAKE nothing is on Vero. */
+export const returnBusOf = ({ studioScreenMode, programTakeEpoch }: StudioState): Bus =>
+  studioScreenMode === 'single' || programTakeEpoch > 0 ? 'program' : 'preview';
+
+/** A view of the show, as a track for one connection, which it ends with. */
+export const openHalfPicture = ({ program, store }: Given, signal: AbortSignal) => {
+  const state = store.getState();
+  const renderer = program.createReturnRenderer({ bus: returnBusOf(state), ...returnPictureShape(state, 0.5) });
+  signal.addEventListener('abort', renderer.stop);
+  return { renderer, kbps: HALF_KBPS };
+};
+
+/** Publishes the show's picture once, for all guests together. */
+export const publishReturnPicture = async (
+  { store, program, addLog }: Given,
+  { url, authorization, iceServers }: PictureTarget,
+  { signal, lost }: Attempt,
+): Promise<void> => {
+  const open = () => {
+    const state = store.getState();
+    return program.createReturnRenderer({ bus: returnBusOf(state), ...returnPictureShape(state) });
+  };
+  let renderer = open();
+  signal.addEventListener('abort', () => renderer.stop());
+  const preference = (): RTCDegradationPreference =>
+    keepsResolution(program.onAir.getState().composition, store.getState().relays) ? 'maintain-resolution' : 'balanced';
+  let applied = preference();
+  const publication = await publishWhip(
+    { whipUrl: url, authorization, iceServers, video: { maxBitrateKbps: KBPS } },
+    {
+      ...{ stream: new MediaStream([renderer.track]), signal, preferHardwareH264: true },
+      degradationPreference: applied,
+      onConnectionStateChange: loseWith(lost, signal),
+    },
+  );
+  signal.addEventListener('abort', () => void publication.stop());
+  if (signal.aborted) return void publication.stop();
+
+  const sender = publication.peer.getSenders().find(({ track }) => track?.kind === 'video');
+  const send = (track: MediaStreamTrack) => sender?.replaceTrack(track).catch((failure) => lost(String(failure)));
+  renderer.onTrackReplaced(send);
+  const stopSwapping = watch(store, returnBusOf, async () => {
+    const before = renderer;
+    renderer = open();
+    renderer.onTrackReplaced(send);
+    await send(renderer.track);
+    before.stop();
+    addLog("[return] the guests' picture now follows the new programme");
+  });
+  signal.addEventListener('abort', stopSwapping);
+  const stopFollowing = program.onAir.subscribe(() => {
+    const degradationPreference = preference();
+    if (!sender || degradationPreference === applied) return;
+    applied = degradationPreference;
+    const kept =
+      applied === 'balanced' ? 'balance of size and frames (cameras only)' : 'resolution (a screen is on the stage)';
+    applySenderEncodingLimits(sender, { maxBitrateKbps: KBPS, degradationPreference }).then(
+      () => addLog(`[return] picture under pressure keeps its ${kept}`),
+      () => {},
+    );
+  });
+  signal.addEventListener('abort', stopFollowing);
+
+  let reads = 0;
+  let logged: StatsEntry | undefined;
+  const read = async () => {
+    const [sent] = outboundEntries(entriesOf(await publication.getStats()), 'video');
+    if (!sent || signal.aborted) return;
+    renderer.recordSent(sent, KBPS);
+    reads += 1;
+    if (reads % READS_PER_LINE !== 1) return;
+    const line = logged && describeSentPicture(logged, sent);
+    if (line) addLog(`[return] picture sent: ${line}`);
+    logged = sent;
+  };
+  const timer = setInterval(() => read().catch(() => {}), READ_EVERY_MS);
+  signal.addEventListener('abort', () => clearInterval(timer));
+};
+
+const RECOVERS_WITHIN_MS = 4000;
+
+/** A network may come back by itself. A browser would go on hoping for half a minute. */
+export const loseWith = (lost: (reason: string) => void, signal: AbortSignal) => {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  signal.addEventListener('abort', () => clearTimeout(timer));
+  return (state: RTCPeerConnectionState) => {
+    clearTimeout(timer);
+    if (state === 'failed') lost('connection-failed');
+    if (state === 'disconnected') timer = setTimeout(lost, RECOVERS_WITHIN_MS, 'connection-lost');
+  };
+};

@@ -1,0 +1,172 @@
+import { type Store, watchFields } from '../../../store';
+import type { Program } from '../../program';
+import { isAdmitted, isContributor, isGuestGone, isInviteSlot, isSilentAttendee, type RelayRecord } from '../../remote';
+import { isContributing, type StudioState } from '../../runtime';
+import type { Sound } from '../../sound';
+import { publishWhip } from '../../webrtc';
+import { type Attempt, keepConnected } from './keepConnected';
+import { loseWith, openHalfPicture, type PictureTarget, publishReturnPicture, returnBusOf } from './returnPicture';
+
+const SOUND_KBPS = 128;
+/** The next guest may come in a moment. */
+const PICTURE_KEPT_MS = 10_000;
+const FAILURES_BEFORE_HALF = 2;
+
+type Given = {
+  store: Store<StudioState>;
+  program: Pick<Program, 'onAir' | 'createReturnRenderer'>;
+  sound: Pick<Sound, 'tapGuestBus'>;
+  addLog: (line: string) => void;
+};
+
+type ReturnFeed = { whipUrl?: string; picture?: { whipUrl?: string } };
+const feedOf = ({ returnFeed }: RelayRecord): ReturnFeed => (returnFeed ?? {}) as ReturnFeed;
+const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
+
+/** Whoever still waits at the door hears and sees nothing of the show. */
+export const getsReturn = (relay: RelayRecord): boolean =>
+  isContributor(relay) &&
+  !isInviteSlot(relay) &&
+  Boolean(relay.contributionId && relay.authorization?.token && textOf(feedOf(relay).whipUrl)) &&
+  isAdmitted(relay) &&
+  !isGuestGone(relay) &&
+  !isSilentAttendee(relay);
+
+const targetAt = (url: string, { authorization, iceServers }: RelayRecord): PictureTarget => ({
+  url,
+  authorization: { scheme: 'Bearer', token: '', ...authorization },
+  iceServers: (iceServers ?? []) as RTCIceServer[],
+});
+
+export const pictureTargetOf = (guests: readonly RelayRecord[]): PictureTarget | undefined => {
+  const guest = guests.find((relay) => textOf(feedOf(relay).picture?.whipUrl));
+  return guest && targetAt(textOf(feedOf(guest).picture?.whipUrl), guest);
+};
+
+/** What goes out: to each guest the sound of everybody else, and one picture of the show to all. */
+export const createReturns = ({ store, program, sound, addLog }: Given) => {
+  const means = { store, program, addLog };
+  const feeds = new Map<string, { look: string; end: () => void }>();
+  let picture: { look: string; end: () => void } | undefined;
+  let restingPicture: ReturnType<typeof setTimeout> | undefined;
+  /** The shared picture has failed again and again: each guest gets one with their sound. */
+  let isPictureLost = false;
+
+  const sendTo = async (relay: RelayRecord, hasPicture: boolean, { signal, lost }: Attempt) => {
+    const { contributionId = '' } = relay;
+    const tap = sound.tapGuestBus(contributionId);
+    if (!tap) throw new Error(`nothing to send - no bus "guest:${contributionId}" in the mixer.`);
+    signal.addEventListener('abort', tap.dispose);
+    const half = hasPicture && openHalfPicture(means, signal);
+    const { url: whipUrl, ...access } = targetAt(textOf(feedOf(relay).whipUrl), relay);
+    const publication = await publishWhip(
+      {
+        ...{ whipUrl, ...access, audio: { sampleRate: 48_000, channels: 2, bitrateKbps: SOUND_KBPS } },
+        ...(half && { video: { maxBitrateKbps: half.kbps } }),
+      },
+      {
+        stream: new MediaStream(half ? [tap.track, half.renderer.track] : [tap.track]),
+        ...{ signal, tuneAnswerOpus: true, allowAudioOnly: true },
+        onConnectionStateChange: loseWith(lost, signal),
+      },
+    );
+    signal.addEventListener('abort', () => void publication.stop());
+    if (signal.aborted) return void publication.stop();
+    if (half) half.renderer.onTrackReplaced(() => lost('the picture was replaced'));
+    addLog(`[return] publishing to ${relay.guestName || contributionId}`);
+  };
+
+  const startFeed = (relay: RelayRecord, hasPicture: boolean) => {
+    const ending = new AbortController();
+    const name = relay.guestName || relay.contributionId;
+    keepConnected({
+      ended: ending.signal,
+      connect: (attempt) => sendTo(relay, hasPicture, attempt),
+      onFailure: (problem, pauseMs) =>
+        addLog(`[return] ${name}: ${problem} - retrying in ${Math.round(pauseMs / 1000)}s`),
+    });
+    return () => ending.abort();
+  };
+
+  const losePicture = (isLost: boolean) => {
+    if (isPictureLost === isLost) return;
+    isPictureLost = isLost;
+    follow();
+  };
+  const startPicture = (target: PictureTarget) => {
+    const ending = new AbortController();
+    keepConnected({
+      ended: ending.signal,
+      connect: async (attempt) => {
+        await publishReturnPicture(means, target, attempt);
+        if (attempt.signal.aborted) return;
+        addLog('[return] publishing the programme picture once for every guest');
+        losePicture(false);
+      },
+      onFailure: (problem, pauseMs, failures) => {
+        const retry = `retrying in ${Math.round(pauseMs / 1000)}s`;
+        addLog(`[return] the guests' picture could not start: ${problem} - ${retry}`);
+        if (failures >= FAILURES_BEFORE_HALF) losePicture(true);
+      },
+    });
+    return () => ending.abort();
+  };
+  const endPicture = () => {
+    picture?.end();
+    picture = undefined;
+    isPictureLost = false;
+  };
+
+  const followPicture = (target: PictureTarget | undefined, orientation: string) => {
+    if (!target) {
+      if (picture) restingPicture ??= setTimeout(endPicture, PICTURE_KEPT_MS);
+      return;
+    }
+    clearTimeout(restingPicture);
+    restingPicture = undefined;
+    const look = [target.url, target.authorization.token, orientation].join(' ');
+    if (picture?.look === look) return;
+    picture?.end();
+    picture = { look, end: startPicture(target) };
+  };
+
+  const follow = () => {
+    const state = store.getState();
+    const guests = isContributing(state) ? [] : state.relays.filter(getsReturn);
+    const target = pictureTargetOf(guests);
+    followPicture(target, state.quality.orientation);
+
+    const hasPicture = !target || isPictureLost;
+    // What it shows is chosen when it opens.
+    const bus = hasPicture ? returnBusOf(state) : '';
+    const wanted = new Map(
+      guests.map((relay) => {
+        const look = [feedOf(relay).whipUrl, relay.authorization?.token, bus].join(' ');
+        return [relay.contributionId ?? '', { relay, look }];
+      }),
+    );
+    for (const [id, { look, end }] of feeds) {
+      if (wanted.get(id)?.look === look) continue;
+      feeds.delete(id);
+      end();
+    }
+    for (const [id, { relay, look }] of wanted)
+      if (!feeds.has(id)) feeds.set(id, { look, end: startFeed(relay, hasPicture) });
+  };
+
+  const stop = watchFields(
+    store,
+    ['relays', 'contributorSession', 'quality', 'studioScreenMode', 'programTakeEpoch'],
+    follow,
+  );
+  follow();
+  return {
+    dispose: () => {
+      stop();
+      clearTimeout(restingPicture);
+      endPicture();
+      for (const { end } of feeds.values()) end();
+      feeds.clear();
+    },
+  };
+};

@@ -1,0 +1,223 @@
+import type { TallyState } from '../../../../bridge/production';
+import { type Store, watchFields } from '../../../store';
+import type { Program } from '../../program';
+import {
+  type GuestRelay,
+  isAdmitted,
+  isContributor,
+  isGuestGone,
+  type RelayRecord,
+  relayStageLabel,
+} from '../../remote';
+import type { Notices, StudioState } from '../../runtime';
+import { guestBusId, type Sound } from '../../sound';
+import type { GuestDecisions } from '../guestDecisions';
+import type { GuestList } from '../guestList';
+import { type AskProduction, wordsOf } from '../productionCalls';
+import { showsGuest, withGuestShown } from './guestLayers';
+import type { Places } from './places';
+
+export type GuestStage = 'hidden' | 'preview' | 'program';
+
+type Given = {
+  store: Store<StudioState>;
+  ask: AskProduction;
+  list: GuestList;
+  places: Places;
+  program: Pick<Program, 'onAir'>;
+  groups: Pick<Sound['guestGroups'], 'welcome'>;
+  decisions: Pick<GuestDecisions, 'setGuestAdmission' | 'setRemoteContributionVideoMuted'>;
+  notices: Pick<Notices, 'showNoticeModal'>;
+  addLog: (line: string) => void;
+};
+
+const nameOf = ({ guestName, name }: RelayRecord): string => guestName || name;
+const tallyForStage = (stage: GuestStage): TallyState => (stage === 'hidden' ? 'idle' : stage);
+const HAS_GONE = /revoked|ended|not found|no longer|disconnected|left/i;
+
+/** Who hides somebody is not told that they have left. */
+const isQuiet = (stage: GuestStage, relay: RelayRecord | undefined, problem: string): boolean =>
+  stage === 'hidden' && (!relay || isGuestGone(relay) || HAS_GONE.test(problem));
+
+type Seen = { isOnVero: boolean; isOnPreview: boolean; isHiddenByHand: boolean };
+
+/** What a guest should be told. On one screen whoever leaves the canvas by a change of scene stays on call. */
+export const stageOf = (stage: string, isTwoScreen: boolean, seen: Seen): GuestStage | undefined => {
+  if (seen.isOnVero) return stage === 'program' ? undefined : 'program';
+  if (!isTwoScreen) return undefined;
+  if (seen.isOnPreview) return stage === 'preview' ? undefined : 'preview';
+  if (stage !== 'program') return undefined;
+  return seen.isHiddenByHand ? 'hidden' : 'preview';
+};
+
+/** Where a guest stands: the tally that they see follows the pictures, and changes when the service has confirmed it. */
+export const createStages = (given: Given) => {
+  const { store, ask, list, places, program, groups, decisions, notices, addLog } = given;
+  /** By relay: the scene that was open when the operator let them in. */
+  const entering = new Map<string, string>();
+  /** Hidden on Preview while Vero still showed them. */
+  const hiddenByHand = new Set<string>();
+  /** What the operator has decided is on its way: what is seen meanwhile says nothing. */
+  const deciding = new Set<string>();
+  const isTwoScreen = () => store.getState().studioScreenMode !== 'single';
+  const isOnVero = (relayId: string) => showsGuest(program.onAir.getState().composition, relayId);
+
+  /** True when the service has confirmed it. Only what the operator has asked for opens a dialog. */
+  const requestStage = async (relay: RelayRecord, stage: GuestStage, isAsked: boolean): Promise<boolean> => {
+    const { id, productionId = '', contributionId = '' } = relay;
+    if (!contributionId) {
+      list.patchRelay(id, { stage });
+      return true;
+    }
+    if (relay.tallyStatus === 'saving') {
+      addLog(`[remote] ignored ${stage} for ${relay.name}: a contribution tally update is already pending.`);
+      return false;
+    }
+    const before = relay.tallyError;
+    list.patchRelay(id, { tallyStatus: 'saving', tallyPendingStage: stage });
+    if (!before) addLog(`[remote] requesting ${stage} tally for ${nameOf(relay)}.`);
+    try {
+      const answer = await ask('setContributionTally', {
+        ...{ productionId, contributionId },
+        tallyState: tallyForStage(stage),
+      });
+      const decided: Partial<GuestRelay> = { stage, tallyState: tallyForStage(stage), enabled: stage !== 'hidden' };
+      list.confirm(id, answer, {
+        ...decided,
+        ...{ tallyStatus: 'idle', tallyPendingStage: undefined, tallyError: undefined, tallyConfirmedAt: Date.now() },
+      });
+      addLog(`[remote] contribution tally confirmed as ${tallyForStage(stage)} for ${nameOf(relay)}.`);
+      return true;
+    } catch (failure) {
+      const problem = wordsOf(failure, `Unable to set contributor tally to ${tallyForStage(stage)}.`);
+      list.patchRelay(id, { tallyStatus: 'error', tallyPendingStage: undefined, tallyError: problem });
+      if (problem !== before) addLog(`[remote] contribution tally update failed for ${nameOf(relay)}: ${problem}`);
+      if (isAsked && !isQuiet(stage, list.find(id), problem))
+        notices.showNoticeModal({
+          title: 'Contributor Stage Update Failed',
+          text: `${nameOf(relay)} was not moved to ${relayStageLabel(stage)}. ${problem}`,
+        });
+      return false;
+    }
+  };
+
+  const refuseUnadmitted = ({ name, admissionStatus }: RelayRecord, stage: GuestStage) => {
+    const text =
+      admissionStatus === 'declined'
+        ? 'This contribution request was declined.'
+        : 'Approve this contributor before moving them to Preview or Vero.';
+    notices.showNoticeModal({ title: 'Contributor Approval Required', text });
+    addLog(`[remote] blocked ${stage} for ${name}: ${text}`);
+  };
+
+  const enter = (relay: RelayRecord) => {
+    const sceneId = entering.get(relay.id);
+    // Nobody needs a tile of somebody who has not turned on their camera yet.
+    if (sceneId === undefined || (relay.contributorVideoMuted && !relay.webinarRole)) return;
+    entering.delete(relay.id);
+    store.update((state) => withGuestShown(state, sceneId, relay.id, true));
+  };
+
+  /** By a link that lets everybody in. A contribution arrives once, however often its guest or this page comes back. */
+  const greet = (relay: RelayRecord) => {
+    if (!relay.autoApproved) return;
+    const { contributionId = '', inviteId, inviteUrl, webUrl, ownerDevice = false } = relay;
+    const group = groups.welcome(guestBusId(contributionId), [inviteId, inviteUrl, webUrl], ownerDevice);
+    if (!group) return;
+    if (isTwoScreen()) entering.set(relay.id, store.getState().activeScene);
+    const place = isTwoScreen() ? 'in Preview' : 'off the canvas until shown';
+    addLog(`[remote] ${nameOf(relay)} came in on an auto-approve link - ${place}, heard in ${group.label}.`);
+  };
+
+  const isInside = (relay: RelayRecord | undefined): relay is RelayRecord =>
+    Boolean(relay?.contributionId && isContributor(relay) && isAdmitted(relay) && !isGuestGone(relay));
+
+  const follow = () => {
+    for (const arrived of store.getState().relays.filter(isInside)) {
+      greet(arrived);
+      enter(arrived);
+    }
+    for (const { id } of store.getState().relays) {
+      // Each request changes the list.
+      const relay = list.find(id);
+      if (!isInside(relay)) continue;
+      if (deciding.has(id) || relay.tallyStatus === 'saving' || relay.tallyStatus === 'error') continue;
+      const isOnPreview = showsGuest(store.getState(), id);
+      const seen = { isOnVero: isOnVero(id), isOnPreview, isHiddenByHand: hiddenByHand.has(id) };
+      if (!seen.isOnVero || isOnPreview) hiddenByHand.delete(id);
+      const stage = stageOf(relay.stage, isTwoScreen(), seen);
+      if (stage) void requestStage(relay, stage, false);
+    }
+  };
+
+  const decide = async (relayId: string, work: () => Promise<void>) => {
+    deciding.add(relayId);
+    try {
+      await work();
+    } finally {
+      deciding.delete(relayId);
+      follow();
+    }
+  };
+
+  /** From the guest room: off the picture at once, also off Vero; or back where it can be prepared. */
+  const setRelayStage = async (
+    relayId: string,
+    stage: GuestStage,
+    { force = false }: { force?: boolean } = {},
+  ): Promise<void> => {
+    const relay = list.find(relayId);
+    if (!relay) return;
+    if (stage !== 'hidden' && !isAdmitted(relay)) return refuseUnadmitted(relay, stage);
+    const isThere = relay.stage === stage && relay.tallyStatus !== 'error' && !force;
+    await decide(relayId, async () => {
+      if (!isThere && !(await requestStage(relay, stage, true))) return;
+      const { activeScene } = store.getState();
+      store.update((state) => withGuestShown(state, activeScene, relayId, stage !== 'hidden'));
+      if (stage === 'hidden') places.takeOffAir([relayId]);
+    });
+  };
+
+  /** The eye of one layer. On two screens Vero keeps showing it until a TAKE has left it. */
+  const toggleRemoteSource = async (layerId: string): Promise<void> => {
+    const layer = store.getState().remoteSources.find(({ id }) => id === layerId);
+    const relay = layer && list.find(layer.relayId ?? '');
+    if (!layer || !relay) return;
+    const visible = !layer.visible;
+    if (visible && relay.contributionId && relay.admissionStatus === 'pending') return letIn(relay.id);
+    await decide(relay.id, async () => {
+      store.update((state) => ({
+        ...state,
+        remoteSources: state.remoteSources.map((one) => (one.id === layerId ? { ...one, visible } : one)),
+      }));
+      if (visible && relay.contributionId && (relay.remoteVideoMuted || relay.contributorVideoMuted))
+        decisions.setRemoteContributionVideoMuted(relay.id, false).catch(() => {});
+      if (!visible && showsGuest(store.getState(), relay.id)) return;
+      if (!visible && isOnVero(relay.id)) return void hiddenByHand.add(relay.id);
+      const shown = isTwoScreen() && !isOnVero(relay.id) ? 'preview' : 'program';
+      const stage = visible ? shown : 'hidden';
+      if (relay.stage !== stage) await requestStage(list.find(relay.id) ?? relay, stage, true);
+    });
+  };
+
+  /** They come on the canvas that was open when the operator let them in. */
+  const letIn = async (relayId: string, status: 'approved' | 'declined' = 'approved'): Promise<void> => {
+    const { activeScene } = store.getState();
+    await decisions.setGuestAdmission(relayId, status);
+    if (status === 'approved' && list.find(relayId)) entering.set(relayId, activeScene);
+    follow();
+  };
+
+  const stops = [
+    watchFields(store, ['relays', 'remoteSources', 'studioScreenMode'], follow),
+    program.onAir.subscribe(follow),
+  ];
+  follow();
+
+  return {
+    actions: { setRelayStage, toggleRemoteSource, setGuestAdmission: letIn },
+    dispose: () => {
+      for (const stop of stops) stop();
+    },
+  };
+};

@@ -1,0 +1,160 @@
+import { Mic, MicOff, MonitorOff, MonitorUp, UserRound, UserX, Video, VideoOff } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { Button, Icon, IconButton, type Tally } from '../../../ui';
+import { SourcePicture } from '../../feeds';
+import { guestLookOf, type RelayRecord, remoteLayerId } from '../../remote';
+import { useStudio } from '../../runtime';
+import { GuestMutedBadge } from '../../sound';
+import { useGuests } from '../createGuests';
+import { relayStatusLabel } from './relayStatusLabel';
+import type { Run } from './useAction';
+
+const tallyOf = ({ admissionStatus, stage }: RelayRecord, isLive: boolean): Tally | undefined => {
+  if (admissionStatus === 'pending') return 'alert';
+  if (stage === 'program') return isLive ? 'air' : undefined;
+  return stage === 'preview' ? 'next' : undefined;
+};
+/** A network that stumbles makes no card flicker. */
+const PAUSE_MS = 3000;
+
+const useMovingPicture = ({ videoFlowing = false }: RelayRecord): boolean => {
+  const [isMoving, setMoving] = useState(videoFlowing);
+  useEffect(() => {
+    if (videoFlowing) return setMoving(true);
+    const timer = setTimeout(setMoving, PAUSE_MS, false);
+    return () => clearTimeout(timer);
+  }, [videoFlowing]);
+  return isMoving;
+};
+
+const Absent = ({ relay }: { relay: RelayRecord }) => {
+  const isHeard = relay.subscribeStatus === 'connected';
+  const [title, usual] = relay.stage === 'hidden' ? ['Off screen', 'Taken off by you'] : ['Camera off', ''];
+  if (!isHeard && relay.stage !== 'hidden') return <Icon of={UserRound} size="l" />;
+  return (
+    <>
+      <span>{title}</span>
+      <span className="legend">{isHeard ? 'Audio is live' : usual}</span>
+    </>
+  );
+};
+
+const audioTip = (name: string, byHost: boolean, byGuest: boolean): string => {
+  if (byHost) return `Lift your mute for ${name}${byGuest ? ' - their own microphone is still off' : ''}`;
+  return byGuest ? `${name} muted their own microphone` : `Mute ${name} - enforced by the server`;
+};
+const videoTip = (name: string, byHost: boolean, byGuest: boolean): string => {
+  if (byHost && byGuest) return `Ask ${name} for their camera - their own camera is off too`;
+  if (byHost) return `Ask ${name} to turn their camera back on`;
+  return byGuest ? `${name} turned their own camera off` : `Turn off the camera for ${name} - enforced by the server`;
+};
+
+type CardProps = { relay: RelayRecord; pendingKey: string; run: Run };
+
+const GuestTools = ({ relay, pendingKey, run, isMoving }: CardProps & { isMoving: boolean }) => {
+  const { actions } = useGuests();
+  const isTwoScreen = useStudio((state) => state.studioScreenMode !== 'single');
+  const { id, stage, remoteAudioMuted = false, remoteVideoMuted = false, audioControlSaving = false } = relay;
+  const { contributorSelfMuted = false, contributorVideoMuted = false } = relay;
+  const name = relay.guestName || relay.name;
+  const isOnScreen = stage !== 'hidden' && isMoving;
+  const mayAsk = stage !== 'hidden' && !isMoving;
+  const isBusy = relay.tallyStatus === 'saving' || pendingKey === `stage:${id}`;
+  const screen = isOnScreen ? `Turn off the camera for ${name}` : `Turn on the camera for ${name}`;
+  // Before a TAKE nobody is told that they are on air.
+  const shown = isTwoScreen && stage !== 'program' ? 'preview' : 'program';
+  const isMuted = remoteAudioMuted || contributorSelfMuted;
+  const isDark = remoteVideoMuted || contributorVideoMuted;
+  return (
+    <>
+      <IconButton
+        icon={isOnScreen ? MonitorUp : MonitorOff}
+        label={screen}
+        data-tip={mayAsk ? `Ask ${name} to turn their camera on again` : screen}
+        isOn={isOnScreen}
+        disabled={isBusy}
+        onClick={() =>
+          run(`stage:${id}`, () => actions.setRelayStage(id, isOnScreen ? 'hidden' : shown, { force: mayAsk }))
+        }
+      />
+      <IconButton
+        icon={isMuted ? MicOff : Mic}
+        label={`${isMuted ? 'Restore' : 'Mute'} audio for ${name}`}
+        data-tip={audioTip(name, remoteAudioMuted, contributorSelfMuted)}
+        isOn={isMuted}
+        disabled={audioControlSaving || pendingKey === `audio:${id}`}
+        onClick={() => run(`audio:${id}`, () => actions.setRemoteContributionAudioMuted(id, !isMuted))}
+      />
+      <IconButton
+        icon={isDark ? VideoOff : Video}
+        label={`${isDark ? 'Ask for' : 'Turn off'} camera for ${name}`}
+        data-tip={videoTip(name, remoteVideoMuted, contributorVideoMuted)}
+        isOn={isDark}
+        disabled={audioControlSaving || pendingKey === `video:${id}`}
+        onClick={() => run(`video:${id}`, () => actions.setRemoteContributionVideoMuted(id, !isDark))}
+      />
+    </>
+  );
+};
+
+/** One guest: how they look, how they are doing, and what the operator can do about it. */
+export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
+  const { actions } = useGuests();
+  const isLive = useStudio((state) => state.isVero);
+  const { id, admissionStatus } = relay;
+  const name = relay.guestName || relay.viewerLabel || relay.name || 'Unnamed guest';
+  const isPending = admissionStatus === 'pending';
+  const look = guestLookOf(relay);
+  const isMoving = useMovingPicture(relay) && !look.isCameraOff;
+  const error = [relay.admissionError, relay.tallyError, relay.audioControlError, relay.subscribeError].find(Boolean);
+  const isAdmitting = relay.admissionStatusSaving || pendingKey === `admission:${id}`;
+  const decide = (status: 'approved' | 'declined') => () =>
+    run(`admission:${id}`, () => actions.setGuestAdmission(id, status));
+  const shape = (relay.videoHeight ?? 0) > (relay.videoWidth ?? 0) ? 'portrait' : 'landscape';
+
+  return (
+    <article className="guest-card" aria-label={name} data-tally={tallyOf(relay, isLive)}>
+      <div className="guest-card__picture" data-shape={shape} role="img" aria-label={`Vero preview for ${name}`}>
+        {isMoving ? (
+          <SourcePicture sourceId={remoteLayerId(id)} isMirrored={look.isMirrored} />
+        ) : (
+          <Absent relay={relay} />
+        )}
+        <GuestMutedBadge relay={relay} className="guest-card__muted" />
+      </div>
+      <div className="guest-card__text">
+        <h4 className="cut" title={name}>
+          <bdi>{name}</bdi>
+        </h4>
+        <p className="legend">{relayStatusLabel(relay)}</p>
+      </div>
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would need a legend. */}
+      <div className="guest-card__tools" role="group" aria-label={`Controls for ${name}`}>
+        {isPending ? (
+          <>
+            <Button size="s" disabled={isAdmitting} onClick={decide('declined')}>
+              Decline
+            </Button>
+            <Button size="s" kind="main" disabled={isAdmitting} onClick={decide('approved')}>
+              Approve
+            </Button>
+          </>
+        ) : (
+          <GuestTools relay={relay} pendingKey={pendingKey} run={run} isMoving={isMoving} />
+        )}
+        <IconButton
+          icon={UserX}
+          label={`Remove ${name} from this production`}
+          data-tip={`Remove ${name} - they cannot rejoin on this link, and it keeps working for everyone else`}
+          disabled={pendingKey === `revoke:${id}`}
+          onClick={() => run(`revoke:${id}`, () => actions.revokeRemoteCameraSlot(id))}
+        />
+      </div>
+      {error && (
+        <p className="guest-error" role="alert">
+          {error}
+        </p>
+      )}
+    </article>
+  );
+};

@@ -1,0 +1,95 @@
+import './room.css';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { AppModal, Button, SurfaceControls } from '../../../ui';
+import { ChatView } from '../../chat';
+import { isContributor, isGuestGone, type RelayRecord } from '../../remote';
+import { useStudio } from '../../runtime';
+import { useGuests } from '../createGuests';
+import { wordsOf } from '../productionCalls';
+import { isProductionOpen } from '../state';
+import { GuestCard } from './GuestCard';
+import { InviteLinks } from './InviteLinks';
+import { useAction } from './useAction';
+
+const isOnList = (relay: RelayRecord): boolean =>
+  isContributor(relay) &&
+  relay.contributionSourceType !== 'obs' &&
+  Boolean(relay.contributionId) &&
+  !isGuestGone(relay);
+
+type ListState = { state: 'loading' | 'ready' | 'error'; error?: string };
+
+/** All guests, links and messages on one page. */
+export const GuestRoom = () => {
+  const { refreshMediaRelays, endRemoteProduction } = useGuests().actions;
+  const relays = useStudio((state) => state.relays);
+  const isOpen = useStudio(isProductionOpen);
+  const { key, error, run } = useAction();
+  const [list, setList] = useState<ListState>({ state: 'loading' });
+  const [isEnding, setEnding] = useState(false);
+  const guests = relays.filter(isOnList);
+  const isOnCard = guests.some((relay) =>
+    [relay.admissionError, relay.tallyError, relay.audioControlError].includes(error),
+  );
+
+  const load = useEffectEvent(() =>
+    refreshMediaRelays().then(
+      () => setList({ state: 'ready' }),
+      (failure) => setList({ state: 'error', error: wordsOf(failure, 'Unable to refresh contributors.') }),
+    ),
+  );
+  useEffect(() => void load(), []);
+
+  const end = () => {
+    setEnding(false);
+    void run('end-production', endRemoteProduction);
+  };
+
+  return (
+    <div className="guest-room">
+      <SurfaceControls>
+        {isOpen && (
+          <Button kind="danger" disabled={key === 'end-production'} onClick={() => setEnding(true)}>
+            End production
+          </Button>
+        )}
+      </SurfaceControls>
+      <div className="guest-room__main scroll">
+        <p className="note">Prepare remote guests backstage, then bring them live with confidence.</p>
+        {error && !isOnCard && (
+          <p className="guest-error" role="alert">
+            {error}
+          </p>
+        )}
+        <section className="guest-cards" aria-label="Backstage">
+          {guests.map((relay) => (
+            <GuestCard key={relay.id} relay={relay} pendingKey={key} run={run} />
+          ))}
+          {guests.length === 0 && list.state === 'loading' && <p className="note">Checking the production queue…</p>}
+          {guests.length === 0 && list.state === 'error' && (
+            <p className="guest-error" role="alert">
+              {list.error || 'Guest list unavailable'}
+            </p>
+          )}
+        </section>
+        <InviteLinks pendingKey={key} run={run} />
+      </div>
+      <section className="guest-room__chat" aria-label="Private backstage chat">
+        <ChatView lockedRoom="backstage" />
+        <p className="note">Backstage messages are private to the host and authenticated production contributors.</p>
+      </section>
+      {isEnding && (
+        <AppModal
+          open
+          title="End this production?"
+          text="Every active contributor will be disconnected and the production cannot be resumed."
+          acceptText="End production"
+          declineText="Keep production"
+          acceptKind="danger"
+          onConfirm={end}
+          onCancel={() => setEnding(false)}
+        />
+      )}
+    </div>
+  );
+};

@@ -1,0 +1,29 @@
+import type { Size } from '../composition';
+import type { GuestLook, GuestLooks } from '../drawing';
+import { type GuestRelay, isInviteSlot, isRtmpInput, isSharedScreen } from './relay';
+import { isRemoteCameraOff, remoteTileMode } from './remoteLayers';
+
+/** Some join with a microphone only, and say nothing of a camera. */
+const hasOnlySound = ({ subscribeStatus, videoFlowing, videoWidth }: GuestRelay): boolean =>
+  subscribeStatus === 'connected' && videoFlowing === false && !videoWidth;
+
+/** Of what arrives. Nothing before the first picture. */
+export const pictureSizeOf = ({ videoWidth: width, videoHeight: height }: GuestRelay): Size | undefined =>
+  width && height ? { width, height } : undefined;
+
+export const guestLookOf = (relay: GuestRelay): GuestLook => {
+  const { nameOnly, showNames } = remoteTileMode;
+  return {
+    name: (relay.guestName || relay.name || '').trim(),
+    isCameraOff: isRemoteCameraOff(relay) || hasOnlySound(relay),
+    nameOnly,
+    hasLabel: !isRtmpInput(relay) && !isSharedScreen(relay) && (!nameOnly || showNames),
+    hasBackdrop: isSharedScreen(relay),
+    isMirrored: relay.contributorMirrored === true,
+    pictureUrl: relay.guestPictureUrl ?? '',
+    size: pictureSizeOf(relay),
+  };
+};
+
+export const guestLooksOf = (relays: readonly GuestRelay[]): GuestLooks =>
+  Object.fromEntries(relays.filter((relay) => !isInviteSlot(relay)).map((relay) => [relay.id, guestLookOf(relay)]));

@@ -1,0 +1,63 @@
+import { type Box, clamp, designFrameFor, fitBoxToPicture, type Orientation } from '../composition';
+import { overlapArea } from './remoteLayers';
+
+/** The share of the frame's width and height with which a new tile starts. */
+const TILE_FRACTION = 0.48;
+/** Kept free of new tiles at each side of the frame. */
+const MARGIN = 34;
+const LEAST_SIDE = 32;
+
+const hashOf = (text: string): number => {
+  let hash = 0x811c9dc5;
+  for (let at = 0; at < text.length; at += 1) hash = Math.imul(hash ^ text.charCodeAt(at), 0x01000193);
+  return hash >>> 0;
+};
+const createDraws = (seed: string) => {
+  let state = hashOf(seed) || 1;
+  return (): number => {
+    state ^= state << 13;
+    state ^= state >>> 17;
+    state ^= state << 5;
+    return (state >>> 0) / 2 ** 32;
+  };
+};
+const shuffled = <Item>(items: readonly Item[], draw: () => number): Item[] => {
+  const mixed = [...items];
+  for (let last = mixed.length - 1; last > 0; last -= 1) {
+    const other = Math.floor(draw() * (last + 1));
+    [mixed[last], mixed[other]] = [mixed[other], mixed[last]] as [Item, Item];
+  }
+  return mixed;
+};
+
+const startsAlong = (length: number, side: number): number[] => {
+  const count = Math.max(3, Math.floor((length - 2 * MARGIN) / Math.max(1, side)));
+  return Array.from({ length: count }, (_, index) => MARGIN + ((length - side - 2 * MARGIN) * index) / (count - 1));
+};
+
+/** Where a new guest stands: the same on every Studio with the same canvas, and over as little as can be. */
+export const placeRemoteTile = (
+  orientation: Orientation,
+  aspect: number | undefined,
+  occupied: readonly Box[],
+  seed: string,
+): Box => {
+  const frame = designFrameFor(orientation);
+  const room = {
+    ...{ x: 0, y: 0 },
+    w: Math.round(frame.width * TILE_FRACTION),
+    h: Math.round(frame.height * TILE_FRACTION),
+  };
+  const { w: fittedWidth, h: fittedHeight } = aspect ? fitBoxToPicture(room, { width: aspect, height: 1 }) : room;
+  const w = clamp(fittedWidth, LEAST_SIDE, frame.width);
+  const h = clamp(fittedHeight, LEAST_SIDE, frame.height);
+  const places = startsAlong(frame.height, h).flatMap((y) =>
+    startsAlong(frame.width, w).map((x) => ({
+      x: Math.round(clamp(x, 0, frame.width - w)),
+      y: Math.round(clamp(y, 0, frame.height - h)),
+      ...{ w, h },
+    })),
+  );
+  const covered = (box: Box) => occupied.reduce((sum, other) => sum + overlapArea(box, other), 0);
+  return shuffled(places, createDraws(seed)).reduce((best, box) => (covered(box) < covered(best) ? box : best));
+};

@@ -1,0 +1,51 @@
+import './groups.css';
+import { Plus } from 'lucide-react';
+import { Button, usePopover } from '../../../ui';
+import { useSound } from '../createSound';
+import { GuestGroupCard, NewGuestGroupForm } from './GuestGroupCard';
+import { useMixerGuests } from './mixerGuests';
+
+const MOST_GROUPS = 8;
+
+const NewGroupButton = ({ isFull }: { isFull: boolean }) => {
+  const { buttonProps, popover } = usePopover('New group', (close) => <NewGuestGroupForm onClose={close} />);
+  const tip = isFull ? 'Eight groups is the most - one per color' : 'New group';
+  return (
+    <>
+      <Button size="s" kind="quiet" icon={Plus} title={tip} disabled={isFull} {...buttonProps}>
+        New group
+      </Button>
+      {popover}
+    </>
+  );
+};
+
+/** A group decides what its guests hear and whether the audience hears them. */
+export const GuestGroupsPanel = ({ onOpenGuestRoom }: { onOpenGuestRoom?: (() => void) | undefined }) => {
+  const { guestGroups } = useSound();
+  const { guests, groups } = useMixerGuests();
+  const move = (bus: string, group: string) => {
+    if (guests.some((guest) => guest.bus === bus && guest.group !== group)) guestGroups.assign(bus, group);
+  };
+  return (
+    <section className="guest-groups" aria-label="Guest groups">
+      <header className="guest-groups__head">
+        <h3 className="grow">Guest groups</h3>
+        {onOpenGuestRoom && (
+          <Button size="s" kind="quiet" onClick={onOpenGuestRoom}>
+            Guest room
+          </Button>
+        )}
+      </header>
+      {groups.map((group) => (
+        <GuestGroupCard key={group.id} group={group} groups={groups} guests={guests} onMove={move} />
+      ))}
+      <NewGroupButton isFull={groups.length >= MOST_GROUPS} />
+      <p className="note">
+        {guests.length > 0
+          ? 'Drag a face to another group, or click it. A group decides what its guests hear and whether the audience hears them.'
+          : 'Each group decides what its guests hear and whether the audience hears them - set it now, before anyone arrives.'}
+      </p>
+    </section>
+  );
+};

@@ -1,0 +1,50 @@
+import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
+import { Button } from '../../../ui';
+import { useSound } from '../createSound';
+import type { GuestGroup } from './mixerGuests';
+
+/**
+ * Speaks to one group for as long as it is held. Whatever takes the button or the hand away ends it, or the operator's
+ * microphone would stay off the broadcast.
+ */
+export const TalkButton = ({ group, isEmpty }: { group: GuestGroup; isEmpty: boolean }) => {
+  const { guestGroups } = useSound();
+  const [isHeld, setHeld] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  const isTalking = isHeld && !isEmpty;
+
+  useEffect(() => {
+    const page = button.current?.ownerDocument.defaultView;
+    if (!isTalking || !page) return;
+    const letGo = () => setHeld(false);
+    const endings = ['pointerup', 'pointercancel', 'blur'];
+    guestGroups.setTalkback(group.id);
+    for (const ending of endings) page.addEventListener(ending, letGo);
+    return () => {
+      for (const ending of endings) page.removeEventListener(ending, letGo);
+      if (guestGroups.getTalkback() === group.id) guestGroups.setTalkback(null);
+    };
+  }, [isTalking, guestGroups, group.id]);
+
+  const press = (event: PointerEvent | KeyboardEvent) => {
+    if ('key' in event && event.key !== ' ' && event.key !== 'Enter') return;
+    event.preventDefault();
+    setHeld(true);
+  };
+  return (
+    <Button
+      ref={button}
+      size="s"
+      className="guest-group__talk"
+      aria-label={`Hold to talk to ${group.label}`}
+      title={`Press and hold to talk to ${group.label} only`}
+      aria-pressed={isTalking}
+      disabled={isEmpty}
+      onPointerDown={press}
+      onKeyDown={press}
+      onKeyUp={() => setHeld(false)}
+    >
+      Talk
+    </Button>
+  );
+};

@@ -1,0 +1,58 @@
+import { useMemo, useSyncExternalStore } from 'react';
+import { useStudio } from '../../runtime';
+import { useSound } from '../createSound';
+import { type GuestGroupState, listGuestGroups as listGroups, type listGuestGroups } from '../guests/guestGroups';
+import { activeGuestKeys } from '../guests/relayChannels';
+import { routedChannels } from '../model/routedChannels';
+import { guestIdOfBus, listMixerBuses } from '../model/routing';
+
+/** Somebody who has been let in, as the mixer shows them. */
+export type MixerGuest = {
+  bus: string;
+  group: string;
+  label: string;
+  initials: string;
+  pictureUrl: string;
+  color: string;
+};
+export type GuestGroup = ReturnType<typeof listGuestGroups>[number];
+
+const FACE_COLOURS = ['#c0569a', '#3d8bd9', '#2fb38a', '#e08a2e', '#d9475f', '#4fb3c9', '#a0b83a', '#9a6be0'];
+
+/** The same for one bus wherever its guest is shown. */
+export const colorForName = (text: string): string => {
+  let hash = 0;
+  for (let at = 0; at < text.length; at += 1) hash = (Math.imul(hash, 31) + text.charCodeAt(at)) | 0;
+  return FACE_COLOURS[Math.abs(hash) % FACE_COLOURS.length] ?? '';
+};
+
+const withoutAudio = (name: string): string => name.replace(/\s+audio$/i, '').trim();
+
+export const initialsOf = (name: string): string => {
+  const words = withoutAudio(name).split(/\s+/).filter(Boolean);
+  const [first = '?', last] = [words[0], words.length > 1 ? words.at(-1) : undefined];
+  const letters = last ? [...first].slice(0, 1).concat([...last].slice(0, 1)) : [...first].slice(0, 2);
+  return letters.join('').toUpperCase();
+};
+
+export const useGuestGroupState = (): GuestGroupState => {
+  const { guestGroups } = useSound();
+  return useSyncExternalStore(guestGroups.subscribe, guestGroups.getState);
+};
+
+export const useMixerGuests = (): { guests: MixerGuest[]; groups: GuestGroup[]; state: GuestGroupState } => {
+  const { groupGuests } = useSound();
+  const state = useGuestGroupState();
+  const channels = useStudio((studio) => studio.channels);
+  const relays = useStudio((studio) => studio.relays);
+  return useMemo(() => {
+    const buses = listMixerBuses(routedChannels(channels, relays), activeGuestKeys(relays));
+    const guests = groupGuests(buses, relays, state).map(({ bus, group }) => {
+      const relay = relays.find(({ contributionId, id }) => (contributionId || id) === guestIdOfBus(bus));
+      const label = withoutAudio(relay?.guestName || relay?.name || channels[bus]?.label || 'Guest');
+      const pictureUrl = relay?.guestPictureUrl ?? '';
+      return { bus, group, label, initials: initialsOf(label), pictureUrl, color: colorForName(bus) };
+    });
+    return { guests, groups: listGroups(state), state };
+  }, [channels, relays, state, groupGuests]);
+};

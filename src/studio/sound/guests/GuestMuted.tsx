@@ -1,0 +1,17 @@
+import { MicOff } from 'lucide-react';
+import { Icon } from '../../../ui';
+import type { GuestRelay } from '../../remote';
+import { useStudio } from '../../runtime';
+import { isPhoneGuestChannelMuted } from './guestRelays';
+import { guestAudioChannelName } from './relayChannels';
+
+/** Whoever has muted them: the operator, the mixer or they themselves. */
+const useGuestMuted = (relay: GuestRelay): boolean =>
+  useStudio(({ relays, channels }) => isPhoneGuestChannelMuted(relays, channels, guestAudioChannelName(relay)));
+
+export const GuestMutedBadge = ({ relay, className }: { relay: GuestRelay; className?: string }) =>
+  useGuestMuted(relay) && (
+    <span className={className} role="img" aria-label={`${relay.guestName || relay.name} is muted`}>
+      <Icon of={MicOff} />
+    </span>
+  );

@@ -1,0 +1,61 @@
+import { expect } from 'vitest';
+import { letIn } from './harness/guests';
+import { runtimeOf, take, watchProgram } from './harness/program';
+import { startSignedIn } from './harness/signedIn';
+import { eventually, test } from './harness/studio';
+
+test('a guest goes to Vero like a camera, is muted where the service agrees, and leaves with the last layer', async ({
+  computer,
+}) => {
+  const { page, service } = await startSignedIn(computer);
+  const runtime = await runtimeOf(page);
+  const link = await runtime.evaluate(async ({ store, actions }) => {
+    await actions.createRemoteCameraSlot({ maxUses: 2 });
+    return store.getState().remoteInvite?.universalLink ?? '';
+  });
+  const [ada] = await letIn(runtime, service, link, ['Ada']);
+  if (!ada) throw new Error('Nobody has come.');
+  await eventually(ada.state, ({ tallyState }) => tallyState === 'preview');
+  const { x, y, w, h } = await eventually(() =>
+    runtime.evaluate(({ store }) => store.getState().remoteSources.find(({ videoWidth }) => videoWidth)),
+  );
+  await take(page);
+  const program = await watchProgram(page, { edge: [x + w - 12, y + h / 2], outside: [x + w + 12, y + h / 2] });
+  const isPicture = ({ edge: [red, green, blue] }: { edge: number[] }) =>
+    Math.max(red ?? 0, green ?? 0, blue ?? 0) > 90;
+  await program.until((frame) => isPicture(frame));
+  await eventually(ada.state, ({ tallyState }) => tallyState === 'program');
+
+  // The tile with the name is dark.
+  await ada.change({ hasCamera: false });
+  await program.until((frame) => !isPicture(frame) && Math.max(...frame.edge) > 8);
+  await ada.change({ hasCamera: true });
+  await program.until((frame) => isPicture(frame));
+
+  // Whatever takes the hand away from Talk gives the microphone back to the broadcast.
+  const isOnAir = () => runtime.evaluate(({ store }) => store.getState().channels.Mic?.sends?.includes('master'));
+  await page.getByRole('button', { name: 'Hold to talk to Backstage' }).hover();
+  await page.mouse.down();
+  await eventually(isOnAir, (isIt) => isIt === false);
+  await page.evaluate(() => window.dispatchEvent(new Event('blur')));
+  await eventually(isOnAir, (isIt) => isIt === true);
+  await page.mouse.up();
+
+  await page.getByRole('button', { name: 'Guest room' }).first().click();
+  const card = page.getByRole('article', { name: 'Ada' });
+  await service.refuse({ method: 'PATCH', path: 'productions' }, { status: 500, message: 'Not now.' });
+  await card.getByRole('button', { name: 'Mute audio for Ada' }).click();
+  await card.getByRole('alert').getByText('Not now.').waitFor();
+  expect((await ada.state()).controls).toMatchObject({ audioMuted: false });
+  await card.getByRole('button', { name: 'Mute audio for Ada' }).click();
+  await card.getByRole('button', { name: 'Restore audio for Ada' }).waitFor();
+  await page.keyboard.press('Escape');
+
+  await page.getByRole('button', { name: 'More actions for Ada' }).click();
+  await page.getByRole('menuitem', { name: 'Delete' }).click();
+  const question = page.getByRole('alertdialog', { name: 'Delete source?' });
+  await question.getByText('cannot return by that link').waitFor();
+  await question.getByRole('button', { name: 'Delete' }).click();
+  await eventually(ada.state, ({ hasEnded }) => hasEnded);
+  await program.until(({ edge }) => Math.max(...edge) < 8 || !isPicture({ edge }));
+});

@@ -1,0 +1,48 @@
+import { expect } from 'vitest';
+import { decodeSound, letIn } from '../harness/guests';
+import { runtimeOf, take } from '../harness/program';
+import { startSignedIn } from '../harness/signedIn';
+import { reload, toneDb } from '../harness/sound';
+import { RECORDED_RATE } from '../harness/soundServer';
+import { eventually, test } from '../harness/studio';
+
+test('guests hear each other and never themselves, also after the media server and the page have failed', async ({
+  computer,
+}) => {
+  const { page, service } = await startSignedIn(computer);
+  const runtime = await runtimeOf(page);
+  const link = await runtime.evaluate(async ({ store, actions }) => {
+    await actions.createRemoteCameraSlot({ maxUses: 2 });
+    return store.getState().remoteInvite?.universalLink ?? '';
+  });
+  const [ada, ben] = await letIn(runtime, service, link, ['Ada', 'Bengt']);
+  if (!ada || !ben) throw new Error('Nobody has come.');
+  for (const name of ['Ada', 'Bengt']) {
+    await page.getByRole('button', { name: `${name}, Backstage. Move or route` }).click();
+    await page.getByRole('menuitem', { name: 'Move to On stage' }).click();
+  }
+  await take(page);
+
+  const hearEachOther = async () => {
+    for (const guest of [ada, ben]) await eventually(guest.state, ({ hears, sees }) => hears && sees, 30_000);
+    const tonesOf = async (guest: typeof ada) => {
+      const heard = decodeSound(await guest.recording()).slice(-RECORDED_RATE);
+      return [440, 523, 622, 740, 587, 698].filter((hertz) => toneDb(heard, hertz) > -30);
+    };
+    await eventually(
+      async () => [await tonesOf(ada), await tonesOf(ben)],
+      ([first = [], second = []]) => first.length === 1 && second.length === 1 && first[0] !== second[0],
+      20_000,
+    );
+  };
+  await hearEachOther();
+
+  await service.setMediaDown(true);
+  await eventually(ada.state, ({ hears }) => !hears);
+  await service.setMediaDown(false);
+  await hearEachOther();
+
+  await reload(page);
+  await hearEachOther();
+  expect(await ada.state()).toMatchObject({ tallyState: 'preview', admissionStatus: 'approved' });
+});
