@@ -72,7 +72,7 @@ const SETTLED_AFTER_MS = 6000;
 /** The shared picture outlasts its last guest. */
 const PICTURE_ENDS_WITHIN_MS = 12_000;
 
-const NAMES = Array.from({ length: ON_AIR }, (_, index) => `Guest ${index + 1}`);
+const PEOPLE = Array.from({ length: ON_AIR }, (_, index) => ({ name: `Guest ${index + 1}` }));
 
 const createLink = (runtime: JSHandle<StudioInPage>): Promise<string> =>
   runtime.evaluate(async ({ store, actions }, maxUses) => {
@@ -101,7 +101,7 @@ test(`guests: ${ON_AIR} with 720p30 during a broadcast`, async ({ computer }) =>
   const lost = () => runtime.evaluate(countLostFrames, { fps: FPS, seconds: SECONDS });
   const alone = { lost: await lost(), cores: await coresOf(computer) };
 
-  const guests = await letIn(runtime, service, await createLink(runtime), NAMES);
+  const guests = await letIn(runtime, service, await createLink(runtime), PEOPLE);
   await runtime.evaluate(({ store, sound }) => {
     // Two of them are seen, and all are heard.
     store.update((state) => ({
@@ -123,8 +123,9 @@ test(`guests: ${ON_AIR} with 720p30 during a broadcast`, async ({ computer }) =>
   const spokeAt = Date.now();
   await speaker.change({ hasMicrophone: true });
   await sleep(2000);
-  const heard = decodeSound(await listener.recording());
+  const recording = await listener.recording();
   const recordedAt = Date.now();
+  const heard = await decodeSound(recording);
   const silentUntil = heard.findLastIndex(
     (_, at) => at % 48 === 0 && heard.slice(at, at + 960).every((one) => Math.abs(one) < 0.01),
   );
@@ -163,7 +164,7 @@ test(`guests: the memory after ${GUESTS} have gone`, async ({ computer }) => {
   const runtime = await runtimeOf(page);
   const link = await createLink(runtime);
   const comeAndLeave = async () => {
-    for (const visitor of await letIn(runtime, service, link, NAMES)) await visitor.leave();
+    for (const visitor of await letIn(runtime, service, link, PEOPLE)) await visitor.leave();
     await eventually(() =>
       runtime.evaluate(({ store }) => store.getState().relays.every((one) => !one.contributionId)),
     );
