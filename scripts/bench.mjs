@@ -7,7 +7,7 @@
  * `npm run bench -- log` tells what the event log costs on air, and what it takes to save many sessions of it.
  * `npm run bench -- filters` goes on air with three cameras and their filters, and tells what each filter costs.
  * `npm run bench -- chat` puts a hundred comments a second beside a broadcast for ten minutes (`SOAK_MINUTES`, too).
- * `npm run bench -- guests` tells what reading the list of 50 guests costs the page's thread.
+ * `npm run bench -- guests` tells what guests cost a broadcast, how late they hear each other, and what 50 leave behind.
  * `npm run bench -- overlays` tells what web pages over the picture cost, and how fast they follow.
  * `npm run bench -- windows` tells what windows beside the main one cost the program, and what they leave behind,
  * `npm run bench -- teleprompter` how evenly a text moves before the speaker, and whether it keeps its speed.

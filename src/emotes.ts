@@ -1,7 +1,7 @@
 /** Platforms write their own pictures into a text as "[emote:https://…]". */
 const EMOTE = /\[emote:(https:[^\]]*)\]/;
 
-export type TextPart = { text: string } | { emote: string };
+type TextPart = { text: string } | { emote: string };
 
 export const splitEmotes = (value: string): TextPart[] =>
   value.split(EMOTE).flatMap((part, index) => {

@@ -54,7 +54,7 @@ test('the host and everybody who watches talk with each other, through whatever 
   const openWatchPage = await openAudience(service);
   const [one, other] = [await openWatchPage(), await openWatchPage()];
   const chat = page.getByRole('log', { name: 'Vero chat messages' });
-  const heard = () => chat.locator('li .said__words').allInnerTexts();
+  const heard = () => chat.locator('li .said__words').allTextContents();
 
   await eventually(
     () => viewers(page),

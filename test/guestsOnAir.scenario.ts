@@ -13,7 +13,7 @@ test('a guest goes to Vero like a camera, is muted where the service agrees, and
     await actions.createRemoteCameraSlot({ maxUses: 2 });
     return store.getState().remoteInvite?.universalLink ?? '';
   });
-  const [ada] = await letIn(runtime, service, link, ['Ada']);
+  const [ada] = await letIn(runtime, service, link, [{ name: 'Ada' }]);
   if (!ada) throw new Error('Nobody has come.');
   await eventually(ada.state, ({ tallyState }) => tallyState === 'preview');
   const { x, y, w, h } = await eventually(() =>

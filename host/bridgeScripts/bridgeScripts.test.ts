@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import { mainWindowBridge } from '../../bridge/mainWindow';
+import { mainWindowBridge, type VarNeloBridge } from '../../bridge/mainWindow';
 import type { PageTransport } from '../../shell/index';
 import { offerNamespace } from './bridgeObject';
 import { createJoinLinkQueue } from './joinLinks';
+import { install } from './mainWindow';
 
 const transportWith = () => {
   const sent: unknown[][] = [];
@@ -25,6 +26,16 @@ test('a page gets the members that are served, and no namespace of which none is
   const app = offerNamespace(transport, mainWindowBridge.app, served);
   expect(Object.keys(app ?? {})).toEqual(['version', 'onCloseRequest', 'onMirroredScreens']);
   expect(offerNamespace(transport, mainWindowBridge.projects, served)).toBeUndefined();
+});
+
+test.each([true, false])('a page may offer invites where the service takes guests: %s', (hasGuests) => {
+  vi.stubGlobal('window', {});
+  const { transport } = transportWith();
+  const rest = { channels: [], environment: 'local', localMediaPath: '/', devToolsAllowed: true, platform: 'linux' };
+  install(transport, { ...rest, hasGuests });
+  const { varnelo } = window as unknown as { varnelo: VarNeloBridge };
+  vi.unstubAllGlobals();
+  expect(varnelo.runtime?.capabilities).toMatchObject({ remoteContributionInvites: hasGuests, imageImport: true });
 });
 
 test('positional arguments, acknowledged messages and odd payloads reach their channels as declared', async () => {

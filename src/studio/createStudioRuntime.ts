@@ -237,6 +237,8 @@ export const createStudioRuntime = ({
       askForNickname: handleRequestStore.request,
     }),
   );
+  // An invite that still waits for a nickname would be made in a Studio that is gone.
+  atEnd(handleRequestStore.cancel);
   const chat = open(
     useChat,
     createChat({

@@ -1,10 +1,11 @@
+import { readFileSync } from 'node:fs';
 import { loadavg } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { addRtmpServer, goVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
 import { pageMegabytes, runtimeOf, type StudioInPage, take } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
-import { test } from '../harness/studio';
+import { type Computer, test } from '../harness/studio';
 import { frameFigures, megabytesOf, percentile } from './figures';
 
 const minutes = Number(process.env.SOAK_MINUTES ?? 10);
@@ -63,6 +64,16 @@ const measureInPage = ({ program, store }: StudioInPage, given: { afterMs: numbe
   (window as Measured).phases = new Promise((later) => setTimeout(later, given.afterMs)).then(measure);
 };
 
+/** How long the page's thread has worked so far, and how long it has waited for a processor. */
+const threadOf = (computer: Computer): { workedMs: number; waitedMs: number } => {
+  const threads = computer
+    .processes()
+    .filter(({ command }) => command.includes('--type=renderer'))
+    .map(({ id }) => readFileSync(`/proc/${id}/schedstat`, 'utf8').split(' ').map(Number));
+  const [worked = 0, waited = 0] = threads.sort(([one = 0], [other = 0]) => other - one)[0] ?? [];
+  return { workedMs: worked / 1e6, waitedMs: waited / 1e6 };
+};
+
 test(`chat: ${COMMENTS_PER_SECOND} comments a second`, { timeout: (minutes + 5) * 60_000 }, async ({ computer }) => {
   const [othersLoad] = loadavg();
   const { page, service, studio } = await startSignedIn(computer, fakeCameras());
@@ -77,7 +88,10 @@ test(`chat: ${COMMENTS_PER_SECOND} comments a second`, { timeout: (minutes + 5) 
   await runtime.evaluate(measureInPage, { afterMs: WARM_UP_MS, phaseSeconds });
   // A driver that is attached gets a copy of every message on the page's sockets.
   await page.context().browser()?.close();
-  await sleep(WARM_UP_MS + QUIET_SECONDS * 1000);
+  await sleep(WARM_UP_MS);
+  const threads = [threadOf(computer)];
+  await sleep(QUIET_SECONDS * 1000);
+  threads.push(threadOf(computer));
 
   await service.playAudience(streamId, { commentsPerSecond: COMMENTS_PER_SECOND, gifts: true, emotes: true });
   // Garbage comes and goes, so the least of a minute tells what is held.
@@ -93,6 +107,7 @@ test(`chat: ${COMMENTS_PER_SECOND} comments a second`, { timeout: (minutes + 5) 
     }
     held.push({ page: Math.min(...looks.map((one) => one.page)), all: Math.min(...looks.map(({ all }) => all)) });
   }
+  threads.push(threadOf(computer));
   await service.playAudience(streamId, {});
   await sleep(2000);
   const pages = (await studio.page()).context().pages();
@@ -100,7 +115,7 @@ test(`chat: ${COMMENTS_PER_SECOND} comments a second`, { timeout: (minutes + 5) 
   const [quiet, busy] = results.find(Boolean) ?? [];
   if (!quiet || !busy) throw new Error('The page has lost its measurement.');
 
-  const column = (value = Number.NaN) => (Number.isNaN(value) ? '-' : value.toFixed(1)).padStart(9);
+  const column = (value = Number.NaN): string => (Number.isNaN(value) ? '-' : value.toFixed(1)).padStart(9);
   const figuresOf = ({ arrivals, pageDelays, untilShown }: Phase) => ({
     ...frameFigures(arrivals),
     'page thread late, 99th percentile, ms': percentile(pageDelays, 0.99),
@@ -108,11 +123,16 @@ test(`chat: ${COMMENTS_PER_SECOND} comments a second`, { timeout: (minutes + 5) 
     'from the service to the screen, median, ms': percentile(untilShown, 0.5),
     'from the service to the screen, at worst, ms': percentile(untilShown, 1),
   });
+  const eachSecond = (name: keyof (typeof threads)[number]) =>
+    phaseSeconds.map((length, index) => ((threads[index + 1]?.[name] ?? 0) - (threads[index]?.[name] ?? 0)) / length);
+  const [worked, waited] = [eachSecond('workedMs'), eachSecond('waitedMs')];
   const [before, during] = [figuresOf(quiet), figuresOf(busy) as Record<string, number>];
   console.info(
     [
       `${`1080p30, ${minutes} min, load before: ${othersLoad?.toFixed(1)}`.padEnd(48)}    quiet     chat`,
       ...Object.entries(before).map(([name, value]) => `${name.padEnd(48)}${column(value)}${column(during[name])}`),
+      `${'page thread at work, ms a second'.padEnd(48)}${worked.map(column).join('')}`,
+      `${'page thread waiting for a processor, ms a second'.padEnd(48)}${waited.map(column).join('')}`,
       ...[1, minutes - 1].flatMap((index) => {
         const { page: ofPage, all } = held[index] ?? {};
         return `memory in minute ${index + 1}, MB: page ${ofPage?.toFixed()}, all processes ${all?.toFixed()}`;

@@ -30,7 +30,7 @@ const recordFor = async (page: Page, seconds: number) => {
 };
 const worst = (delays: readonly number[]) => (delays.length > 0 ? Math.max(...delays.map(Math.abs)) : Number.NaN);
 
-test('clips', { timeout: 40 * 60_000 }, async ({ computer }) => {
+test('two clips beside everything else', async ({ computer }) => {
   const film = makeClip(computer, 'film.mp4', { size: '1920x1080' });
   await measureWholeScene(computer, {
     fps: 30,
@@ -38,7 +38,10 @@ test('clips', { timeout: 40 * 60_000 }, async ({ computer }) => {
       for (const x of [20, 340]) await addClip(page, film, { loop: true }, { x, y: 340, w: 300, h: 169 });
     },
   });
+});
 
+test('clips that start and loop', { timeout: 40 * 60_000 }, async ({ computer }) => {
+  const film = makeClip(computer, 'film.mp4', { size: '1920x1080' });
   const { page } = await startSignedIn(computer);
   const runtime = await runtimeOf(page);
   const id = await addClip(page, film, { startSec: IN_POINT_SEC, loop: true });

@@ -1,8 +1,9 @@
 import { loadavg } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
+import type { JSHandle } from 'playwright-core';
 import { addRtmpServer, goVero } from '../harness/broadcast';
 import { decodeSound, letIn } from '../harness/guests';
-import { pageMegabytes, runtimeOf, showPatches, take } from '../harness/program';
+import { pageMegabytes, runtimeOf, type StudioInPage, showPatches, take } from '../harness/program';
 import type { RunningService } from '../harness/service';
 import { startSignedIn } from '../harness/signedIn';
 import { RECORDED_RATE } from '../harness/soundServer';
@@ -71,6 +72,14 @@ const SETTLED_AFTER_MS = 6000;
 /** The shared picture outlasts its last guest. */
 const PICTURE_ENDS_WITHIN_MS = 12_000;
 
+const PEOPLE = Array.from({ length: ON_AIR }, (_, index) => ({ name: `Guest ${index + 1}` }));
+
+const createLink = (runtime: JSHandle<StudioInPage>): Promise<string> =>
+  runtime.evaluate(async ({ store, actions }, maxUses) => {
+    await actions.createRemoteCameraSlot({ maxUses });
+    return store.getState().remoteInvite?.universalLink ?? '';
+  }, GUESTS + ON_AIR);
+
 /** How many cores the Studio uses, of which the guests and the service are no part. */
 const coresOf = async (computer: Computer) => {
   const ids = computer.processes().map(({ id }) => id);
@@ -92,12 +101,7 @@ test(`guests: ${ON_AIR} with 720p30 during a broadcast`, async ({ computer }) =>
   const lost = () => runtime.evaluate(countLostFrames, { fps: FPS, seconds: SECONDS });
   const alone = { lost: await lost(), cores: await coresOf(computer) };
 
-  const link = await runtime.evaluate(async ({ store, actions }, maxUses) => {
-    await actions.createRemoteCameraSlot({ maxUses });
-    return store.getState().remoteInvite?.universalLink ?? '';
-  }, GUESTS + ON_AIR);
-  const names = Array.from({ length: ON_AIR }, (_, index) => `Guest ${index + 1}`);
-  const guests = await letIn(runtime, service, link, names);
+  const guests = await letIn(runtime, service, await createLink(runtime), PEOPLE);
   await runtime.evaluate(({ store, sound }) => {
     // Two of them are seen, and all are heard.
     store.update((state) => ({
@@ -119,8 +123,9 @@ test(`guests: ${ON_AIR} with 720p30 during a broadcast`, async ({ computer }) =>
   const spokeAt = Date.now();
   await speaker.change({ hasMicrophone: true });
   await sleep(2000);
-  const heard = decodeSound(await listener.recording());
+  const recording = await listener.recording();
   const recordedAt = Date.now();
+  const heard = await decodeSound(recording);
   const silentUntil = heard.findLastIndex(
     (_, at) => at % 48 === 0 && heard.slice(at, at + 960).every((one) => Math.abs(one) < 0.01),
   );
@@ -143,20 +148,6 @@ test(`guests: ${ON_AIR} with 720p30 during a broadcast`, async ({ computer }) =>
   );
   for (const guest of guests) await guest.leave();
 
-  const memory = [pageMegabytes(computer)];
-  for (let come = 0; come < GUESTS; come += ON_AIR) {
-    const visitors = await letIn(
-      runtime,
-      service,
-      link,
-      names.map((name) => `${name} of ${come}`),
-    ).catch(() => []);
-    await sleep(1000);
-    for (const visitor of visitors) await visitor.leave();
-  }
-  await sleep(SETTLED_AFTER_MS);
-  memory.push(pageMegabytes(computer));
-
   console.info(`${ON_AIR} guests, load before: ${othersLoad?.toFixed(1)}`);
   console.table({
     [`frames lost in ${SECONDS} s without guests`]: alone.lost,
@@ -165,7 +156,23 @@ test(`guests: ${ON_AIR} with 720p30 during a broadcast`, async ({ computer }) =>
     'cores with guests': Number(together.cores.toFixed(2)),
     'cores of all returns': Number((together.cores - withoutReturns).toFixed(2)),
     "from one guest's microphone to another's ear, ms": Math.round(delayMs),
-    [`memory before ${GUESTS} more guests, MB`]: memory[0],
-    'memory after they have gone, MB': memory[1],
   });
+});
+
+test(`guests: the memory after ${GUESTS} have gone`, async ({ computer }) => {
+  const { page, service } = await startSignedIn(computer);
+  const runtime = await runtimeOf(page);
+  const link = await createLink(runtime);
+  const comeAndLeave = async () => {
+    for (const visitor of await letIn(runtime, service, link, PEOPLE)) await visitor.leave();
+    await eventually(() =>
+      runtime.evaluate(({ store }) => store.getState().relays.every((one) => !one.contributionId)),
+    );
+  };
+  // The first ones bring what stays for the next.
+  await comeAndLeave();
+  const before = pageMegabytes(computer);
+  for (let come = 0; come + ON_AIR <= GUESTS; come += ON_AIR) await comeAndLeave();
+  await sleep(SETTLED_AFTER_MS);
+  console.table({ 'memory of the page before, MB': before, 'and after, MB': pageMegabytes(computer) });
 });

@@ -1,4 +1,4 @@
-import { linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { linkSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { loadavg } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -7,7 +7,7 @@ import { addCamera, fakeCameras } from '../harness/cameras';
 import { answerFileDialogs } from '../harness/fileDialogs';
 import { runtimeOf, type StudioInPage, take } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
-import { test } from '../harness/studio';
+import { eventually, test } from '../harness/studio';
 import { openStudioWindow } from '../harness/windows';
 import { watchHost } from './hostDelays';
 import { countLostFrames } from './lostFrames';
@@ -98,12 +98,11 @@ test('log: lines on air, and the logs of earlier launches', async ({ computer })
   const earlier = log.getByRole('listbox', { name: 'Sessions' }).getByRole('option').nth(2);
   const pressedAt = Date.now();
   await earlier.click();
-  await log.getByRole('log').getByText('[stream] line', { exact: false }).last().waitFor();
+  await log.waitForFunction(() => document.querySelector('.log-line')?.textContent?.includes('[stream] line'));
   const shownAfterMs = Date.now() - pressedAt;
 
   const bundle = join(computer.home, 'bundle.txt');
   dialogs.choose(bundle);
-  await host.worstDelays(studio);
   const memoryBefore = megabytesOf(studio.host.pid);
   let memory = memoryBefore;
   const watching = setInterval(() => {
@@ -111,6 +110,8 @@ test('log: lines on air, and the logs of earlier launches', async ({ computer })
   }, 100);
   const savedAt = Date.now();
   await log.getByRole('button', { name: 'Save logs for support' }).click();
+  await eventually(() => readdirSync(computer.home).some((name) => name.startsWith('bundle.txt')));
+  await host.worstDelays(studio);
   await log.getByText(/^Saved \d+ sessions/).waitFor({ timeout: 300_000 });
   const savedAfterMs = Date.now() - savedAt;
   clearInterval(watching);

@@ -1,18 +1,18 @@
-import { spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
+import { buffer } from 'node:stream/consumers';
 import type { JSHandle } from 'playwright-core';
+import type { GivenGuest } from '../../service/control/guests';
 import type { StudioInPage } from './program';
 import type { RunningService } from './service';
 import { RECORDED_RATE } from './soundServer';
 import { eventually } from './studio';
 
 /** What a guest has heard, as one channel. */
-export const decodeSound = (recording: Buffer): Float32Array => {
+export const decodeSound = async (recording: Buffer): Promise<Float32Array> => {
   const raw = ['-vn', '-ac', '1', '-ar', String(RECORDED_RATE), '-f', 'f32le', '-'];
-  const { stdout } = spawnSync('ffmpeg', ['-loglevel', 'error', '-i', '-', ...raw], {
-    input: recording,
-    maxBuffer: 1e9,
-  });
-  return new Float32Array(new Uint8Array(stdout).buffer);
+  const decoder = spawn('ffmpeg', ['-loglevel', 'error', '-i', '-', ...raw], { stdio: ['pipe', 'pipe', 'inherit'] });
+  decoder.stdin.end(recording);
+  return new Float32Array(new Uint8Array(await buffer(decoder.stdout)).buffer);
 };
 
 /** Six encoders on a busy computer take their time. */
@@ -23,9 +23,9 @@ export const letIn = async (
   runtime: JSHandle<StudioInPage>,
   service: RunningService,
   link: string,
-  names: readonly string[],
+  people: readonly GivenGuest[],
 ) => {
-  const guests = await Promise.all(names.map((name) => service.joinGuest(link, { name })));
+  const guests = await Promise.all(people.map((person) => service.joinGuest(link, person)));
   for (const { id: contributionId } of guests) {
     const relayId = `production:${contributionId}`;
     const isKnown = () =>

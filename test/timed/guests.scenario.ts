@@ -15,9 +15,12 @@ test('guests hear each other and never themselves, also after the media server a
     await actions.createRemoteCameraSlot({ maxUses: 2 });
     return store.getState().remoteInvite?.universalLink ?? '';
   });
-  const [ada, ben] = await letIn(runtime, service, link, ['Ada', 'Bengt']);
+  const [ada, ben] = await letIn(runtime, service, link, [
+    { name: 'Ada', toneHz: 500 },
+    { name: 'Ben', toneHz: 1500 },
+  ]);
   if (!ada || !ben) throw new Error('Nobody has come.');
-  for (const name of ['Ada', 'Bengt']) {
+  for (const name of ['Ada', 'Ben']) {
     await page.getByRole('button', { name: `${name}, Backstage. Move or route` }).click();
     await page.getByRole('menuitem', { name: 'Move to On stage' }).click();
   }
@@ -25,15 +28,11 @@ test('guests hear each other and never themselves, also after the media server a
 
   const hearEachOther = async () => {
     for (const guest of [ada, ben]) await eventually(guest.state, ({ hears, sees }) => hears && sees, 30_000);
-    const tonesOf = async (guest: typeof ada) => {
-      const heard = decodeSound(await guest.recording()).slice(-RECORDED_RATE);
-      return [440, 523, 622, 740, 587, 698].filter((hertz) => toneDb(heard, hertz) > -30);
+    const hears = async (guest: typeof ada, other: number, own: number) => {
+      const heard = (await decodeSound(await guest.recording())).slice(-RECORDED_RATE);
+      return toneDb(heard, other) > -30 && toneDb(heard, own) < -45;
     };
-    await eventually(
-      async () => [await tonesOf(ada), await tonesOf(ben)],
-      ([first = [], second = []]) => first.length === 1 && second.length === 1 && first[0] !== second[0],
-      20_000,
-    );
+    await eventually(async () => (await hears(ada, 1500, 500)) && (await hears(ben, 500, 1500)), Boolean, 20_000);
   };
   await hearEachOther();
 

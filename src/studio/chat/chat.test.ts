@@ -166,13 +166,15 @@ test('what is hidden is hidden everywhere and for good, but never the host', asy
 
 test('the answer of the host stands in the chat once, whichever way it is heard first', async () => {
   const { actions, hear, texts, state } = openChat({}, async ({ comment }) => {
-    if (comment.value === 'fast') hear({ chatData: [comment] });
+    if (comment.value !== 'slow') hear({ chatData: [comment] });
+    if (comment.value === 'lost') return { ok: false, message: 'No answer.' };
     return { ok: true, status: 200, data: null };
   });
   expect(await actions.sendChatMessage(' slow ')).toEqual({ ok: true });
   hear({ chatData: [...state().chatData] });
   await actions.sendChatMessage('fast');
-  expect(texts()).toEqual(['fast', 'slow']);
+  expect(await actions.sendChatMessage('lost')).toEqual({ ok: true });
+  expect(texts()).toEqual(['lost', 'fast', 'slow']);
   expect(state().chatData[0]).toMatchObject({ isCommentByStreamer: true, profileDisplayName: '' });
 });
 

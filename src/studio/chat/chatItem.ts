@@ -54,7 +54,7 @@ const platformOf = (entry: UnknownRecord): string => {
 };
 
 /** What was said, by whom and where, whatever the platform calls these. */
-export const normalizeChatItem = (entry: UnknownRecord, now: number): ChatItem => {
+const normalizeChatItem = (entry: UnknownRecord, now: number): ChatItem => {
   const value = writtenIn(entry, VALUES);
   const platformName = platformOf(entry);
   const isCommentByStreamer = entry.isCommentByStreamer === true;

@@ -16,7 +16,7 @@ const GATHER_MS = 100;
 /** Of those that are known, so that none is shown twice. */
 const MOST_KNOWN = 5000;
 
-type Given = Omit<Sending, 'add' | 'host'> & {
+type Given = Omit<Sending, 'add' | 'wasHeard' | 'host'> & {
   store: Store<StudioState>;
   bridge: Pick<VarNeloBridge, 'user' | 'production'>;
   guestRoom: GuestRoom;
@@ -108,6 +108,7 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
         store,
         host: bridge.user,
         add: (item) => hear([{ chatData: [item] }]),
+        wasHeard: (item) => known.has(chatItemKey(item)),
       }),
       hideMessage: (item: ChatItem) => hide({ messages: [chatItemKey(item)] }),
       blockSender: (name: string) => hide({ senders: [name] }),

@@ -19,12 +19,14 @@ export type Given = {
   addLog: (line: string) => void;
   /** Shows it as if it had been heard. */
   add: (item: ChatItem) => void;
+  /** Whether the service has told of it already. */
+  wasHeard: (item: ChatItem) => boolean;
 };
 
 const newId = (now: number): string => `desktop-${now}-${Math.random().toString(16).slice(2)}`;
 
 /** What the host says to everybody who watches, wherever they do. */
-export const createSending = ({ store, host, canPost, session, notices, addLog, add }: Given) => {
+export const createSending = ({ store, host, canPost, session, notices, addLog, add, wasHeard }: Given) => {
   const refuse = (title: string, text: string): Sent => {
     notices.showNoticeModal({ title, text });
     return { ok: false, message: text };
@@ -62,6 +64,8 @@ export const createSending = ({ store, host, canPost, session, notices, addLog, 
       const answer = await host.postComment({ token: session().token, streamId: veroStreamId, comment });
       if (!answer.ok) throw new Error(answer.message || FAILED);
     } catch (failure) {
+      // Only the answer was lost: whoever tries again would say it twice.
+      if (wasHeard(comment)) return { ok: true };
       const message = (failure instanceof Error && failure.message) || FAILED;
       addLog(`[chat] send failed: ${message}`);
       return { ok: false, message };

@@ -7,7 +7,7 @@ const MOST_AT_ONCE = 200;
 const MOST_REMEMBERED = 2000;
 
 /** What the room of a webinar shows of the audience. Nothing for what it has no place for. */
-export const toWebinarComment = (item: ChatItem): VeroComment | undefined => {
+const toWebinarComment = (item: ChatItem): VeroComment | undefined => {
   const id = item.id.trim();
   const type = TYPES.find((known) => known === (item.type.trim().toLowerCase() || 'comment'));
   const text = item.value.trim();

@@ -23,6 +23,8 @@ type SourcePictureProps = {
 
 /** Another intake draws into another canvas. Until it has, the last picture of the one before lies below. */
 const DRAWN_WITHIN_MS = 1000;
+/** With another filter the same intake draws, and has a picture at hand. */
+const REDRAWN_WITHIN_MS = 100;
 
 /** The cropped part of a source, fitted into the parent. Its intake draws it, so no frame passes the page thread. */
 export const SourcePicture = ({
@@ -39,6 +41,7 @@ export const SourcePicture = ({
   const isTransparent = useStore(sources, (feeds) => feeds[sourceId]?.hasAlpha ?? false);
   const hasAlpha = isTransparent || filtersNeedTransparency(filters);
   const host = useRef<HTMLDivElement>(null);
+  const endLast = useRef(() => {});
   const [surface, setSurface] = useState<ReturnType<Intake['addSurface']>>();
 
   // A canvas can be handed to a worker only once, so each intake gets a new one, and each kind of picture.
@@ -48,12 +51,15 @@ export const SourcePicture = ({
     host.current?.append(canvas);
     const added = intake.addSurface(canvas, hasAlpha);
     setSurface(added);
+    // What lies below a transparent one shows through it: a green wall would stay for a second.
+    if (hasAlpha) setTimeout(endLast.current, REDRAWN_WITHIN_MS);
     return () => {
       setSurface(undefined);
       const end = () => {
         added.close();
         canvas.remove();
       };
+      endLast.current = end;
       // It would show through a transparent one.
       if (!hasAlpha && sources.getState()[sourceId]) setTimeout(end, DRAWN_WITHIN_MS);
       else end();

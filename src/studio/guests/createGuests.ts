@@ -89,6 +89,7 @@ export const createGuests = (given: Given) => {
       ...stages.actions,
       ...invites,
       refreshMediaRelays: list.refreshMediaRelays,
+      renameRelaySource: list.rename,
       endRemoteProduction: production.endRemoteProduction,
       sendBackstageMessage: backstage.sendBackstageMessage,
       keepGuestWaiting: waitingRoom.keepWaiting,

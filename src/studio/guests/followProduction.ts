@@ -43,7 +43,8 @@ const createClock = (work: () => Promise<unknown>, distance: (hasFailed: boolean
   const set = () => {
     clearTimeout(timer);
     const after = distance(hasFailed);
-    if (after !== undefined) timer = setTimeout(run, Math.max(0, lastAt + after - Date.now()));
+    // The computer's clock may be set back.
+    if (after !== undefined) timer = setTimeout(run, Math.min(after, Math.max(0, lastAt + after - Date.now())));
   };
   const settle = (failed: boolean) => () => {
     hasFailed = failed;

@@ -132,6 +132,17 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
         : undefined;
     },
     patchRelay,
+    /** Their channel keeps its own name, which no guest can share. */
+    rename: (relayId: string, wanted: string) => {
+      const name = wanted.trim();
+      if (!name) return;
+      change((state) => {
+        const relays = state.relays.map((relay) =>
+          relay.id === relayId ? { ...relay, name, guestName: name } : relay,
+        );
+        return { ...state, relays, channels: reconcileGuestAudioChannels(relays, state.channels, earlierChannels) };
+      });
+    },
     /** The service has confirmed a decision about one guest: `decided` holds against every list asked for before. */
     confirm: (
       relayId: string,

@@ -23,9 +23,10 @@ export const VeroFeed = () => {
   const [held, setHeld] = useState<{ messages: readonly ChatItem[]; arrivals: number } | null>(null);
   const feed = useRef<HTMLDivElement>(null);
 
-  const isHeld = held !== null && held.arrivals <= arrivals;
-  const shown = isHeld ? held.messages.filter((message) => !isHidden(hidden, message)) : messages.slice(0, FOLLOWED);
-  const missed = isHeld ? arrivals - held.arrivals : 0;
+  // Another broadcast has begun.
+  if (held && held.arrivals > arrivals) setHeld(null);
+  const shown = held ? held.messages.filter((message) => !isHidden(hidden, message)) : messages.slice(0, FOLLOWED);
+  const missed = held ? arrivals - held.arrivals : 0;
 
   return (
     <div
@@ -37,7 +38,7 @@ export const VeroFeed = () => {
       tabIndex={0}
       onScroll={({ currentTarget: { scrollTop } }) => {
         if (scrollTop <= AT_THE_TOP_PX) setHeld(null);
-        else if (!isHeld) setHeld({ messages, arrivals });
+        else if (!held) setHeld({ messages, arrivals });
       }}
     >
       {missed > 0 && (

@@ -5,10 +5,15 @@ export const PERSON_INPUTS = {
 };
 export type PersonInput = keyof typeof PERSON_INPUTS;
 
-/** One question is under way at a time. Its buffer comes back with the answer. */
-export type PersonQuestion = { input: PersonInput; colours: Float32Array<ArrayBuffer> };
-/** The share of the person in each pixel. Nothing when the model has failed. */
-export type PersonAnswer = { colours: Float32Array<ArrayBuffer>; shares?: Float32Array<ArrayBuffer> };
+/** They go to the model and come back with its answer, so that none is made anew for every picture. */
+export type PersonBuffers = {
+  colours: Float32Array<ArrayBuffer>;
+  /** How much of each pixel is the person. */
+  shares: Float32Array<ArrayBuffer>;
+};
+/** One question is under way at a time. */
+export type PersonQuestion = PersonBuffers & { input: PersonInput };
+export type PersonAnswer = PersonBuffers & { isFailed: boolean };
 
 export type ToPersonWorker = { port: MessagePort };
 export type FromPersonWorker = 'ready' | 'unavailable';

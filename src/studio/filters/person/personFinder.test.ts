@@ -10,10 +10,10 @@ const picture = { width: 16, height: 9, data: new Uint8ClampedArray(16 * 9 * 4) 
 /** A model that takes 10 ms, until it hangs. */
 const modelThat = () => {
   const port = { onmessage: (_answer: { data: PersonAnswer }) => {}, asked: 0, hangs: false };
-  const postMessage = ({ colours }: PersonQuestion) => {
+  const postMessage = ({ colours, shares }: PersonQuestion) => {
     port.asked += 1;
-    const shares = new Float32Array(4).fill(port.asked / 10);
-    if (!port.hangs) setTimeout(() => port.onmessage({ data: { colours, shares } }), 10);
+    shares.fill(port.asked / 10);
+    if (!port.hangs) setTimeout(() => port.onmessage({ data: { colours, shares, isFailed: false } }), 10);
   };
   return Object.assign(port, { postMessage });
 };

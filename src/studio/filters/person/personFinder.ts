@@ -1,5 +1,11 @@
 import type { PersonMask } from '../pixels/passes';
-import { PERSON_INPUTS, type PersonAnswer, type PersonInput, type PersonQuestion } from './messages';
+import {
+  PERSON_INPUTS,
+  type PersonAnswer,
+  type PersonBuffers,
+  type PersonInput,
+  type PersonQuestion,
+} from './messages';
 
 /** Whoever was found before a pause may stand elsewhere by now. */
 const PAUSE_MS = 500;
@@ -54,7 +60,7 @@ export const createPersonFinder = ({ askForModel, onFound }: Given) => {
   let lastAskedAtMs = 0;
   let nextRunAtMs = 0;
   let isMissed = false;
-  const buffers: Partial<Record<PersonInput, Float32Array<ArrayBuffer>>> = {};
+  const known: Partial<Record<PersonInput, PersonBuffers>> = {};
 
   const keep = (input: PersonInput, shares: Float32Array | undefined, madeAtMs: number) => {
     const tookMs = performance.now() - madeAtMs;
@@ -69,16 +75,20 @@ export const createPersonFinder = ({ askForModel, onFound }: Given) => {
     const startedAtMs = performance.now();
     const input = picture.width > picture.height ? 'landscape' : 'portrait';
     const { width, height } = PERSON_INPUTS[input];
-    const colours = buffers[input] ?? new Float32Array(width * height * 3);
-    readColours(picture, input, colours);
+    const buffers = known[input] ?? {
+      colours: new Float32Array(width * height * 3),
+      shares: new Float32Array(width * height),
+    };
+    readColours(picture, input, buffers.colours);
     return new Promise((settled) => {
-      port.onmessage = ({ data }: MessageEvent<PersonAnswer>) => {
-        buffers[input] = data.colours;
+      port.onmessage = ({ data: { colours, shares, isFailed } }: MessageEvent<PersonAnswer>) => {
+        known[input] = { colours, shares };
         running = undefined;
-        keep(input, data.shares, startedAtMs);
+        keep(input, isFailed ? undefined : shares, startedAtMs);
         settled();
       };
-      port.postMessage({ input, colours } satisfies PersonQuestion, [colours.buffer]);
+      const question: PersonQuestion = { input, ...buffers };
+      port.postMessage(question, [buffers.colours.buffer, buffers.shares.buffer]);
     });
   };
 

@@ -21,13 +21,13 @@ const modelFor = (input: PersonInput): Promise<CompiledModel> => {
   return models[input];
 };
 
-const findShares = async ({ input, colours }: PersonQuestion): Promise<Float32Array<ArrayBuffer>> => {
+const findShares = async ({ input, colours, shares }: PersonQuestion): Promise<void> => {
   const model = await modelFor(input);
   const { width, height } = PERSON_INPUTS[input];
   const picture = new Tensor(colours, [1, height, width, 3]);
   const results = await model.run([picture]);
   try {
-    return new Float32Array(results[0]?.toTypedArray() as Float32Array);
+    shares.set(results[0]?.toTypedArray() as Float32Array);
   } finally {
     for (const tensor of [picture, ...results]) tensor.delete();
   }
@@ -39,11 +39,13 @@ let last: Promise<unknown> = Promise.resolve();
 const answer = (port: MessagePort, question: PersonQuestion) => {
   last = last
     .then(() => findShares(question))
-    .catch(() => undefined)
-    .then((shares) => {
-      const { colours } = question;
-      const found: PersonAnswer = { colours, ...(shares && { shares }) };
-      port.postMessage(found, [colours.buffer, ...(shares ? [shares.buffer] : [])]);
+    .then(
+      () => false,
+      () => true,
+    )
+    .then((isFailed) => {
+      const { colours, shares } = question;
+      port.postMessage({ colours, shares, isFailed } satisfies PersonAnswer, [colours.buffer, shares.buffer]);
     });
 };
 

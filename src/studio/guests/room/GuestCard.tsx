@@ -30,7 +30,9 @@ const useMovingPicture = ({ videoFlowing = false }: RelayRecord): boolean => {
 const Absent = ({ relay }: { relay: RelayRecord }) => {
   const isHeard = relay.subscribeStatus === 'connected';
   const [title, usual] = relay.stage === 'hidden' ? ['Off screen', 'Taken off by you'] : ['Camera off', ''];
-  if (!isHeard && relay.stage !== 'hidden') return <Icon of={UserRound} size="l" />;
+  // Whoever stands at the door has never been seen.
+  const isNew = relay.admissionStatus === 'pending';
+  if (isNew || (!isHeard && relay.stage !== 'hidden')) return <Icon of={UserRound} size="l" />;
   return (
     <>
       <span>{title}</span>

@@ -29,7 +29,7 @@ const inputWanting = (...first: string[]) => {
     arrive: (sequence: number, atMs: number, keys = first, answers = edition) => {
       open.add(sequence);
       const bitmap = { width: sequence, close: () => open.delete(sequence) } as unknown as ImageBitmap;
-      const placement = { crop: { x: 0, y: 0, w: 1, h: 1 } } as PicturePlacement;
+      const placement = { crop: { x: 0, y: 0, w: 1, h: 1 }, isBackdrop: false } as PicturePlacement;
       const placed = Object.fromEntries(keys.map((key) => [key, { placement, bitmap: 0, filters: '' }]));
       now = atMs;
       input.receive({ edition: answers, sequence, size: SIZE, bitmaps: [bitmap], placed });

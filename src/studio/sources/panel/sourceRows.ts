@@ -266,7 +266,11 @@ const guestRow = (
     icon: UserRound,
     detail: 'Remote contribution',
     toggle: () => void guests.toggleRemoteSource(id),
-    rename: (name) => canvas.updateRemoteSourceBox(id, { name }),
+    rename: (name) => {
+      canvas.updateRemoteSourceBox(id, { name });
+      // Of several views each may have a name of its own.
+      if (!hasOthers) guests.renameRelaySource(relayId, name);
+    },
     duplicate: () => guests.duplicateRemoteSource(id),
     remove: () => (hasOthers ? guests.removeRemoteSource(id) : guests.revokeRemoteCameraSlot(relayId)),
     ...(!hasOthers && { alsoEnds: LAST_VIEW }),
