@@ -159,7 +159,7 @@ test('what lies behind a transparent picture shows through it, and nothing of it
   await showPatches(page, whole('blue'));
   // A quarter of the picture is half red, and goes from one quarter to the next. The last one stays empty.
   const runtime = await runtimeOf(page);
-  await runtime.evaluate(({ feeds, store }) => {
+  await runtime.evaluate(async ({ feeds, store }) => {
     const track = new MediaStreamTrackGenerator({ kind: 'video' });
     const writer = track.writable.getWriter();
     let turn = 0;
@@ -171,10 +171,12 @@ test('what lies behind a transparent picture shows through it, and nothing of it
       const shape = { format: 'RGBA', codedWidth: 640, codedHeight: 360 } as const;
       writer.write(new VideoFrame(pixels, { ...shape, timestamp: performance.now() * 1000 }));
     }, 300);
-    feeds.setTrack('overlay', track);
     const place = { x: 0, y: 0, w: 960, h: 540, width: 640, height: 360, visible: true, enabled: true };
     const overlay = { ...place, id: 'overlay', name: 'Overlay', url: 'http://overlay.example/' };
     store.update((state) => ({ ...state, webSources: [overlay as (typeof state.webSources)[number]] }));
+    // The address is refused, and these pictures stand where those of the page would.
+    await new Promise((later) => setTimeout(later));
+    feeds.setTrack('overlay', track);
   });
   await take(page);
   const isMixed = ([red, , blue]: Colour) => Math.abs(red - 128) < 8 && Math.abs(blue - 128) < 8;
