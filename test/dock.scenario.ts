@@ -3,6 +3,7 @@ import react from '@vitejs/plugin-react';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { createServer, type ViteDevServer } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { assemblyScript } from '../scripts/assemblyScript.mjs';
 import { findProgram } from '../shell/children';
 import type { Seen } from './dock/page';
 
@@ -17,7 +18,7 @@ beforeAll(async () => {
     configFile: false,
     appType: 'custom',
     logLevel: 'warn',
-    plugins: [react()],
+    plugins: [react(), assemblyScript()],
     optimizeDeps: { entries: ['test/dock/page.tsx'] },
     server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
   });

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { createServer, type ViteDevServer } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { assemblyScript } from '../scripts/assemblyScript.mjs';
 import { findProgram } from '../shell/children';
 import type * as drawing from './drawing/page';
 
@@ -17,6 +18,7 @@ beforeAll(async () => {
     configFile: false,
     appType: 'custom',
     logLevel: 'warn',
+    plugins: [assemblyScript()],
     optimizeDeps: { noDiscovery: true },
     server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
   });
