@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { letIn } from './harness/guests';
+import { createGuestLink, letIn } from './harness/guests';
 import { runtimeOf, take, watchProgram } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
@@ -9,10 +9,7 @@ test('a guest goes to Vero like a camera, is muted where the service agrees, and
 }) => {
   const { page, service } = await startSignedIn(computer);
   const runtime = await runtimeOf(page);
-  const link = await runtime.evaluate(async ({ store, actions }) => {
-    await actions.createRemoteCameraSlot({ maxUses: 2 });
-    return store.getState().remoteInvite?.universalLink ?? '';
-  });
+  const link = await createGuestLink(runtime, 2);
   const [ada] = await letIn(runtime, service, link, [{ name: 'Ada' }]);
   if (!ada) throw new Error('Nobody has come.');
   await eventually(ada.state, ({ tallyState }) => tallyState === 'preview');

@@ -1,9 +1,8 @@
 import { loadavg } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { JSHandle } from 'playwright-core';
 import { addRtmpServer, goVero } from '../harness/broadcast';
-import { decodeSound, letIn } from '../harness/guests';
-import { pageMegabytes, runtimeOf, type StudioInPage, showPatches, take } from '../harness/program';
+import { createGuestLink, decodeSound, letIn } from '../harness/guests';
+import { pageMegabytes, runtimeOf, showPatches, take } from '../harness/program';
 import type { RunningService } from '../harness/service';
 import { startSignedIn } from '../harness/signedIn';
 import { RECORDED_RATE } from '../harness/soundServer';
@@ -74,12 +73,6 @@ const PICTURE_ENDS_WITHIN_MS = 12_000;
 
 const PEOPLE = Array.from({ length: ON_AIR }, (_, index) => ({ name: `Guest ${index + 1}` }));
 
-const createLink = (runtime: JSHandle<StudioInPage>): Promise<string> =>
-  runtime.evaluate(async ({ store, actions }, maxUses) => {
-    await actions.createRemoteCameraSlot({ maxUses });
-    return store.getState().remoteInvite?.universalLink ?? '';
-  }, GUESTS + ON_AIR);
-
 /** How many cores the Studio uses, of which the guests and the service are no part. */
 const coresOf = async (computer: Computer) => {
   const ids = computer.processes().map(({ id }) => id);
@@ -101,7 +94,7 @@ test(`guests: ${ON_AIR} with 720p30 during a broadcast`, async ({ computer }) =>
   const lost = () => runtime.evaluate(countLostFrames, { fps: FPS, seconds: SECONDS });
   const alone = { lost: await lost(), cores: await coresOf(computer) };
 
-  const guests = await letIn(runtime, service, await createLink(runtime), PEOPLE);
+  const guests = await letIn(runtime, service, await createGuestLink(runtime, GUESTS + ON_AIR), PEOPLE);
   await runtime.evaluate(({ store, sound }) => {
     // Two of them are seen, and all are heard.
     store.update((state) => ({
@@ -162,7 +155,7 @@ test(`guests: ${ON_AIR} with 720p30 during a broadcast`, async ({ computer }) =>
 test(`guests: the memory after ${GUESTS} have gone`, async ({ computer }) => {
   const { page, service } = await startSignedIn(computer);
   const runtime = await runtimeOf(page);
-  const link = await createLink(runtime);
+  const link = await createGuestLink(runtime, GUESTS + ON_AIR);
   const comeAndLeave = async () => {
     for (const visitor of await letIn(runtime, service, link, PEOPLE)) await visitor.leave();
     await eventually(() =>

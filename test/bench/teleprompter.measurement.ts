@@ -3,16 +3,12 @@ import { loadavg } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
-import { addRtmpServer, goVero } from '../harness/broadcast';
-import { addCamera, fakeCameras } from '../harness/cameras';
-import { runtimeOf, take } from '../harness/program';
-import { startSignedIn } from '../harness/signedIn';
-import { addText } from '../harness/sources';
 import type { Computer } from '../harness/studio';
 import { test } from '../harness/twoDisplays';
 import { openStudioWindow } from '../harness/windows';
 import { processorSeconds } from './figures';
 import { countLostFrames } from './lostFrames';
+import { startOnAir } from './onAir';
 
 /** How long the speaker reads. */
 const READING_SECONDS = Number(process.env.BENCH_SECONDS ?? 300);
@@ -50,15 +46,7 @@ const readingOf = (speaker: Page) =>
 
 test('teleprompter on a second display', async ({ computer }) => {
   const [load] = loadavg();
-  const { page } = await startSignedIn(computer, fakeCameras(2));
-  const runtime = await runtimeOf(page);
-  await runtime.evaluate(({ actions }, fps) => actions.updateQuality({ resolution: '1920x1080', fps }), FPS);
-  await addCamera(page, 0);
-  await addCamera(page, 1);
-  await addText(page, 'Harbour Nights');
-  await take(page);
-  await (await addRtmpServer(page, computer, 'Bench')).listen();
-  await goVero(page);
+  const { page, runtime } = await startOnAir(computer, FPS);
 
   const text = Array.from({ length: 200 }, () => WORDS.repeat(4).trim())
     .join('\n')

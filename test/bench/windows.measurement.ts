@@ -1,15 +1,13 @@
 import { loadavg } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
-import { addRtmpServer, endVero, goVero } from '../harness/broadcast';
-import { addCamera, fakeCameras } from '../harness/cameras';
-import { pageMegabytes, runtimeOf, type StudioInPage, take } from '../harness/program';
-import { startSignedIn } from '../harness/signedIn';
-import { addText } from '../harness/sources';
+import { endVero } from '../harness/broadcast';
+import { pageMegabytes, type StudioInPage } from '../harness/program';
 import { test } from '../harness/twoDisplays';
 import { openStudioWindow } from '../harness/windows';
 import { percentile } from './figures';
 import { countLostFrames } from './lostFrames';
+import { startOnAir } from './onAir';
 
 const SECONDS = 15;
 const FPS = 30;
@@ -43,15 +41,7 @@ const whatIsHeld = async (page: Page) => {
 
 test('windows beside the main one', async ({ computer }) => {
   const [load] = loadavg();
-  const { page } = await startSignedIn(computer, fakeCameras(2));
-  const runtime = await runtimeOf(page);
-  await runtime.evaluate(({ actions }, fps) => actions.updateQuality({ resolution: '1920x1080', fps }), FPS);
-  await addCamera(page, 0);
-  await addCamera(page, 1);
-  await addText(page, 'Harbour Nights');
-  await take(page);
-  await (await addRtmpServer(page, computer, 'Bench')).listen();
-  await goVero(page);
+  const { page, runtime } = await startOnAir(computer, FPS);
   await sleep(SETTLED_AFTER_MS);
   const measure = { fps: FPS, seconds: SECONDS };
   const alone = await runtime.evaluate(countLostFrames, measure);

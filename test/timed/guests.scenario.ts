@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { decodeSound, letIn } from '../harness/guests';
+import { createGuestLink, decodeSound, letIn } from '../harness/guests';
 import { runtimeOf, take } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
 import { reload, toneDb } from '../harness/sound';
@@ -11,10 +11,7 @@ test('guests hear each other and never themselves, also after the media server a
 }) => {
   const { page, service } = await startSignedIn(computer);
   const runtime = await runtimeOf(page);
-  const link = await runtime.evaluate(async ({ store, actions }) => {
-    await actions.createRemoteCameraSlot({ maxUses: 2 });
-    return store.getState().remoteInvite?.universalLink ?? '';
-  });
+  const link = await createGuestLink(runtime, 2);
   const [ada, ben] = await letIn(runtime, service, link, [
     { name: 'Ada', toneHz: 500 },
     { name: 'Ben', toneHz: 1500 },

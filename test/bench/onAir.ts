@@ -1,0 +1,20 @@
+import { addRtmpServer, goVero } from '../harness/broadcast';
+import { addCamera, fakeCameras } from '../harness/cameras';
+import { runtimeOf, take } from '../harness/program';
+import { startSignedIn } from '../harness/signedIn';
+import { addText } from '../harness/sources';
+import type { Computer } from '../harness/studio';
+
+/** A Studio with two cameras and a text on air at 1080p, for what is measured beside a broadcast. */
+export const startOnAir = async (computer: Computer, fps: number) => {
+  const { page } = await startSignedIn(computer, fakeCameras(2));
+  const runtime = await runtimeOf(page);
+  await runtime.evaluate(({ actions }, rate) => actions.updateQuality({ resolution: '1920x1080', fps: rate }), fps);
+  await addCamera(page, 0);
+  await addCamera(page, 1);
+  await addText(page, 'Harbour Nights');
+  await take(page);
+  await (await addRtmpServer(page, computer, 'Bench')).listen();
+  await goVero(page);
+  return { page, runtime };
+};
