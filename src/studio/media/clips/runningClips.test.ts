@@ -78,7 +78,8 @@ const studioWith = (...mediaSources: MediaSource[]) => {
       reconcile: () => {},
     } as unknown as Parameters<typeof createRunningClips>[0]['desk'],
     addLog: () => {},
-    isThere: async () => true,
+    isUnchanged: async () => true,
+    changeHistory: () => {},
     createPlayer,
   });
   told.length = 0;
