@@ -23,12 +23,12 @@ export const followFiles = ({ clips, host }: Given) => {
     const check = await validateMediaFile(filePath, kind);
     const source = clips.sources().find((one) => one.id === id && one.filePath === filePath);
     if (!source) return;
-    const isBack = isAnother || source.missing === true;
-    // What cannot be played says so itself, and what it has shown stays.
-    if (!check.ok) return isBack && clips.change(id, { missing: false, error: check.message });
+    // It may be written further. Until then what it has shown stays, and the clip still wants to play.
+    if (isAnother && !check.ok) return clips.change(id, { missing: false, error: check.message });
     // The length that was saved may be that of an earlier film.
-    const metadata = isSame(check.metadata, source.metadata) ? source.metadata : check.metadata;
-    if (isBack) clips.reopen(id, { missing: false, error: undefined, metadata });
+    const isNews = check.ok && !isSame(check.metadata, source.metadata);
+    const metadata = isNews ? check.metadata : source.metadata;
+    if (isAnother || source.missing) clips.reopen(id, { missing: false, error: undefined, metadata });
     else clips.change(id, { metadata });
   };
 
