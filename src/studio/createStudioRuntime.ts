@@ -151,9 +151,7 @@ export const createStudioRuntime = ({
       captured: feeds.sources,
       devices: capture.devices,
       recovery: capture.recovery,
-      holdGuest: (relayId, isHeld) =>
-        // What has failed stands on the guest's card.
-        void guests.actions.setRemoteContributionAudioMuted(relayId, isHeld).catch(() => {}),
+      holdGuest: (relayId, isHeld) => guests.holdGuest(relayId, isHeld),
       notices,
       addLog,
     }),
@@ -264,6 +262,7 @@ export const createStudioRuntime = ({
       notices,
       addLog,
       clearLogs: logs.actions.clearLogs,
+      onEndAccepted: guests.endWithBroadcast,
     }),
   );
   const output = { ...program, tapMaster: sound.tapMaster };

@@ -110,17 +110,17 @@ describe('going off air', () => {
     studio.toggleVero();
     await studio.answer('end', { message: 'Busy.' });
     expect(studio.state()).toMatchObject({ isVero: true, noticeModal: { title: 'Broadcast Still Vero' } });
-    expect(studio.world.publishers.size).toBe(1);
+    expect([studio.world.publishers.size, studio.world.acceptedEnds]).toEqual([1, 0]);
     patch(studio.store, { noticeModal: null });
     await lose(studio);
     expect(studio.state().recoveryBanner?.phase).toBe('recovering');
   });
 
-  test.each<[string, (studio: TestBroadcast) => unknown]>([
-    ['the operator stops sending', ({ stopSending }) => stopSending()],
-    ['the answer comes late', ({ answer }) => answer('end')],
-    ['the service reports the end whose answer was lost', lose],
-  ])('an end without an answer is told after ten seconds, and holds when %s', async (_name, then) => {
+  test.each<[string, number, (studio: TestBroadcast) => unknown]>([
+    ['the operator stops sending', 0, ({ stopSending }) => stopSending()],
+    ['the answer comes late', 1, ({ answer }) => answer('end')],
+    ['the service reports the end whose answer was lost', 1, lose],
+  ])('an end without an answer is told after ten seconds, and holds when %s', async (_name, acceptedEnds, then) => {
     const studio = await onAir();
     studio.toggleVero();
     await studio.pass(10_000);
@@ -129,6 +129,7 @@ describe('going off air', () => {
     await studio.pass(5000);
     expect(studio.state().noticeModal).toBeNull();
     expect([isBroadcasting(studio.state()), studio.world.publishers.size]).toEqual([false, 0]);
+    expect(studio.world.acceptedEnds).toBe(acceptedEnds);
   });
 
   test.each(['onStreamFinished', 'onStreamFailed'] as const)('a replaced broadcast stays ended (%s)', async (event) => {

@@ -27,6 +27,8 @@ type Given = Pick<StudioAccess, 'store' | 'session' | 'notices' | 'addLog'> & {
   destinations: Pick<Destinations, 'askForDestination'>;
   chat: Pick<Chat, 'begin' | 'receive'>;
   clearLogs: () => void;
+  /** The show is over, for guests, too. */
+  onEndAccepted: () => void;
 };
 
 /** Takes the program on air, keeps it there, and takes it off again. */
@@ -38,6 +40,7 @@ export const createBroadcast = ({
   destinations,
   chat,
   clearLogs,
+  onEndAccepted,
   ...given
 }: Given) => {
   const { userId, captured } = given;
@@ -55,6 +58,7 @@ export const createBroadcast = ({
     connectSocket: (address, handlers) => connectVeroStreamSocket(serverUrlMedia, address, handlers),
     hearAudience: chat.receive,
     askForDestination: destinations.askForDestination,
+    onEndAccepted,
     onFreshStart: () => {
       clearLogs();
       chat.begin();

@@ -14,10 +14,11 @@ type Given = {
   attempts: Attempts;
   /** The broadcast goes on after all. */
   onRefused: () => void;
+  onAccepted: () => void;
 };
 
 /** The road off air. The service is asked first, so that an end which it refuses leaves everything running. */
-export const createEndVero = ({ access, attempts, onRefused }: Given) => {
+export const createEndVero = ({ access, attempts, onRefused, onAccepted }: Given) => {
   const { store, machine, host, notices, addLog } = access;
   /** The broadcast whose end the service has been asked for and has not answered. */
   let unanswered: Attempt | undefined;
@@ -33,6 +34,7 @@ export const createEndVero = ({ access, attempts, onRefused }: Given) => {
         ? `[stream] media server accepted the broadcast end request for ${streamId}; local publisher and encoder stopped.`
         : '[stream] stopped sending on this computer; the service has not confirmed the end.',
     );
+    if (how.isEndedAtService) onAccepted();
   };
 
   /** Gives the reason why it has not ended. */

@@ -49,6 +49,7 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     isSending: true,
     refusesChanges: false,
     askedForDestination: 0,
+    acceptedEnds: 0,
     isAnswered: true,
     log: [] as string[],
   };
@@ -123,6 +124,9 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     },
     hearAudience: () => {},
     onFreshStart: () => {},
+    onEndAccepted: () => {
+      world.acceptedEnds += 1;
+    },
   });
 
   const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
