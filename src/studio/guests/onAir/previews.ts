@@ -81,7 +81,9 @@ export const createPreviews = ({ store, list, feeds, sound, addLog }: Given) => 
         if (picture) feeds.setTrack(remoteLayerId(relayId), picture, { isContinued: true });
         if (picture) pictured.add(relayId);
         sound.actions.injectGuestTrack(voiceOf(asked), new MediaStream(stream.getAudioTracks()), nameOf(asked));
-        change({ subscribeStatus: 'connected', subscribeError: '' });
+        // The tile of a camera that is off stays until this connection brings its first picture.
+        const noPicture = relay()?.contributorVideoMuted && { videoWidth: undefined, videoHeight: undefined };
+        change({ subscribeStatus: 'connected', subscribeError: '', ...noPicture });
         addLog(`[remote] ${nameOf(asked)} WHEP preview connected.`);
       },
       onLost: (reason) => {
