@@ -1,5 +1,6 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { fieldsOf } from '../../bridge/reading';
 import { writeFileAtomically } from './writing';
 
 export const STUDIO_ACCOUNT_FILE = 'varnelo-studio-account.json';
@@ -21,10 +22,7 @@ export const safeAccountId = (value: unknown): string | undefined => {
 
 const readRecord = (file: string): Record<string, unknown> => {
   try {
-    const parsed: unknown = JSON.parse(readFileSync(file, 'utf8'));
-    return typeof parsed === 'object' && parsed !== null && !Array.isArray(parsed)
-      ? (parsed as Record<string, unknown>)
-      : {};
+    return fieldsOf(JSON.parse(readFileSync(file, 'utf8')));
   } catch {
     return {};
   }

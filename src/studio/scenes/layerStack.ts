@@ -1,15 +1,7 @@
 import { patch, type Store } from '../../store';
 import { orderedLayerIds } from '../composition';
 import type { StudioState } from '../runtime';
-import {
-  changeLayer,
-  LAYER_LISTS,
-  type LayerList,
-  toggledVisible,
-  withLayerBehind,
-  withMenuClosed,
-  withoutLayer,
-} from './layerLists';
+import { changeLayer, LAYER_LISTS, type LayerList, toggledVisible, withLayerBehind, withoutLayer } from './layerLists';
 import { moveLayerBehind } from './layerOrder';
 
 /** Which layer lies on which, and which are locked or hidden. */
@@ -28,7 +20,7 @@ export const createLayerStack = (store: Store<StudioState>) => {
     /** From back to front. */
     setLayerOrder: (layerOrder: string[]) => patch(store, { layerOrder }),
     sendScreenShareToBackground: (id: string) =>
-      store.update((state) => withMenuClosed(orderedLayerIds(state).includes(id) ? withLayerBehind(state, id) : state)),
+      store.update((state) => (orderedLayerIds(state).includes(id) ? withLayerBehind(state, id) : state)),
     setSourceLocked: (id: string, locked: boolean) =>
       store.update((state) =>
         LAYER_LISTS.reduce<StudioState>(

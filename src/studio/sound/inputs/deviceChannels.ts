@@ -230,7 +230,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
   const acquireAudioInterface = async (deviceId: string): Promise<void> => {
     if (guard.isMicrophone(deviceId)) {
       addLog('[audio-interface] that device is your Microphone - pick a different Audio Interface input.');
-      return patch(store, { audioInterfaceUnavailable: true });
+      return;
     }
     const mine = ++interfaceGeneration;
     const isOvertaken = () => mine !== interfaceGeneration;
@@ -242,7 +242,6 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
         const text = describeAudioInputError(error);
         addLog(`[audio-interface] could not acquire ${deviceId}: ${text}`);
         if (isOvertaken()) return;
-        patch(store, { audioInterfaceUnavailable: true });
         notices.showNoticeModal({
           title: 'Audio Interface unavailable',
           text: `${text} Please choose another device.`,
@@ -256,7 +255,6 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
       },
     });
     if (!acquired) return;
-    patch(store, { audioInterfaceUnavailable: false });
     const returned = deviceIdOf(acquired.track);
     addLog(
       `[audio-interface] switched → deviceId=${deviceId} returnedDeviceId=${returned || '?'} trackId=${acquired.track.id} match=${returned === deviceId} (attach-before-detach, single channel + route).`,
@@ -298,7 +296,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
       },
       setSelectedAudioInterfaceId: (selectedAudioInterfaceId: string): void => {
         savePreferredAudioInterfaceId(selectedAudioInterfaceId);
-        patch(store, { selectedAudioInterfaceId, audioInterfaceUnavailable: false });
+        patch(store, { selectedAudioInterfaceId });
         if (selectedAudioInterfaceId && isInterfaceOn()) void acquireAudioInterface(selectedAudioInterfaceId);
       },
     },
