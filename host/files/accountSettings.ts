@@ -10,7 +10,6 @@ export type StudioConfig = { studioFilesPath?: unknown; recordingFolder?: unknow
 export type AccountSettings = {
   /** Whose settings apply; nobody's when the id is missing or not one. */
   setAccount: (accountId: unknown) => void;
-  studioConfigPath: () => string | undefined;
   readStudioConfig: () => StudioConfig;
   writeStudioConfig: (patch: StudioConfig) => boolean;
 };
@@ -49,7 +48,6 @@ export const createAccountSettings = (userDataFolder: string): AccountSettings =
         // The next launch then starts without a remembered account.
       }
     },
-    studioConfigPath,
     readStudioConfig,
     writeStudioConfig: (patch) => {
       const path = studioConfigPath();

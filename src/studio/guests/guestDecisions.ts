@@ -76,11 +76,6 @@ export const createGuestDecisions = ({ list, ask, links, places, sound, addLog }
   return {
     setGuestAdmission,
     revokeRemoteCameraSlot,
-    /** The link that is out stops working. Whoever has come by it stays. */
-    revokeLatestInvite: async (): Promise<void> => {
-      const slot = list.findLatestInvite();
-      if (slot) await revokeRemoteCameraSlot(slot.id);
-    },
   };
 };
 export type GuestDecisions = ReturnType<typeof createGuestDecisions>;
