@@ -35,6 +35,7 @@ const rateOf = ({ quality }: StudioState): number => clamp(quality.fps || 30, 1,
 export const createFeeds = ({ store, notices, addLog }: Given) => {
   const sources = createStore<Readonly<Record<string, SourceFeed>>>({});
   const reports = new WeakMap<MediaStreamTrack, FrameReport>();
+  const resting = new WeakSet<MediaStreamTrack>();
   let lastGeneration = 0;
   const person = createPersonModel(() => {
     addLog(`[filters] ${NO_BLUR}`);
@@ -79,6 +80,7 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
       },
     });
     intake.setRate(rateOf(store.getState()));
+    if (resting.has(track)) intake.setResting(true);
     return intake;
   };
 
@@ -107,6 +109,11 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
     sources,
     /** Whoever captures a track also stops it. Without a track the source's layers are not drawn. */
     setTrack,
+    /** A track that nobody shows may stand still. It comes back with its next picture, never with the one that it had. */
+    setResting: (track: MediaStreamTrack, isResting: boolean) => {
+      resting[isResting ? 'add' : 'delete'](track);
+      feedOfTrack(track)?.intake.setResting(isResting);
+    },
     /** At most a tenth of a second old. */
     heldFrame: (sourceId: string): HeldFrame | undefined => {
       const feed = sources.getState()[sourceId];

@@ -37,7 +37,7 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     },
   };
   const addresses = new Map<string, string>();
-  const captures = createLayerCaptures({ setTrack: () => {} });
+  const captures = createLayerCaptures({ setTrack: () => {}, setResting: () => {} });
   const keepHeld = () => captures.keepOnly(heldLayerIds(store.getState(), onAir.getState()));
   const previews = createCanvasPreviews(new EventTarget() as Window);
   const canvas = createCanvas({ store, previews, captures: {} as never, addLog: () => {}, isEditingText: () => false });
