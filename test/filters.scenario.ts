@@ -194,6 +194,9 @@ test('a table that cannot be used says why, and a good one is there after a rest
   const refusal = page.getByRole('alertdialog', { name: 'That file cannot be used' });
   await refusal.getByText('large.png is 10MB. A LUT or a mask is kept inside the project').waitFor();
   await refusal.getByRole('button', { name: 'Got it' }).click();
+  const hald = ['-f', 'lavfi', '-i', 'haldclutsrc=level=4', '-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe', '-'];
+  await choose('grid.png', execFileSync('ffmpeg', ['-v', 'error', ...hald]));
+  await status.getByText('grid.png').waitFor();
   await choose('red.cube', cubeWith(8));
   await status.getByText('red.cube').waitFor();
   const isRed = ({ camera: [red, green] }: { camera: Colour }) => red > 240 && green < 16;

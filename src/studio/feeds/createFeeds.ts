@@ -27,7 +27,8 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-const NO_BLUR = 'Background blur could not start on this computer. The camera is shown without it.';
+const NO_BLUR =
+  'Background blur could not start on this computer. Nobody sees a camera that has this filter: take it off to show the room.';
 
 const rateOf = ({ quality }: StudioState): number => clamp(quality.fps || 30, 1, 60);
 
