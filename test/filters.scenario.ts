@@ -44,7 +44,7 @@ test('a green wall goes as the hand says, on Vero at the TAKE, and only where it
   await fillFrom(page, 0, 0);
   const points = { left: [300, 500], right: [700, 500] } as const;
   const program = await watchProgram(page, { left: [...points.left], right: [...points.right] });
-  const preview = await watchProgram(page, { left: [...points.left] }, 'preview');
+  const preview = await watchProgram(page, { left: [...points.left], right: [...points.right] }, 'preview');
   await take(page);
   await program.until(({ left }) => nameOf(left) === 'wall');
 
@@ -68,13 +68,17 @@ test('a green wall goes as the hand says, on Vero at the TAKE, and only where it
   await page.mouse.up();
   await expect.poll(kept).toBeGreaterThan(30);
 
-  // A second layer of the same camera, which is read once.
+  // A second layer of the same camera, which is read once. It is keyed from its first picture on.
   await chooseForSource(page, 'Camera 1', 'Duplicate');
-  await eventually(
-    async () => (await runtimeOf(page)).evaluate(({ store }) => store.getState().cameraSources.length),
-    (count) => count === 2,
-  );
+  const filtersOfCopy = async () =>
+    (await runtimeOf(page)).evaluate(({ store }) => store.getState().cameraSources[1]?.filters?.length);
+  await eventually(filtersOfCopy, (count) => count === 1);
   await fillFrom(page, 1, 480);
+  const copied = await preview.until(({ right }) => nameOf(right) === 'background');
+  expect(copied.map(({ right }) => nameOf(right))).not.toContain('wall');
+  await (await runtimeOf(page)).evaluate(({ store, actions }) =>
+    actions.setSourceFilters({ kind: 'camera', id: store.getState().cameraSources[1]?.id ?? '' }, []),
+  );
   const unkeyed = await program.until(({ left }) => nameOf(left) === 'wall');
   await take(page);
   const taken = await program.until(({ left, right }) => nameOf(left) === 'background' && nameOf(right) === 'wall');
