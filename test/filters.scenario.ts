@@ -6,7 +6,7 @@ import { expect } from 'vitest';
 import { addCamera, fakeCameras, filmedCamera } from './harness/cameras';
 import { makeClip, watchClip } from './harness/clips';
 import { answerFileDialogs } from './harness/fileDialogs';
-import { breakWorker, type Colour, runtimeOf, showPatches, take, watchProgram } from './harness/program';
+import { breakWorker, type Colour, runtimeOf, showPatches, take, watchProgram, workersOf } from './harness/program';
 import { readFileNotice, recButton, startRecording } from './harness/recording';
 import { startSignedIn } from './harness/signedIn';
 import { chooseForSource } from './harness/sources';
@@ -152,8 +152,10 @@ test('a room that is to be blurred is never seen sharp, not after a restart eith
   // At once, before the model that finds the person has been loaded.
   await take(page);
   await program.until(isBlurred);
-  // It may run out of memory on air.
+  // It may run out of memory on air, and once more while it starts.
   await breakWorker(page, 'personWorker');
+  const [started] = workersOf(page, 'personWorker');
+  await started?.evaluate(() => postMessage('unavailable')).catch(() => {});
   const brokenAt = await page.evaluate(() => performance.now());
   const frames = await program.until((seen) => isBlurred(seen) && seen.atMs > brokenAt + 6000);
   expect(Math.max(...frames.map(contrast))).toBeLessThan(100);

@@ -148,7 +148,7 @@ test('a preset of a thousand layers is neither loaded nor saved', async () => {
     ...{ ...layer(`text${index}`), content: 'Hello', style: defaultTextStyle() },
   }));
   const first = await computer({ textSources });
-  const refusal = 'A preset holds up to 200 layers. This one has 1000.';
+  const refusal = 'A preset holds up to 100 layers. This one has 1000.';
   expect([await first.savePreset('Evening'), first.projects.getState().error]).toEqual([false, refusal]);
   const preset = { presetSchemaVersion: 1, id: 'evening', name: 'Evening', workspace: { textSources } };
   const second = await computer({}, { preset });

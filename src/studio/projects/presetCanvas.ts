@@ -189,8 +189,8 @@ const KINDS = {
   mediaSources: media,
 } as { [List in 'cameraSources' | 'imageLayers']: Kind<never> } & Record<string, Kind<never>>;
 
-/** All of them are laid out and painted at once, and thousands would hold up what goes out for seconds. */
-const MOST_LAYERS = 200;
+/** All of them are laid out and painted at once, and hundreds would hold up the picture for seconds. */
+const MOST_LAYERS = 100;
 
 export const refuseTooManyLayers = (canvas: object): void => {
   const lists = canvas as UnknownRecord;
