@@ -112,6 +112,7 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
     setTrack,
     /** A track that nobody shows may stand still. It comes back with its next picture, never with the one that it had. */
     setResting: (track: MediaStreamTrack, isResting: boolean) => {
+      if (resting.has(track) === isResting) return;
       resting[isResting ? 'add' : 'delete'](track);
       feedOfTrack(track)?.intake.setResting(isResting);
     },
