@@ -317,7 +317,8 @@ export const createStudioRuntime = ({
     }),
   );
   open(usePanelWindows, createPanelWindows({ windows, layout, host: bridge.windows }));
-  const { applyWorkspacePatch } = createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog });
+  const { removeCameras, forgetSteps } = canvas;
+  const { applyWorkspacePatch } = createWorkspacePatch({ store, removeCameras, forgetSteps, saveNow, addLog });
   open(
     useProjects,
     createProjects({

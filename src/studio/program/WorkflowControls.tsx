@@ -11,7 +11,11 @@ const TRANSITIONS = [
 ] as const;
 
 const SCREEN_MODES = [
-  { value: 'single', label: '1 Screen', hint: 'Use one editable Vero canvas; every change is published automatically' },
+  {
+    value: 'single',
+    label: '1 Screen',
+    hint: 'Use one editable Vero canvas; every change is published automatically. What stands on Preview goes on Vero at once',
+  },
   { value: 'studio', label: '2 Screens', hint: 'Show Preview and Vero together; use TAKE to update Vero' },
 ] as const;
 

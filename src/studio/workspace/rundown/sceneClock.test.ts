@@ -81,6 +81,17 @@ test('a paused clock moves nothing on, and goes on from where it stood', async (
   expect(show.taken).toHaveLength(2);
 });
 
+test("the computer's clock is set anew: nothing goes on air for that, and no scene gets older", async () => {
+  const show = productionWith();
+  show.takeProgram();
+  show.toggleSceneClock();
+  await show.pass(1);
+  vi.setSystemTime(Date.now() + 3_600_000);
+  patch(show.store, { scenes: [...show.store.getState().scenes] });
+  await show.pass(1);
+  expect([show.seconds(), show.taken]).toEqual([2, ['cut a']]);
+});
+
 test('no scene comes while the hand is on a layer', async () => {
   const show = productionWith();
   show.takeProgram();

@@ -20,7 +20,7 @@ export type SceneClockState = {
   /** Vero shows it. Before the first TAKE the clock measures a rehearsal on Preview. */
   isTaken: boolean;
   stopwatch: Stopwatch;
-  /** When the broadcast went on air, also while it is recovered. */
+  /** When the broadcast went on air, on the stopwatch's clock, also while it is recovered. */
   showSince: number | null;
   /** The show moves on by itself when a planned time is over. */
   isAuto: boolean;
@@ -63,7 +63,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, setAct
     isAuto: readAuto(storage),
   });
   const change = (operation: (stopwatch: Stopwatch, now: number) => Stopwatch) =>
-    patch(clock, { stopwatch: operation(clock.getState().stopwatch, Date.now()) });
+    patch(clock, { stopwatch: operation(clock.getState().stopwatch, performance.now()) });
   const hand = createRestingHand({ previews, page });
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -84,7 +84,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, setAct
     const index = scenes.findIndex(({ id }) => id === sceneId);
     const [scene, next] = index < 0 ? [] : scenes.slice(index);
     if (!isAuto || !isStopwatchRunning(stopwatch) || !scene?.durationSec || !next) return;
-    const leftMs = scene.durationSec * 1000 - stopwatchElapsed(stopwatch, Date.now());
+    const leftMs = scene.durationSec * 1000 - stopwatchElapsed(stopwatch, performance.now());
     timer = setTimeout(() => hand.whenResting(() => bringToVero(next.id)), Math.max(0, leftMs));
   };
 
@@ -92,15 +92,17 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, setAct
     const { sceneId, isTaken } = measured();
     const before = clock.getState();
     if (sceneId === before.sceneId && isTaken === before.isTaken) return;
-    patch(clock, { sceneId, isTaken, stopwatch: restartStopwatch(before.stopwatch, Date.now()) });
+    patch(clock, { sceneId, isTaken, stopwatch: restartStopwatch(before.stopwatch, performance.now()) });
   };
   /** Each attempt of a recovery has a start of its own; the show has one. */
   const followShow = () => {
     const state = store.getState();
     const { showSince } = clock.getState();
     if (!isBroadcasting(state)) patch(clock, { showSince: null });
-    else if (showSince === null && state.isVero && state.veroStartedAt !== null)
-      patch(clock, { showSince: state.veroStartedAt, stopwatch: startStopwatch(state.veroStartedAt) });
+    else if (showSince === null && state.isVero && state.veroStartedAt !== null) {
+      const since = performance.now() - Math.max(0, Date.now() - state.veroStartedAt);
+      patch(clock, { showSince: since, stopwatch: startStopwatch(since) });
+    }
   };
 
   const stops = [
@@ -114,7 +116,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, setAct
 
   return {
     state: clock,
-    elapsedMs: () => stopwatchElapsed(clock.getState().stopwatch, Date.now()),
+    elapsedMs: () => stopwatchElapsed(clock.getState().stopwatch, performance.now()),
     actions: {
       toggleSceneClock: () => change(toggleStopwatch),
       resetSceneClock: () => change(restartStopwatch),
