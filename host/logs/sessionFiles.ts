@@ -47,9 +47,13 @@ async function* linesBetween(file: string, start: number, size: number): AsyncGe
   // The end of a log begins in the middle of a line.
   let isWhole = start === 0;
   for await (const piece of createReadStream(file, { start, end: size - 1, encoding: 'utf8' })) {
-    const lines = (rest + piece).split(/\r?\n/);
+    // Only what is new is searched: a line may go through many pieces.
+    const [end = '', ...begun] = piece.split('\n');
+    rest += end;
+    if (begun.length === 0) continue;
+    const lines = [rest, ...begun].map((line) => line.replace(/\r$/, ''));
     rest = lines.pop() ?? '';
-    if (!isWhole && lines.length > 0) {
+    if (!isWhole) {
       lines.shift();
       isWhole = true;
     }
