@@ -131,6 +131,22 @@ describe('going off air', () => {
     expect([isBroadcasting(studio.state()), studio.world.publishers.size]).toEqual([false, 0]);
   });
 
+  test.each<[string, (studio: TestBroadcast) => unknown]>([
+    ['the broadcast is lost', lose],
+    ['the service has carried out the end', ({ answer }) => answer('end')],
+  ])('who keeps a broadcast whose end got no answer is brought back when %s', async (_name, then) => {
+    const studio = await onAir();
+    studio.toggleVero();
+    await studio.pass(10_000);
+    patch(studio.store, { noticeModal: null });
+    await studio.pass(3000);
+    await then(studio);
+    expect(studio.state().recoveryBanner?.phase).toBe('recovering');
+    await studio.pass(3000);
+    await studio.confirm();
+    expect(studio.state()).toMatchObject({ isVero: true, veroStreamId: 'stream-2' });
+  });
+
   test.each(['onStreamFinished', 'onStreamFailed'] as const)('a replaced broadcast stays ended (%s)', async (event) => {
     const studio = await onAir();
     await studio.hear((socket) => socket[event]({ reason: OWNER_REPLACED }));
@@ -256,6 +272,23 @@ describe('recovery', () => {
     expect(studio.state()).toMatchObject({ recoveryBanner: null, veroFailure: { terminal: { attempts: 0 } } });
     await studio.pass(60_000);
     expect(studio.machine.generation()).toBe(2);
+  });
+
+  test('a media server that is away uses up no attempt either, while the service answers for it', async () => {
+    const studio = await onAir();
+    await lose(studio);
+    await studio.pass(1000);
+    for (let round = 0; round < 10; round += 1) {
+      if (round % 2) await studio.answer('ingest');
+      await studio.answer(round % 2 ? 'offer' : 'ingest', { message: 'Media is away.', status: 503 });
+      expect(studio.state().recoveryBanner).toMatchObject({
+        attempt: 1,
+        message: expect.stringMatching(/^The VarNelo server cannot be reached/),
+      });
+      await studio.pass(2000);
+    }
+    await studio.confirm();
+    expect(studio.state().isVero).toBe(true);
   });
 
   test('a restart waits for the goodbye of the lost session, but not for ever', async () => {
@@ -463,6 +496,49 @@ describe('changing the destinations on air', () => {
       veroDestinationIds: ['hall', 'web'],
       noticeModal: { title: 'Destination Update Failed' },
     });
+  });
+
+  const UNANSWERED = { message: 'No answer.', status: 0 };
+  test.each([
+    {
+      name: 'was made all the same',
+      receiving: receiving('hall', 'club'),
+      rows: ['hall VERO -', 'web Offline stopped', 'club VERO vero'],
+      ids: ['hall', 'club'],
+      title: undefined,
+    },
+    {
+      name: 'never reached the service',
+      receiving: receiving('hall', 'web'),
+      rows: ['hall VERO -', 'web VERO -', 'club Ready failed'],
+      ids: ['hall', 'web'],
+      title: 'Destination Update Failed',
+    },
+    {
+      name: 'may have been made',
+      receiving: [],
+      rows: ['hall VERO -', 'web Offline stopped', 'club Offline unconfirmed'],
+      ids: ['hall'],
+      title: 'Destination Update Not Confirmed',
+    },
+  ])('a change whose answer is lost, and which $name', async (given) => {
+    const studio = await onAir();
+    select(studio, 'hall', 'club');
+    studio.world.activeVero = { streamId: 'stream-1', destinations: given.receiving };
+    studio.world.prompt.delete('change');
+    studio.applyVeroDestinationChanges();
+    await studio.answer('change', UNANSWERED);
+    studio.world.prompt.add('change');
+    await studio.pass(13_000);
+    expect(shown(studio)).toEqual(given.rows);
+    expect(studio.state()).toMatchObject({ veroDestinationIds: given.ids, veroDestinationUpdating: false });
+    expect(studio.state().noticeModal?.title).toBe(given.title);
+
+    // Whatever has become of it: what nobody chooses is taken out, and its message goes.
+    select(studio, ...given.ids);
+    await studio.pass(6000);
+    if (given.title) expect(studio.world.told.at(-1)?.removed).toBe('club');
+    expect(studio.state().noticeModal).toBeNull();
   });
 
   test('a destination that comes back meanwhile does not undo the change', async () => {

@@ -35,7 +35,11 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
   const history = createStore<StreamHistory | undefined>(undefined);
   const attempts = createAttempts(access);
   const recovery = createRecovery({ access, attempts, restart: () => goVero('recovery-restart') });
-  const ending = createEndVero({ access, attempts, onRefused: recovery.goVero });
+  const ending = createEndVero({
+    ...{ access, attempts },
+    onRefused: recovery.goVero,
+    onLost: recovery.routeBroadcastFailure,
+  });
   /** There while the broadcast is on air. */
   let watchdog: VeroWatchdog | undefined;
   /** Of the newest session. */
