@@ -20,7 +20,11 @@ test.each([
 
 test.each([
   ['an address', `rtmp://a.example/${'k'.repeat(400_000)}/`, 'rtmp://a.example/***/'],
-  ['an address that goes on', `rtmp://a.example/${'k'.repeat(400_000)}/x`, `rtmp://a.example/${'k'.repeat(400_000)}/***`],
+  [
+    'an address that goes on',
+    `rtmp://a.example/${'k'.repeat(400_000)}/x`,
+    `rtmp://a.example/${'k'.repeat(400_000)}/***`,
+  ],
   ['what begins like a token', 'eyJ-'.repeat(100_000), 'eyJ-'.repeat(100_000)],
 ])('%s of 400,000 letters holds nobody up', (_name, line, expected) => {
   const startedAt = performance.now();

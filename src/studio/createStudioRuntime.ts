@@ -17,6 +17,7 @@ import { createGuests, useGuests } from './guests';
 import { handleRequestStore } from './handle';
 import { createLogs, useEventLog } from './logs';
 import { createMedia, useMedia } from './media';
+import { createMoments } from './moments';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace, restoredWorkspace } from './persistence';
 import { createProgram, useProgram } from './program';
 import { createProjects, useProjects } from './projects';
@@ -27,6 +28,7 @@ import {
   createNotices,
   createRuntime,
   createSettingsDialog,
+  isBroadcasting,
   reportSession,
   type StudioState,
   useNotices,
@@ -168,7 +170,7 @@ export const createStudioRuntime = ({
     }),
   );
   const stateToSave = () => media.withPositions(store.getState());
-  open(
+  const sceneClock = open(
     useSceneClock,
     createSceneClock({
       store,
@@ -180,7 +182,7 @@ export const createStudioRuntime = ({
       takeProgram: program.actions.takeProgram,
     }),
   );
-  open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
+  const teleprompter = open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
   const { transforms } = canvas;
   atEnd(createBorderCrop({ store, feeds, transforms, layers: canvas.actions }));
   atEnd(transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming())));
@@ -264,10 +266,15 @@ export const createStudioRuntime = ({
       notices,
       addLog,
       clearLogs: logs.actions.clearLogs,
+      moments: createMoments(sceneClock, teleprompter),
+      storage,
     }),
   );
   const output = { ...program, tapMaster: sound.tapMaster };
-  open(useRecording, createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }));
+  const recording = open(
+    useRecording,
+    createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }),
+  );
   const account = createAccountRefresh({
     store,
     bridge,
@@ -345,7 +352,13 @@ export const createStudioRuntime = ({
     // Whoever is on air does not wait for their profile.
     patch(store, { startupPhase: 'ready' });
     broadcast.takeOver(interrupted);
-  }
+    const { show, toldForMs } = interrupted;
+    teleprompter.goOn(show.moment.reading);
+    if (isBroadcasting(store.getState())) {
+      sceneClock.goOn(show.moment.clock, toldForMs);
+      recording.goOn(show.isRecordingLocal);
+    }
+  } else broadcast.tellIfCutOff();
 
   return {
     ...studio,

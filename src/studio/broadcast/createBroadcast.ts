@@ -13,8 +13,10 @@ import { type ProgramOutput, startOwnerWebrtcProgramPublisher } from './publishe
 import { connectVeroStreamSocket } from './socket/veroStreamSocket';
 import { detectIngestCapabilities } from './start/transport';
 import type { StudioAccess } from './studioAccess';
+import { createLastShow } from './takeover/lastShow';
 import { rememberVero } from './takeover/rememberVero';
-import { createTakeover } from './takeover/takeover';
+import type { Moments } from './takeover/showOnAir';
+import { createTakeover, ENDED_ON_AIR } from './takeover/takeover';
 
 type Given = Pick<StudioAccess, 'store' | 'session' | 'notices' | 'addLog'> & {
   userId: string;
@@ -27,6 +29,8 @@ type Given = Pick<StudioAccess, 'store' | 'session' | 'notices' | 'addLog'> & {
   destinations: Pick<Destinations, 'askForDestination'>;
   chat: Pick<Chat, 'begin' | 'receive'>;
   clearLogs: () => void;
+  moments: Moments;
+  storage: Storage;
 };
 
 /** Takes the program on air, keeps it there, and takes it off again. */
@@ -38,6 +42,8 @@ export const createBroadcast = ({
   destinations,
   chat,
   clearLogs,
+  moments,
+  storage,
   ...given
 }: Given) => {
   const { userId, captured } = given;
@@ -67,8 +73,9 @@ export const createBroadcast = ({
     },
   });
   const stopTellingHost = tellHostOfBroadcast(store, bridge.app);
+  const lastShow = createLastShow(storage);
   const stopRemembering = rememberVero({
-    ...{ store, machine, host, userId },
+    ...{ store, machine, host, userId, moments, lastShow },
     onAir: program.onAir,
     isWanted: control.isWanted,
   });
@@ -81,6 +88,10 @@ export const createBroadcast = ({
       program: program.onAir,
       goOn: control.takeOver,
     }),
+    /** Without a page that takes over: the Studio has ended as a whole, and nothing goes on by itself. */
+    tellIfCutOff: () => {
+      if (lastShow.wasCutOff) patch(store, { veroFailure: { message: ENDED_ON_AIR } });
+    },
     actions: {
       ...control.actions,
       dismissVeroGap: () => patch(store, { veroGapSeconds: null }),
