@@ -150,7 +150,7 @@ test('a changed selection reaches the running broadcast, and what stays has no g
   await page.locator('.destinations__manage').click();
   await page.getByRole('button', { name: 'Manage Custom RTMP' }).click();
   await page.getByRole('button', { name: 'Selected: Web' }).click();
-  await page.getByRole('button', { name: 'Close Zavaduzed Eza' }).click();
+  await page.getByRole('button', { name: 'Close Destinations' }).click();
   await page.getByRole('button', { name: 'Apply live changes' }).click();
   await toClub.arrives();
   await toWeb.closes();

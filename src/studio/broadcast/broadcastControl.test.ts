@@ -9,10 +9,14 @@ afterEach(() => void vi.useRealTimers());
 
 const ELSEWHERE = { code: 'VERO_OPEN_ON_ANOTHER_DEVICE', message: '' };
 
+/** This service does not say who receives, so after a few questions everybody does. */
+const RECEIVED_AFTER_MS = 2000;
+
 const onAir = async () => {
   const studio = createTestBroadcast();
   studio.world.prompt.add('delete');
   await studio.goOnAir();
+  await studio.pass(RECEIVED_AFTER_MS);
   return studio;
 };
 const statuses = ({ state }: TestBroadcast) => state().destinations.map(({ status }) => status);
@@ -99,6 +103,8 @@ describe('going on air', () => {
     });
     await studio.answer('offer');
     await studio.hear((socket) => socket.onStreamVero());
+    expect(statuses(studio)).toEqual(['Ready', 'Ready', 'Offline']);
+    await studio.pass(RECEIVED_AFTER_MS);
     expect(statuses(studio)).toEqual(['VERO', 'Ready', 'Offline']);
     expect(studio.state().reconnectingDestinationIds).toEqual(['web']);
   });
@@ -175,7 +181,7 @@ describe('recovery', () => {
     expect(recoveryBanner).toBeNull();
     expect(veroFailure?.terminal?.userReason).toBe('The streaming server reported that the broadcast failed.');
     expect(veroFailure?.report).toMatch(
-      /Cannot send \*\*\* \| attempt failed: Down\..*3\/3.*hall, web.*uptimeSec: 20 /s,
+      /Cannot send \*\*\* \| attempt failed: Down\..*3\/3.*hall, web.*uptimeSec: 22 /s,
     );
     expect(JSON.stringify(veroFailure)).not.toContain(STREAM_KEY);
   });
@@ -562,6 +568,7 @@ describe('changing the destinations on air', () => {
     await studio.pass();
     await studio.endVero();
     await studio.goOnAir();
+    await studio.pass(RECEIVED_AFTER_MS);
     const before = shown(studio);
     expect(before).toEqual(['hall VERO -', 'web Ready -', 'club VERO -']);
     await studio.answer('change');

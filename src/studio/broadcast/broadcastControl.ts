@@ -115,8 +115,7 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
       signal.addEventListener('abort', () => {
         watchdog = undefined;
       });
-      // Nobody knows whether the destinations have waited for a broadcast that comes back.
-      if (store.getState().recoveryBanner?.phase === 'recovering') askWhoReceives();
+      askWhoReceives();
     },
   });
 

@@ -5,7 +5,7 @@ import type { StudioState } from '../../runtime';
 import { reopenedCanvas, withActiveSceneSaved } from '../../scenes';
 
 export const KEPT_FIELDS = [
-  ...(['destinations', 'veroDestinationIds', 'veroSetup', 'quality', 'streamTitle'] as const),
+  ...(['destinations', 'veroDestinationIds', 'receivedDestinationIds', 'veroSetup', 'quality', 'streamTitle'] as const),
   ...([
     // What is chosen is not always what is saved: the saved choice may have been away, or the system's default.
     'selectedMicrophoneId',
