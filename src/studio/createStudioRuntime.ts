@@ -10,10 +10,10 @@ import { createAccountRefresh, useAccount } from './account';
 import { createBroadcast, type Interrupted, useBroadcast, withShowOnAir } from './broadcast';
 import { createBorderCrop, createCapture, createLayerCaptures, useCapture } from './capture';
 import { createChat, useChat } from './chat';
-import { createDestinations, useDestinations, withoutStreamKeys } from './destinations';
+import { createDestinations, useDestinations } from './destinations';
 import { createVeroDiagnostics, useVeroDiagnostics } from './editor';
 import { createFeeds, useFeeds } from './feeds';
-import { createGuests, useGuests } from './guests';
+import { createGuests, hasReceivingGuests, useGuests } from './guests';
 import { handleRequestStore } from './handle';
 import { createLogs, useEventLog } from './logs';
 import { createMedia, useMedia } from './media';
@@ -102,7 +102,7 @@ export const createStudioRuntime = ({
     createLogs({
       host: bridge.logs,
       isLive: () => store.getState().isVero || store.getState().isStartingVero,
-      withoutSecrets: (line) => withoutStreamKeys(line, store.getState().destinations),
+      streamKeys: () => store.getState().destinations.map(({ streamKey = '' }) => streamKey),
     }),
   );
   const { addLog } = logs;
@@ -267,6 +267,7 @@ export const createStudioRuntime = ({
       addLog,
       clearLogs: logs.actions.clearLogs,
       moments: createMoments(sceneClock, teleprompter),
+      hasReceivingGuests,
       storage,
     }),
   );

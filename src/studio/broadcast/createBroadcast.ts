@@ -30,6 +30,7 @@ type Given = Pick<StudioAccess, 'store' | 'session' | 'notices' | 'addLog'> & {
   chat: Pick<Chat, 'begin' | 'receive'>;
   clearLogs: () => void;
   moments: Moments;
+  hasReceivingGuests: (state: StudioState) => boolean;
   storage: Storage;
 };
 
@@ -43,6 +44,7 @@ export const createBroadcast = ({
   chat,
   clearLogs,
   moments,
+  hasReceivingGuests,
   storage,
   ...given
 }: Given) => {
@@ -72,7 +74,7 @@ export const createBroadcast = ({
         );
     },
   });
-  const stopTellingHost = tellHostOfBroadcast(store, bridge.app);
+  const stopTellingHost = tellHostOfBroadcast({ store, app: bridge.app, hasReceivingGuests });
   const lastShow = createLastShow(storage);
   const stopRemembering = rememberVero({
     ...{ store, machine, host, userId, moments, lastShow },

@@ -27,7 +27,7 @@ const NOT_READ = 'That log could not be read.';
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : '');
 
 /** The logs of earlier launches, as one view of them reads them. */
-export const createSavedLogs = (host: VarNeloBridge['logs']) => {
+export const createSavedLogs = (host: VarNeloBridge['logs'], streamKeys: () => readonly string[]) => {
   const store = createStore<SavedLogsState>({ sessions: [], ...NOW });
 
   return {
@@ -49,7 +49,7 @@ export const createSavedLogs = (host: VarNeloBridge['logs']) => {
     },
     saveForSupport: async () => {
       const answer = await host
-        ?.exportBundle?.()
+        ?.exportBundle?.([], streamKeys())
         .catch((error) => ({ ok: false as const, canceled: undefined, message: messageOf(error) }));
       if (answer?.ok) {
         const count = `${answer.sessions} session${answer.sessions === 1 ? '' : 's'}`;
