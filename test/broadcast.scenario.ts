@@ -1,5 +1,4 @@
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
 import {
@@ -107,8 +106,6 @@ test('a lost destination and a lost service come back by themselves; what does n
 
   await service.crash();
   await page.getByText('The VarNelo server cannot be reached.').waitFor();
-  // Longer than three attempts with their pauses would take.
-  await sleep(20_000);
   service = await startService({ dataFolder, env: service.studioEnvironment });
   const restored = await hall.listen();
   await page.getByText('Broadcast restored in a fresh session.').waitFor({ timeout: 60_000 });

@@ -362,6 +362,21 @@ describe('the watch', () => {
     expect(statuses(studio)).toEqual(['VERO', 'Offline']);
   });
 
+  test('a platform that takes its time to let the program in is neither on air nor lost', async () => {
+    const studio = createTestBroadcast();
+    studio.world.activeVero = { streamId: 'stream-1', destinations: [{ destinationId: 'hall', publishing: false }] };
+    await studio.goOnAir();
+    await studio.pass(50_000);
+    expect([studio.state().veroStreamId, ...statuses(studio)]).toEqual(['stream-1', 'Ready', 'Ready']);
+    studio.world.activeVero.destinations = [{ destinationId: 'hall' }, { destinationId: 'web' }];
+    await studio.pass(5000);
+    expect(statuses(studio)).toEqual(['VERO', 'VERO']);
+    studio.world.activeVero.destinations = [{ destinationId: 'hall' }];
+    await studio.hear((socket) => socket.onConnect());
+    await studio.pass(12_000);
+    expect(statuses(studio)).toEqual(['VERO', 'Offline']);
+  });
+
   test('a media server with names of its own says nothing about our destinations', async () => {
     const studio = await onAir();
     studio.world.activeVero = {
