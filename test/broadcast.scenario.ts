@@ -100,7 +100,7 @@ test('a lost destination and a lost service come back by themselves; what does n
 
   await quay.listen();
   await goVero(page);
-  await eventually(async () => (await destinationChips(page)).includes('Reconnecting'));
+  await eventually(async () => (await destinationChips(page)).includes('Connecting'));
   await (await hall.listen()).arrives();
   await chipsBecome(page, 'Vero', 'Vero');
 
