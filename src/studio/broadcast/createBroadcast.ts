@@ -97,7 +97,6 @@ export const createBroadcast = ({
     actions: {
       ...control.actions,
       dismissVeroGap: () => patch(store, { veroGapSeconds: null }),
-      setBroadcastSource: (broadcastSource: StudioState['broadcastSource']) => patch(store, { broadcastSource }),
     },
     dispose: () => {
       // Before the host is no longer told: it must hear of this end too.

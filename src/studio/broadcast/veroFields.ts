@@ -21,7 +21,6 @@ export const initialVeroState = (state: StudioState): Partial<StudioState> => ({
   veroStartedAt: null,
   veroStreamId: '',
   veroSource: null,
-  remoteVeroPlaybackUrl: '',
   reconnectingDestinationIds: [],
   veroDestinationUpdating: false,
   veroDestinationIds: stayingIds(state),
@@ -70,7 +69,6 @@ export const confirmedVeroState = (state: StudioState): Partial<StudioState> => 
   isVero: true,
   veroStartedAt: Date.now(),
   veroSource: 'desktop',
-  remoteVeroPlaybackUrl: '',
   veroDestinationUpdating: false,
   destinations: state.destinations.map(({ veroStatus: _status, ...destination }) => {
     const isAwaited = state.veroDestinationIds.includes(destination.id) && destination.status !== 'Offline';

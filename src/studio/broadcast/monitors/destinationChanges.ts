@@ -1,3 +1,4 @@
+import { messageOf } from '../../../../bridge/reading';
 import type { DestinationSyncResult } from '../../../../bridge/stream';
 import { patch } from '../../../store';
 import {
@@ -18,7 +19,7 @@ import {
 import { isSilence } from '../../webrtc';
 import { askWhoReceives } from '../activeVero';
 import type { StudioAccess } from '../studioAccess';
-import { messageOf, pause } from '../waiting';
+import { pause } from '../waiting';
 import { createChangeNotices } from './changeNotices';
 import type { DestinationSync } from './destinationSync';
 
