@@ -10,13 +10,14 @@ import { createAccountRefresh, useAccount } from './account';
 import { createBroadcast, type Interrupted, useBroadcast, withShowOnAir } from './broadcast';
 import { createBorderCrop, createCapture, createLayerCaptures, useCapture } from './capture';
 import { createChat, useChat } from './chat';
-import { createDestinations, useDestinations, withoutStreamKeys } from './destinations';
+import { createDestinations, useDestinations } from './destinations';
 import { createVeroDiagnostics, useVeroDiagnostics } from './editor';
 import { createFeeds, useFeeds } from './feeds';
-import { createGuests, useGuests } from './guests';
+import { createGuests, hasReceivingGuests, useGuests } from './guests';
 import { createHandleRequests, useHandleRequests } from './handle';
 import { createLogs, useEventLog } from './logs';
 import { createMedia, useMedia } from './media';
+import { createMoments } from './moments';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace, restoredWorkspace } from './persistence';
 import { createProgram, useProgram } from './program';
 import { createProjects, useProjects } from './projects';
@@ -28,6 +29,7 @@ import {
   createNotices,
   createRuntime,
   createSettingsDialog,
+  isBroadcasting,
   reportSession,
   type StudioState,
   useDialogs,
@@ -102,7 +104,7 @@ export const createStudioRuntime = ({
     createLogs({
       host: bridge.logs,
       isLive: () => store.getState().isVero || store.getState().isStartingVero,
-      withoutSecrets: (line) => withoutStreamKeys(line, store.getState().destinations),
+      streamKeys: () => store.getState().destinations.map(({ streamKey = '' }) => streamKey),
     }),
   );
   const { addLog } = logs;
@@ -169,7 +171,7 @@ export const createStudioRuntime = ({
     }),
   );
   const stateToSave = () => media.withPositions(store.getState());
-  open(
+  const sceneClock = open(
     useSceneClock,
     createSceneClock({
       store,
@@ -181,7 +183,7 @@ export const createStudioRuntime = ({
       takeProgram: program.actions.takeProgram,
     }),
   );
-  open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
+  const teleprompter = open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
   const { transforms } = canvas;
   atEnd(createBorderCrop({ store, feeds, transforms, layers: canvas.actions }));
   atEnd(transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming())));
@@ -267,10 +269,16 @@ export const createStudioRuntime = ({
       addLog,
       clearLogs: logs.actions.clearLogs,
       onEndAccepted: guests.endWithBroadcast,
+      moments: createMoments(sceneClock, teleprompter),
+      hasReceivingGuests,
+      storage,
     }),
   );
   const output = { ...program, tapMaster: sound.tapMaster };
-  open(useRecording, createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }));
+  const recording = open(
+    useRecording,
+    createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }),
+  );
   const account = createAccountRefresh({
     store,
     bridge,
@@ -349,7 +357,13 @@ export const createStudioRuntime = ({
     // Whoever is on air does not wait for their profile.
     patch(store, { startupPhase: 'ready' });
     broadcast.takeOver(interrupted);
-  }
+    const { show, toldForMs } = interrupted;
+    teleprompter.goOn(show.moment.reading);
+    if (isBroadcasting(store.getState())) {
+      sceneClock.goOn(show.moment.clock, toldForMs);
+      recording.goOn(show.isRecordingLocal);
+    }
+  } else broadcast.tellIfCutOff();
 
   return {
     ...studio,

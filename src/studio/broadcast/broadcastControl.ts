@@ -41,6 +41,7 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
     ...{ access, attempts },
     onRefused: recovery.goVero,
     onAccepted: means.onEndAccepted,
+    onLost: recovery.routeBroadcastFailure,
   });
   /** There while the broadcast is on air. */
   let watchdog: VeroWatchdog | undefined;
@@ -117,8 +118,7 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
       signal.addEventListener('abort', () => {
         watchdog = undefined;
       });
-      // Nobody knows whether the destinations have waited for a broadcast that comes back.
-      if (store.getState().recoveryBanner?.phase === 'recovering') askWhoReceives();
+      askWhoReceives();
     },
   });
 

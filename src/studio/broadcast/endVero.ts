@@ -1,6 +1,7 @@
 import { messageOf } from '../../../bridge/reading';
-import { patch } from '../../store';
+import { patch, watch } from '../../store';
 import type { Attempt, Attempts } from './attempts';
+import type { BroadcastFailure } from './recovery/failures';
 import { type StudioAccess, signedBy } from './studioAccess';
 import { within } from './waiting';
 
@@ -16,15 +17,26 @@ type Given = {
   /** The broadcast goes on after all. */
   onRefused: () => void;
   onAccepted: () => void;
+  onLost: (failure: BroadcastFailure) => void;
+};
+
+const ENDED_AFTER_ALL: BroadcastFailure = {
+  kind: 'server-finished',
+  stage: 'media-server',
+  message: 'The service carried out an end that the operator had taken back.',
 };
 
 /** The road off air. The service is asked first, so that an end which it refuses leaves everything running. */
-export const createEndVero = ({ access, attempts, onRefused, onAccepted }: Given) => {
+export const createEndVero = ({ access, attempts, onRefused, onAccepted, onLost }: Given) => {
   const { store, machine, host, notices, addLog } = access;
-  /** The broadcast whose end the service has been asked for and has not answered. */
+  /** The broadcast whose end is still wanted, while the service has not answered. */
   let unanswered: Attempt | undefined;
 
   const isOfferShown = () => store.getState().noticeModal?.action?.kind === 'stop-sending';
+  watch(store, isOfferShown, () => {
+    // Closed, it says that the broadcast is to go on. A newer notice in its place says nothing.
+    if (store.getState().noticeModal === null) unanswered = undefined;
+  });
 
   const finish = (how: { isEndedAtService: boolean }) => {
     const streamId = attempts.current()?.streamId;
@@ -44,7 +56,9 @@ export const createEndVero = ({ access, attempts, onRefused, onAccepted }: Given
     try {
       const answer = await host.endOwnedStream?.({ ...signedBy(access), streamId: attempt.streamId });
       if (!answer?.ok) return answer?.message || 'The broadcast could not be ended. Please try again.';
-      if (!attempt.signal.aborted) finish({ isEndedAtService: true });
+      if (attempt.signal.aborted) return undefined;
+      if (unanswered === attempt) finish({ isEndedAtService: true });
+      else onLost(ENDED_AFTER_ALL);
       return undefined;
     } catch (failure) {
       return messageOf(failure, 'Unable to end the broadcast.');

@@ -1,5 +1,4 @@
 import './program.css';
-import { useEffect } from 'react';
 import { Button, NumberField, Segments, Slider, Switch } from '../../ui';
 import { isBroadcasting, isContributing, type StudioState, useStudio } from '../runtime';
 import { useCanvas } from '../scenes';
@@ -67,7 +66,6 @@ export const TransitionControls = () => {
   const isShown = useStudio(takesByHand);
   const transition = useStudio((state) => state.veroSyncTransition);
   const { setVeroSyncTransition, takeProgram } = useProgram().actions;
-  useEffect(() => setVeroSyncTransition('fade'), [setVeroSyncTransition]);
   if (!isShown) return null;
   return (
     <div className="transition" role="toolbar" aria-label="Vero transition controls">

@@ -118,6 +118,25 @@ test('going live starts the clock once; a recovery goes on with it', async () =>
   expect(show.clock.state.getState().showSince).toBeNull();
 });
 
+test('another page goes on with the time that the scene and the show have left', async () => {
+  const first = productionWith();
+  first.takeProgram();
+  patch(first.store, { isVero: true, veroStartedAt: Date.now() });
+  await first.pass(2);
+  const moment = first.clock.moment();
+  first.clock.dispose();
+
+  const next = productionWith({ recoveryBanner: recovering });
+  patch(next.clock.state, { sceneId: 'a' });
+  next.clock.goOn(moment, 1000);
+  patch(next.store, { isVero: true, veroStartedAt: Date.now(), recoveryBanner: null });
+  await next.pass(1.9);
+  expect([next.seconds(), next.taken]).toEqual([4.9, []]);
+  await next.pass(0.2);
+  expect(next.taken).toEqual(['fade b']);
+  expect(Date.now() - (next.clock.state.getState().showSince ?? 0)).toBe(5100);
+});
+
 test.each([
   ['a', 'b'],
   ['c', 'a'],

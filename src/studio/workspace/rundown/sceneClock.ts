@@ -1,4 +1,5 @@
 import { createStore, patch, type Store, watch } from '../../../store';
+import type { Moment } from '../../broadcast';
 import { createRestingHand, type OnAir, type Program } from '../../program';
 import { createArea, isBroadcasting, type StudioState } from '../../runtime';
 import type { CanvasActions, CanvasPreviews } from '../../scenes';
@@ -117,6 +118,23 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, setAct
   return {
     state: clock,
     elapsedMs: () => stopwatchElapsed(clock.getState().stopwatch, performance.now()),
+    moment: (): Moment['clock'] => {
+      const { stopwatch, showSince } = clock.getState();
+      const now = performance.now();
+      return {
+        sceneMs: stopwatchElapsed(stopwatch, now),
+        isRunning: isStopwatchRunning(stopwatch),
+        showMs: showSince === null ? null : now - showSince,
+      };
+    },
+    /** As the clock of another page was so long ago. */
+    goOn: ({ sceneMs, isRunning, showMs }: Moment['clock'], agoMs: number) => {
+      const now = performance.now();
+      patch(clock, {
+        showSince: showMs === null ? null : now - agoMs - showMs,
+        stopwatch: isRunning ? { baseMs: sceneMs + agoMs, runningSince: now } : { baseMs: sceneMs, runningSince: null },
+      });
+    },
     actions: {
       toggleSceneClock: () => change(toggleStopwatch),
       resetSceneClock: () => change(restartStopwatch),
