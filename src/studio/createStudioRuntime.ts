@@ -167,6 +167,7 @@ export const createStudioRuntime = ({
       ...{ store, program, feeds, notices, addLog },
       host: bridge.media,
       desk: sound.desk,
+      changeHistory: canvas.changeHistory,
       isTakingOver: interrupted !== undefined,
     }),
   );

@@ -1,5 +1,6 @@
 import { type Store, watch, watchFields } from '../../store';
-import { COMPOSITION_FIELDS, type Composition } from '../composition';
+import { scenesWithinReach } from '../capture';
+import { COMPOSITION_FIELDS, type Composition, type ImageLayer } from '../composition';
 import { chatLines, continuousBackground } from '../drawing';
 import { guestLooksOf } from '../remote';
 import type { StudioState } from '../runtime';
@@ -10,13 +11,19 @@ import type { OnAir } from './takeModel';
 type Given = { store: Store<StudioState>; previews: CanvasPreviews['store']; onAir: Store<OnAir> };
 type Content = Pick<PipelineGiven, 'content' | 'onContentChange'>;
 
-const FIELDS = [...COMPOSITION_FIELDS, 'quality', 'relays', 'absentGuests', 'studioScreenMode'] as const;
+const FIELDS = [
+  ...[...COMPOSITION_FIELDS, 'quality' as const, 'relays' as const, 'absentGuests' as const],
+  ...(['studioScreenMode', 'veroSync', 'contributorSession', 'scenes'] as const),
+] as const;
 
 const surroundings = ({ quality, chatData, relays, absentGuests }: StudioState) => ({
   orientation: quality.orientation,
   chat: chatLines(chatData),
   guests: guestLooksOf([...absentGuests, ...relays]),
 });
+
+const addressIfSeen = ({ url, visible, enabled }: ImageLayer): string[] =>
+  url && visible !== false && enabled !== false ? [url] : [];
 
 const hasChatBox = ({ sources: { chatBox } }: Composition): boolean => Boolean(chatBox?.enabled && chatBox.visible);
 
@@ -46,6 +53,7 @@ export const programContent = ({ store, previews, onAir }: Given): Content => {
       return {
         ...surroundings(state),
         take: takeOf(onAir.getState()),
+        soon: scenesWithinReach(state).flatMap(({ imageLayers }) => imageLayers.flatMap(addressIfSeen)),
         ...(isSingle()
           ? { composition: withPreviews(composition, previews.getState()) }
           : { composition, standby: state }),

@@ -42,6 +42,7 @@ export const createCanvas = ({ store, previews, addLog, captures, isEditingText 
     transforms,
     removeCameras,
     forgetSteps: undo.startAfresh,
+    changeHistory: undo.changeHistory,
     actions: {
       undoCanvas: unlessMoving(undo.actions.undoCanvas),
       redoCanvas: unlessMoving(undo.actions.redoCanvas),
