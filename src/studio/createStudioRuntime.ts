@@ -94,6 +94,7 @@ export const createStudioRuntime = ({
   );
   const studio = createRuntime(store);
   const { open, atEnd } = studio;
+  const onTokenRefused = () => void account.renewRefused();
 
   const logs = open(
     useEventLog,
@@ -223,14 +224,14 @@ export const createStudioRuntime = ({
       session: () => session,
       notices,
       addLog,
-      onAuthInvalid,
+      onTokenRefused,
       storage,
     }),
   );
   const guests = open(
     useGuests,
     createGuests({
-      ...{ store, bridge, capabilities, storage, notices, addLog, onAuthInvalid, feeds, program, sound },
+      ...{ store, bridge, capabilities, storage, notices, addLog, onTokenRefused, feeds, program, sound },
       token: () => session.token,
       mediaOrigin: mediaOriginOf(serverUrlMedia),
       setLandingGroup: sound.guestGroups.setLinkDefault,
