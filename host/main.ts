@@ -168,7 +168,7 @@ const studioFiles = createStudioFiles({
   settings: accountSettings,
 });
 
-const sessionLog = createSessionLog(prodLog);
+const sessionLog = createSessionLog(prodLog, accountSettings.account);
 
 if (!(await shell.instanceLock.take(profileFolder, argv))) process.exit(0);
 announceEnvironment(urls);

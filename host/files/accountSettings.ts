@@ -9,6 +9,7 @@ export type StudioConfig = { studioFilesPath?: unknown; recordingFolder?: unknow
 export type AccountSettings = {
   /** Whose settings apply; nobody's when the id is missing or not one. */
   setAccount: (accountId: unknown) => void;
+  account: () => string | undefined;
   studioConfigPath: () => string | undefined;
   readStudioConfig: () => StudioConfig;
   writeStudioConfig: (patch: StudioConfig) => boolean;
@@ -51,6 +52,7 @@ export const createAccountSettings = (userDataFolder: string): AccountSettings =
         // The next launch then starts without a remembered account.
       }
     },
+    account: () => account,
     studioConfigPath,
     readStudioConfig,
     writeStudioConfig: (patch) => {
