@@ -14,6 +14,7 @@ import {
   createNotifications,
   createSecrets,
   createShell,
+  type LinkScheme,
   newSecret,
   openInDefaultBrowser,
   registerLinkScheme,
@@ -242,11 +243,11 @@ const mainWindow = createMainWindow({
 
 const tellPage = (line: string) => mainWindow.push(bridge.eventChannel('stream', 'onLog'), line);
 
-let isLinkSchemeReady = false;
+let linkScheme: LinkScheme = 'failed';
 const links = createLinks({
   ...{ bridge, mainWindow, clients, urls, env, log: prodLog },
   scheme: OAUTH_PROTOCOL_SCHEME,
-  isLinkSchemeReady: () => isLinkSchemeReady,
+  linkScheme: () => linkScheme,
   openExternal: safeOpenExternal,
 });
 
@@ -394,4 +395,4 @@ mainWindow.onClosed(() => {
   // A window beside it that is still open must not keep a confirmed exit from ending the program.
   if (platform !== 'darwin') application.quit();
 });
-isLinkSchemeReady = registerLinks();
+linkScheme = registerLinks();

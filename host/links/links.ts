@@ -1,3 +1,4 @@
+import type { LinkScheme } from '../../shell/index';
 import { createBrowserConsent } from '../oauth/browserConsent';
 import { createBrowserSlot } from '../oauth/browserSlot';
 import { createReturningLinks } from '../oauth/returningLinks';
@@ -6,7 +7,7 @@ import { createJoinLinkRouter } from './joinLinkRouter';
 
 type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'clients' | 'urls' | 'env' | 'log'> & {
   scheme: string;
-  isLinkSchemeReady: () => boolean;
+  linkScheme: () => LinkScheme;
   openExternal: (address: string) => Promise<boolean>;
 };
 
