@@ -69,6 +69,11 @@ test.each([
       timestamp: SECOND + 1,
     },
   },
+  {
+    name: 'a time that is in no calendar',
+    entry: { value: 'hi', timestamp: 1e20 },
+    item: { value: 'hi', timestamp: SECOND + 100 },
+  },
   { name: 'a gift without words', entry: { type: 'gift', paidStars: '5' }, item: { value: '', paidStars: 5 } },
   {
     name: 'more than anybody reads, cut between two characters',
@@ -176,6 +181,34 @@ test('the answer of the host stands in the chat once, whichever way it is heard 
   expect(await actions.sendChatMessage('lost')).toEqual({ ok: true });
   expect(texts()).toEqual(['lost', 'fast', 'slow']);
   expect(state().chatData[0]).toMatchObject({ isCommentByStreamer: true, profileDisplayName: '' });
+});
+
+const lost = { ok: false as const, status: 0, message: 'The server did not answer in time.' };
+
+test('a message whose answer is lost counts as sent once it is heard, and is said again under its id', async () => {
+  const ids: string[] = [];
+  const { actions, hear, texts } = openChat({}, async ({ comment }) => {
+    ids.push(comment.id);
+    if (comment.value === 'heard') setTimeout(() => hear({ chatData: [comment] }), 1000);
+    return lost;
+  });
+  const send = async (text: string) => {
+    const sent = actions.sendChatMessage(text);
+    await vi.advanceTimersByTimeAsync(5000);
+    return sent;
+  };
+  expect(await send('heard')).toEqual({ ok: true });
+  expect([await send('gone'), await send('gone')]).toEqual([false, false].map((ok) => ({ ok, message: lost.message })));
+  expect([texts(), ids[1] === ids[2], ids[0] === ids[1]]).toEqual([['heard'], true, false]);
+});
+
+test('a late answer brings no message into the next broadcast', async () => {
+  let answer = (_given: { ok: true; status: number; data: null }) => {};
+  const { actions, begin, texts } = openChat({}, () => new Promise((resolve) => (answer = resolve)));
+  const sent = actions.sendChatMessage('late');
+  begin();
+  answer({ ok: true, status: 200, data: null });
+  expect([await sent, texts()]).toEqual([{ ok: true }, []]);
 });
 
 test.each([
