@@ -131,7 +131,13 @@ test('what is hidden leaves the picture, and a line for the guests never reaches
   await say(viewer, 'Comment', 'Buy my coins');
   await eventually(() => writtenOnAir(page));
   await chooseInSceneMenu(page, 'Community chat');
-  await page.getByRole('button', { name: 'Block Rude locally' }).click();
+  await page.getByRole('button', { name: 'Block Rude locally' }).hover();
+  await say(viewer, 'Comment', 'Buy now');
+  await eventually(async () => (await page.getByRole('log').innerText()).includes('Buy now'));
+  // The list rests under the pointer, so the key is still where it was.
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.getByRole('list', { name: 'Blocked senders' }).getByText('Rude').waitFor();
   await eventually(
     () => writtenOnAir(page),
     (pixels) => pixels === 0,

@@ -4,6 +4,7 @@ import type { DestinationRecord } from '../destinations';
 import type { StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';
 import { createChat } from './createChat';
+import { isPictureOfTheWeb } from './pictureAddress';
 
 beforeEach(() => void vi.useFakeTimers({ now: 1_700_000_000_000 }));
 afterEach(() => void vi.useRealTimers());
@@ -104,6 +105,21 @@ test('whoever writes in the same second is heard, and nobody twice', () => {
   expect(texts()).toEqual(['old', 'new', 'yes', 'yes', 'no', 'no']);
 });
 
+test.each([
+  ['https://pictures.example.com/a.png?size=64', true],
+  ['http://pictures.example.com/a.png', false],
+  ['https://192.168.1.1/restart', false],
+  ['https://2130706433/a.png', false],
+  ['https://[::1]:8443/a.png', false],
+  ['https://router/a.png', false],
+  ['https://Printer.LOCAL/a.png', false],
+  ['https://studio.localhost/a.png', false],
+  ['https://localhost./a.png', false],
+  ['', false],
+])('a picture at "%s" is loaded: %s', (address, expected) => {
+  expect(isPictureOfTheWeb(address)).toBe(expected);
+});
+
 test('a busy chat changes the state ten times a second, and keeps its newest messages', () => {
   const { receive, store, texts, state } = openChat();
   let changes = 0;
@@ -152,7 +168,7 @@ test('reactions are counted by the service, or else by the Studio', () => {
   expect([state().reactionCount, state().sessionAnalytics.chatMessagesTotal]).toEqual([10, 1]);
 });
 
-test('what is hidden is hidden everywhere and for good, but never the host', async () => {
+test('what is hidden is hidden everywhere until a block is taken back, but never the host', async () => {
   const { hear, actions, begin, texts, forwarded, state } = openChat();
   const said = (id: number, name: string, more = {}) => ({ id, name, value: `${name} ${id}`, ...more });
   hear({
@@ -167,6 +183,9 @@ test('what is hidden is hidden everywhere and for good, but never the host', asy
   hear({ chatData: [said(1, 'Ann'), said(5, 'Tomas'), said(6, 'Ann')] });
   await vi.advanceTimersByTimeAsync(1000);
   expect([texts(), forwarded.at(-1)]).toEqual([['Ann 6'], ['Ann 6']]);
+  actions.unblockSender('Tomas');
+  hear({ chatData: [said(7, 'Tomas')] });
+  expect(texts()).toEqual(['Tomas 7', 'Ann 6']);
 });
 
 test('the answer of the host stands in the chat once, whichever way it is heard first', async () => {

@@ -127,6 +127,12 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
       }),
       hideMessage: (item: ChatItem) => hide({ messages: [chatItemKey(item)] }),
       blockSender: (name: string) => hide({ senders: [name] }),
+      /** For what is still to come: what was blocked has left the conversation. */
+      unblockSender: (name: string) =>
+        store.update(({ chatHidden, ...state }) => ({
+          ...state,
+          chatHidden: { ...chatHidden, senders: chatHidden.senders.filter((sender) => sender !== name) },
+        })),
     },
     dispose: () => {
       clearTimeout(timer);
