@@ -124,7 +124,7 @@ test('what is hidden leaves the picture, and a line for the guests never reaches
   const { page, service } = await goOnAir(computer);
   const viewer = await (await openAudience(service))();
   const runtime = await runtimeOf(page);
-  await runtime.evaluate(({ actions }) => actions.toggleSource('chatBox'));
+  await page.getByRole('switch', { name: 'Show in the picture' }).click();
   await take(page, 'Cut');
   expect(await writtenOnAir(page)).toBe(0);
   await viewer.getByRole('textbox', { name: 'Your name' }).fill('Rude');

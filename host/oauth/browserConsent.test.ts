@@ -139,6 +139,7 @@ describe('signing in', () => {
       message: expect.stringContaining(message),
     });
     expect(host.opened).toEqual([]);
+    expect(host.said()).toMatch(new RegExp(`social-login failed.*${message}`));
   });
 
   test('goes on waiting whatever other links arrive', async () => {

@@ -1,5 +1,5 @@
 import { type Store, watch, watchFields } from '../../store';
-import { COMPOSITION_FIELDS, type Composition } from '../composition';
+import { COMPOSITION_FIELDS, type Composition, isBuiltInShown } from '../composition';
 import { chatLines, continuousBackground } from '../drawing';
 import { guestLooksOf } from '../remote';
 import type { StudioState } from '../runtime';
@@ -18,7 +18,7 @@ const surroundings = ({ quality, chatData, relays }: StudioState) => ({
   guests: guestLooksOf(relays),
 });
 
-const hasChatBox = ({ sources: { chatBox } }: Composition): boolean => Boolean(chatBox?.enabled && chatBox.visible);
+const hasChatBox = (canvas: Composition): boolean => isBuiltInShown(canvas, 'chatBox');
 
 /** A message changes the picture only where the chat box shows it. */
 const watchChat = (store: Given['store'], isShown: (state: StudioState) => boolean, changed: () => void) =>
