@@ -14,7 +14,7 @@ import {
   createNotifications,
   createSecrets,
   createShell,
-  type LinkScheme,
+  type LinkState,
   newSecret,
   openInDefaultBrowser,
   registerLinkScheme,
@@ -243,11 +243,11 @@ const mainWindow = createMainWindow({
 
 const tellPage = (line: string) => mainWindow.push(bridge.eventChannel('stream', 'onLog'), line);
 
-let linkScheme: LinkScheme = 'failed';
+let linkState: LinkState = 'failed';
 const links = createLinks({
   ...{ bridge, mainWindow, clients, urls, env, log: prodLog },
   scheme: OAUTH_PROTOCOL_SCHEME,
-  linkScheme: () => linkScheme,
+  linkState: () => linkState,
   openExternal: safeOpenExternal,
 });
 
@@ -395,4 +395,4 @@ mainWindow.onClosed(() => {
   // A window beside it that is still open must not keep a confirmed exit from ending the program.
   if (platform !== 'darwin') application.quit();
 });
-linkScheme = registerLinks();
+linkState = registerLinks();

@@ -58,10 +58,10 @@ export const desktopEntry = (name: string, scheme: string, program: string): str
   ].join('\n');
 
 /** `blocked`: whatever opens links here would not find the program in its folder. */
-export type LinkScheme = 'ready' | 'blocked' | 'failed';
+export type LinkState = 'ready' | 'blocked' | 'failed';
 
 /** Makes this program the one that opens links of a scheme. The system starts it again with the link. */
-export const registerLinkScheme = (name: string, scheme: string, command: readonly string[]): LinkScheme => {
+export const registerLinkScheme = (name: string, scheme: string, command: readonly string[]): LinkState => {
   try {
     const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
     const file = `${scheme}.desktop`;

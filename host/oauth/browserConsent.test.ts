@@ -5,7 +5,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { mainWindowBridge } from '../../bridge/mainWindow';
 // biome-ignore lint/style/noRestrictedImports: the two sides of the road meet here.
 import { startTestService, type TestService } from '../../service/testing/service';
-import { createSignal, type LinkScheme, type Page } from '../../shell/index';
+import { createSignal, type LinkState, type Page } from '../../shell/index';
 import { createServerClients } from '../api/serverClients';
 import { createAccountSession } from '../auth/accountSession';
 import { registerAuthHandlers } from '../auth/authHandlers';
@@ -32,7 +32,7 @@ afterEach(async () => {
 });
 
 /** The host's side of the road, with an operator who answers on the pages of the service. */
-const startHost = ({ relay = service, ...options }: { relay?: TestService; linkScheme?: LinkScheme } = {}) => {
+const startHost = ({ relay = service, ...options }: { relay?: TestService; linkState?: LinkState } = {}) => {
   const port = new URL(service.addresses.user).port;
   const env = {
     VARNELO_ENV: 'local',
@@ -131,10 +131,10 @@ describe('signing in', () => {
   });
 
   test.each([
-    { linkScheme: 'failed', message: 'could not register' },
-    { linkScheme: 'blocked', message: 'the path of your home folder has a space' },
-  ] as const)('is not begun where no link comes back: $linkScheme', async ({ linkScheme, message }) => {
-    const host = startHost({ linkScheme });
+    { linkState: 'failed', message: 'could not register' },
+    { linkState: 'blocked', message: 'the path of your home folder has a space' },
+  ] as const)('is not begun where no link comes back: $linkState', async ({ linkState, message }) => {
+    const host = startHost({ linkState });
     expect(await host.ask('auth:social-login', { provider: 'google' })).toMatchObject({
       message: expect.stringContaining(message),
     });

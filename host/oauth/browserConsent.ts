@@ -1,4 +1,4 @@
-import type { LinkScheme } from '../../shell/index';
+import type { LinkState } from '../../shell/index';
 import { fieldsOf, firstText } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
 import type { ServerUrls } from '../config/URL';
@@ -23,7 +23,7 @@ type Given = {
   >;
   env: NodeJS.ProcessEnv;
   /** Whether links of the Studio's own scheme come back to it. */
-  linkScheme: () => LinkScheme;
+  linkState: () => LinkState;
   openExternal: (address: string) => Promise<boolean>;
   tellOpened: (provider: string) => void;
   tellReturned: (provider: string) => void;
@@ -72,7 +72,7 @@ export const createBrowserConsent = (given: Given) => {
     /** Gives the one-time hand-off with which the service lets the attempt be finished. */
     consent: async ({ callback, provider, attempt, signal, register, cannotOpen }: Step): Promise<string> => {
       // Before the browser opens: nobody should agree to something that cannot come back.
-      const scheme = given.linkScheme();
+      const scheme = given.linkState();
       if (scheme !== 'ready') throw new Error(NO_WAY_BACK[scheme]);
       const step = new AbortController();
       const arrived = links.wait(callback, attempt.state, AbortSignal.any([signal, step.signal]));

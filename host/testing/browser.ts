@@ -1,4 +1,4 @@
-import type { LinkScheme } from '../../shell/index';
+import type { LinkState } from '../../shell/index';
 import type { ServerClients } from '../api/serverClients';
 import { createBrowserConsent } from '../oauth/browserConsent';
 import { createBrowserSlot } from '../oauth/browserSlot';
@@ -7,7 +7,7 @@ import { createReturningLinks } from '../oauth/returningLinks';
 /** The operator's browser: the test sees what opens there, and gives the links that come back. */
 export const startTestBrowser = (
   clients: ServerClients,
-  { linkScheme = 'ready', relay = '' }: { linkScheme?: LinkScheme; relay?: string } = {},
+  { linkState = 'ready', relay = '' }: { linkState?: LinkState; relay?: string } = {},
 ) => {
   const opened: string[] = [];
   const log: string[] = [];
@@ -29,7 +29,7 @@ export const startTestBrowser = (
       redirectCallbackUrl: `${shownAt}callback`,
       localConsentUrl: `${shownAt}consent/`,
     },
-    linkScheme: () => linkScheme,
+    linkState: () => linkState,
     openExternal: async (address) => {
       opened.push(address);
       return true;
