@@ -37,7 +37,7 @@ const decode = (text: string, { status, headers }: Response): unknown => {
     return JSON.parse(text);
   } catch (cause) {
     if (isSuccess(status)) throw unreadableAnswer(cause);
-    return text;
+    return /^\s*[[{]/.test(text) ? '' : text;
   }
 };
 

@@ -96,7 +96,7 @@ test('an answer that was cut off says nothing, whatever its status', async () =>
     data: { message: expect.stringContaining('could not be read') },
   });
   server.answers['GET things'] = () => ({ status: 503, body: { message: 'Later.' }, cutOff: true });
-  expect(await userApiStatus('things')).toMatchObject({ status: 503 });
+  expect(await userApiStatus('things')).toEqual({ status: 503, data: '' });
 });
 
 test.each([{ status: 200 }, { status: 511 }])(
