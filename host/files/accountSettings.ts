@@ -1,5 +1,6 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { fieldsOf } from '../../bridge/reading';
 import { writeFileAtomically } from './writing';
 
 export const STUDIO_ACCOUNT_FILE = 'varnelo-studio-account.json';
@@ -10,7 +11,6 @@ export type AccountSettings = {
   /** Whose settings apply; nobody's when the id is missing or not one. */
   setAccount: (accountId: unknown) => void;
   account: () => string | undefined;
-  studioConfigPath: () => string | undefined;
   readStudioConfig: () => StudioConfig;
   writeStudioConfig: (patch: StudioConfig) => boolean;
 };
@@ -22,10 +22,7 @@ export const safeAccountId = (value: unknown): string | undefined => {
 
 const readRecord = (file: string): Record<string, unknown> => {
   try {
-    const parsed: unknown = JSON.parse(readFileSync(file, 'utf8'));
-    return typeof parsed === 'object' && parsed !== null && !Array.isArray(parsed)
-      ? (parsed as Record<string, unknown>)
-      : {};
+    return fieldsOf(JSON.parse(readFileSync(file, 'utf8')));
   } catch {
     return {};
   }
@@ -53,7 +50,6 @@ export const createAccountSettings = (userDataFolder: string): AccountSettings =
       }
     },
     account: () => account,
-    studioConfigPath,
     readStudioConfig,
     writeStudioConfig: (patch) => {
       const path = studioConfigPath();

@@ -46,7 +46,6 @@ export type StudioFiles = {
   resolveRoot: () => string;
   root: () => string;
   assetsDir: () => string;
-  libraryDir: () => string;
   mediaLibraryFile: () => string;
   webLibraryFile: () => string;
   imageLibraryFile: () => string;
@@ -121,7 +120,6 @@ export const createStudioFiles = ({
     },
     root: () => studioFilesRoot,
     assetsDir: () => inRoot('Assets', 'VarNelo Scene Assets'),
-    libraryDir: () => join(userDataFolder, 'Library'),
     mediaLibraryFile: () => libraryFile('media-library'),
     webLibraryFile: () => libraryFile('web-library'),
     imageLibraryFile: () => libraryFile('image-library'),
