@@ -125,12 +125,6 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       notices.showNoticeModal({ title: 'Owner controls unavailable', text });
     },
     find,
-    findLatestInvite: (): RelayRecord | undefined => {
-      const { relays, remoteInvite } = store.getState();
-      return remoteInvite
-        ? relays.find((relay) => isInviteSlot(relay) && relay.inviteId === remoteInvite.id)
-        : undefined;
-    },
     patchRelay,
     /** Their channel keeps its own name, which no guest can share. */
     rename: (relayId: string, wanted: string) => {
