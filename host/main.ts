@@ -14,6 +14,7 @@ import {
   createNotifications,
   createSecrets,
   createShell,
+  type LinkState,
   newSecret,
   openInDefaultBrowser,
   registerLinkScheme,
@@ -168,7 +169,7 @@ const studioFiles = createStudioFiles({
   settings: accountSettings,
 });
 
-const sessionLog = createSessionLog(prodLog);
+const sessionLog = createSessionLog(prodLog, accountSettings.account);
 
 if (!(await shell.instanceLock.take(profileFolder, argv))) process.exit(0);
 announceEnvironment(urls);
@@ -242,11 +243,11 @@ const mainWindow = createMainWindow({
 
 const tellPage = (line: string) => mainWindow.push(bridge.eventChannel('stream', 'onLog'), line);
 
-let isLinkSchemeReady = false;
+let linkState: LinkState = 'failed';
 const links = createLinks({
   ...{ bridge, mainWindow, clients, urls, env, log: prodLog },
   scheme: OAUTH_PROTOCOL_SCHEME,
-  isLinkSchemeReady: () => isLinkSchemeReady,
+  linkState: () => linkState,
   openExternal: safeOpenExternal,
 });
 
@@ -396,4 +397,4 @@ mainWindow.onClosed(() => {
   // A window beside it that is still open must not keep a confirmed exit from ending the program.
   if (platform !== 'darwin') application.quit();
 });
-isLinkSchemeReady = registerLinks();
+linkState = registerLinks();

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { createAccounts } from './accounts/accounts';
+import { createPasswordCheck } from './accounts/passwordCheck';
 import { createPasswordChallenge } from './accounts/passwords';
 import { createPost } from './accounts/post';
 import { createSignIns } from './accounts/signIns';
@@ -88,6 +89,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
       chat,
       mediaAddress: media.address,
       challenge: createPasswordChallenge(),
+      passwordCheck: createPasswordCheck(accounts),
       verification: createVerification({ accounts, post }),
       providers: createProviders(),
       consents: createConsents(),

@@ -115,6 +115,16 @@ test('nothing outside a project is read, written or deleted through a folder tha
   await expect(store.openProject('Linked')).rejects.toThrow('outside');
 });
 
+test('a project with an odd id costs nobody the list', async () => {
+  const store = await withShow();
+  await store.createProject('Other', { ...MANIFEST, name: 'Other' });
+  // Deeper than any answer can be written.
+  const id = '['.repeat(100_000) + ']'.repeat(100_000);
+  writeFileSync(inShow('project.json'), `{"name": "Show", "id": ${id}}`);
+  const { projects } = await store.listProjects();
+  expect(JSON.parse(JSON.stringify(projects))).toHaveLength(2);
+});
+
 test('a damaged project is told, kept and copied aside once; the others work', async () => {
   const store = await withShow();
   await store.createProject('Other', { ...MANIFEST, name: 'Other' });

@@ -98,6 +98,7 @@ export const createStudioRuntime = ({
   );
   const studio = createRuntime(store);
   const { open, atEnd } = studio;
+  const onTokenRefused = () => void account.renewRefused();
 
   const logs = open(
     useEventLog,
@@ -227,7 +228,7 @@ export const createStudioRuntime = ({
       session: () => session,
       notices,
       addLog,
-      onAuthInvalid,
+      onTokenRefused,
       storage,
     }),
   );
@@ -235,7 +236,7 @@ export const createStudioRuntime = ({
   const guests = open(
     useGuests,
     createGuests({
-      ...{ store, bridge, capabilities, storage, notices, addLog, onAuthInvalid, feeds, program, sound },
+      ...{ store, bridge, capabilities, storage, notices, addLog, onTokenRefused, feeds, program, sound },
       token: () => session.token,
       mediaOrigin: mediaOriginOf(serverUrlMedia),
       setLandingGroup: sound.guestGroups.setLinkDefault,

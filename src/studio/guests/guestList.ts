@@ -134,12 +134,6 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     find,
     /** One whose network has dropped. */
     findAbsent,
-    findLatestInvite: (): RelayRecord | undefined => {
-      const { relays, remoteInvite } = store.getState();
-      return remoteInvite
-        ? relays.find((relay) => isInviteSlot(relay) && relay.inviteId === remoteInvite.id)
-        : undefined;
-    },
     patchRelay,
     /** Their channel keeps its own name, which no guest can share. */
     rename: (relayId: string, wanted: string) => {

@@ -31,18 +31,18 @@ export class UnknownToService extends Error {}
 type Given = {
   host: VarNeloBridge['production'];
   token: () => string;
-  onAuthInvalid: () => void;
+  onTokenRefused: () => void;
 };
 
 /** One way to ask about the production: whatever is not done is an error with words for the operator. */
 export const createProductionCalls =
-  ({ host, token, onAuthInvalid }: Given) =>
+  ({ host, token, onTokenRefused }: Given) =>
   async <Asked extends Name>(name: Asked, request: Request<Asked>): Promise<Answer<Asked>> => {
     const call = host?.[name] as ((request: object) => Promise<Answer<Asked> | { ok: false }>) | undefined;
     const answer = await call?.({ token: token(), ...request });
     if (answer?.ok) return answer;
     const { authInvalid, message, status } = (answer ?? {}) as Partial<Failure>;
-    if (authInvalid) onAuthInvalid();
+    if (authInvalid) onTokenRefused();
     const words = message || REFUSED[name];
     throw status === NOT_FOUND ? new UnknownToService(words) : new Error(words);
   };

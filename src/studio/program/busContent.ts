@@ -1,6 +1,6 @@
 import { type Store, watch, watchFields } from '../../store';
 import { scenesWithinReach } from '../capture';
-import { COMPOSITION_FIELDS, type Composition, type ImageLayer } from '../composition';
+import { COMPOSITION_FIELDS, type Composition, type ImageLayer, isBuiltInShown } from '../composition';
 import { chatLines, continuousBackground } from '../drawing';
 import { guestLooksOf } from '../remote';
 import type { StudioState } from '../runtime';
@@ -25,7 +25,7 @@ const surroundings = ({ quality, chatData, relays, absentGuests }: StudioState) 
 const addressIfSeen = ({ url, visible, enabled }: ImageLayer): string[] =>
   url && visible !== false && enabled !== false ? [url] : [];
 
-const hasChatBox = ({ sources: { chatBox } }: Composition): boolean => Boolean(chatBox?.enabled && chatBox.visible);
+const hasChatBox = (canvas: Composition): boolean => isBuiltInShown(canvas, 'chatBox');
 
 /** A message changes the picture only where the chat box shows it. */
 const watchChat = (store: Given['store'], isShown: (state: StudioState) => boolean, changed: () => void) =>

@@ -13,7 +13,7 @@ import {
 import { useMemo } from 'react';
 import { useStore } from '../../../store';
 import { GoVeroButton, useBroadcast } from '../../broadcast';
-import { ChatView, Watching } from '../../chat';
+import { ChatToolbar, ChatView } from '../../chat';
 import { useStudioUi, useStudioUiState, type WorkspaceUi } from '../../desk';
 import { DestinationsPanel, DestinationsTab, ManageDestinations } from '../../destinations';
 import { useStudio } from '../../runtime';
@@ -143,7 +143,7 @@ const buildDockPanelContent = ({ openAddSource, createScene, openSurface }: Pane
     description: 'What your audience writes, from all platforms.',
     icon: MessageSquare,
     content: <ChatView />,
-    toolbar: <Watching />,
+    toolbar: <ChatToolbar />,
   },
   {
     id: 'audience',
