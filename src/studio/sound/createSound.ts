@@ -34,6 +34,7 @@ import type { Desk } from './inputs/desk';
 import { createDeviceChannels } from './inputs/deviceChannels';
 import { followAudioProcessing } from './inputs/followAudioProcessing';
 import { createMicrophone } from './inputs/microphone';
+import { createMicrophoneReplacement } from './inputs/microphoneReplacement';
 import { createProcessAudioCapture } from './inputs/processAudio';
 import { createRouteGuard } from './inputs/routeGuard';
 import { startAudioDebugMode } from './model/debugMode';
@@ -127,8 +128,17 @@ export const createSound = (given: Given) => {
     addLoopbackSource: deviceChannels.actions.addLoopbackSource,
   });
 
+  /** For the Mic channel. The one that runs stays until the new one is open: then the answer is true. */
+  const setSelectedMicrophoneId = async (selectedMicrophoneId: string): Promise<boolean> => {
+    saveSelectedMicrophoneId(selectedMicrophoneId);
+    patch(store, { selectedMicrophoneId });
+    return selectedMicrophoneId !== '' && microphone.startMicrophone(selectedMicrophoneId);
+  };
+  const replacement = createMicrophoneReplacement({ channels, open: setSelectedMicrophoneId });
+
   const updateChannel = (name: string, fields: Partial<StudioAudioChannel>): void => {
     channels.update(name, fields);
+    if (name === MICROPHONE_CHANNEL && fields.muted !== undefined) replacement.forgetWish();
     const guest = fields.muted === undefined ? undefined : relayOfChannel(store.getState().relays, name);
     if (guest?.contributionId && isContributor(guest)) given.holdGuest(guest.id, fields.muted === true);
     if (name === MICROPHONE_CHANNEL && fields.muted === false && !microphone.isOpen())
@@ -169,13 +179,8 @@ export const createSound = (given: Given) => {
       startMicrophone: microphone.startMicrophone,
       stopMicrophone: microphone.stopMicrophone,
       assignScreenShareAudioLoopback: screenSound.assignScreenShareAudioLoopback,
-      /** For the Mic channel. The one that runs stays until the new one is open. */
-      /** True once it is open. The one that runs stays until then. */
-      setSelectedMicrophoneId: async (selectedMicrophoneId: string): Promise<boolean> => {
-        saveSelectedMicrophoneId(selectedMicrophoneId);
-        patch(store, { selectedMicrophoneId });
-        return selectedMicrophoneId !== '' && microphone.startMicrophone(selectedMicrophoneId);
-      },
+      setSelectedMicrophoneId,
+      replaceMicrophone: replacement.replaceMicrophone,
       updateChannel,
       addAudioChannel: (name?: string, kind?: WaitingChannelKind): void =>
         channels.put(...waitingChannel(store.getState().channels, name, kind)),

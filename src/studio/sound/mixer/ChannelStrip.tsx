@@ -88,11 +88,6 @@ const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controll
     </>
   );
 
-const offBecause = ({ canEnable, muted }: MixerInput) => {
-  if (canEnable) return 'Offline';
-  return muted ? 'Off air' : undefined;
-};
-
 const Strip = ({ strip, buses, controller }: StripProps) => {
   const { key, title, error } = strip;
   const shared = useStrip(key, strip.gain, controller);
@@ -101,7 +96,7 @@ const Strip = ({ strip, buses, controller }: StripProps) => {
       {...shared}
       name={title}
       fader={{ ...shared.fader, isDisabled: !strip.connected, format: (to) => formatDb(to, false) }}
-      offBecause={offBecause(strip)}
+      offBecause={strip.offBecause}
       keys={<ChannelKeys strip={strip} controller={controller} />}
       besideName={
         <>
