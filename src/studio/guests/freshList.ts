@@ -15,7 +15,7 @@ import {
   slotRelayId,
 } from '../remote';
 import type { StudioState } from '../runtime';
-import { type ChannelMap, reconcileGuestAudioChannels } from '../sound';
+import { reconcileGuestAudioChannels } from '../sound';
 
 import type { RemoteInvite } from './state';
 
@@ -28,13 +28,11 @@ export type FreshList = {
   askedAt: number;
 };
 
-type GuestState = Pick<StudioState, 'relays' | 'channels' | 'remoteProduction' | 'remoteInvite'>;
+type GuestState = Pick<StudioState, 'relays' | 'channels' | 'restingChannels' | 'remoteProduction' | 'remoteInvite'>;
 
 type Given = {
   mediaOrigin: string;
   linksOf: (inviteId: string) => InviteLinks | undefined;
-  /** The channels of guests who have left. */
-  earlierChannels?: ChannelMap;
   /** Relays that the operator has removed, and when the service confirmed it. */
   removed?: ReadonlyMap<string, number>;
 };
@@ -43,7 +41,7 @@ type Given = {
 export const withFreshList = <State extends GuestState>(
   state: State,
   { production, contributions, invites, askedAt }: FreshList,
-  { mediaOrigin, linksOf, earlierChannels, removed }: Given,
+  { mediaOrigin, linksOf, removed }: Given,
 ): State => {
   const isRemoved = (id: string) => (removed?.get(id) ?? 0) > askedAt;
   const held = new Map(state.relays.map((relay) => [relay.id, relay]));
@@ -89,7 +87,7 @@ export const withFreshList = <State extends GuestState>(
 
   const next = {
     relays: isSameList ? state.relays : relays,
-    channels: reconcileGuestAudioChannels(relays, state.channels, earlierChannels),
+    ...reconcileGuestAudioChannels(relays, state),
     remoteProduction: keepUnchanged(state.remoteProduction ?? undefined, production),
     remoteInvite: remoteInvite && keepUnchanged<RemoteInvite>(state.remoteInvite ?? undefined, remoteInvite),
   };

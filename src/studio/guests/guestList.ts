@@ -9,7 +9,7 @@ import {
   type RelayRecord,
 } from '../remote';
 import { isContributing, type Notices, type StudioState } from '../runtime';
-import { type ChannelMap, isAutoGuestChannel, reconcileGuestAudioChannels } from '../sound';
+import { reconcileGuestAudioChannels } from '../sound';
 import { withFreshList } from './freshList';
 import { invitationNotices } from './invitationNotices';
 import type { InviteLinksStore } from './inviteLinks';
@@ -32,8 +32,6 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
   const toldInvitations = new Set<string>();
   const toldPictures = new Set<string>();
   const removed = new Map<string, number>();
-  /** What the operator had set for guests who have left. */
-  const earlierChannels: ChannelMap = {};
   let lastLine = '';
 
   /** A list is read every few seconds: only what is new in it belongs into the log. */
@@ -41,13 +39,6 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     if (line !== lastLine) addLog(line);
     lastLine = line;
   };
-  const change = (next: (state: StudioState) => StudioState) =>
-    store.update((state) => {
-      const after = next(state);
-      for (const [name, channel] of Object.entries(state.channels))
-        if (!after.channels[name] && isAutoGuestChannel(name, channel)) earlierChannels[name] = channel;
-      return after;
-    });
   const find = (relayId: string): RelayRecord | undefined => store.getState().relays.find(({ id }) => id === relayId);
 
   const patchRelay = (relayId: string, fields: Partial<GuestRelay>) =>
@@ -93,11 +84,11 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       if (!isOpenProduction(store.getState(), productionId)) return;
       const contributions = people.contributions.filter((contribution) => contribution?.id);
       const { production } = people;
-      change((state) =>
+      store.update((state) =>
         withFreshList(
           state,
           { production, contributions, invites: invited.invites, askedAt },
-          { mediaOrigin, linksOf: links.read, earlierChannels, removed },
+          { mediaOrigin, linksOf: links.read, removed },
         ),
       );
       const open = invited.invites.filter(({ status }) => status === 'active').length;
@@ -136,11 +127,11 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     rename: (relayId: string, wanted: string) => {
       const name = wanted.trim();
       if (!name) return;
-      change((state) => {
+      store.update((state) => {
         const relays = state.relays.map((relay) =>
           relay.id === relayId ? { ...relay, name, guestName: name } : relay,
         );
-        return { ...state, relays, channels: reconcileGuestAudioChannels(relays, state.channels, earlierChannels) };
+        return { ...state, relays, ...reconcileGuestAudioChannels(relays, state) };
       });
     },
     /** The service has confirmed a decision about one guest: `decided` holds against every list asked for before. */
@@ -149,7 +140,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       { production, contribution }: { production: ProductionRecord; contribution: ContributionRecord },
       decided: Partial<GuestRelay>,
     ) =>
-      change((state) => {
+      store.update((state) => {
         if (!isOpenProduction(state, production.id)) return state;
         const relays = state.relays.map((relay, index) => {
           if (relay.id !== relayId) return relay;
@@ -157,26 +148,26 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
           // Decisions that were confirmed before stay marked as such: a list may still be on its way.
           return { ...mergeServerRelay(relay, confirmed, 0), ...decided };
         });
-        const channels = reconcileGuestAudioChannels(relays, state.channels, earlierChannels);
+        const mixer = reconcileGuestAudioChannels(relays, state);
         const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, production);
-        return { ...state, relays, channels, remoteProduction };
+        return { ...state, relays, ...mixer, remoteProduction };
       }),
     /** For whoever adds to the list what the service has just made. */
     add: (relay: RelayRecord) =>
-      change((state) => ({
+      store.update((state) => ({
         ...state,
         relays: [{ ...relay, addedAt: Date.now() }, ...state.relays.filter(({ id }) => id !== relay.id)],
       })),
     /** They are gone at the service. Their layers leave the canvas, too. */
     remove: (relayIds: readonly string[]) => {
       for (const id of relayIds) removed.set(id, Date.now());
-      change((state) => {
+      store.update((state) => {
         const relays = state.relays.filter(({ id }) => !relayIds.includes(id));
         const isOffered = relays.some((relay) => isInviteSlot(relay) && relay.inviteId === state.remoteInvite?.id);
         return {
           ...state,
           relays,
-          channels: reconcileGuestAudioChannels(relays, state.channels, earlierChannels),
+          ...reconcileGuestAudioChannels(relays, state),
           remoteSources: state.remoteSources.filter(({ relayId }) => !relayIds.includes(relayId ?? '')),
           remoteInvite: isOffered ? state.remoteInvite : null,
         };

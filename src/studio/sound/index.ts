@@ -8,7 +8,7 @@ export type { Audience, SoundInput } from './graph/soundInputs';
 export { silenceTitle } from './guard/audioPresence';
 export { GuestMutedBadge } from './guests/GuestMuted';
 export { BACKSTAGE_GROUP_ID, listGuestGroups } from './guests/guestGroups';
-export { isAutoGuestChannel, reconcileGuestAudioChannels } from './guests/relayChannels';
+export { reconcileGuestAudioChannels } from './guests/relayChannels';
 export {
   type AudioProcessingSettings,
   readAudioProcessingSettings,
@@ -18,6 +18,7 @@ export { SourceVolumeControl } from './mixer/SourceVolumeControl';
 export { VeroMuteButton } from './mixer/VeroMuteButton';
 export { restoreChannels } from './model/restoreChannels';
 export { guestBusId } from './model/routing';
+export { channelsWithoutSolo } from './model/solo';
 export { restingChannelsOf } from './model/storedChannels';
 export type { MonitoringSnapshot } from './monitoring/outputMonitoring';
 export { playTones } from './playTones';
