@@ -12,6 +12,7 @@ import {
   type StudioAudioChannel,
   useSound,
 } from '../studio/sound';
+import { floatOf } from '../studio/workspace/frame/surfaceTable';
 import { SurfaceFloat } from '../studio/workspace/surfaces/SurfaceFloat';
 import { Panel } from '../ui';
 import { createSampleRuntime } from './sampleStudio';
@@ -86,7 +87,7 @@ export const Mixer = withDesk(() => (
   </main>
 ));
 export const Full = withDesk(() => (
-  <SurfaceFloat title="Full mixer" onClose={nothing}>
+  <SurfaceFloat title="Full mixer" size={floatOf('operations-audio-mixer')?.float.size} onClose={nothing}>
     <FullMixer onAddAudioInput={nothing} />
   </SurfaceFloat>
 ));

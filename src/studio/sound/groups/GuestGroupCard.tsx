@@ -1,4 +1,4 @@
-import { type CSSProperties, type DragEvent, type FormEvent, useRef, useState } from 'react';
+import { type CSSProperties, type DragEvent, type FormEvent, type MouseEvent, useRef, useState } from 'react';
 import { Button, classes, Key, MenuButton, type MenuEntry, TextField, useMenu } from '../../../ui';
 import { useSound } from '../createSound';
 import { freeGroupColours, GUEST_GROUP_COLOURS, groupTarget, isGroupOnAir } from '../guests/guestGroups';
@@ -51,6 +51,9 @@ const Member = ({
   );
 };
 
+/** A press on a button of the form must not take the focus from the field, which would save the name. */
+const keepFocus = (event: MouseEvent) => event.preventDefault();
+
 const RenameGroup = ({ group, onEnd }: { group: GuestGroup; onEnd: () => void }) => {
   const { guestGroups } = useSound();
   const [name, setName] = useState(group.label);
@@ -72,25 +75,35 @@ const RenameGroup = ({ group, onEnd }: { group: GuestGroup; onEnd: () => void })
         if (name.trim()) commit();
       }}
     >
-      <TextField
-        label={`New name for ${group.label}`}
-        hideLabel
-        autoFocus
-        maxLength={LONGEST_NAME}
-        placeholder={group.label}
-        value={name}
-        onChange={setName}
-        onFocus={({ currentTarget }) => currentTarget.select()}
-        onBlur={commit}
-        onKeyDown={(event) => {
-          if (event.key !== 'Escape') return;
-          event.stopPropagation();
-          cancel();
-        }}
-      />
-      <span className="legend">
-        {name.length}/{LONGEST_NAME}
-      </span>
+      <div className="guest-group__name">
+        <TextField
+          label={`New name for ${group.label}`}
+          hideLabel
+          autoFocus
+          maxLength={LONGEST_NAME}
+          placeholder={group.label}
+          value={name}
+          onChange={setName}
+          onFocus={({ currentTarget }) => currentTarget.select()}
+          onBlur={commit}
+          onKeyDown={(event) => {
+            if (event.key !== 'Escape') return;
+            event.stopPropagation();
+            cancel();
+          }}
+        />
+        <span className="legend">
+          {name.length}/{LONGEST_NAME}
+        </span>
+      </div>
+      <div className="guest-group__keys">
+        <Button size="s" onMouseDown={keepFocus} onClick={cancel}>
+          Cancel
+        </Button>
+        <Button size="s" type="submit" disabled={!name.trim()} onMouseDown={keepFocus}>
+          Save
+        </Button>
+      </div>
     </form>
   );
 };
@@ -149,26 +162,28 @@ export const GuestGroupCard = ({ group, groups, guests, onMove }: CardProps) => 
       {isRenaming ? (
         <RenameGroup group={group} onEnd={() => setRenaming(false)} />
       ) : (
-        <header className="guest-group__head">
-          <i className="group-mark" />
-          <h4 className="cut grow" title={`${group.label} - ${count}`}>
-            {group.label}
-          </h4>
-          <GroupMenu group={group} onRename={() => setRenaming(true)} />
-        </header>
+        <>
+          <header className="guest-group__head">
+            <i className="group-mark" />
+            <h4 className="cut grow" title={`${group.label} - ${count}`}>
+              {group.label}
+            </h4>
+            <GroupMenu group={group} onRename={() => setRenaming(true)} />
+          </header>
+          <div className="guest-group__keys">
+            <Key
+              className="key--wide"
+              label={`${isOnAir ? 'VERO' : 'NOT VERO'} - ${group.label}`}
+              title={isOnAir ? 'Their voices are on the broadcast' : 'Heard by you and the groups, not the audience'}
+              isOn={isOnAir}
+              onClick={() => guestGroups.setOnAir(group.id, !isOnAir)}
+            >
+              {isOnAir ? 'VERO' : 'NOT VERO'}
+            </Key>
+            <TalkButton group={group} isEmpty={members.length === 0} />
+          </div>
+        </>
       )}
-      <div className="guest-group__keys">
-        <Key
-          className="key--wide"
-          label={`${isOnAir ? 'VERO' : 'NOT VERO'} - ${group.label}`}
-          title={isOnAir ? 'Their voices are on the broadcast' : 'Heard by you and the groups, not the audience'}
-          isOn={isOnAir}
-          onClick={() => guestGroups.setOnAir(group.id, !isOnAir)}
-        >
-          {isOnAir ? 'VERO' : 'NOT VERO'}
-        </Key>
-        <TalkButton group={group} isEmpty={members.length === 0} />
-      </div>
       <div className="guest-group__members">
         {members.map((guest) => (
           <Member key={guest.bus} guest={guest} group={group} groups={groups} onMove={onMove} />

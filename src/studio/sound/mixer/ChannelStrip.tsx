@@ -5,7 +5,7 @@ import { Button, Icon, IconButton, Key, MixerStrip } from '../../../ui';
 import { GroupSendGrid } from '../groups/GroupSendGrid';
 import { dbToFader } from '../model/gainLaw';
 import { openRouting } from '../routing/routingRequest';
-import { formatDb, type MixerBus, type MixerInput } from './mixerViewModel';
+import { formatDb, type MixerInput } from './mixerViewModel';
 import type { MixerController } from './useCanonicalMixer';
 
 /** Shared by every mixer of the page. */
@@ -46,9 +46,9 @@ export const MuteKey = ({ title, isMuted, isWide = false, onChange }: MuteKeyPro
   );
 };
 
-type StripProps = { strip: MixerInput; buses: readonly MixerBus[]; controller: MixerController };
+type StripProps = { strip: MixerInput; controller: MixerController };
 
-const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controller }: Omit<StripProps, 'buses'>) =>
+const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controller }: StripProps) =>
   strip.canEnable ? (
     <button type="button" className="key key--wide" onClick={controller.enableDesktop}>
       Enable
@@ -88,7 +88,7 @@ const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controll
     </>
   );
 
-const Strip = ({ strip, buses, controller }: StripProps) => {
+const Strip = ({ strip, controller }: StripProps) => {
   const { key, title, error } = strip;
   const shared = useStrip(key, strip.gain, controller);
   return (
@@ -122,15 +122,10 @@ const Strip = ({ strip, buses, controller }: StripProps) => {
           Source unavailable
         </p>
       )}
-      {/* Where the Master is the only bus there is nothing to choose, until a channel has lost it. */}
-      {(buses.length > 1 || strip.sends.length === 0) && (
-        <>
-          <Button size="s" kind="quiet" aria-label={`Routing for ${title}`} onClick={() => openRouting(key)}>
-            Routing
-          </Button>
-          <GroupSendGrid strip={strip} controller={controller} />
-        </>
-      )}
+      <Button size="s" kind="quiet" aria-label={`Routing for ${title}`} onClick={() => openRouting(key)}>
+        Routing
+      </Button>
+      <GroupSendGrid strip={strip} controller={controller} />
     </MixerStrip>
   );
 };
@@ -138,7 +133,5 @@ const Strip = ({ strip, buses, controller }: StripProps) => {
 /** The model is made anew with every change of a channel; only that channel's strip is drawn again. */
 export const ChannelStrip = memo(
   Strip,
-  (before, now) =>
-    before.controller === now.controller &&
-    JSON.stringify([before.strip, before.buses]) === JSON.stringify([now.strip, now.buses]),
+  (before, now) => before.controller === now.controller && JSON.stringify(before.strip) === JSON.stringify(now.strip),
 );
