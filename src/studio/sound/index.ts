@@ -6,8 +6,9 @@ export { glide } from './graph/nodes';
 export { heardCompositions } from './graph/routes';
 export type { Audience, SoundInput } from './graph/soundInputs';
 export { silenceTitle } from './guard/audioPresence';
-export { GuestMutedBadge } from './guests/GuestMuted';
+export { GuestMutedBadge, HostMutedBadge } from './guests/GuestMuted';
 export { BACKSTAGE_GROUP_ID, listGuestGroups } from './guests/guestGroups';
+export { isHostMuted } from './guests/guestRelays';
 export { reconcileGuestAudioChannels } from './guests/relayChannels';
 export {
   type AudioProcessingSettings,

@@ -4,6 +4,7 @@ import { friendlyConnectionError } from '../../../ui';
 import { mediaOwnerIdOf, type Size } from '../../composition';
 import { SourcePicture, useSourceSize } from '../../feeds';
 import { useCanvas } from '../../scenes';
+import { HostMutedBadge } from '../../sound';
 import { selectionTargetOf } from '../selectionTarget';
 import type { ShownLayer } from '../shownLayers';
 import { LayerBox, useDraggedSource } from './LayerBox';
@@ -77,6 +78,7 @@ export const MovingLayer = ({ layer }: { layer: Moving }) => {
       {share && <ScreenScale box={source} native={frameSize} />}
       {share && frameSize && <MirrorGuard share={{ ...share, ...source }} size={frameSize} />}
       {(!frameSize || (source.error && !page)) && <NoPicture layer={layer} />}
+      {layer.kind === 'camera' && <HostMutedBadge className="layer__muted" />}
       {page && <PageLayer source={{ ...page, ...source }} hasPicture={frameSize !== undefined} />}
     </LayerBox>
   );

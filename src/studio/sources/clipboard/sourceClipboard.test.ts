@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { StudioState } from '../../runtime';
+import { patch, type StudioState } from '../../runtime';
 import { canvasWith } from '../testCanvas';
 import { createSourceClipboard } from './sourceClipboard';
 
@@ -14,7 +14,11 @@ const clipboardOn = (fields: Partial<StudioState>) => {
   const addCamera = async (deviceId: string) => {
     opened.push(deviceId);
   };
-  return { store, actions, opened, ...createSourceClipboard({ store, layers: { ...actions, addCamera } }) };
+  const duplicateRemoteSource = (id: string) => {
+    opened.push(id);
+  };
+  const layers = { ...actions, addCamera, duplicateRemoteSource };
+  return { store, actions, opened, ...createSourceClipboard({ store, layers }) };
 };
 
 test('each paste of a picture lands further away, and keeps the path under which it is saved', async () => {
@@ -59,6 +63,15 @@ test('a screen share is shared again while it is there, and a refused cut leaves
   expect(clipboard.cutSelectedSource(`screen:${other}`)).toMatch(/cannot be cut/);
   await clipboard.pasteSourceClip();
   expect(store.getState().imageLayers).toHaveLength(2);
+});
+
+test('a guest is copied as a second view while they are on the canvas, and is never cut', async () => {
+  const { store, opened, ...clipboard } = clipboardOn({ remoteSources: [{ ...box, id: 'r', name: 'Ada' }] });
+  clipboard.copySelectedSource('remote:r');
+  expect(clipboard.cutSelectedSource('remote:r')).toMatch(/^A guest leaves .* cannot be cut/);
+  expect([await clipboard.pasteSourceClip(), opened]).toEqual([undefined, ['r']]);
+  patch(store, { remoteSources: [] });
+  expect(await clipboard.pasteSourceClip()).toBe('The copied guest is no longer on the canvas.');
 });
 
 test.each([
