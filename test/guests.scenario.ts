@@ -6,15 +6,15 @@ import { eventually, test } from './harness/studio';
 
 const openInviteDialog = async (page: Page) => {
   await page.getByRole('button', { name: 'Add source' }).first().click();
-  await page.getByRole('button', { name: 'Contributor invite' }).click();
-  return page.getByRole('dialog', { name: 'Invite a contributor' });
+  await page.getByRole('button', { name: 'Guest invite' }).click();
+  return page.getByRole('dialog', { name: 'Invite a guest' });
 };
 
 const createLink = async (page: Page, places: string): Promise<string> => {
   const dialog = await openInviteDialog(page);
-  await dialog.getByRole('combobox', { name: /^Contributors allowed/ }).selectOption(places);
+  await dialog.getByRole('combobox', { name: /^Guests allowed/ }).selectOption(places);
   await dialog.getByRole('combobox', { name: /^Guest group/ }).selectOption('On stage');
-  await dialog.getByRole('button', { name: 'Create contributor invite' }).click();
+  await dialog.getByRole('button', { name: /^Create (a new )?link/ }).click();
   const link = await eventually(async () => (await dialog.getByRole('status').textContent())?.match(/http\S+/)?.[0]);
   await dialog.getByRole('button', { name: 'Close' }).click();
   return link;

@@ -98,7 +98,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       logPictures(contributions);
       tellOfInvitations(invited.invites);
     } catch (failure) {
-      const problem = wordsOf(failure, 'Unable to refresh production contributors.');
+      const problem = wordsOf(failure, 'Unable to refresh the list of guests.');
       logOnce(`[relay] failed to refresh relays: ${problem}`);
       throw failure;
     }

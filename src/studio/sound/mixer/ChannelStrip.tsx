@@ -64,7 +64,6 @@ const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controll
             : 'Solo - take all other channels off the broadcast'
         }
         isOn={soloed}
-        isForEar
         disabled={!strip.connected && !soloed}
         onClick={() => controller.setSoloed(key, !soloed)}
       >
