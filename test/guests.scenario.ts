@@ -63,10 +63,15 @@ test('a guest waits until the operator has the time, is let in from the desktop,
   await page.keyboard.press('Enter');
   await eventually(tom.state, ({ said }) => said.some((line) => line.includes('In five minutes')));
 
+  await page.getByRole('button', { name: `Mute ${name}`, exact: true }).click();
+  await page.getByRole('button', { name: 'Solo Mic' }).click();
   const next = await createLink(page, '2');
   studio.host.kill('SIGTERM');
   await studio.ended;
   const again = await computer.start({ env: service.studioEnvironment }).page();
+  // Whom the operator has muted stays so, and not because another channel was soloed then.
+  await again.getByRole('button', { name: `Unmute ${name}`, exact: true }).waitFor();
+  await again.getByRole('button', { name: 'Solo Mic' }).waitFor();
   const dialog = await openInviteDialog(again);
   await dialog.getByText(next).waitFor();
   await dialog.getByRole('button', { name: 'Copy link' }).click();

@@ -7,6 +7,7 @@ export type StudioRequests = {
   'varnelo:request-logout': undefined;
   'varnelo:open-source-filters': { kind: 'camera' | 'media'; id: string };
   'varnelo:open-camera-picker': undefined;
+  'varnelo:invite-guest': undefined;
   'varnelo:edit-media-source': { id: string };
   'varnelo:edit-text-source': { id: string };
   'varnelo:edit-web-overlay': { id: string };

@@ -1,13 +1,7 @@
-/** Asks whoever listens to open the contributor invite dialog, from anywhere in the page. */
-const listeners = new Set<() => void>();
+import { onStudioRequest, requestOfStudio } from '../../config/windowEvents';
 
-export const requestContributorInvite = () => {
-  for (const listener of [...listeners]) listener();
-};
+/** Opens the dialog that invites guests, from anywhere in the page and in the windows beside it. */
+export const requestContributorInvite = (): void => requestOfStudio('varnelo:invite-guest');
 
-export const onContributorInviteRequest = (listener: () => void): (() => void) => {
-  listeners.add(listener);
-  return () => {
-    listeners.delete(listener);
-  };
-};
+export const onContributorInviteRequest = (listener: () => void): (() => void) =>
+  onStudioRequest('varnelo:invite-guest', listener);
