@@ -10,7 +10,7 @@ import {
   visibleAttendeeIds,
 } from '../../remote';
 import type { StudioState } from '../../runtime';
-import { type ChannelMap, RTMP_CHANNEL, type StudioAudioChannel } from '../channels';
+import { type ChannelMap, RTMP_CHANNEL, type StudioAudioChannel, UNITY_FADER } from '../channels';
 import { restingChannelsOf } from '../model/storedChannels';
 
 export const guestAudioChannelName = (relay: GuestRelay): string =>
@@ -50,7 +50,7 @@ export const isOwnedChannel = ({ type, ownership, removable }: StudioAudioChanne
 const withoutChannels = (channels: ChannelMap, names: readonly string[]): ChannelMap =>
   Object.fromEntries(Object.entries(channels).filter(([name]) => !names.includes(name)));
 
-const NEW_CHANNEL = { gain: 75, muted: false, monitoring: true, mono: false };
+const NEW_CHANNEL = { gain: UNITY_FADER, muted: false, monitoring: true, mono: false };
 
 type Mixer = Pick<StudioState, 'channels' | 'restingChannels'>;
 
