@@ -42,6 +42,7 @@ import { channelGain } from './model/gainLaw';
 import { routedChannels } from './model/routedChannels';
 import { guestBusId, MASTER_BUS, toggleChannelSend } from './model/routing';
 import { createMonitor } from './monitoring/monitor';
+import { createRoutingRequest } from './routing/routingRequest';
 import { createScreenSound } from './screen/screenSound';
 
 const NEVER_DELETED = [MICROPHONE_CHANNEL, SYSTEM_AUDIO_CHANNEL, MASTER_CHANNEL];
@@ -74,6 +75,7 @@ export const createSound = (given: Given) => {
   const channels = createChannelBook(store);
   const inputs = createSoundInputs();
   const desk: Desk = { store, channels, inputs, mediaDevices, storage, notices, addLog, ended: ending.signal };
+  const routing = createRoutingRequest();
   const debugMode = startAudioDebugMode(storage, import.meta.env.DEV, addLog);
   const guestGroups = createGuestGroupStore(storage);
   const groupRouting = followGuestGroups({ store, groups: guestGroups, userId });
@@ -149,6 +151,7 @@ export const createSound = (given: Given) => {
     /** For sources of other areas that sound: each brings a channel and its input. */
     desk: { channels, inputs, reconcile },
     guestGroups,
+    routingRequest: routing.request,
     /** Whoever has been let in, each in their group. */
     groupGuests: (...[buses, relays, groups]: [readonly string[], readonly GuestRelay[], GuestGroupState]) =>
       guestBusesByGroup(buses, relays, groups, userId),
@@ -171,6 +174,7 @@ export const createSound = (given: Given) => {
       [...inputs.all().keys()].some((name) => channelGain(channels.get(name)) > 0),
     actions: {
       ...monitor.actions,
+      ...routing.actions,
       ...deviceChannels.actions,
       ...computerSound,
       ...createGuestChannels(desk),

@@ -24,7 +24,6 @@ export { restingChannelsOf } from './model/storedChannels';
 export type { MonitoringSnapshot } from './monitoring/outputMonitoring';
 export { playTones } from './playTones';
 export { RoutingStudio } from './routing/RoutingStudio';
-export { openRouting } from './routing/routingRequest';
 export { soundPart } from './state';
 export { ChannelEffects } from './surfaces/ChannelEffects';
 export { isMicrophoneLost, MicrophoneRecovery } from './surfaces/MicrophoneRecovery';

@@ -2,7 +2,6 @@ import { type CSSProperties, type DragEvent, type FormEvent, type MouseEvent, us
 import { Button, classes, Key, MenuButton, type MenuEntry, TextField, useMenu } from '../../../ui';
 import { useSound } from '../createSound';
 import { freeGroupColours, GUEST_GROUP_COLOURS, groupTarget, isGroupOnAir } from '../guests/guestGroups';
-import { openRouting } from '../routing/routingRequest';
 import { GuestFace } from './GuestFace';
 import { type GuestGroup, type MixerGuest, useGuestGroupState } from './mixerGuests';
 import { TalkButton } from './TalkButton';
@@ -19,6 +18,7 @@ const Member = ({
   onMove,
 }: Moving & { guest: MixerGuest; group: GuestGroup; groups: GuestGroup[] }) => {
   const { bus, label } = guest;
+  const { openRouting } = useSound().actions;
   const { buttonProps, menu } = useMenu(
     label,
     [
@@ -109,7 +109,7 @@ const RenameGroup = ({ group, onEnd }: { group: GuestGroup; onEnd: () => void })
 };
 
 const GroupMenu = ({ group, onRename }: { group: GuestGroup; onRename: () => void }) => {
-  const { guestGroups } = useSound();
+  const { guestGroups, actions } = useSound();
   const { id, label, colorKey, builtIn } = group;
   const free = freeGroupColours(useGuestGroupState(), id);
   const colours = GUEST_GROUP_COLOURS.map((key) => ({
@@ -119,7 +119,7 @@ const GroupMenu = ({ group, onRename }: { group: GuestGroup; onRename: () => voi
   }));
   const entries: MenuEntry[] = [
     { label: 'Rename', onSelect: onRename },
-    { label: `What ${label} hears…`, onSelect: () => openRouting(groupTarget(id)) },
+    { label: `What ${label} hears…`, onSelect: () => actions.openRouting(groupTarget(id)) },
     { label: 'Color', entries: colours },
     ...(builtIn ? [] : (['line', { label: 'Remove group', onSelect: () => guestGroups.deleteGroup(id) }] as const)),
   ];

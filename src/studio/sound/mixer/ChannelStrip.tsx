@@ -4,7 +4,6 @@ import { createStore, useStore } from '../../../store';
 import { Button, Icon, IconButton, Key, MixerStrip } from '../../../ui';
 import { GroupSendGrid } from '../groups/GroupSendGrid';
 import { dbToFader } from '../model/gainLaw';
-import { openRouting } from '../routing/routingRequest';
 import { formatDb, type MixerInput } from './mixerViewModel';
 import type { MixerController } from './useCanonicalMixer';
 
@@ -121,7 +120,7 @@ const Strip = ({ strip, controller }: StripProps) => {
           Source unavailable
         </p>
       )}
-      <Button size="s" kind="quiet" aria-label={`Routing for ${title}`} onClick={() => openRouting(key)}>
+      <Button size="s" kind="quiet" aria-label={`Routing for ${title}`} onClick={() => controller.openRouting(key)}>
         Routing
       </Button>
       <GroupSendGrid strip={strip} controller={controller} />
