@@ -70,7 +70,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
     openFile: (initial) => data.dataFile('productions', initial),
     accounts,
     rooms,
-    media: broadcasts.media,
+    broadcasts,
   });
   cleanups.push(productions.dispose);
   const control = controlPort === undefined ? undefined : createControl();

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { startNotifications } from './harness/notifications';
+import { runtimeOf } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
@@ -65,16 +66,19 @@ test('a guest waits until the operator has the time, is let in from the desktop,
 
   await page.getByRole('button', { name: `Mute ${name}`, exact: true }).click();
   await page.getByRole('button', { name: 'Solo Mic' }).click();
+  const runtime = await runtimeOf(page);
+  await runtime.evaluate(({ actions }, id) => actions.renameRelaySource(`production:${id}`, 'Dr. Tom'), tom.id);
   const next = await createLink(page, '2');
   studio.host.kill('SIGTERM');
   await studio.ended;
   const again = await computer.start({ env: service.studioEnvironment }).page();
   // Whom the operator has muted stays so, and not because another channel was soloed then.
-  await again.getByRole('button', { name: `Unmute ${name}`, exact: true }).waitFor();
+  await again.getByRole('button', { name: 'Unmute Dr. Tom', exact: true }).waitFor();
   await again.getByRole('button', { name: 'Solo Mic' }).waitFor();
   const dialog = await openInviteDialog(again);
   await dialog.getByText(next).waitFor();
   await dialog.getByRole('button', { name: 'Copy link' }).click();
   await dialog.getByRole('button', { name: 'Copied' }).waitFor();
   expect((await tom.state()).admissionStatus).toBe('approved');
+  await again.getByRole('button', { name: 'Dr. Tom: Broadcast - on air' }).waitFor();
 });

@@ -10,13 +10,14 @@ import { createAccountRefresh, useAccount } from './account';
 import { createBroadcast, type Interrupted, useBroadcast, withShowOnAir } from './broadcast';
 import { createBorderCrop, createCapture, createLayerCaptures, useCapture } from './capture';
 import { createChat, useChat } from './chat';
-import { createDestinations, useDestinations, withoutStreamKeys } from './destinations';
+import { createDestinations, useDestinations } from './destinations';
 import { createVeroDiagnostics, useVeroDiagnostics } from './editor';
 import { createFeeds, useFeeds } from './feeds';
-import { createGuests, useGuests } from './guests';
+import { createGuests, hasReceivingGuests, useGuests } from './guests';
 import { createHandleRequests, useHandleRequests } from './handle';
 import { createLogs, useEventLog } from './logs';
 import { createMedia, useMedia } from './media';
+import { createMoments } from './moments';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace, restoredWorkspace } from './persistence';
 import { createProgram, useProgram } from './program';
 import { createProjects, useProjects } from './projects';
@@ -28,6 +29,7 @@ import {
   createNotices,
   createRuntime,
   createSettingsDialog,
+  isBroadcasting,
   reportSession,
   type StudioState,
   useDialogs,
@@ -102,7 +104,7 @@ export const createStudioRuntime = ({
     createLogs({
       host: bridge.logs,
       isLive: () => store.getState().isVero || store.getState().isStartingVero,
-      withoutSecrets: (line) => withoutStreamKeys(line, store.getState().destinations),
+      streamKeys: () => store.getState().destinations.map(({ streamKey = '' }) => streamKey),
     }),
   );
   const { addLog } = logs;
@@ -154,9 +156,7 @@ export const createStudioRuntime = ({
       captured: feeds.sources,
       devices: capture.devices,
       recovery: capture.recovery,
-      holdGuest: (relayId, isHeld) =>
-        // What has failed stands on the guest's card.
-        void guests.actions.setRemoteContributionAudioMuted(relayId, isHeld).catch(() => {}),
+      holdGuest: (relayId, isHeld) => guests.holdGuest(relayId, isHeld),
       notices,
       addLog,
     }),
@@ -171,7 +171,7 @@ export const createStudioRuntime = ({
     }),
   );
   const stateToSave = () => media.withPositions(store.getState());
-  open(
+  const sceneClock = open(
     useSceneClock,
     createSceneClock({
       store,
@@ -183,7 +183,7 @@ export const createStudioRuntime = ({
       takeProgram: program.actions.takeProgram,
     }),
   );
-  open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
+  const teleprompter = open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
   const { transforms } = canvas;
   atEnd(createBorderCrop({ store, feeds, transforms, layers: canvas.actions }));
   atEnd(transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming())));
@@ -268,10 +268,17 @@ export const createStudioRuntime = ({
       notices,
       addLog,
       clearLogs: logs.actions.clearLogs,
+      onEndAccepted: guests.endWithBroadcast,
+      moments: createMoments(sceneClock, teleprompter),
+      hasReceivingGuests,
+      storage,
     }),
   );
   const output = { ...program, tapMaster: sound.tapMaster };
-  open(useRecording, createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }));
+  const recording = open(
+    useRecording,
+    createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }),
+  );
   const account = createAccountRefresh({
     store,
     bridge,
@@ -318,7 +325,8 @@ export const createStudioRuntime = ({
     }),
   );
   open(usePanelWindows, createPanelWindows({ windows, layout, host: bridge.windows }));
-  const { applyWorkspacePatch } = createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog });
+  const { removeCameras, forgetSteps } = canvas;
+  const { applyWorkspacePatch } = createWorkspacePatch({ store, removeCameras, forgetSteps, saveNow, addLog });
   open(
     useProjects,
     createProjects({
@@ -349,7 +357,13 @@ export const createStudioRuntime = ({
     // Whoever is on air does not wait for their profile.
     patch(store, { startupPhase: 'ready' });
     broadcast.takeOver(interrupted);
-  }
+    const { show, toldForMs } = interrupted;
+    teleprompter.goOn(show.moment.reading);
+    if (isBroadcasting(store.getState())) {
+      sceneClock.goOn(show.moment.clock, toldForMs);
+      recording.goOn(show.isRecordingLocal);
+    }
+  } else broadcast.tellIfCutOff();
 
   return {
     ...studio,

@@ -17,7 +17,7 @@ const placeholder: RelayRecord = {
   stage: 'hidden',
 };
 const empty: GuestState = {
-  ...{ relays: [placeholder], channels: {}, restingChannels: {} },
+  ...{ relays: [placeholder], absentGuests: [], guestNames: {}, channels: {}, restingChannels: {} },
   ...{ remoteProduction: null, remoteInvite: null },
 };
 
@@ -90,6 +90,12 @@ test('everybody has a channel of their own, whatever their name', () => {
   expect(state.channels).toMatchObject(channels);
   expect(Object.keys(state.channels)).toHaveLength(names.length + 2);
   expect(state.channels['guest:c1']).toMatchObject({ label: 'Ana', muted: false });
+});
+
+test('a guest keeps the name that the operator has given, for as long as they can come back', () => {
+  const guestNames = { 'production:c1': 'Dr. Ana', 'production:c0': 'Ben' };
+  const state = withFreshList({ ...empty, guestNames }, fresh(), given);
+  expect([state.relays[0]?.guestName, Object.keys(state.guestNames)]).toEqual(['Dr. Ana', ['production:c1']]);
 });
 
 const leaves = (state: GuestState) =>
