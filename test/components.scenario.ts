@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { serveGallery } from '../scripts/gallery.mjs';
 
@@ -145,6 +145,24 @@ test('a double press does not reach what the first press has uncovered', async (
   expect(await place.jsonValue()).toEqual(['Fold']);
   await page.mouse.dblclick(20, 10);
   expect(await place.jsonValue()).toEqual(['Fold', 'GO VERO', 'GO VERO']);
+});
+
+test('what is on looks on under the pointer, too', async () => {
+  await open('panel-mixer');
+  const lit = page.locator('button[aria-pressed="true"]');
+  const fill = (key: Locator) =>
+    key.evaluate(async (element) => {
+      await Promise.all(element.getAnimations().map(({ finished }) => finished));
+      return getComputedStyle(element).backgroundColor;
+    });
+  const keys = await lit.all();
+  expect(keys.length).toBeGreaterThan(2);
+  for (const key of keys) {
+    await page.mouse.move(0, 0);
+    const resting = await fill(key);
+    await key.hover();
+    expect(await fill(key), (await key.getAttribute('aria-label')) ?? '').toBe(resting);
+  }
 });
 
 test('a notice that cannot do what it offers says so', async () => {

@@ -28,6 +28,13 @@ test('a fader and a mute are the same in the main window and in a window of its 
 
   await mixer.evaluate(() => localStorage.setItem('varnelo-of-this-test', 'chosen in the window'));
   expect(await page.evaluate(() => localStorage.getItem('varnelo-of-this-test'))).toBe('chosen in the window');
+
+  // What such a window opens stands in the main one.
+  await mixer.getByRole('button', { name: 'Routing for Mic' }).click();
+  await page.getByRole('dialog', { name: 'Routing' }).getByRole('button', { name: 'Close routing' }).click();
+  const guestRoom = await openStudioWindow(page, 'guest-room');
+  await guestRoom.getByRole('button', { name: 'Create invite' }).click();
+  await page.getByRole('dialog', { name: 'Invite a guest' }).waitFor();
 });
 
 test('Vero fills the second display, and goes back there when it was unplugged', async ({ computer, display }) => {

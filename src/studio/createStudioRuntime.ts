@@ -216,8 +216,6 @@ export const createStudioRuntime = ({
       storage,
     }),
   );
-  const layers = { ...canvas.actions, ...capture.actions };
-  open(useSourceClipboard, { actions: createSourceClipboard({ store, layers }) });
   const destinations = open(
     useDestinations,
     createDestinations({
@@ -245,6 +243,8 @@ export const createStudioRuntime = ({
   );
   // An invite that still waits for a nickname would be made in a Studio that is gone.
   atEnd(handle.cancelHandleRequest);
+  const layers = { ...canvas.actions, ...capture.actions, ...guests.actions };
+  open(useSourceClipboard, { actions: createSourceClipboard({ store, layers }) });
   const chat = open(
     useChat,
     createChat({
