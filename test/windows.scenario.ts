@@ -15,7 +15,7 @@ const MAIN = 'VarNelo Vero Desktop';
 /** The title of the window that has the keyboard. */
 const focused = ({ display }: Computer) => display.run('xdotool', 'getactivewindow', 'getwindowname').trim();
 
-test('a fader and a mute are the same in the main window and in a window of its own', async ({ computer }) => {
+test('what is done in a window holds in the main one, also when it closes under the hand', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   const mixer = await openStudioWindow(page, 'audio-mixer');
   await mixer.getByRole('button', { name: 'Mute Master' }).click();
@@ -28,6 +28,24 @@ test('a fader and a mute are the same in the main window and in a window of its 
 
   await mixer.evaluate(() => localStorage.setItem('varnelo-of-this-test', 'chosen in the window'));
   expect(await page.evaluate(() => localStorage.getItem('varnelo-of-this-test'))).toBe('chosen in the window');
+
+  // Closed under the hand, and while a name is being typed.
+  const cap = await there?.boundingBox();
+  if (!cap) throw new Error('The mixer has no fader.');
+  await mixer.mouse.move(cap.x + cap.width / 2, cap.y + cap.height / 2);
+  await mixer.mouse.down();
+  await mixer.mouse.move(cap.x + cap.width / 2, cap.y + cap.height - 4);
+  const held = await there?.inputValue();
+  expect(held).not.toBe('40');
+  computer.display.run('wmctrl', '-c', 'VarNelo Audio Mixer');
+  await expect.poll(() => here?.inputValue()).toBe(held);
+
+  const scenes = await openStudioWindow(page, 'scenes');
+  await button(scenes, 'Manage Main').click();
+  await scenes.getByRole('menuitem', { name: 'Rename' }).click();
+  await scenes.getByRole('textbox', { name: 'Scene name' }).fill('Opening');
+  computer.display.run('wmctrl', '-c', 'VarNelo Scenes');
+  await page.getByRole('list', { name: 'Rundown' }).getByText('Opening').waitFor();
 });
 
 test('Vero fills the second display, and goes back there when it was unplugged', async ({ computer, display }) => {
