@@ -26,6 +26,9 @@ export const openInDefaultBrowser = (address: string): Promise<void> =>
     });
   });
 
+/** The desktop shows the program's name and icon beside its windows, too. */
+type LinkScheme = { name: string; scheme: string; icon: string };
+
 /** Inside a desktop entry's command, quotes, backslashes, "$" and "`" need a backslash and "%" stands twice. */
 const quoted = (argument: string) =>
   `"${argument.replace(/[\\"$`]/g, '\\$&').replace(/%/g, '%%')}"`.replace(/\\/g, '\\\\');
@@ -37,11 +40,12 @@ const quoted = (argument: string) =>
 export const linkStarter = (command: readonly string[]): string =>
   `#!/bin/sh\nexec ${command.map((word) => `'${word.replaceAll("'", "'\\''")}'`).join(' ')} "$@"\n`;
 
-export const desktopEntry = (name: string, scheme: string, program: string): string =>
+export const desktopEntry = ({ name, scheme, icon }: LinkScheme, program: string): string =>
   [
     '[Desktop Entry]',
     'Type=Application',
     `Name=${name}`,
+    `Icon=${icon.replaceAll('\\', '\\\\')}`,
     `Exec=${/^[\w./@:+-]+$/.test(program) ? program : quoted(program)} %u`,
     `MimeType=x-scheme-handler/${scheme};`,
     'StartupWMClass=varnelo-studio',
@@ -50,7 +54,8 @@ export const desktopEntry = (name: string, scheme: string, program: string): str
   ].join('\n');
 
 /** Makes this program the one that opens links of a scheme. The system starts it again with the link. */
-export const registerLinkScheme = (name: string, scheme: string, command: readonly string[]): boolean => {
+export const registerLinkScheme = (asked: LinkScheme, command: readonly string[]): boolean => {
+  const { scheme } = asked;
   try {
     const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
     const file = `${scheme}.desktop`;
@@ -59,7 +64,7 @@ export const registerLinkScheme = (name: string, scheme: string, command: readon
     mkdirSync(join(data, scheme), { recursive: true });
     writeFileSync(starter, linkStarter(command));
     chmodSync(starter, 0o755);
-    writeFileSync(join(data, 'applications', file), desktopEntry(name, scheme, starter));
+    writeFileSync(join(data, 'applications', file), desktopEntry(asked, starter));
     const settings = findProgram('xdg-mime');
     if (!settings) return false;
     const given = ['default', file, `x-scheme-handler/${scheme}`];

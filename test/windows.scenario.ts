@@ -58,8 +58,11 @@ test('Vero fills the second display, and goes back there when it was unplugged',
       () => shown(computer, VERO),
       (window) => window?.x === SECOND.x && window.width === SECOND.width,
     );
+  const brightest = display.watchBrightness();
   const monitor = await openStudioWindow(page, 'program', { displayId: second, mode: 'fullscreen' });
   await fillsSecond();
+  await monitor.getByRole('img', { name: 'Vero output' }).waitFor();
+  expect(await brightest()).toBeLessThan(60);
   await page.bringToFront();
   await eventually(
     () => focused(computer),
@@ -92,6 +95,11 @@ test('Vero fills the second display, and goes back there when it was unplugged',
   );
   expect(left.x).toBeGreaterThanOrEqual(SECOND.x);
   expect(left.width).toBe(rescued.width);
+
+  const primary = async () => (await displays()).filter((each) => each.primary).map(({ id }) => id);
+  expect(await primary()).toEqual(['DUMMY0']);
+  display.run('xrandr', '--output', 'DUMMY1', '--primary');
+  await expect.poll(primary).toEqual(['DUMMY1']);
 });
 
 test('windows return to their places when the page was killed, and go when the operator signs out', async ({

@@ -6,6 +6,7 @@ import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Page } from '../../shell/index';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { createProductionLog } from '../logging/productionLog';
+import { png } from '../testing/pictures';
 import { createImageLibrary } from './imageLibrary';
 import { registerStudioAssetHandlers } from './registerStudioAssetHandlers';
 
@@ -68,6 +69,15 @@ test('12 MB is the largest picture', async () => {
   const largest = 12 * 1024 * 1024;
   await libraryIn().add(fileWith('large.png', largest));
   await expect(libraryIn().add(fileWith('larger.png', largest + 1))).rejects.toThrow('under 12MB');
+});
+
+test('a small file with a huge picture is refused', async () => {
+  const picked = join(folder, 'wall.png');
+  writeFileSync(picked, png(8000, 5000));
+  expect((await libraryIn().add(picked)).fileName).toBe('wall.png');
+  writeFileSync(picked, png(8001, 5000));
+  await expect(libraryIn().add(picked)).rejects.toThrow('under 40 megapixels');
+  await expect(libraryIn().addForFilter(picked)).rejects.toThrow('under 40 megapixels');
 });
 
 test('a file of another kind is not copied', async () => {
