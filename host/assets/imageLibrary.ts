@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { copyFile, readdir, readFile, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve, sep } from 'node:path';
 import type { ChosenImage, LibraryImage, ReadImage } from '../../bridge/images';
@@ -139,11 +139,13 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
       }
       return adopted;
     },
-    remove: async (filePath: unknown): Promise<void> => {
+    /** Off the list. Gives the file's name; the file itself stays for productions that show it. */
+    remove: async (filePath: unknown): Promise<string> => {
       const path = copyAt(filePath);
       if (!path) throw new Error('The selected image is not in the Studio image library.');
-      rmSync(path);
-      writeNames(readNames().filter((name) => name !== basename(path)));
+      const removed = basename(path);
+      writeNames(readNames().filter((name) => name !== removed));
+      return removed;
     },
   };
 };

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTeleprompter, type ReadingPane } from './createTeleprompter';
 import { pathThrough } from './place';
-import { loadScripts } from './storedScripts';
+import { loadScripts, type ScriptStorage } from './storedScripts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -16,7 +16,7 @@ const pane = (isPresenter: boolean, lineHeight: number): ReadingPane => ({
 });
 
 /** Three lines, which take 10 s each on the panel and 20 s on a presenter screen. */
-const start = (storage = { getItem: (): string | null => null, setItem: () => {} }) => {
+const start = (storage: ScriptStorage = { getItem: () => null, setItem: () => {} }) => {
   const told: string[] = [];
   const notices = { showNoticeModal: ({ title }: { title: string }) => void told.push(title) };
   const prompter = createTeleprompter({ storage, page: new EventTarget(), notices });
@@ -102,7 +102,10 @@ test('under a hand the text stands; quick turns of the wheel add up', () => {
 
 test('the speaker reads on while another script is written, and what is being typed outlives the page', () => {
   const kept = new Map<string, string>();
-  const storage = { getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) };
+  const storage = {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, text: string) => void kept.set(key, text),
+  };
   const prompter = start(storage);
   const activeScript = () => prompter.state.getState().activeScriptId;
   prompter.showPresenter();
