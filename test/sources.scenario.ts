@@ -53,7 +53,7 @@ test('a title is typed and styled, and changes that are discarded leave nothing'
   await page.keyboard.press('Escape');
   await page.getByRole('alertdialog', { name: 'Discard these changes?' }).waitFor();
   await press(page, 'Discard');
-  await chooseForSource(page, 'Guest name', 'Edit');
+  await title.dblclick();
   await dialog.getByText('Size · 64px').waitFor();
   expect(await words.inputValue()).toBe('Tomas Reyne');
 });

@@ -137,13 +137,12 @@ export const createServerClients = ({ urls, env, platform }: Given) => {
     });
   };
 
-  const getPackageVersion = () => urls.appVersion;
   const getDesktopClientMetadata = (): DesktopClientMetadata => ({
-    appVersion: getPackageVersion(),
-    version: getPackageVersion(),
-    buildVersion: getPackageVersion(),
-    clientVersion: getPackageVersion(),
-    appBuildNumber: getPackageVersion(),
+    appVersion: urls.appVersion,
+    version: urls.appVersion,
+    buildVersion: urls.appVersion,
+    clientVersion: urls.appVersion,
+    appBuildNumber: urls.appVersion,
     platform: 'desktop',
     clientType: 'desktop',
     deviceType: 'desktop',
@@ -161,14 +160,9 @@ export const createServerClients = ({ urls, env, platform }: Given) => {
     oauthRelayApiStatus,
     getAndCacheVarNeloKey,
     getAndCacheOAuthRelayVarNeloKey,
-    getUserApiHeaders,
-    getOAuthRelayApiHeaders,
-    getMediaApiHeaders,
     getDesktopClientMetadata,
-    getPackageVersion,
     userApiBaseUrl: () => urls.serverUrlUser,
     mediaApiBaseUrl: () => urls.serverUrlMedia,
-    oauthRelayApiBaseUrl: () => urls.oauthRelayServerUrl,
   };
 };
 export type ServerClients = ReturnType<typeof createServerClients>;

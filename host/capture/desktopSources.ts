@@ -7,9 +7,10 @@ import {
   type StillRequest,
   sourceTypeOf,
 } from '../../bridge/desktop';
+import { messageOf } from '../../bridge/reading';
 import type { Desktop, DesktopQuestion, DesktopSource } from '../../shell/index';
 import type { CaptureGrantStore } from './captureGrants';
-import { type CaptureLog, createFlight, messageOf, withLookupDeadline } from './lookups';
+import { type CaptureLog, createFlight, withLookupDeadline } from './lookups';
 import { createPickerThumbnails } from './pickerThumbnails';
 
 const nameOf = ({ id, name }: DesktopSource): DesktopSourceName => ({ id, name, type: sourceTypeOf(id) });
@@ -105,7 +106,7 @@ export const createDesktopSources = ({ desktop, grants, log }: Given) => {
         return { ok: true };
       } catch (error) {
         log.warn(`${tag} lookup failed: ${messageOf(error)}`);
-        return { ok: false, reason: messageOf(error) };
+        return { ok: false, reason: messageOf(error, 'lookup failed') };
       }
     },
 
@@ -129,7 +130,7 @@ export const createDesktopSources = ({ desktop, grants, log }: Given) => {
         return { ok: true, ...source.thumbnail };
       } catch (error) {
         log.warn(`${tag} lookup failed sourceId=${sourceId}: ${messageOf(error)}`);
-        return { ok: false, reason: messageOf(error) };
+        return { ok: false, reason: messageOf(error, 'lookup failed') };
       }
     },
   };

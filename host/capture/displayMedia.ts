@@ -1,4 +1,5 @@
 import type { DisplayMedia } from '../../bridge/desktop';
+import { messageOf } from '../../bridge/reading';
 import type { Desktop, DesktopSource } from '../../shell/index';
 import { type CaptureGrantStore, routeDisplayMediaRequest } from './captureGrants';
 import {
@@ -6,7 +7,6 @@ import {
   createFlight,
   DISPLAY_MEDIA_LOOKUP_DEADLINE_MS,
   LookupTimeout,
-  messageOf,
   withLookupDeadline,
 } from './lookups';
 
@@ -60,7 +60,7 @@ export const createDisplayMediaHandler = ({ desktop, grants, origin, log }: Give
         const address = await desktop.capture(source, origin, (reason) => log.warn(`${tag} capture failed: ${reason}`));
         return { ok: true, address };
       } catch (error) {
-        return { ok: false, reason: messageOf(error) };
+        return { ok: false, reason: messageOf(error, 'lookup failed') };
       }
     },
   };

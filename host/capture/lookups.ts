@@ -4,8 +4,6 @@ export type CaptureLog = { info: (line: string) => void; warn: (line: string) =>
 
 export class LookupTimeout extends Error {}
 
-export const messageOf = (error: unknown): string => (error instanceof Error && error.message) || 'lookup failed';
-
 /** Only the wait ends: a lookup that hangs is left behind, and the next one starts afresh. */
 export const withLookupDeadline = <Found>(lookup: Promise<Found>, message: string): Promise<Found> =>
   new Promise((resolve, reject) => {

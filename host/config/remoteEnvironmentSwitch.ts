@@ -1,3 +1,4 @@
+import { messageOf } from '../../bridge/reading';
 import type { RemoteEnvironment } from './remoteEnvironment';
 
 const FIRST_LAUNCH_WAIT_MS = 3000;
@@ -18,8 +19,6 @@ type Given = {
   restart: () => void;
   log: { info: (line: string) => void; warn: (line: string) => void };
 };
-
-const messageOf = (failure: unknown) => (failure instanceof Error && failure.message) || 'unknown';
 
 /**
  * Moves an installed release to other servers when its maker says so, by a restart. Nothing is ended or restarted before

@@ -1,5 +1,6 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { fieldsOf } from '../../bridge/reading';
 import { writeFileAtomically } from './writing';
 
 export const STUDIO_ACCOUNT_FILE = 'varnelo-studio-account.json';
@@ -9,7 +10,6 @@ export type StudioConfig = { studioFilesPath?: unknown; recordingFolder?: unknow
 export type AccountSettings = {
   /** Whose settings apply; nobody's when the id is missing or not one. */
   setAccount: (accountId: unknown) => void;
-  studioConfigPath: () => string | undefined;
   readStudioConfig: () => StudioConfig;
   writeStudioConfig: (patch: StudioConfig) => boolean;
 };
@@ -21,10 +21,7 @@ export const safeAccountId = (value: unknown): string | undefined => {
 
 const readRecord = (file: string): Record<string, unknown> => {
   try {
-    const parsed: unknown = JSON.parse(readFileSync(file, 'utf8'));
-    return typeof parsed === 'object' && parsed !== null && !Array.isArray(parsed)
-      ? (parsed as Record<string, unknown>)
-      : {};
+    return fieldsOf(JSON.parse(readFileSync(file, 'utf8')));
   } catch {
     return {};
   }
@@ -51,7 +48,6 @@ export const createAccountSettings = (userDataFolder: string): AccountSettings =
         // The next launch then starts without a remembered account.
       }
     },
-    studioConfigPath,
     readStudioConfig,
     writeStudioConfig: (patch) => {
       const path = studioConfigPath();

@@ -57,7 +57,7 @@ test('a settings file is replaced whole, never rewritten in place', () => {
   const { settings } = studio();
   settings.setAccount('ines');
   settings.writeStudioConfig({ studioFilesPath: '/one' });
-  const open = readFileSync(settings.studioConfigPath() ?? '', 'utf8');
+  const open = readFileSync(join(folder, 'varnelo-studio.ines.json'), 'utf8');
   expect(JSON.parse(open)).toEqual({ studioFilesPath: '/one' });
   expect(readdirSync(folder).filter((name) => name.endsWith('.tmp'))).toEqual([]);
 });

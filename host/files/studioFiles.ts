@@ -46,7 +46,6 @@ export type StudioFiles = {
   resolveRoot: () => string;
   root: () => string;
   assetsDir: () => string;
-  libraryDir: () => string;
   mediaLibraryFile: () => string;
   webLibraryFile: () => string;
   imageLibraryFile: () => string;
@@ -113,7 +112,6 @@ export const createStudioFiles = ({
     },
     root: () => studioFilesRoot,
     assetsDir: () => inRoot('Assets', 'VarNelo Scene Assets'),
-    libraryDir: () => join(userDataFolder, 'Library'),
     mediaLibraryFile: () => libraryFile('media-library.json'),
     webLibraryFile: () => libraryFile('web-library.json'),
     imageLibraryFile: () => libraryFile('image-library.json'),

@@ -12,6 +12,7 @@ import {
   type SavedPreset,
   type WantedAsset,
 } from '../../bridge/projects';
+import { type Fields, isRecord } from '../../bridge/reading';
 import type { ImageLibrary } from '../assets/imageLibrary';
 import { fileFailure } from '../files/failures';
 import type { ProductionLog } from '../logging/productionLog';
@@ -28,14 +29,10 @@ import {
   writeJson,
 } from './projectFiles';
 
-type UnknownRecord = Record<string, unknown>;
-
-const isRecord = (value: unknown): value is UnknownRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-const recordsOf = (value: unknown): UnknownRecord[] => (Array.isArray(value) ? value.filter(isRecord) : []);
+const recordsOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 const numberOf = (value: unknown): number => (Number.isFinite(Number(value)) ? Number(value) : 0);
 
-const withEntry = (entries: unknown, key: 'id' | 'path', entry: UnknownRecord): UnknownRecord[] => {
+const withEntry = (entries: unknown, key: 'id' | 'path', entry: Fields): Fields[] => {
   const known = recordsOf(entries);
   const index = known.findIndex((other) => other[key] === entry[key]);
   return index < 0 ? [...known, entry] : known.with(index, entry);
@@ -105,25 +102,25 @@ export const createProjectStore = ({ projectsDir, library, appVersion, log, now 
       throw new ProjectRefusal(told, trouble);
     }
   };
-  const readToChange = async (dir: string): Promise<UnknownRecord> => {
+  const readToChange = async (dir: string): Promise<Fields> => {
     const manifest = await readManifest(dir);
     if (!isRecord(manifest)) throw notValid('project', 'manifest is not an object');
     refuseNewer('project', manifest.projectSchemaVersion, PROJECT_SCHEMA_VERSION);
     return manifest;
   };
-  const writeManifest = async (dir: string, manifest: UnknownRecord): Promise<UnknownRecord> => {
+  const writeManifest = async (dir: string, manifest: Fields): Promise<Fields> => {
     const written = { ...manifest, appVersion: manifest.appVersion || appVersion };
     await writeJson(dir, PROJECT_FILE, written);
     return written;
   };
-  const saveManifest = (dir: string, manifest: UnknownRecord) => writeManifest(dir, { ...manifest, updatedAt: now() });
+  const saveManifest = (dir: string, manifest: Fields) => writeManifest(dir, { ...manifest, updatedAt: now() });
 
-  const entryOf = (manifest: UnknownRecord, presetId: unknown): UnknownRecord => {
+  const entryOf = (manifest: Fields, presetId: unknown): Fields => {
     const entry = recordsOf(manifest.presets).find(({ id }) => id === presetId);
     if (!entry) throw new ProjectRefusal('That preset is not in this project.');
     return entry;
   };
-  const readPreset = async (dir: string, { name, file }: UnknownRecord): Promise<unknown> => {
+  const readPreset = async (dir: string, { name, file }: Fields): Promise<unknown> => {
     if (!isPresetFile(file))
       throw new ProjectRefusal(`Preset "${name}" points outside its project and was not opened.`);
     try {
@@ -157,7 +154,7 @@ export const createProjectStore = ({ projectsDir, library, appVersion, log, now 
   /** The preset before the manifest: a crash between the two leaves a file too many, never one too few. */
   const writePreset = async (
     dir: string,
-    given: UnknownRecord,
+    given: Fields,
     planned: readonly PlannedAsset[] = [],
   ): Promise<SavedPreset> => {
     const manifest = await readToChange(dir);
@@ -180,7 +177,7 @@ export const createProjectStore = ({ projectsDir, library, appVersion, log, now 
     await Promise.allSettled(WRITTEN_FOLDERS.map((folder) => removeLeftovers(dir, folder)));
     return { preset, manifest: saved, unreadable };
   };
-  const readPresetToCopy = async (dir: string, presetId: string): Promise<UnknownRecord> => {
+  const readPresetToCopy = async (dir: string, presetId: string): Promise<Fields> => {
     const preset = await readPreset(dir, entryOf(await readToChange(dir), presetId));
     if (!isRecord(preset)) throw notValid('preset', 'preset is not an object');
     refuseNewer('preset', preset.presetSchemaVersion, PRESET_SCHEMA_VERSION);

@@ -1,9 +1,10 @@
 import { readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { messageOf } from '../../bridge/reading';
 import { type Clip, type ClipList, fileStamp, type ReplayMedia, type ReplayRun } from '../../bridge/recording';
 import type { StudioFiles } from '../files/studioFiles';
 import type { Shared } from '../shared';
-import { answering, messageOf } from './failures';
+import { answering } from './failures';
 import { isUnfinishedName, moveToFreeName, recordingPartPath, uniqueRecordingFilePath } from './fileNames';
 import { type Finalizing, finalizeMp4Recording, isWebm } from './finalize/finalize';
 import { joinRuns } from './joinRuns';

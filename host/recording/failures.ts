@@ -1,11 +1,9 @@
 import type { Failure } from '../../bridge/declaration';
+import { messageOf } from '../../bridge/reading';
 import { fileFailure } from '../files/failures';
 import type { ProductionLog } from '../logging/productionLog';
 
 export type RecordingLog = Pick<ProductionLog, 'info' | 'warn' | 'error'>;
-
-export const messageOf = (error: unknown, otherwise = 'unknown error'): string =>
-  (error instanceof Error && error.message) || otherwise;
 
 export const codeOf = (error: unknown): string | undefined => (error as NodeJS.ErrnoException | undefined)?.code;
 

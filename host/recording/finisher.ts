@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
+import { messageOf } from '../../bridge/reading';
 import type { RecordingEnd } from '../../bridge/recording';
-import { messageOf, reasonOf } from './failures';
+import { reasonOf } from './failures';
 import { discard, recordingPartPath } from './fileNames';
 import { type Finalizing, finalizeMp4Recording } from './finalize/finalize';
 import { cutTornIndex, hasPicture } from './finalize/mp4Boxes';

@@ -1,8 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { messageOf } from '../../bridge/reading';
 import type { RecordingFormat } from '../../bridge/recording';
 import { writeFileAtomically } from '../files/writing';
-import { messageOf, type RecordingLog } from './failures';
+import type { RecordingLog } from './failures';
 import type { RecordingMetadata } from './metadata';
 
 export type Unfinished = {

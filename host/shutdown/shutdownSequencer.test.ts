@@ -20,15 +20,14 @@ const sequence = (cleanup: () => Promise<unknown>, reachesWillQuit: boolean) => 
   });
   sequencer.run();
   sequencer.run();
-  return { stages, forceExit, sequencer };
+  return { stages, forceExit };
 };
 
 test('a clean quit forces nothing, though a cleanup fails', async () => {
-  const { stages, forceExit, sequencer } = sequence(() => Promise.reject(new Error('no')), true);
+  const { stages, forceExit } = sequence(() => Promise.reject(new Error('no')), true);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(stages).toEqual(['cleanup-started', 'cleanup-attempted', 'quit', 'will-quit']);
   expect(forceExit).not.toHaveBeenCalled();
-  expect(sequencer.isForceScheduled()).toBe(false);
 });
 
 test('a cleanup that hangs costs four seconds and a quit that hangs three more', async () => {

@@ -64,8 +64,6 @@ export const createShutdownSequencer = ({
       forceTimer = undefined;
       log('will-quit');
     },
-    isForceScheduled: () => forceTimer !== undefined,
-    hasWillQuit: () => willQuit,
   };
 };
 export type ShutdownSequencer = ReturnType<typeof createShutdownSequencer>;

@@ -1,14 +1,12 @@
 import { mkdirSync, readFileSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { isRecord } from '../../bridge/reading';
 import { writeFileAtomically } from '../files/writing';
 import type { PlacedWindow } from './windowPlacement';
 
 const VERSION = 1;
 /** A window that is dragged moves many times a second. */
 const WRITE_AFTER_MS = 250;
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const readPlaces = (file: string): Map<string, Partial<PlacedWindow>> => {
   try {

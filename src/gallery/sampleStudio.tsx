@@ -17,6 +17,7 @@ import {
   type StudioRuntime,
   StudioRuntimeProvider,
   type StudioState,
+  useDialogs,
   useNotices,
   useSettingsDialog,
 } from '../studio/runtime';
@@ -31,8 +32,8 @@ type Part<Whole> = Whole extends (...given: never[]) => unknown ? Whole : { [Nam
 type StandIn = <Service extends object>(area: Area<Service>, service: Part<Service>) => void;
 
 const AREAS = [
-  ...[useAccount, useBroadcast, useCanvas, useCapture, useDestinations, useGuests, useMedia, useNotices, useProjects],
-  ...[useRecording, useSettingsDialog, useSound, useSourceDialogs, useWatermark, useWebOverlays],
+  ...[useAccount, useBroadcast, useCanvas, useCapture, useDestinations, useDialogs, useGuests, useMedia, useNotices],
+  ...[useProjects, useRecording, useSettingsDialog, useSound, useSourceDialogs, useWatermark, useWebOverlays],
 ];
 
 const GROUPS = {

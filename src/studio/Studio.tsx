@@ -4,7 +4,7 @@ import type { GivenSession } from '../features/auth/session/operatorSession';
 import type { RegistrationGate } from '../features/auth/session/registrationGate';
 import { getSessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import type { StudioSession } from '../features/auth/session/studioSession';
-import { NoticeStack, onContributorInviteRequest, PanelErrorBoundary } from '../ui';
+import { NoticeStack, PanelErrorBoundary } from '../ui';
 import {
   askForInterrupted,
   GapNotice,
@@ -17,10 +17,11 @@ import {
 } from './broadcast';
 import { ScreenPickerHost } from './capture';
 import { createStudioRuntime, type RunningStudio } from './createStudioRuntime';
+import { Dialogs } from './Dialogs';
 import { StudioUiProvider, useStudioUi } from './desk';
 import { BroadcastHub, TelegramConnectDialog } from './destinations';
 import { DeviceSetupHost } from './deviceSetup';
-import { BackstageNotice, CameraOffNotice, InviteContributorDialog, JoinRequest } from './guests';
+import { BackstageNotice, CameraOffNotice, JoinRequest } from './guests';
 import { HandleModal } from './handle';
 import { Projects } from './projects';
 import { isAtWork, StudioRuntimeProvider, useNotices, useStudio, watch } from './runtime';
@@ -28,15 +29,7 @@ import { SettingsDialog } from './settings';
 import { useSound } from './sound';
 import { SilentShareNotice, SourceDialogs } from './sources';
 import { WebOverlayInteractWindow } from './webOverlays';
-import {
-  AfterwardsNotice,
-  CornerNotice,
-  ExitStudioDialog,
-  NoticeModalHost,
-  StudioSettlingGate,
-  StudioShell,
-  useSurfaceOpener,
-} from './workspace';
+import { AfterwardsNotice, CornerNotice, NoticeModalHost, StudioSettlingGate, StudioShell } from './workspace';
 
 export type StudioProps = {
   session: StudioSession;
@@ -121,21 +114,6 @@ const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>
   );
 };
 
-/** Opened from wherever somebody thinks of a guest. */
-const InviteDialog = () => {
-  const [isOpen, setOpen] = useState(false);
-  const openGuestRoom = useSurfaceOpener('extended-guest-room');
-  useEffect(() => onContributorInviteRequest(() => setOpen(true)), []);
-  const close = () => setOpen(false);
-  const leaveFor =
-    openGuestRoom &&
-    (() => {
-      close();
-      openGuestRoom();
-    });
-  return isOpen && <InviteContributorDialog onClose={close} onOpenGuestRoom={leaveFor} />;
-};
-
 type WorkspaceProps = Pick<StudioProps, 'onLogout' | 'asksAfterwards'> & { runtime: RunningStudio };
 
 /** A failure in the shell replaces the shell only: dialogs and what goes out live on. */
@@ -153,12 +131,11 @@ const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): React
     <SettingsDialog />
     <DeviceSetupHost />
     <Projects />
-    <InviteDialog />
     <HandleModal />
     <BroadcastAlerts asksAfterwards={asksAfterwards} />
     <VeroFailureModal />
     <StudioNotice isInCorner={false} />
-    <ExitStudioDialog />
+    <Dialogs />
   </StudioUiProvider>
 );
 

@@ -14,7 +14,7 @@ import { createDestinations, useDestinations, withoutStreamKeys } from './destin
 import { createVeroDiagnostics, useVeroDiagnostics } from './editor';
 import { createFeeds, useFeeds } from './feeds';
 import { createGuests, useGuests } from './guests';
-import { handleRequestStore } from './handle';
+import { createHandleRequests, useHandleRequests } from './handle';
 import { createLogs, useEventLog } from './logs';
 import { createMedia, useMedia } from './media';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace, restoredWorkspace } from './persistence';
@@ -23,12 +23,14 @@ import { createProjects, useProjects } from './projects';
 import { createRecording, useRecording } from './recording';
 import { mediaOriginOf } from './remote';
 import {
+  createDialogs,
   createNetworkHealth,
   createNotices,
   createRuntime,
   createSettingsDialog,
   reportSession,
   type StudioState,
+  useDialogs,
   useNotices,
   useSettingsDialog,
 } from './runtime';
@@ -106,6 +108,7 @@ export const createStudioRuntime = ({
   const { addLog } = logs;
   const notices = createNotices(store);
   open(useNotices, { actions: notices });
+  open(useDialogs, createDialogs());
   open(useSettingsDialog, { actions: createSettingsDialog(store) });
   open(useVeroDiagnostics, createVeroDiagnostics({ store, addLog }));
   const feeds = open(useFeeds, createFeeds({ store, notices, addLog }));
@@ -227,6 +230,7 @@ export const createStudioRuntime = ({
       storage,
     }),
   );
+  const { actions: handle } = open(useHandleRequests, createHandleRequests());
   const guests = open(
     useGuests,
     createGuests({
@@ -234,11 +238,11 @@ export const createStudioRuntime = ({
       token: () => session.token,
       mediaOrigin: mediaOriginOf(serverUrlMedia),
       setLandingGroup: sound.guestGroups.setLinkDefault,
-      askForNickname: handleRequestStore.request,
+      askForNickname: handle.requestHandle,
     }),
   );
   // An invite that still waits for a nickname would be made in a Studio that is gone.
-  atEnd(handleRequestStore.cancel);
+  atEnd(handle.cancelHandleRequest);
   const chat = open(
     useChat,
     createChat({

@@ -2,11 +2,12 @@ import { type ComponentProps, type CSSProperties, type ReactNode, useRef } from 
 import { classes } from './classes';
 import { type Level, Meter } from './meters/Meter';
 import { type RangeProps, useRange } from './range';
+import { UNITY_FADER } from './unityFader';
 
-/** Marks of the scale by the place of the fader: 75 is 0 dB. */
+/** Marks of the scale by the place of the fader. */
 const MARKS = [
   { at: 100, text: '+6' },
-  { at: 75, text: '0' },
+  { at: UNITY_FADER, text: '0' },
   { at: 62.5, text: '10' },
   { at: 50, text: '20' },
   { at: 25, text: '40' },
@@ -16,7 +17,7 @@ const MARKS = [
 const Scale = () => (
   <span className="scale" aria-hidden>
     {MARKS.map(({ at, text }) => (
-      <i key={at} className={at === 75 ? 'unity' : undefined} style={{ '--at': at } as CSSProperties}>
+      <i key={at} className={at === UNITY_FADER ? 'unity' : undefined} style={{ '--at': at } as CSSProperties}>
         {text}
       </i>
     ))}
@@ -54,7 +55,7 @@ export const MixerStrip = ({
 }: MixerStripProps) => {
   const gain = useRef<HTMLOutputElement>(null);
   const format = offBecause ? () => offBecause : fader.format;
-  const range = useRange({ restsAt: 75, ...fader, format, label: `${name} gain` }, gain);
+  const range = useRange({ restsAt: UNITY_FADER, ...fader, format, label: `${name} gain` }, gain);
   return (
     <section
       {...rest}

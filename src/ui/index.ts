@@ -34,7 +34,6 @@ export * from './PickList';
 export * from './Popover';
 export { hasActiveEscapeClose, useEscapeToClose } from './page/escapeStack';
 export { installPageBehaviour } from './page/installPageBehaviour';
-export { onContributorInviteRequest, requestContributorInvite } from './page/inviteRequest';
 export { isCovered, MODAL_DIALOG } from './page/modalDialogs';
 export * from './platformMarks';
 export * from './Row';

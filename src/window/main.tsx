@@ -2,7 +2,6 @@ import '../look/index.css';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { shareStorageOfOpener } from '../config/accountStorage';
-import { sendStudioRequestsTo } from '../config/windowEvents';
 import { StudioWindow, titleOfWindow } from '../studio/workspace';
 import { installPageBehaviour } from '../ui';
 
@@ -16,7 +15,6 @@ const [id, surface] = [asked.get('id') ?? '', asked.get('surface')];
 document.title = titleOfWindow(surface);
 
 const studio = window.opener?.varneloStudio as Window['varneloStudio'];
-if (studio) sendStudioRequestsTo(studio.dispatch);
 
 const root = createRoot(element);
 // At once, so that the window has its content when it appears.

@@ -1,5 +1,5 @@
 import { type FileHandle, open } from 'node:fs/promises';
-import { messageOf } from '../failures';
+import { messageOf } from '../../../bridge/reading';
 
 const MAX_MP4_BOXES_PER_LEVEL = 100_000;
 const HEADER_BYTES = 8;

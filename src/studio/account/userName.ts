@@ -1,16 +1,15 @@
+import { trimmedText } from '../../../bridge/reading';
 import type { StudioUser } from '../runtime';
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 
 const capitalised = (word: string): string => word.charAt(0).toUpperCase() + word.slice(1);
 
 /** The line under the name. */
-export const accountLineOf = (user: StudioUser | null): string => capitalised(textOf(user?.nickname));
+export const accountLineOf = (user: StudioUser | null): string => capitalised(trimmedText(user?.nickname));
 
 /** Some accounts have their e-mail address as their name; that is nothing to show on a screen that others see. */
 export const displayNameOf = (user: StudioUser | null): string => {
   if (!user) return '';
-  const name = textOf(user.name);
-  const isAddress = name.toLowerCase() === textOf(user.email).toLowerCase();
-  return textOf(user.fullName) || (isAddress ? '' : name) || accountLineOf(user);
+  const name = trimmedText(user.name);
+  const isAddress = name.toLowerCase() === trimmedText(user.email).toLowerCase();
+  return trimmedText(user.fullName) || (isAddress ? '' : name) || accountLineOf(user);
 };

@@ -1,9 +1,10 @@
+import { messageOf } from '../../../bridge/reading';
 import { patch } from '../../store';
 import type { GoVeroAction } from './goVeroMachine';
 import type { OwnerPublisher } from './publisher/ownerPublisher';
 import { type StudioAccess, signedBy } from './studioAccess';
 import { initialVeroState, NOWHERE } from './veroFields';
-import { messageOf, within } from './waiting';
+import { within } from './waiting';
 
 /** A server that is down would otherwise hold up the start that replaces it. */
 const GOODBYE_WITHIN_MS = 2000;

@@ -5,7 +5,7 @@ import type { Chat } from '../chat';
 import { hasNoCanvasSources } from '../composition';
 import type { Destinations } from '../destinations';
 import type { Program } from '../program';
-import { createArea, patch, type StudioState } from '../runtime';
+import { createArea, patch } from '../runtime';
 import { createBroadcastControl } from './broadcastControl';
 import { createGoVeroStore } from './goVeroMachine';
 import { tellHostOfBroadcast } from './hostPresence';
@@ -84,7 +84,6 @@ export const createBroadcast = ({
     actions: {
       ...control.actions,
       dismissVeroGap: () => patch(store, { veroGapSeconds: null }),
-      setBroadcastSource: (broadcastSource: StudioState['broadcastSource']) => patch(store, { broadcastSource }),
     },
     dispose: () => {
       // Before the host is no longer told: it must hear of this end too.

@@ -1,7 +1,8 @@
+import { messageOf } from '../../../bridge/reading';
 import { patch } from '../../store';
 import type { Attempt, Attempts } from './attempts';
 import { type StudioAccess, signedBy } from './studioAccess';
-import { messageOf, within } from './waiting';
+import { within } from './waiting';
 
 /** The service may take much longer to answer. Somebody who must go off air is not made to wait for that. */
 const PATIENCE_MS = 10_000;

@@ -7,7 +7,6 @@ export type VeroSetup = { quality: OutputQuality; streamTitle: string };
 export type BroadcastState = {
   veroStartedAt: number | null;
   veroSource: string | null;
-  remoteVeroPlaybackUrl: string;
   veroSetup: VeroSetup | null;
   /** For how long a page that died on air has left the audience alone, until the operator has read it. */
   veroGapSeconds: number | null;
@@ -24,7 +23,6 @@ export const broadcastPart: StatePart<BroadcastState> = {
   initial: () => ({
     veroStartedAt: null,
     veroSource: null,
-    remoteVeroPlaybackUrl: '',
     veroSetup: null,
     veroGapSeconds: null,
     broadcastSource: 'camera',

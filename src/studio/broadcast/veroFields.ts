@@ -21,7 +21,6 @@ export const initialVeroState = (state: StudioState): Partial<StudioState> => ({
   veroStartedAt: null,
   veroStreamId: '',
   veroSource: null,
-  remoteVeroPlaybackUrl: '',
   reconnectingDestinationIds: [],
   veroDestinationUpdating: false,
   veroDestinationIds: stayingIds(state),
@@ -69,7 +68,6 @@ export const confirmedVeroState = (state: StudioState): Partial<StudioState> => 
   isVero: true,
   veroStartedAt: Date.now(),
   veroSource: 'desktop',
-  remoteVeroPlaybackUrl: '',
   veroDestinationUpdating: false,
   destinations: state.destinations.map(({ veroStatus: _status, ...destination }) => {
     if (!state.veroDestinationIds.includes(destination.id) || destination.status === 'Offline') return destination;

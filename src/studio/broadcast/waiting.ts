@@ -1,6 +1,3 @@
-export const messageOf = (failure: unknown, otherwise = 'unknown error'): string =>
-  (failure instanceof Error && failure.message) || otherwise;
-
 export const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** What the work gives, or nothing when it takes longer. The work goes on. */

@@ -2,7 +2,6 @@ import type { PickerSource } from '../../../bridge/desktop';
 import type { CaptureKind } from '../composition';
 import {
   loadMonitoringEnabled,
-  loadPreferredAudioInterfaceId,
   loadSelectedCameraId,
   loadSelectedMicrophoneId,
   loadSelectedSpeakerId,
@@ -19,7 +18,6 @@ export type CaptureState = {
   speakers: DeviceEntry[];
   selectedCameraId: string;
   selectedMicrophoneId: string;
-  selectedAudioInterfaceId: string;
   selectedSpeakerId: string;
   monitoringEnabled: boolean;
   deviceSetupOpen: boolean;
@@ -42,7 +40,6 @@ export const capturePart: StatePart<CaptureState> = {
     speakers: [],
     selectedCameraId: loadSelectedCameraId(),
     selectedMicrophoneId: loadSelectedMicrophoneId(),
-    selectedAudioInterfaceId: loadPreferredAudioInterfaceId(),
     selectedSpeakerId: loadSelectedSpeakerId(),
     monitoringEnabled: loadMonitoringEnabled(),
     deviceSetupOpen: false,

@@ -1,3 +1,4 @@
+export { isRecord } from '../../../bridge/reading';
 export * from './blackBorders';
 export * from './boxResize';
 export * from './composition';
@@ -7,7 +8,7 @@ export * from './frame';
 export * from './layerOrder';
 export * from './mediaSettings';
 export * from './newLayers';
-export { clamp, finiteOr, isRecord, listOf, type UnknownRecord } from './numbers';
+export { clamp, finiteOr, listOf, type UnknownRecord } from './numbers';
 export * from './orientation';
 export * from './overlays';
 export * from './placement';

@@ -1,4 +1,5 @@
-import { clamp, finiteOr, isRecord, textOf } from './numbers';
+import { isRecord, trimmedText } from '../../../bridge/reading';
+import { clamp, finiteOr } from './numbers';
 
 export type MediaMetadata = {
   fileName: string;
@@ -37,8 +38,8 @@ export const normalizeMediaMetadata = (value: unknown): MediaMetadata => {
   const width = Math.round(positive(saved.width));
   const height = Math.round(positive(saved.height));
   return {
-    fileName: textOf(saved.fileName),
-    container: textOf(saved.container).toLowerCase(),
+    fileName: trimmedText(saved.fileName),
+    container: trimmedText(saved.container).toLowerCase(),
     durationSec: positive(saved.durationSec),
     width,
     height,

@@ -4,6 +4,9 @@ import { clamp, finiteOr } from './numbers';
 import type { RemoteSource } from './sources';
 
 type Position = { x: number; y: number };
+/** Of the frame's side: as near as a box must come to snap. */
+export const SNAP_FRACTION = 0.012;
+
 type SnapOptions = { snap?: boolean; tolerance?: number };
 
 /** A layer may be parked off the frame, but no further than half a frame beyond its edge. */
@@ -23,7 +26,7 @@ const snapped = (position: number, size: number, frameSize: number, tolerance: n
 /** Moves a box to the middle or an edge of the frame when it is near. */
 export const snapBoxPosition = (box: Box, frame: Size, { snap = true, tolerance }: SnapOptions = {}): Position => {
   const { width, height } = solidSize(frame);
-  const reach = Math.max(0, finiteOr(tolerance, 0.012));
+  const reach = Math.max(0, finiteOr(tolerance, SNAP_FRACTION));
   const settle = (position: number, boxSize: number, frameSize: number) => {
     const start = finiteOr(position, 0);
     const size = Math.max(0, finiteOr(boxSize, 0));

@@ -1,7 +1,8 @@
+import { isRecord, trimmedText } from '../../../bridge/reading';
 import { normalizeFilterList } from '../filters';
 import { normalizeCrop } from './crop';
 import { type Orientation, orientationOf } from './frame';
-import { finiteOr, isRecord, listOf, textOf, type UnknownRecord } from './numbers';
+import { finiteOr, listOf, type UnknownRecord } from './numbers';
 import { clampOverlayBox } from './remap';
 import type { CameraSource, SourceBox } from './sources';
 
@@ -25,15 +26,15 @@ export const normalizeCameraBox = (value: unknown): SourceBox => {
 /** A restored camera is never live: it waits to be matched to a present device. */
 export const normalizeSavedCamera = (value: unknown, index: number): CameraSource | undefined => {
   const saved = isRecord(value) ? value : {};
-  const id = textOf(saved.id);
+  const id = trimmedText(saved.id);
   if (!id) return undefined;
-  const deviceLabel = textOf(saved.deviceLabel);
+  const deviceLabel = trimmedText(saved.deviceLabel);
   const filters = normalizeFilterList(saved.filters);
   return {
     id,
-    deviceId: textOf(saved.deviceId),
+    deviceId: trimmedText(saved.deviceId),
     ...(deviceLabel && { deviceLabel }),
-    name: textOf(saved.name) || `Camera ${index + 1}`,
+    name: trimmedText(saved.name) || `Camera ${index + 1}`,
     ...normalizeCameraBox(saved),
     visible: saved.visible !== false,
     enabled: false,
@@ -81,8 +82,8 @@ const cameraOfOldWorkspace = (input: LegacyCamera, flags: UnknownRecord): Camera
   const box = normalizeCameraBox(input.cameraBox);
   return {
     id: MIGRATED_CAMERA_ID,
-    deviceId: textOf(input.selectedCameraId),
-    name: textOf(input.mainCameraName) || 'Camera 1',
+    deviceId: trimmedText(input.selectedCameraId),
+    name: trimmedText(input.mainCameraName) || 'Camera 1',
     ...clampOverlayBox(box, orientationOf(input.orientation)),
     rotation: box.rotation,
     visible: flags.visible !== false,

@@ -1,5 +1,6 @@
+import { trimmedText } from '../../../bridge/reading';
 import { localMediaUrl } from '../../config/localMedia';
-import { listOf, textOf } from './numbers';
+import { listOf } from './numbers';
 import type { ImageLayer } from './sources';
 
 const LONGEST_KEPT_INLINE = 4096;
@@ -10,13 +11,13 @@ export const isEmbeddedImage = (url: unknown): url is string =>
 /** A picture that also lies in a file is saved as its path only. */
 export const imageLayersForSave = (layers: unknown): ImageLayer[] =>
   (listOf(layers) as ImageLayer[]).map((layer) => {
-    const assetPath = textOf(layer.assetPath);
+    const assetPath = trimmedText(layer.assetPath);
     return assetPath && isEmbeddedImage(layer.url) ? { ...layer, url: '', assetPath } : { ...layer };
   });
 
 export const restoreImageLayers = (layers: unknown): ImageLayer[] =>
   (listOf(layers) as ImageLayer[]).map((layer) => {
-    const assetPath = textOf(layer.assetPath);
+    const assetPath = trimmedText(layer.assetPath);
     const hasAddress = typeof layer.url === 'string' && layer.url !== '';
     return assetPath && !hasAddress ? { ...layer, url: localMediaUrl(assetPath) } : { ...layer };
   });

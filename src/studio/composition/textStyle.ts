@@ -1,4 +1,5 @@
-import { clamp, isRecord } from './numbers';
+import { isRecord } from '../../../bridge/reading';
+import { clamp } from './numbers';
 
 export type TextStyle = {
   fontFamily: string;

@@ -37,8 +37,6 @@ export type WorkspaceUiState = {
   centerGuides: GuideReport;
   /** The production tool that lies over the workspace. */
   surface: OperatorSurfaceId | null;
-  chatCollapsed: boolean;
-  healthDetailsOpen: boolean;
   confirmation: Confirmation | null;
   /** Asked by a window beside the main one. */
   question: Parameters<Ask>[0];
@@ -55,8 +53,6 @@ export const createWorkspaceUi = () => {
     selectedElement: null,
     centerGuides: NO_GUIDES,
     surface: null,
-    chatCollapsed: false,
-    healthDetailsOpen: false,
     confirmation: null,
     question: null,
   });
@@ -70,8 +66,6 @@ export const createWorkspaceUi = () => {
     /** In the place of the one that was open: none returns when it closes. */
     openSurface: (surface: OperatorSurfaceId) => patch(store, { surface }),
     closeSurface: () => patch(store, { surface: null }),
-    setChatCollapsed: (chatCollapsed: boolean) => patch(store, { chatCollapsed }),
-    setHealthDetailsOpen: (healthDetailsOpen: boolean) => patch(store, { healthDetailsOpen }),
     requestEndVero: () => confirm({ about: 'end-vero' }),
     /** `isCut`: it was copied a moment ago. */
     requestRemoval: (selectionKey: string | null, isCut = false) => {

@@ -180,10 +180,7 @@ test('an outage takes nothing away, a lost account its own destinations', async 
   await refreshPlatformAccounts();
   expect(state().destinations).toEqual(before.destinations);
   expect(state().platformConnections).toEqual(before.platformConnections);
-  expect(state()).toMatchObject({
-    platformError: { message: 'Down.' },
-    platformAvailability: { youtube: 'temporarily-unavailable', twitch: 'not-connected' },
-  });
+  expect(state().platformError).toEqual({ message: 'Down.' });
 
   answerWith({ ok: true, accounts: [connectedAccount({ needsReauth: true })] });
   await refreshPlatformAccounts();

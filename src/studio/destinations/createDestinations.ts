@@ -12,6 +12,7 @@ import { createPlatformDestinations } from './platformDestinations';
 import { LONGEST_TITLE } from './records/texts';
 import { createRtmpEditor } from './rtmpEditor';
 import { createSavedRtmp } from './savedRtmp';
+import { createTelegramLogin } from './telegram/telegramLogin';
 
 type Given = {
   store: Store<StudioState>;
@@ -47,9 +48,17 @@ export const createDestinations = (given: Given) => {
   });
   const { askForDestination, ...hub } = createBroadcastHub({ store, isOwner });
   const { refreshPlatformAccounts } = accounts;
+  const telegramLogin = createTelegramLogin({
+    telegram: () => bridge.platforms?.telegram,
+    onDone: async (accounts) => {
+      await connection.completeHubPlatformConnection('telegram', accounts);
+      if (!store.getState().broadcastHubOpen) hub.openBroadcastHub('telegram');
+    },
+  });
   const connection = createPlatformConnection({
     ...{ store, bridge, session, notices, addLog, canConnect },
     refreshPlatformAccounts: () => refreshPlatformAccounts(),
+    openTelegramLogin: telegramLogin.open,
   });
   const choice = createPlatformDestinations({
     store,
@@ -81,6 +90,7 @@ export const createDestinations = (given: Given) => {
       setStreamTitle: (title: string) => patch(store, { streamTitle: title.slice(0, LONGEST_TITLE) }),
       logoutPlatformAccount: accounts.logoutPlatformAccount,
     },
+    telegramLogin,
     /** Whether the service has answered. */
     refreshPlatformAccounts,
     askForDestination,

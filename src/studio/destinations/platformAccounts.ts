@@ -60,11 +60,10 @@ export const createPlatformAccounts = (given: Given) => {
     savedSelection: readonly string[],
   ): StudioState => {
     const isOk = given.outcome === 'ok';
-    const { accounts, platformStates, destinations } = reconcilePlatformAccounts({
+    const { accounts, destinations } = reconcilePlatformAccounts({
       outcome: given.outcome,
       accounts: isOk ? given.accounts : [],
       previousAccounts: state.platformAccounts,
-      loginPlatforms: LOGIN_PLATFORMS,
       destinations: state.destinations,
     });
     const connections = Object.fromEntries(
@@ -95,7 +94,6 @@ export const createPlatformAccounts = (given: Given) => {
     return {
       ...state,
       platformAccounts: accounts,
-      platformAvailability: platformStates,
       platformConnections: { ...state.platformConnections, ...connections },
       platformStatuses: { ...state.platformStatuses, ...Object.fromEntries(statuses) },
       destinations: selected.map((destination) => carried.find(({ id }) => id === destination.id) ?? destination),

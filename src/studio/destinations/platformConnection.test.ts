@@ -30,6 +30,7 @@ const start = () => {
     addLog: () => {},
     canConnect: true,
     refreshPlatformAccounts: async () => true,
+    openTelegramLogin: () => {},
   });
   const answer = async (given: PlatformConnectResult) => {
     waiting.shift()?.(given);

@@ -1,7 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { ConnectedPlatformAccount } from '../../../bridge/platforms';
 import { desktopOnlyReason } from '../../config/studioRuntime';
-import { openTelegramConnect } from '../../config/windowEvents';
 import { patch, type Store } from '../../store';
 import type { Notices, StudioState } from '../runtime';
 import {
@@ -30,6 +29,7 @@ type Given = {
   addLog: (line: string) => void;
   canConnect: boolean;
   refreshPlatformAccounts: () => Promise<unknown>;
+  openTelegramLogin: () => void;
 };
 
 /** Connecting an account: one at a time, in the operator's own browser. Only the newest attempt has a say. */
@@ -131,7 +131,7 @@ export const createPlatformConnection = (given: Given) => {
       if (!LOGIN_PLATFORMS.includes(platform)) return;
       if (platform === 'telegram' && bridge.platforms?.telegram) {
         patch(store, { platformError: null });
-        openTelegramConnect();
+        given.openTelegramLogin();
       } else if (given.canConnect) connect(platform);
       else notices.showNoticeModal(connectionNotice(`Connecting a new ${platformLabel(platform)} account`));
     },

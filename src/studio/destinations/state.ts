@@ -17,7 +17,6 @@ export type DestinationsState = {
   selectedHubPlatform: string;
   platformConnections: Record<string, boolean>;
   platformStatuses: Record<string, string>;
-  platformAvailability: Record<string, string>;
   platformAccounts: ConnectedPlatformAccount[];
   platformLoading: boolean;
   platformLoadingKey: string | null;
@@ -59,7 +58,6 @@ export const destinationsPart: StatePart<DestinationsState> = {
     selectedHubPlatform: 'facebook',
     platformConnections: forEachPlatform(false),
     platformStatuses: forEachPlatform('initial'),
-    platformAvailability: {},
     platformAccounts: [],
     platformLoading: false,
     platformLoadingKey: null,

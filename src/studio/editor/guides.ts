@@ -1,7 +1,5 @@
-import type { Box, Size } from '../composition';
+import { type Box, type Size, SNAP_FRACTION } from '../composition';
 
-/** Of the frame's side: as near as a box must come to snap. */
-const SNAP_FRACTION = 0.012;
 const ON_EDGE = 0.5;
 
 /** Tells the workspace that a drag has ended. */

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../bridge/reading';
 import {
   defaultFilterSettings,
   type FilterParam,
@@ -21,9 +22,6 @@ type Chain = readonly SourceFilter[];
 
 export const MOST_FILTERS = 12;
 export const LONGEST_FILTER_NAME = 60;
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 let lastNumber = 0;
 const newFilterId = (): string => {

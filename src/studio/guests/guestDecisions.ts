@@ -88,11 +88,6 @@ export const createGuestDecisions = ({ list, ask, links, addLog }: Given) => {
     setRemoteContributionAudioMuted: (relayId: string, isMuted: boolean) => setControl(relayId, 'audio', isMuted),
     setRemoteContributionVideoMuted: (relayId: string, isMuted: boolean) => setControl(relayId, 'video', isMuted),
     revokeRemoteCameraSlot,
-    /** The link that is out stops working. Whoever has come by it stays. */
-    revokeLatestInvite: async (): Promise<void> => {
-      const slot = list.findLatestInvite();
-      if (slot) await revokeRemoteCameraSlot(slot.id);
-    },
   };
 };
 export type GuestDecisions = ReturnType<typeof createGuestDecisions>;

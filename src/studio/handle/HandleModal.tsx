@@ -1,9 +1,10 @@
-import { type FormEvent, useId, useState, useSyncExternalStore } from 'react';
+import { type FormEvent, useId, useState } from 'react';
 import { REGISTRATION_CATEGORIES, validateNicknameField } from '../../features/auth/registration/fieldRules';
+import { useStore } from '../../store';
 import { Button, Dialog, Select, TextField } from '../../ui';
 import { useAccount } from '../account';
 import { useStudioStore } from '../runtime';
-import { handleRequestStore } from './handleRequests';
+import { useHandleRequests } from './handleRequests';
 import { neededHandle } from './neededHandle';
 
 const NICKNAME = 'choose a nickname others can invite you by';
@@ -15,6 +16,7 @@ const CATEGORIES = [
 
 const HandleDialog = ({ actionLabel }: { actionLabel: string }) => {
   const store = useStudioStore();
+  const { cancelHandleRequest, handleChosen } = useHandleRequests().actions;
   const { refreshUserProfile } = useAccount().actions;
   const [{ asksNickname, asksCategory, ...known }] = useState(() => neededHandle(store.getState().user));
   const [nickname, setNickname] = useState(known.nickname);
@@ -25,7 +27,7 @@ const HandleDialog = ({ actionLabel }: { actionLabel: string }) => {
 
   const check = validateNicknameField(nickname);
   const canSave = !check.invalid && category !== '' && !isSaving;
-  const close = isSaving ? undefined : handleRequestStore.cancel;
+  const close = isSaving ? undefined : cancelHandleRequest;
   const wanted = [asksNickname && NICKNAME, asksCategory && (asksNickname ? `and ${CATEGORY}` : `choose ${CATEGORY}`)];
 
   const save = async (event: FormEvent) => {
@@ -45,7 +47,7 @@ const HandleDialog = ({ actionLabel }: { actionLabel: string }) => {
       return;
     }
     await refreshUserProfile().catch(() => {});
-    handleRequestStore.ready();
+    handleChosen();
   };
 
   return (
@@ -94,6 +96,6 @@ const HandleDialog = ({ actionLabel }: { actionLabel: string }) => {
 
 /** Asks for a nickname and a category while something waits for them. */
 export const HandleModal = () => {
-  const request = useSyncExternalStore(handleRequestStore.subscribe, handleRequestStore.getState);
+  const request = useStore(useHandleRequests().store, (waiting) => waiting);
   return request && <HandleDialog actionLabel={request.actionLabel} />;
 };

@@ -1,27 +1,24 @@
+import { createStore } from '../../store';
+import { createArea } from '../runtime';
+
 /** What waits for the account to have a nickname and a category. */
 export type HandleRequest = { actionLabel: string; onReady: () => void; onCancel?: () => void };
 
 /** At most one waits. Whoever asks next takes its place; a callback may ask again at once. */
-const createHandleRequests = () => {
-  const listeners = new Set<() => void>();
-  let pending: HandleRequest | undefined;
+export const createHandleRequests = () => {
+  const store = createStore<HandleRequest | undefined>(undefined);
   const replace = (next: HandleRequest | undefined): HandleRequest | undefined => {
-    const before = pending;
-    pending = next;
-    for (const listener of [...listeners]) listener();
+    const before = store.getState();
+    store.update(() => next);
     return before;
   };
   return {
-    getState: () => pending,
-    subscribe: (listener: () => void) => {
-      listeners.add(listener);
-      return () => {
-        listeners.delete(listener);
-      };
+    store,
+    actions: {
+      requestHandle: (request: HandleRequest) => replace(request)?.onCancel?.(),
+      handleChosen: () => replace(undefined)?.onReady(),
+      cancelHandleRequest: () => replace(undefined)?.onCancel?.(),
     },
-    request: (request: HandleRequest) => replace(request)?.onCancel?.(),
-    ready: () => replace(undefined)?.onReady(),
-    cancel: () => replace(undefined)?.onCancel?.(),
   };
 };
-export const handleRequestStore = createHandleRequests();
+export const useHandleRequests = createArea<ReturnType<typeof createHandleRequests>>('handleRequests');

@@ -1,2 +1,2 @@
 export { HandleModal } from './HandleModal';
-export { handleRequestStore } from './handleRequests';
+export { createHandleRequests, useHandleRequests } from './handleRequests';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { handleRequestStore } from './handleRequests';
+import { createHandleRequests } from './handleRequests';
 import { neededHandle, suggestHandle } from './neededHandle';
 
 test.each([
@@ -22,13 +22,14 @@ test.each([
 });
 
 test('a newer request takes the place of the one before, and a callback may ask again', () => {
+  const { store, actions } = createHandleRequests();
   const onCancel = vi.fn();
   const again = { actionLabel: 'Again', onReady: () => {} };
-  handleRequestStore.request({ actionLabel: 'Join now', onReady: () => {}, onCancel });
-  handleRequestStore.request({ actionLabel: 'Send invite', onReady: () => handleRequestStore.request(again) });
+  actions.requestHandle({ actionLabel: 'Join now', onReady: () => {}, onCancel });
+  actions.requestHandle({ actionLabel: 'Send invite', onReady: () => actions.requestHandle(again) });
   expect(onCancel).toHaveBeenCalledTimes(1);
-  handleRequestStore.ready();
-  expect(handleRequestStore.getState()).toBe(again);
-  handleRequestStore.cancel();
-  expect(handleRequestStore.getState()).toBeUndefined();
+  actions.handleChosen();
+  expect(store.getState()).toBe(again);
+  actions.cancelHandleRequest();
+  expect(store.getState()).toBeUndefined();
 });

@@ -1,3 +1,4 @@
+import { trimmedText } from '../../../bridge/reading';
 import { REGISTRATION_CATEGORIES, validateNicknameField } from '../../features/auth/registration/fieldRules';
 import type { StudioUser } from '../runtime';
 
@@ -16,15 +17,13 @@ export const suggestHandle = (fullName: string, email: string): string => {
   return suggested.length >= SHORTEST ? suggested : '';
 };
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
-
 /** What the account lacks. The service may refuse one that looks complete; then both are asked for. */
 export const neededHandle = (user: StudioUser | null) => {
-  const [nickname, category] = [textOf(user?.nickname), textOf(user?.category)];
+  const [nickname, category] = [trimmedText(user?.nickname), trimmedText(user?.category)];
   const needsNickname = !nickname || validateNicknameField(nickname.toLowerCase()).invalid;
   const needsCategory = !(REGISTRATION_CATEGORIES as readonly string[]).includes(category);
   return {
-    nickname: nickname.toLowerCase() || suggestHandle(textOf(user?.fullName), textOf(user?.email)),
+    nickname: nickname.toLowerCase() || suggestHandle(trimmedText(user?.fullName), trimmedText(user?.email)),
     category,
     asksNickname: needsNickname || !needsCategory,
     asksCategory: needsCategory || !needsNickname,

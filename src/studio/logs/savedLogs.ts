@@ -1,5 +1,6 @@
 import type { SessionLogEntry } from '../../../bridge/logs';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { messageOf } from '../../../bridge/reading';
 import { createStore, patch } from '../../store';
 import type { LogLine } from '../../ui';
 
@@ -24,8 +25,6 @@ const NOW: Pick<SavedLogsState, 'selected' | 'lines' | 'truncated' | 'loading' |
 };
 const NO_FOLDER = 'The log folder could not be read.';
 const NOT_READ = 'That log could not be read.';
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : '');
-
 /** The logs of earlier launches, as one view of them reads them. */
 export const createSavedLogs = (host: VarNeloBridge['logs']) => {
   const store = createStore<SavedLogsState>({ sessions: [], ...NOW });
@@ -33,7 +32,7 @@ export const createSavedLogs = (host: VarNeloBridge['logs']) => {
   return {
     store,
     refresh: async () => {
-      const answer = await host?.list?.().catch((error) => ({ ok: false as const, message: messageOf(error) }));
+      const answer = await host?.list?.().catch((error) => ({ ok: false as const, message: messageOf(error, '') }));
       if (answer?.ok) patch(store, { sessions: answer.sessions });
       else patch(store, { sessions: [], status: answer?.message || NO_FOLDER });
     },
@@ -41,7 +40,7 @@ export const createSavedLogs = (host: VarNeloBridge['logs']) => {
     select: async (name: string) => {
       patch(store, { ...NOW, selected: name, loading: name !== '' });
       if (!name) return;
-      const answer = await host?.read?.(name).catch((error) => ({ ok: false as const, message: messageOf(error) }));
+      const answer = await host?.read?.(name).catch((error) => ({ ok: false as const, message: messageOf(error, '') }));
       if (store.getState().selected !== name) return;
       if (!answer?.ok) return patch(store, { loading: false, status: answer?.message || NOT_READ });
       const lines = answer.lines.map((text, number) => ({ number, text }));
@@ -50,7 +49,7 @@ export const createSavedLogs = (host: VarNeloBridge['logs']) => {
     saveForSupport: async () => {
       const answer = await host
         ?.exportBundle?.()
-        .catch((error) => ({ ok: false as const, canceled: undefined, message: messageOf(error) }));
+        .catch((error) => ({ ok: false as const, canceled: undefined, message: messageOf(error, '') }));
       if (answer?.ok) {
         const count = `${answer.sessions} session${answer.sessions === 1 ? '' : 's'}`;
         patch(store, { status: `Saved ${count} to ${answer.filePath}. Attach that file to your message.` });

@@ -24,7 +24,6 @@ export const patchedWorkspace = (state: StudioState, { quality, ...fields }: Wor
     quality: { ...state.quality, ...quality, orientation },
     // The boxes of a preset were made for its own orientation.
     orientation: fields.orientation ?? (fields.layerOrder ? wanted : state.orientation),
-    drawingRevision: state.drawingRevision + 1,
   };
   const { composition, aspectLayouts } = turnComposition(patched, patched.aspectLayouts, orientation);
   return { ...composition, aspectLayouts };

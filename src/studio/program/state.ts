@@ -39,7 +39,6 @@ export type ChatItem = Record<string, unknown> & {
 };
 
 export type ProgramState = {
-  programMonitorOpen: boolean;
   /** "studio" shows Preview and Vero, "single" one canvas that is on air as it is edited. */
   studioScreenMode: 'studio' | 'single';
   programTakeEpoch: number;
@@ -57,7 +56,6 @@ declare module '../runtime/state' {
 
 export const programPart: StatePart<ProgramState> = {
   initial: () => ({
-    programMonitorOpen: false,
     studioScreenMode: 'studio',
     programTakeEpoch: 0,
     veroSync: false,
@@ -66,6 +64,6 @@ export const programPart: StatePart<ProgramState> = {
     streamMetrics: { fps: 0, bitrateKbps: 0, speed: '0x', time: '00:00:00.00' },
     chatData: [],
   }),
-  saved: ['programMonitorOpen', 'studioScreenMode'],
+  saved: ['studioScreenMode'],
   restore: ({ studioScreenMode }) => ({ studioScreenMode: studioScreenMode === 'single' ? 'single' : 'studio' }),
 };

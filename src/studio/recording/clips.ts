@@ -1,8 +1,9 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { messageOf } from '../../../bridge/reading';
 import type { Notices, Store, StudioState } from '../runtime';
 import { readReplaySeconds, selectClipRuns } from './fragments';
 import type { ReplayBuffer } from './replayBuffer';
-import { formatBytes, messageOf, savedTo } from './texts';
+import { formatBytes, savedTo } from './texts';
 
 type Given = {
   store: Store<StudioState>;

@@ -1,4 +1,5 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { messageOf } from '../../../bridge/reading';
 import type { StudioCapabilities } from '../../config/studioCapabilities';
 import { desktopOnlyReason } from '../../config/studioRuntime';
 import { createArea, isBroadcasting, type Notices, type Store, type StudioState, watch } from '../runtime';
@@ -8,7 +9,6 @@ import { createLocalRecording, type RecordingHost } from './localRecording';
 import { type OpenStream, openProgramStream, type ProgramOutput } from './programStream';
 import { createReplayBuffer } from './replayBuffer';
 import { createSnapshotActions } from './snapshot';
-import { messageOf } from './texts';
 
 type Given = {
   store: Store<StudioState>;

@@ -1,4 +1,5 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { messageOf } from '../../../bridge/reading';
 import { fileStamp, MAKER_LABEL, type RecordingRequest } from '../../../bridge/recording';
 import { isBroadcasting, type Notices, patch, type Store, type StudioState } from '../runtime';
 import type { OutputQuality } from '../scenes';
@@ -6,7 +7,7 @@ import { type ChunkSender, createChunkSender } from './chunkSender';
 import type { Lending } from './lending';
 import { type OpenStream, outputSize } from './programStream';
 import { createMp4Recorder, formatOf, type RecorderClass, runRecorder } from './recorders';
-import { endLine, endNotice, interruptedNotice, messageOf } from './texts';
+import { endLine, endNotice, interruptedNotice } from './texts';
 
 export type RecordingHost = Required<NonNullable<VarNeloBridge['recording']>>;
 

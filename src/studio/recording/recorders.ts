@@ -1,6 +1,6 @@
+import { messageOf } from '../../../bridge/reading';
 import type { OutputQuality } from '../scenes';
 import { outputSize } from './programStream';
-import { messageOf } from './texts';
 
 /** Where the browser has no AAC encoder, the host converts the sound when it finishes the file. */
 const MP4_TYPES = ['video/mp4;codecs=avc1.42E01E,mp4a.40.2', 'video/mp4;codecs=avc1.42E01E,opus'];

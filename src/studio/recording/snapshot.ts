@@ -1,7 +1,8 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { messageOf } from '../../../bridge/reading';
 import type { Notices, Store, StudioState } from '../runtime';
 import { outputSize, type ProgramOutput } from './programStream';
-import { messageOf, savedTo } from './texts';
+import { savedTo } from './texts';
 
 type Given = {
   store: Store<StudioState>;

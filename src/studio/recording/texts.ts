@@ -5,9 +5,6 @@ const KILOBYTE = 1024;
 export const MEGABYTE = 1024 * KILOBYTE;
 export const GIGABYTE = 1024 * MEGABYTE;
 
-export const messageOf = (error: unknown, otherwise: string): string =>
-  (error instanceof Error && error.message) || otherwise;
-
 export const formatBytes = (count: number): string => {
   if (count < KILOBYTE) return `${Math.max(0, count)} B`;
   if (count < MEGABYTE) return `${(count / KILOBYTE).toFixed(0)} KB`;

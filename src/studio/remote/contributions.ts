@@ -1,4 +1,5 @@
 import type { ContributionRecord, ProductionRecord } from '../../../bridge/production';
+import { trimmedText } from '../../../bridge/reading';
 import { type GuestProfile, type RelayRecord, shareSlotId } from './relay';
 
 const STATUS_WORDS: Record<string, string> = {
@@ -14,12 +15,11 @@ const LONGEST_BIO = 160;
 
 const contributionRelayId = (contributionId: string): string => `production:${contributionId}`;
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
-const textOrNull = (value: unknown): string | null => textOf(value) || null;
+const textOrNull = (value: unknown): string | null => trimmedText(value) || null;
 
 /** Strangers give these addresses, and the Studio shows or opens them. */
 const addressOf = (value: unknown, isAllowed: (address: URL) => boolean): string => {
-  const text = textOf(value);
+  const text = trimmedText(value);
   const address = text ? URL.parse(text) : null;
   return address && isAllowed(address) ? address.href : '';
 };
@@ -27,7 +27,7 @@ const isOfTheWeb = ({ protocol, username, password }: URL) => /^https?:$/.test(p
 
 const readProfile = (given: ContributionRecord['contributorProfile']): GuestProfile | null => {
   const profile = {
-    bio: [...textOf(given?.bio)].slice(0, LONGEST_BIO).join(''),
+    bio: [...trimmedText(given?.bio)].slice(0, LONGEST_BIO).join(''),
     linkedinUrl: addressOf(
       given?.linkedinUrl,
       (address) => isOfTheWeb(address) && /(^|\.)linkedin\.com$/.test(address.hostname),
@@ -59,7 +59,7 @@ export const contributionToRelay = (
   const sources = [contribution, preview, ingest];
   const productionId = contribution.productionId || production.id;
   const first = (field: 'streamKey' | 'whepPreviewUrl' | 'previewUrl' | 'playbackUrl') =>
-    sources.map((source) => textOf(source[field])).find(Boolean) ?? '';
+    sources.map((source) => trimmedText(source[field])).find(Boolean) ?? '';
 
   const streamKey = first('streamKey') || `${productionId}_${id}_${sourceType}`;
   const whepPreviewUrl = first('whepPreviewUrl') || mediaAddressOf(mediaOrigin, 'whep', streamKey);
@@ -73,7 +73,7 @@ export const contributionToRelay = (
   const admissionStatus = contribution.admissionStatus ?? (isOnStage ? 'approved' : 'pending');
   const tallyState = (admissionStatus === 'approved' && contribution.tallyState) || 'idle';
   const stage = tallyState === 'idle' ? 'hidden' : tallyState;
-  const name = textOf(contribution.label) || `Remote Camera ${index + 1}`;
+  const name = trimmedText(contribution.label) || `Remote Camera ${index + 1}`;
   const returnAddress = mediaAddressOf(mediaOrigin, 'whip', `${productionId}_${id}_return`);
   const kind = { obs: 'OBS WHIP contribution', screen: 'Remote screen contribution' }[sourceType as string];
 
@@ -160,7 +160,7 @@ export const shareScreenRelay = (
     admissionStatus: 'approved',
     tallyState: 'program',
   };
-  const name = `${textOf(contribution.label) || 'A participant'} - screen`;
+  const name = `${trimmedText(contribution.label) || 'A participant'} - screen`;
   return {
     ...contributionToRelay(of, production, mediaOrigin),
     id: `${contributionRelayId(id)}:share`,

@@ -3,7 +3,6 @@
 const KEYS = {
   camera: 'varnelo:selected-camera:v1',
   microphone: 'varnelo:selected-microphone:v1',
-  audioInterface: 'varnelo:audio-interface:v1',
   speaker: 'varnelo:selected-speaker:v1',
   monitoring: 'varnelo:monitoring:v1',
   firstRunSetupDone: 'varnelo:first-run-setup:v1',
@@ -34,7 +33,6 @@ const flagPreference = (key: string) => ({
 
 const camera = textPreference(KEYS.camera);
 const microphone = textPreference(KEYS.microphone);
-const audioInterface = textPreference(KEYS.audioInterface);
 const speaker = textPreference(KEYS.speaker);
 const monitoring = flagPreference(KEYS.monitoring);
 const firstRunSetupDone = flagPreference(KEYS.firstRunSetupDone);
@@ -42,7 +40,6 @@ const computerSound = flagPreference(KEYS.computerSound);
 
 export const { load: loadSelectedCameraId, save: saveSelectedCameraId } = camera;
 export const { load: loadSelectedMicrophoneId, save: saveSelectedMicrophoneId } = microphone;
-export const { load: loadPreferredAudioInterfaceId, save: savePreferredAudioInterfaceId } = audioInterface;
 export const { load: loadSelectedSpeakerId, save: saveSelectedSpeakerId } = speaker;
 export const { load: loadMonitoringEnabled, save: saveMonitoringEnabled } = monitoring;
 export const { load: loadFirstRunSetupDone, save: saveFirstRunSetupDone } = firstRunSetupDone;

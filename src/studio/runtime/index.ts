@@ -3,6 +3,7 @@ export * from './areas';
 export * from './broadcasting';
 export * from './contributorMode';
 export * from './devicePreferences';
+export * from './dialogs';
 export * from './networkHealth';
 export * from './notices';
 export * from './savedValues';

@@ -1,11 +1,13 @@
-import { type Box, isRecord, listOf, normalizeCrop, type SourceBox, type UnknownRecord } from '../composition';
+import { fieldsOf } from '../../../bridge/reading';
+import { type Box, isRecord, listOf, normalizeCrop, type SourceBox } from '../composition';
+
+export { fieldsOf as recordOf } from '../../../bridge/reading';
 
 /**
  * What was saved may have been damaged since, or comes from a release with other ideas. Each value is judged alone: one
  * that cannot be what it should be counts as not saved.
  */
 
-export const recordOf = (value: unknown): UnknownRecord => (isRecord(value) ? value : {});
 export const textsOf = (value: unknown): string[] =>
   listOf(value).filter((entry): entry is string => typeof entry === 'string');
 
@@ -16,7 +18,7 @@ const isLike = (sample: unknown, value: unknown): boolean => {
 
 /** The entries of a map that are of the sample's type. */
 export const entriesLike = <Value>(sample: Value, saved: unknown): Record<string, Value> =>
-  Object.fromEntries(Object.entries(recordOf(saved)).filter(([, value]) => isLike(sample, value))) as Record<
+  Object.fromEntries(Object.entries(fieldsOf(saved)).filter(([, value]) => isLike(sample, value))) as Record<
     string,
     Value
   >;
@@ -24,7 +26,7 @@ export const entriesLike = <Value>(sample: Value, saved: unknown): Record<string
 /** The members that are of the model's types, and those that it does not know. */
 export const membersLike = <Model extends object>(model: Model, saved: unknown): Partial<Model> =>
   Object.fromEntries(
-    Object.entries(recordOf(saved)).filter(
+    Object.entries(fieldsOf(saved)).filter(
       ([name, value]) => !Object.hasOwn(model, name) || isLike(model[name as keyof Model], value),
     ),
   ) as Partial<Model>;

@@ -14,7 +14,6 @@ export const createBuiltInSources = ({ store, addLog, removeCameras }: Given) =>
     ...state,
     sources: { ...state.sources, [key]: { ...(state.sources[key] ?? UNKNOWN), ...flags } },
   });
-  const closeMenu = () => patch(store, { sourceMenuOpen: null });
 
   return {
     /** Overlays and pictures. What is captured is switched on by choosing what to capture. */
@@ -29,19 +28,17 @@ export const createBuiltInSources = ({ store, addLog, removeCameras }: Given) =>
       store.update((state) => ({
         ...withFlags(state, key, { enabled: true, visible: true }),
         sourceOrder: state.sourceOrder.includes(key) ? state.sourceOrder : [...state.sourceOrder, key],
-        addSourceMenuOpen: false,
       })),
     moveSource: (key: string, direction: string) => {
       const { sourceOrder } = store.getState();
       const neighbour = sourceOrder[sourceOrder.indexOf(key) + (direction === 'up' ? -1 : 1)];
       if (sourceOrder.includes(key) && neighbour !== undefined)
         patch(store, { sourceOrder: moveLayerBefore(sourceOrder, key, neighbour) });
-      closeMenu();
     },
     reorderSource: (moved: string, target: string) => {
       const { sourceOrder } = store.getState();
       if (moved === target || !sourceOrder.includes(moved) || !sourceOrder.includes(target)) return;
-      patch(store, { sourceOrder: moveLayerBefore(sourceOrder, moved, target), sourceMenuOpen: null });
+      patch(store, { sourceOrder: moveLayerBefore(sourceOrder, moved, target) });
     },
     renameSource: (key: string, wanted: string) => {
       const name = wanted.trim().slice(0, LONGEST_NAME);
@@ -54,16 +51,12 @@ export const createBuiltInSources = ({ store, addLog, removeCameras }: Given) =>
       store.update((state) => ({
         ...withFlags(state, key, { enabled: false, visible: false }),
         sourceOrder: state.sourceOrder.filter((other) => other !== key),
-        sourceMenuOpen: null,
       }));
     },
     replaceSourceAsset: (key: string, asset: string, shownName?: string) =>
       store.update((state) => ({
         ...withFlags(state, key, { enabled: true, visible: true }),
         sourceAssetNames: { ...state.sourceAssetNames, [key]: shownName || asset },
-        sourceMenuOpen: null,
       })),
-    setSourceMenuOpen: (sourceMenuOpen: string | null) => patch(store, { sourceMenuOpen }),
-    setAddSourceMenuOpen: (addSourceMenuOpen: boolean) => patch(store, { addSourceMenuOpen }),
   };
 };

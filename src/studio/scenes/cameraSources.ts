@@ -14,7 +14,6 @@ import {
   toggledVisible,
   withLayerBehind,
   withLayerInFront,
-  withMenuClosed,
   withoutLayer,
 } from './layerLists';
 
@@ -39,7 +38,7 @@ const withMainCamera = (state: StudioState): StudioState => {
     enabled: open.length > 0,
     visible: open.some(({ visible }) => visible),
   };
-  return { ...state, isCameraOn: open.length > 0, sources: { ...state.sources, mainCamera } };
+  return { ...state, sources: { ...state.sources, mainCamera } };
 };
 
 /** The first camera of an empty production fills the frame, behind all that comes later. */
@@ -90,13 +89,11 @@ export const createCameraSources = ({ store, addLog, captures }: Given) => ({
     addLog(`[camera] removed ${camera.name || id}`);
   },
   toggleCamera: (id: string) =>
-    store.update((state) => withMenuClosed(withMainCamera(changeLayer(state, 'cameraSources', id, toggledVisible)))),
+    store.update((state) => withMainCamera(changeLayer(state, 'cameraSources', id, toggledVisible))),
   renameCamera: (id: string, wanted: string) => {
     const name = wanted.trim();
     if (!name) return;
-    store.update((state) =>
-      withMenuClosed(changeLayer(state, 'cameraSources', id, (camera) => patchRecord(camera, { name }))),
-    );
+    store.update((state) => changeLayer(state, 'cameraSources', id, (camera) => patchRecord(camera, { name })));
   },
   getCameraStream: captures.streamOf,
 });

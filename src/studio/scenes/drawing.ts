@@ -17,8 +17,6 @@ export const createDrawing = (store: Store<StudioState>) => ({
     store.update((state) => ({
       ...state,
       drawingStrokes: [...state.drawingStrokes, stroke].slice(-KEPT_STROKES),
-      drawingRevision: state.drawingRevision + 1,
     })),
-  clearDrawing: () =>
-    store.update((state) => ({ ...state, drawingStrokes: [], drawingRevision: state.drawingRevision + 1 })),
+  clearDrawing: () => patch(store, { drawingStrokes: [] }),
 });

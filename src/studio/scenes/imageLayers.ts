@@ -2,7 +2,7 @@ import { localMediaUrl } from '../../config/localMedia';
 import type { Store } from '../../store';
 import type { ImageLayer, SourceFlags } from '../composition';
 import type { StudioState } from '../runtime';
-import { changeLayer, toggledVisible, withLayerInFront, withMenuClosed, withoutLayer } from './layerLists';
+import { changeLayer, toggledVisible, withLayerInFront, withoutLayer } from './layerLists';
 
 const newLayerId = (): string => `layer-${Date.now()}-${Math.random().toString(36).slice(2, 11)}`;
 
@@ -45,14 +45,12 @@ export const createImageLayers = (store: Store<StudioState>) => ({
     store.update((state) => (state.imageLayers.some((layer) => layer.id === id) ? withLayerInFront(state, id) : state)),
   toggleImageLayer: (id: string) =>
     store.update((state) =>
-      withMenuClosed(
-        changeLayer(state, 'imageLayers', id, (layer) =>
-          layer.enabled === false ? { ...layer, enabled: true, visible: true } : { ...layer, enabled: false },
-        ),
+      changeLayer(state, 'imageLayers', id, (layer) =>
+        layer.enabled === false ? { ...layer, enabled: true, visible: true } : { ...layer, enabled: false },
       ),
     ),
   toggleImageLayerVisibility: (id: string) =>
-    store.update((state) => withMenuClosed(changeLayer(state, 'imageLayers', id, toggledVisible))),
+    store.update((state) => changeLayer(state, 'imageLayers', id, toggledVisible)),
   removeImageLayer: (id: string) =>
     store.update((state) => {
       const removed = withoutLayer(state, 'imageLayers', id);

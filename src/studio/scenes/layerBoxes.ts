@@ -30,7 +30,6 @@ export const createLayerBoxes = ({ store, previews }: Given) => {
 
   return {
     updateCameraBox: updateBox('cameraBox', 'camera'),
-    previewCameraBox: (box: LayerPreview) => previews.show('camera', box),
     updateImageBox: updateBox('imageBox', 'image'),
     previewImageBox: (box: LayerPreview) => previews.show('image', box),
     updateImageLayer: update('image', 'imageLayers'),

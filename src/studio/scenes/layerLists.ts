@@ -44,8 +44,6 @@ export const toggledVisible = <Layer extends { visible?: boolean }>(layer: Layer
   visible: layer.visible === false,
 });
 
-export const withMenuClosed = (state: StudioState): StudioState => patchRecord(state, { sourceMenuOpen: null });
-
 const orderWithout = (state: StudioState, id: string): string[] =>
   orderedLayerIds(state).filter((other) => other !== id);
 
@@ -73,6 +71,5 @@ export const withoutLayer = (state: StudioState, list: LayerList, id: string): S
     [list]: (state[list] as { id: string }[]).filter((other) => other !== layer),
     layerOrder: state.layerOrder.filter((other) => other !== id),
     aspectLayouts: forgetLayer(state.aspectLayouts, id),
-    sourceMenuOpen: null,
   };
 };

@@ -21,10 +21,3 @@ export const moveLayerToEdge = (frontToBack: readonly string[], id: string, edge
 
 export const isLayerAtEdge = (frontToBack: readonly string[], id: string, edge: 'front' | 'back'): boolean =>
   frontToBack.at(edge === 'front' ? 0 : -1) === id;
-
-/** The moved layer ends right behind the target, whichever side it came from. */
-export const moveLayerBehind = (backToFront: readonly string[], moved: string, target: string): string[] => {
-  const others = backToFront.filter((id) => id !== moved);
-  const index = others.indexOf(target);
-  return index < 0 || others.length === backToFront.length ? [...backToFront] : placedAt(backToFront, moved, index);
-};

@@ -1,34 +1,15 @@
 import { patch, type Store } from '../../store';
-import { orderedLayerIds } from '../composition';
 import type { StudioState } from '../runtime';
-import {
-  changeLayer,
-  LAYER_LISTS,
-  type LayerList,
-  toggledVisible,
-  withLayerBehind,
-  withMenuClosed,
-  withoutLayer,
-} from './layerLists';
-import { moveLayerBehind } from './layerOrder';
+import { changeLayer, LAYER_LISTS, type LayerList, toggledVisible, withoutLayer } from './layerLists';
 
 /** Which layer lies on which, and which are locked or hidden. */
 export const createLayerStack = (store: Store<StudioState>) => {
-  const reorderLayers = (moved: string, target: string) => {
-    const ids = orderedLayerIds(store.getState());
-    const layerOrder = moveLayerBehind(ids, moved, target);
-    if (layerOrder.some((id, index) => id !== ids[index])) patch(store, { layerOrder });
-  };
   const toggleVisible = (list: LayerList) => (id: string) =>
     store.update((state) => changeLayer(state, list, id, toggledVisible));
 
   return {
-    reorderLayers,
-    reorderScreenShares: reorderLayers,
     /** From back to front. */
     setLayerOrder: (layerOrder: string[]) => patch(store, { layerOrder }),
-    sendScreenShareToBackground: (id: string) =>
-      store.update((state) => withMenuClosed(orderedLayerIds(state).includes(id) ? withLayerBehind(state, id) : state)),
     setSourceLocked: (id: string, locked: boolean) =>
       store.update((state) =>
         LAYER_LISTS.reduce<StudioState>(

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { orderedLayerIds } from '../composition';
 import { withPreviews } from './canvasPreviews';
-import { isLayerAtEdge, moveLayerBefore, moveLayerBehind, moveLayerToEdge } from './layerOrder';
+import { isLayerAtEdge, moveLayerBefore, moveLayerToEdge } from './layerOrder';
 import { toggledFill } from './screenShares';
 import { canvasWith } from './testCanvas';
 
@@ -9,9 +9,6 @@ test.each([
   { how: 'before, downwards', moved: moveLayerBefore(['a', 'b', 'c'], 'a', 'c'), expected: 'bca' },
   { how: 'before, upwards', moved: moveLayerBefore(['a', 'b', 'c'], 'c', 'a'), expected: 'cab' },
   { how: 'before an unknown one', moved: moveLayerBefore(['a', 'b', 'c'], 'a', 'x'), expected: 'abc' },
-  { how: 'behind, from behind', moved: moveLayerBehind(['a', 'b', 'c'], 'a', 'c'), expected: 'bac' },
-  { how: 'behind, from the front', moved: moveLayerBehind(['a', 'b', 'c'], 'c', 'a'), expected: 'cab' },
-  { how: 'behind itself', moved: moveLayerBehind(['a', 'b', 'c'], 'b', 'b'), expected: 'abc' },
   {
     how: 'to the front of a list that is stored from the back',
     moved: moveLayerToEdge(['a', 'b', 'c'], 'c', 'front'),
@@ -130,6 +127,5 @@ test('an operation that changes nothing wakes nobody', () => {
   actions.updateTextSourceBox('gone', { x: 1 });
   actions.setActiveScene('gone');
   actions.removeImageLayer('gone');
-  actions.reorderLayers(id, id);
   expect(changes).toBe(0);
 });

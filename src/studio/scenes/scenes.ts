@@ -99,7 +99,6 @@ export const createScenes = (store: Store<StudioState>) => {
         if (!target || id === state.activeScene) return state;
         return onCanvas(withActiveSceneSaved(state), target);
       }),
-    saveActiveScene: () => store.update((state) => withActiveSceneSaved(state)),
     createScene: (name?: string) => store.update((state) => withSceneCreated(state, name)),
     duplicateScene: (id: string) =>
       store.update((state) => {

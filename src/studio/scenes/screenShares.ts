@@ -22,7 +22,6 @@ import {
   toggledVisible,
   withLayerInFront,
   withLayerUpon,
-  withMenuClosed,
   withoutLayer,
 } from './layerLists';
 
@@ -119,12 +118,10 @@ export const createScreenShares = ({ store, addLog, captures }: Given) => ({
   renameScreenShareSource: (id: string, wanted: string) => {
     const name = wanted.trim();
     if (!name) return;
-    store.update((state) =>
-      withMenuClosed(changeLayer(state, 'screenShares', id, (share) => patchRecord(share, { name }))),
-    );
+    store.update((state) => changeLayer(state, 'screenShares', id, (share) => patchRecord(share, { name })));
   },
   toggleScreenShareVisibility: (id: string) => {
-    store.update((state) => withMenuClosed(changeLayer(state, 'screenShares', id, toggledVisible)));
+    store.update((state) => changeLayer(state, 'screenShares', id, toggledVisible));
   },
   toggleScreenShareFillFrame: (id: string) => {
     const state = store.getState();

@@ -52,14 +52,10 @@ export type ScenesState = Composition & {
   streamTitle: string;
   sourceOrder: string[];
   sourceCustomNames: Record<string, string>;
-  isCameraOn: boolean;
   drawingTool: 'select' | 'draw' | 'erase';
   drawingColor: string;
   drawingSize: number;
   drawingBrush: 'pen' | 'marker' | 'pencil';
-  drawingRevision: number;
-  sourceMenuOpen: string | null;
-  addSourceMenuOpen: boolean;
 };
 
 declare module '../runtime/state' {
@@ -187,14 +183,10 @@ export const scenesPart: StatePart<ScenesState> = {
     streamTitle: '',
     sourceOrder: [],
     sourceCustomNames: {},
-    isCameraOn: false,
     drawingTool: 'select',
     drawingColor: '#b980ff',
     drawingSize: 4,
     drawingBrush: 'pen',
-    drawingRevision: 0,
-    sourceMenuOpen: null,
-    addSourceMenuOpen: false,
   }),
   saved: [
     ...(['scenes', 'activeScene', 'streamTitle', 'cameraBox', 'imageBox', 'imageLayers', 'cameraSources'] as const),

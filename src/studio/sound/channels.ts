@@ -1,3 +1,7 @@
+import { UNITY_FADER } from '../../ui/unityFader';
+
+export { UNITY_FADER };
+
 /** One input of the mix, as the Studio's state keeps it. Its name is its identity everywhere. */
 export type StudioAudioChannel = {
   /** The fader's position, 0 to 100. */
@@ -36,10 +40,8 @@ export const MEDIA_CHANNEL = 'media:';
 
 export const defaultChannels: Readonly<ChannelMap> = {
   Mic: { gain: 78, muted: false, monitoring: true, mono: true },
-  Master: { gain: 75, muted: false, monitoring: false, mono: false, taper: 2 },
+  Master: { gain: UNITY_FADER, muted: false, monitoring: false, mono: false, taper: 2 },
 };
-
-export const UNITY_FADER = 75;
 
 export type ChannelType =
   | 'microphone'

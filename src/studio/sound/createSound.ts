@@ -42,7 +42,6 @@ import { routedChannels } from './model/routedChannels';
 import { guestBusId, MASTER_BUS, toggleChannelSend } from './model/routing';
 import { createMonitor } from './monitoring/monitor';
 import { createScreenSound } from './screen/screenSound';
-import { type WaitingChannelKind, waitingChannel } from './waitingChannel';
 
 const NEVER_DELETED = [MICROPHONE_CHANNEL, SYSTEM_AUDIO_CHANNEL, MASTER_CHANNEL];
 const GESTURES = ['pointerdown', 'keydown', 'touchend'];
@@ -177,8 +176,6 @@ export const createSound = (given: Given) => {
         return selectedMicrophoneId !== '' && microphone.startMicrophone(selectedMicrophoneId);
       },
       updateChannel,
-      addAudioChannel: (name?: string, kind?: WaitingChannelKind): void =>
-        channels.put(...waitingChannel(store.getState().channels, name, kind)),
       /** Heard at once and kept nowhere: `updateChannel` follows when the hand lets go. */
       slideFader: mix.slideFader,
       setChannelSend: (name: string, bus: string, isOn: boolean): void => {

@@ -12,7 +12,6 @@ export type SoundState = {
   outputMonitoring: MonitoringSnapshot;
   speakingWhileMutedHint: boolean;
   silentVeroWarning: SilentVeroWarning | null;
-  audioInterfaceUnavailable: boolean;
 };
 
 declare module '../runtime/state' {
@@ -26,7 +25,6 @@ export const soundPart: StatePart<SoundState> = {
     outputMonitoring: { phase: 'off', requestedSinkId: null, activeSinkId: null },
     speakingWhileMutedHint: false,
     silentVeroWarning: null,
-    audioInterfaceUnavailable: false,
   }),
   saved: ['channels', 'restingChannels'],
   restore: (saved) => ({

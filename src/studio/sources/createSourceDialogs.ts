@@ -1,6 +1,5 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { MediaKind } from '../../../bridge/media';
-import { onStudioRequest } from '../../config/windowEvents';
 import { createStore, type Store } from '../../store';
 import { createArea, type Notices, type StudioState } from '../runtime';
 import { createFilterEditing } from './filters/filterEditing';
@@ -30,17 +29,7 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
   const webOverlays = createWebOverlayEditing({ store, dialog, reloadWebSource: given.reloadWebSource });
   const silentShare = createSilentShareHint({ store, levelOf, storage });
   const editMediaSource = (id: string) => dialog.update(() => ({ kind: 'media', id }));
-  const stops = [
-    silentShare.dispose,
-    filters.dispose,
-    images.dispose,
-    text.dispose,
-    onStudioRequest('varnelo:edit-text-source', ({ id }) => text.actions.editTextSource(id)),
-    onStudioRequest('varnelo:edit-media-source', ({ id }) => editMediaSource(id)),
-    onStudioRequest('varnelo:open-source-filters', filters.actions.openSourceFilters),
-    onStudioRequest('varnelo:edit-web-overlay', ({ id }) => webOverlays.editWebOverlay(id)),
-    onStudioRequest('varnelo:open-camera-picker', () => openSourceDialog('camera')),
-  ];
+  const stops = [silentShare.dispose, filters.dispose, images.dispose, text.dispose];
 
   return {
     dialog,

@@ -1,6 +1,6 @@
 import { readStudioCapabilities } from '../../config/studioCapabilities';
-import { requestContributorInvite } from '../../ui';
 import { useCapture } from '../capture';
+import { useDialogs } from '../runtime';
 import { useSourceDialogs } from './createSourceDialogs';
 import { listSourceChoices, type SourceChoice } from './sourceChoices';
 
@@ -8,6 +8,7 @@ import { listSourceChoices, type SourceChoice } from './sourceChoices';
 export const useSourceChoices = (): SourceChoice[] => {
   const { openSourceDialog, closeSourceDialog, openMediaLibrary, addAndEditText } = useSourceDialogs().actions;
   const { openScreenSourcePicker } = useCapture().actions;
+  const { openDialog } = useDialogs().actions;
   const capabilities = readStudioCapabilities();
   return listSourceChoices({
     camera: () => openSourceDialog('camera'),
@@ -23,7 +24,7 @@ export const useSourceChoices = (): SourceChoice[] => {
     guest: capabilities.remoteContributionInvites
       ? () => {
           closeSourceDialog();
-          requestContributorInvite();
+          openDialog('invite');
         }
       : undefined,
     web: capabilities.webOverlaySources ? () => openSourceDialog('web-library') : undefined,

@@ -27,6 +27,7 @@ export { registerEscapeLayer } from './hotkeys/resolveHotkey';
 export { captureLegacyArchive } from './layout/legacyImport';
 export { createWorkspaceLayout } from './layout/workspaceLayout';
 export { createSceneClock, useSceneClock } from './rundown/sceneClock';
+export { StudioWindowsManager } from './windows/manager/StudioWindowsManager';
 export { createPanelWindows, usePanelWindows } from './windows/panelWindows';
 export { StudioWindow } from './windows/StudioWindow';
 export { createStudioWindows, useStudioWindows } from './windows/studioWindows';

@@ -1,11 +1,10 @@
+import { isRecord } from '../../../../bridge/reading';
+
 export type TokenPayload = Record<string, unknown>;
 export type TokenClass = 'invalid' | 'no-exp' | 'expired' | 'near-expiry' | 'valid';
 
 export type ExpiryThresholds = { nearExpiryMs: number; clockSkewMs: number };
 const THRESHOLDS: ExpiryThresholds = { nearExpiryMs: 120_000, clockSkewMs: 30_000 };
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** What the service wrote into an access token. The page only reads it: whether it is genuine, the service checks. */
 export const readJwtPayload = (token: string | null | undefined): TokenPayload | null => {

@@ -1,3 +1,4 @@
+import { trimmed } from '../../../../bridge/reading';
 import { decodeRawJwtUser, readJwtPayload } from './accessToken';
 
 /** Where an account goes after signing in. */
@@ -16,16 +17,15 @@ export const REQUIRED_PROFILE_FIELDS = [
 export const SOCIAL_PROFILE_FIELDS = ['fullName', 'email'] as const;
 
 type User = Record<string, unknown>;
-const textOf = (value: unknown): string => String(value ?? '').trim();
 
 export const isTemporaryRegistrationToken = (token: string): boolean =>
   readJwtPayload(token)?.tokenType === 'temporary-registration';
 
 export const isProfileIncomplete = (user: User | null): boolean => {
   if (!user) return true;
-  const isOwnAccount = ['', 'varnelo'].includes(textOf(user.authMethod));
+  const isOwnAccount = ['', 'varnelo'].includes(trimmed(user.authMethod));
   const fields = isOwnAccount ? REQUIRED_PROFILE_FIELDS : SOCIAL_PROFILE_FIELDS;
-  return fields.some((field) => textOf(user[field]) === '');
+  return fields.some((field) => trimmed(user[field]) === '');
 };
 
 /** The token alone decides, never what a page remembers. */
@@ -33,6 +33,6 @@ export const resolveRegistrationGate = (token: string): RegistrationGate => {
   const user = decodeRawJwtUser(token);
   if (!user || user.isDeleted) return 'logout';
   if (isTemporaryRegistrationToken(token)) return 'complete';
-  if (textOf(user.phoneNumberToChange) || user.isConfirmed === false) return 'otp';
+  if (trimmed(user.phoneNumberToChange) || user.isConfirmed === false) return 'otp';
   return isProfileIncomplete(user) ? 'complete' : 'studio';
 };

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../../bridge/reading';
 import { patch } from '../../../store';
 import {
   type DestinationRecord,
@@ -16,7 +17,7 @@ import {
 } from '../../destinations';
 import { askWhoReceives } from '../activeVero';
 import type { StudioAccess } from '../studioAccess';
-import { messageOf, pause } from '../waiting';
+import { pause } from '../waiting';
 import type { DestinationSync } from './destinationSync';
 
 const CONFIRM_TRIES = 12;

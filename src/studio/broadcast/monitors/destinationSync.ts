@@ -1,9 +1,9 @@
+import { messageOf } from '../../../../bridge/reading';
 import type { DestinationSyncResult } from '../../../../bridge/stream';
 import { selectedDestinationIds } from '../../destinations';
 import { sentTitle } from '../start/startConfig';
 import { type StudioAccess, signedBy } from '../studioAccess';
 import { asBegun } from '../veroFields';
-import { messageOf } from '../waiting';
 
 type Change = { added?: string[]; removed?: string[] };
 type Given = { access: Pick<StudioAccess, 'store' | 'host' | 'session' | 'addLog'>; signal: AbortSignal };

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../../bridge/reading';
 import { formatElapsed } from '../../../ui';
 import type { StreamMetrics } from '../../program';
 import {
@@ -8,7 +9,6 @@ import {
   type StatsEntry,
   type WhipPublication,
 } from '../../webrtc';
-import { messageOf } from '../waiting';
 import type { EffectiveIngestSettings } from './ingestSettings';
 import { describeSentPicture, outboundEntries, ratesBetween, summarizeOutboundStats } from './outboundStats';
 

@@ -7,7 +7,7 @@ import type { VeroStreamSocketHandlers } from './veroStreamSocket';
 
 export const OWNER_REPLACED = 'webrtc_owner_replaced_by_new_broadcast';
 
-const textOf = (payload: unknown): string => (typeof payload === 'string' ? payload : fieldOf(payload, 'message'));
+const reasonIn = (payload: unknown): string => (typeof payload === 'string' ? payload : fieldOf(payload, 'message'));
 
 type Given = {
   access: StudioAccess;
@@ -44,12 +44,12 @@ export const createMediaSocketHandlers = ({ access, attempt, reports, ...tell }:
     },
     onStreamFinished: (payload) => onEnd('server-finished', payload, 'The broadcast was ended while it was live.'),
     onStreamFailed: (payload) =>
-      onEnd('server-failed', payload, textOf(payload) || 'Your live stream failed. Please try again.'),
+      onEnd('server-failed', payload, reasonIn(payload) || 'Your live stream failed. Please try again.'),
     onStreamIssue: reports.hear,
     onChatData: tell.hearAudience,
     onSocketError: (kind, error) => {
       patch(store, { chatSocketStatus: 'error' });
-      addLog(`[chat] socket ${kind}: ${textOf(error) || 'unknown error'}`);
+      addLog(`[chat] socket ${kind}: ${reasonIn(error) || 'unknown error'}`);
     },
   };
 };

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../../bridge/reading';
 import type { OwnerIngestRefusal } from '../../../../bridge/stream';
 import { patch } from '../../../store';
 import { enabledBroadcastTargets } from '../../destinations';
@@ -7,7 +8,6 @@ import type { Attempt, Attempts } from '../attempts';
 import type { OwnerPublisher, PublisherRequest } from '../publisher/ownerPublisher';
 import type { StudioAccess } from '../studioAccess';
 import { asBegun, confirmedVeroState, startingVeroState } from '../veroFields';
-import { messageOf } from '../waiting';
 import { probeWebCodecsH264 } from './encoderProbe';
 import { buildOwnerIngestRequest, describeEncoder, encoderFormat, veroQuality } from './startConfig';
 import { type IngestCapabilities, missingTransportReason } from './transport';

@@ -57,7 +57,8 @@ describe('adding', () => {
     void actions.addCamera('stage');
     await pass();
     take();
-    actions.saveActiveScene();
+    // Keeps the scene as it is now.
+    actions.duplicateScene('gone');
     actions.removeCamera(layers()[0]?.id ?? '');
     await pass();
     expect(openIds()).toEqual(['table', 'stage']);

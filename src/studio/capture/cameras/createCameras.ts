@@ -85,21 +85,7 @@ export const createCameras = (given: Given) => {
       lost.closeOutdatedNotice();
       void restore.restoreNew();
     },
-    actions: {
-      addCamera,
-      /** For a hand that knows only "the camera", as a hotkey. */
-      startCamera: async () => {
-        const running = store.getState().cameraSources.find(({ id }) => captures.captureOf(id));
-        if (running) return running.visible === false ? layers.toggleCamera(running.id) : undefined;
-        addLog('[camera] compatibility start routed to a dynamic camera source');
-        await addCamera(store.getState().selectedCameraId);
-      },
-      stopCamera: () => {
-        const { cameraSources } = store.getState();
-        for (const { id } of cameraSources) layers.removeCamera(id);
-        addLog(`[camera] compatibility stop removed ${cameraSources.length} dynamic camera source(s)`);
-      },
-    },
+    actions: { addCamera },
     dispose: () => {
       leaveScans();
       restore.dispose();

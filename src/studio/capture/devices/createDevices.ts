@@ -1,7 +1,6 @@
 import type { NamedDevice } from '../../../../bridge/devices';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import {
-  loadPreferredAudioInterfaceId,
   loadSelectedCameraId,
   loadSelectedMicrophoneId,
   loadSelectedSpeakerId,
@@ -9,7 +8,6 @@ import {
   type Store,
   type StudioState,
   saveFirstRunSetupDone,
-  savePreferredAudioInterfaceId,
   saveSelectedCameraId,
   saveSelectedMicrophoneId,
   saveSelectedSpeakerId,
@@ -22,7 +20,6 @@ const CHANGES_QUIET_MS = 300;
 const preferredDevices = () => ({
   camera: loadSelectedCameraId(),
   microphone: loadSelectedMicrophoneId(),
-  audioInterface: loadPreferredAudioInterfaceId(),
   speaker: loadSelectedSpeakerId(),
 });
 
@@ -82,7 +79,6 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
     const state = store.getState();
     saveSelectedCameraId(keep ? state.selectedCameraId : '');
     saveSelectedMicrophoneId(keep ? state.selectedMicrophoneId : '');
-    savePreferredAudioInterfaceId(keep ? state.selectedAudioInterfaceId : '');
     saveSelectedSpeakerId(keep ? state.selectedSpeakerId : '');
     saveFirstRunSetupDone(true);
     patch(store, { deviceSetupOpen: false });

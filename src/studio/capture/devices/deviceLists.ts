@@ -67,7 +67,7 @@ export const pickDeviceId = (devices: readonly DeviceEntry[], current: string, p
   return [preferred, current].find((id) => isListed(devices, id)) ?? first.deviceId;
 };
 
-type Preferred = { camera: string; microphone: string; audioInterface: string; speaker: string };
+type Preferred = { camera: string; microphone: string; speaker: string };
 
 /**
  * Where nothing is chosen, the system's default of the moment in which monitoring begins. Never another output by
@@ -87,16 +87,15 @@ export const scannedFields = (state: StudioState, lists: DeviceLists, preferred:
   // An input that is away is still the chosen one: it comes back, and no other takes its place meanwhile. On air that
   // holds from the first scan on, in a page that has taken over.
   const isChosen = state.devicesReady || isAtWork(state);
-  const pickInputId = (current: string, wanted: string) =>
-    (isChosen && current) || pickDeviceId(microphones, current, wanted);
   return {
     devicesReady: true,
     cameras: kept('cameras'),
     microphones: kept('microphones'),
     speakers: kept('speakers'),
     selectedCameraId: pickDeviceId(cameras, state.selectedCameraId, preferred.camera),
-    selectedMicrophoneId: pickInputId(state.selectedMicrophoneId, preferred.microphone),
-    selectedAudioInterfaceId: pickInputId(state.selectedAudioInterfaceId, preferred.audioInterface),
+    selectedMicrophoneId:
+      (isChosen && state.selectedMicrophoneId) ||
+      pickDeviceId(microphones, state.selectedMicrophoneId, preferred.microphone),
     selectedSpeakerId: pickSpeakerId(state, speakers, preferred.speaker),
   };
 };

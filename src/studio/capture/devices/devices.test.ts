@@ -49,7 +49,7 @@ test.each([
     { deviceId: 'room', label: 'Room' },
     { deviceId: 'table', label: 'Table' },
   ];
-  const preferred = { camera: '', microphone: '', audioInterface: '', speaker: '', ...chosen };
+  const preferred = { camera: '', microphone: '', speaker: '', ...chosen };
   const scanned = scannedFields(state, { cameras: [], microphones: [table], speakers: [room] }, preferred);
   expect([scanned.selectedSpeakerId, scanned.selectedMicrophoneId]).toEqual([expected, 'headset']);
 });
@@ -60,7 +60,7 @@ test.each([
 ])('%s', (_what, isStartingVero, expected) => {
   const state = { ...createDefaultStudioState(null), selectedMicrophoneId: 'headset', isStartingVero };
   const microphones = [{ deviceId: 'table', label: 'Table' }];
-  const saved = { camera: '', microphone: 'table', audioInterface: '', speaker: '' };
+  const saved = { camera: '', microphone: 'table', speaker: '' };
   expect(scannedFields(state, { cameras: [], microphones, speakers: [] }, saved).selectedMicrophoneId).toBe(expected);
 });
 

@@ -35,7 +35,7 @@ const OPENERS: DisplayOpeners = {
 
 /** Shared screens and windows. */
 export const createScreens = ({ bridge, openers = OPENERS, ...given }: Given) => {
-  const { store, layers, addLog } = given;
+  const { store, addLog } = given;
   const { desktop } = bridge;
   const session = createPickerSession(store);
   const lock = createCaptureLock();
@@ -70,10 +70,6 @@ export const createScreens = ({ bridge, openers = OPENERS, ...given }: Given) =>
     actions: {
       ...picker.actions,
       startScreenShare,
-      stopScreenShare: () => {
-        for (const { id } of store.getState().screenShares) layers.removeScreenShareSource(id);
-        addLog('[screen] all screen shares stopped');
-      },
     },
     dispose: () => {
       // A capture that is still starting is stopped when it arrives.

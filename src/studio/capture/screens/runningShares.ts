@@ -1,3 +1,4 @@
+import { messageOf } from '../../../../bridge/reading';
 import { watch } from '../../../store';
 import { clamp, mediaOwnerIdOf, type ScreenSource } from '../../composition';
 import type { Store, StudioState } from '../../runtime';
@@ -9,7 +10,6 @@ import type { CaptureLock } from './captureDeadline';
 import type { CaptureJournal } from './captureJournal';
 import type { DisplayCapture } from './displayCapture';
 import { adoptIntoSourceSlot, type ScreenIdentity, sharesOfProduction, vacateSlots } from './screenSlots';
-import { messageOf } from './screenTexts';
 import { zeroStateLines } from './zeroState';
 
 type RunningShare = Capture & { display: DisplayCapture; identity: ScreenIdentity; fps?: number };

@@ -1,4 +1,5 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import { messageOf } from '../../../../bridge/reading';
 import { patch } from '../../../store';
 import type { CaptureKind } from '../../composition';
 import type { Notices, Store, StudioState } from '../../runtime';
@@ -6,7 +7,7 @@ import type { Relink } from '../relink';
 import type { CaptureLock } from './captureDeadline';
 import type { CaptureJournal } from './captureJournal';
 import type { PickerSession } from './pickerSession';
-import { messageOf, SCREEN_NOTICES } from './screenTexts';
+import { SCREEN_NOTICES } from './screenTexts';
 import type { StartScreenShare } from './shareStart';
 
 /** Time enough for the share to start and for every way to its sound to be tried. */

@@ -25,6 +25,3 @@ export const SCREEN_NOTICES = {
     text: 'The screen is being shared without computer audio. Choose a loopback audio input in the Audio Mixer or share a source that provides audio.',
   },
 } satisfies Record<string, StudioNotice>;
-
-export const messageOf = (error: unknown, otherwise: string): string =>
-  (error instanceof Error && error.message) || otherwise;

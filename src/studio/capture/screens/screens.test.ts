@@ -170,7 +170,7 @@ test('a capture that never answers is free again after 15 seconds, and stopped w
   expect(studio.displays.map(({ stop }) => stop.mock.calls.length)).toEqual([1, 0]);
   expect(studio.shares()).toMatchObject([{ desktopSourceId: WINDOW }]);
 
-  studio.stopScreenShare();
+  for (const { id } of studio.shares()) studio.layers.removeScreenShareSource(id);
   await studio.settle();
   expect(studio.log.at(-1)).toMatch(/^\[screen-zero-state\].* clean=true$/);
 });

@@ -1,5 +1,6 @@
 import { sourceTypeOf } from '../../../../bridge/desktop';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import { messageOf } from '../../../../bridge/reading';
 import type { CaptureKind } from '../../composition';
 import type { Notices, Store, StudioState } from '../../runtime';
 import type { Relink, RelinkTarget } from '../relink';
@@ -14,7 +15,7 @@ import type { CaptureJournal, CaptureRequest } from './captureJournal';
 import type { DisplayCapture } from './displayCapture';
 import type { PickerSession } from './pickerSession';
 import type { RunningShares } from './runningShares';
-import { messageOf, SCREEN_NOTICES } from './screenTexts';
+import { SCREEN_NOTICES } from './screenTexts';
 
 export type DisplayOpeners = {
   collect: (address: string) => Promise<DisplayCapture>;

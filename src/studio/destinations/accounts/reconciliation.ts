@@ -4,13 +4,11 @@ import { isUsableAccount } from '../records/accounts';
 import { firstPresent, trimmed } from '../records/texts';
 
 export type AccountsOutcome = 'ok' | 'transient' | 'auth-invalid';
-export type PlatformAvailability = 'connected' | 'not-connected' | 'temporarily-unavailable';
 
 export type PlatformAccountsRefresh = {
   outcome: AccountsOutcome;
   authInvalid: boolean;
   accounts: ConnectedPlatformAccount[];
-  platformStates: Record<string, PlatformAvailability>;
   destinations: DestinationRecord[];
   deselectedDestinationIds: string[];
   temporarilyUnavailable: boolean;
@@ -20,30 +18,20 @@ type Given = {
   outcome: AccountsOutcome;
   accounts: ConnectedPlatformAccount[];
   previousAccounts: ConnectedPlatformAccount[];
-  loginPlatforms: readonly string[];
   destinations: DestinationRecord[];
 };
 
 /** What an answer about the connected accounts changes. A service that cannot be reached takes nothing away. */
 export const reconcilePlatformAccounts = (given: Given): PlatformAccountsRefresh => {
-  const { outcome, previousAccounts, loginPlatforms, destinations } = given;
-  const statesFor = (accounts: ConnectedPlatformAccount[], withAccount: PlatformAvailability) =>
-    Object.fromEntries(
-      loginPlatforms.map((key) => [
-        key,
-        accounts.some(({ platform }) => platform === key) ? withAccount : ('not-connected' as const),
-      ]),
-    );
+  const { outcome, previousAccounts, destinations } = given;
   const unchanged = { outcome, destinations, deselectedDestinationIds: [], temporarilyUnavailable: false };
 
-  if (outcome === 'auth-invalid')
-    return { ...unchanged, authInvalid: true, accounts: [], platformStates: statesFor([], 'not-connected') };
+  if (outcome === 'auth-invalid') return { ...unchanged, authInvalid: true, accounts: [] };
   if (outcome === 'transient')
     return {
       ...unchanged,
       authInvalid: false,
       accounts: previousAccounts,
-      platformStates: statesFor(previousAccounts, 'temporarily-unavailable'),
       temporarilyUnavailable: previousAccounts.length > 0,
     };
 
@@ -57,7 +45,6 @@ export const reconcilePlatformAccounts = (given: Given): PlatformAccountsRefresh
     ...unchanged,
     authInvalid: false,
     accounts,
-    platformStates: statesFor(accounts, 'connected'),
     destinations: destinations.map((destination) =>
       hasLostItsAccount(destination) ? { ...destination, enabled: false, status: 'Offline' } : destination,
     ),

@@ -1,28 +1,14 @@
-import { type FormEvent, useEffect, useId, useState } from 'react';
-import { onStudioRequest } from '../../../config/windowEvents';
+import { type FormEvent, useId } from 'react';
 import { useStore } from '../../../store';
 import { Button, Dialog, TextField } from '../../../ui';
-import { useStudioStore } from '../../runtime';
 import { useDestinations } from '../createDestinations';
-import { createTelegramLogin } from './telegramLogin';
 
 const LONGEST_CODE = 12;
 
 /** Opens when somebody wants to connect a Telegram account. */
 export const TelegramConnectDialog = () => {
-  const store = useStudioStore();
-  const actions = useDestinations().actions;
-  const [login] = useState(() =>
-    createTelegramLogin({
-      telegram: () => window.varnelo?.platforms?.telegram,
-      onDone: async (accounts) => {
-        await actions.completeHubPlatformConnection('telegram', accounts);
-        if (!store.getState().broadcastHubOpen) actions.openBroadcastHub('telegram');
-      },
-    }),
-  );
+  const login = useDestinations().telegramLogin;
   const { isOpen, step, phone, code, password, isBusy, error } = useStore(login.store, (state) => state);
-  useEffect(() => onStudioRequest('varnelo:open-telegram-connect', login.open), [login]);
   const form = useId();
   if (!isOpen) return null;
 

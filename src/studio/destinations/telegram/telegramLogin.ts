@@ -1,5 +1,6 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type { ConnectedPlatformAccount, TelegramAnswer, TelegramRefusal } from '../../../../bridge/platforms';
+import { textOf } from '../../../../bridge/reading';
 import { createStore, patch } from '../../../store';
 import { fieldsOf } from '../records/texts';
 
@@ -7,8 +8,6 @@ export type TelegramStep =
   | { status: 'done' }
   | { status: 'code'; attemptId: string; codeType?: string; codeLength?: number }
   | { status: 'password'; attemptId: string; passwordHint?: string };
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 export const readTelegramLoginStep = (value: unknown): TelegramStep | undefined => {
   const step = fieldsOf(value);

@@ -1,15 +1,15 @@
 import { Film, Globe, MonitorOff, VideoOff } from 'lucide-react';
-import { requestOfStudio } from '../../../config/windowEvents';
 import { friendlyConnectionError } from '../../../ui';
 import { mediaOwnerIdOf, type Size } from '../../composition';
 import { SourcePicture, useSourceSize } from '../../feeds';
 import { useCanvas } from '../../scenes';
+import { useSourceDialogs } from '../../sources';
 import { selectionTargetOf } from '../selectionTarget';
 import type { ShownLayer } from '../shownLayers';
 import { LayerBox, useDraggedSource } from './LayerBox';
 import { LayerNotice } from './LayerNotice';
 import { MirrorGuard } from './MirrorGuard';
-import { editPage, PageLayer } from './PageLayer';
+import { PageLayer } from './PageLayer';
 import { useInitialCropFit, useReportedSize } from './picture';
 import { ScreenScale } from './ScreenScale';
 
@@ -44,6 +44,7 @@ const NoPicture = ({ layer: { kind, source } }: { layer: Moving }) => {
 export const MovingLayer = ({ layer }: { layer: Moving }) => {
   const source = useDraggedSource(layer);
   const actions = useCanvas().actions;
+  const { editMediaSource, editWebOverlay } = useSourceDialogs().actions;
   const sourceId = mediaOwnerIdOf(source);
   const frameSize = useSourceSize(sourceId);
   const size = announcedSize(layer) ?? frameSize;
@@ -63,8 +64,9 @@ export const MovingLayer = ({ layer }: { layer: Moving }) => {
   });
 
   const { id } = source;
-  const editClip = layer.kind === 'media' ? () => requestOfStudio('varnelo:edit-media-source', { id }) : undefined;
-  const edit = page ? () => editPage(page) : editClip;
+  const editClip = layer.kind === 'media' ? () => editMediaSource(id) : undefined;
+  // A page that is interactive takes the mouse for itself.
+  const edit = page ? () => page.interactive || editWebOverlay(id) : editClip;
   return (
     <LayerBox layer={layer} onDoubleClick={edit}>
       <SourcePicture

@@ -1,12 +1,6 @@
-import { requestOfStudio } from '../../../config/windowEvents';
 import { friendlyConnectionError } from '../../../ui';
 import type { WebSource } from '../../composition';
 import { PageHand } from '../../webOverlays';
-
-/** A page that is interactive takes the mouse for itself, instead of being selected and moved. */
-export const editPage = ({ id, interactive }: WebSource): void => {
-  if (!interactive) requestOfStudio('varnelo:edit-web-overlay', { id });
-};
 
 /** What the operator sees of a page besides its picture. The last one stays when it fails, on air as well. */
 export const PageLayer = ({ source, hasPicture }: { source: WebSource; hasPicture: boolean }) => (

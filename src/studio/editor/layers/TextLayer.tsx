@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react';
-import { requestOfStudio } from '../../../config/windowEvents';
 import { intersectBoxes, rotateCropAroundBox } from '../../composition';
 import {
   type DrawingContext,
@@ -10,6 +9,7 @@ import {
   textCover,
 } from '../../drawing';
 import { useCanvas, useSourceTransformActive } from '../../scenes';
+import { useSourceDialogs } from '../../sources';
 import { usePane } from '../pane';
 import type { ShownLayer } from '../shownLayers';
 import { LayerBox, useDraggedSource } from './LayerBox';
@@ -25,6 +25,7 @@ export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
   const { id, name, x, y, w, h, rotation = 0, content, style } = source;
   const { frame } = usePane();
   const { previewTextSourceBox, updateTextSourceBox } = useCanvas().actions;
+  const { editTextSource } = useSourceDialogs().actions;
   const isTransforming = useSourceTransformActive(layer.key);
   const [measured, setMeasured] = useState<{ by: unknown; height: number }>();
 
@@ -66,7 +67,7 @@ export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
   }, [isTransforming, needed, h]);
 
   return (
-    <LayerBox layer={layer} onDoubleClick={() => requestOfStudio('varnelo:edit-text-source', { id })}>
+    <LayerBox layer={layer} onDoubleClick={() => editTextSource(id)}>
       <Surface width={w} height={h} label={content.trim() || name} draw={draw} coverOf={coverOf} />
     </LayerBox>
   );

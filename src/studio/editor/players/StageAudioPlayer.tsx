@@ -1,11 +1,11 @@
 import { AudioLines, Pause, Play, Repeat, Square } from 'lucide-react';
 import { type CSSProperties, type PointerEvent, useLayoutEffect, useRef } from 'react';
-import { requestOfStudio } from '../../../config/windowEvents';
 import { Icon, IconButton, TickingText, useTicks } from '../../../ui';
 import { clamp, type MediaSource } from '../../composition';
 import { useStudioUi, useStudioUiState } from '../../desk';
 import { formatMediaClock, mediaPlaybackRange, useIsPlaying, useMedia } from '../../media';
 import { canEditSource, useCanvas, useLayerPreview } from '../../scenes';
+import { useSourceDialogs } from '../../sources';
 import { usePane } from '../pane';
 import { useBoxDrag } from '../useBoxDrag';
 
@@ -36,6 +36,7 @@ export const StageAudioPlayer = ({ source, isInteractive }: StageAudioPlayerProp
   const key = `media:${id}` as const;
   const { positionOf, actions } = useMedia();
   const canvas = useCanvas().actions;
+  const { editMediaSource } = useSourceDialogs().actions;
   const pane = usePane();
   const { setSelectedElement } = useStudioUi();
   const isSelected = useStudioUiState((state) => state.selectedElement === key) && isInteractive;
@@ -78,7 +79,7 @@ export const StageAudioPlayer = ({ source, isInteractive }: StageAudioPlayerProp
       data-locked={!isInteractive || !canEditSource(source) || undefined}
       style={{ left: x * pane.scale, top: y * pane.scale }}
       onPointerDown={press}
-      onDoubleClick={() => isInteractive && requestOfStudio('varnelo:edit-media-source', { id })}
+      onDoubleClick={() => isInteractive && editMediaSource(id)}
     >
       <Icon of={AudioLines} />
       <span className="audio-player__name" data-tip={name}>

@@ -1,3 +1,4 @@
+import { trimmedText } from '../../../../bridge/reading';
 import { type Store, watchFields } from '../../../store';
 import type { Program } from '../../program';
 import { isAdmitted, isContributor, isGuestGone, isInviteSlot, isSilentAttendee, type RelayRecord } from '../../remote';
@@ -21,13 +22,12 @@ type Given = {
 
 type ReturnFeed = { whipUrl?: string; picture?: { whipUrl?: string } };
 const feedOf = ({ returnFeed }: RelayRecord): ReturnFeed => (returnFeed ?? {}) as ReturnFeed;
-const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 
 /** Whoever still waits at the door hears and sees nothing of the show. */
 export const getsReturn = (relay: RelayRecord): boolean =>
   isContributor(relay) &&
   !isInviteSlot(relay) &&
-  Boolean(relay.contributionId && relay.authorization?.token && textOf(feedOf(relay).whipUrl)) &&
+  Boolean(relay.contributionId && relay.authorization?.token && trimmedText(feedOf(relay).whipUrl)) &&
   isAdmitted(relay) &&
   !isGuestGone(relay) &&
   !isSilentAttendee(relay);
@@ -39,8 +39,8 @@ const targetAt = (url: string, { authorization, iceServers }: RelayRecord): Pict
 });
 
 export const pictureTargetOf = (guests: readonly RelayRecord[]): PictureTarget | undefined => {
-  const guest = guests.find((relay) => textOf(feedOf(relay).picture?.whipUrl));
-  return guest && targetAt(textOf(feedOf(guest).picture?.whipUrl), guest);
+  const guest = guests.find((relay) => trimmedText(feedOf(relay).picture?.whipUrl));
+  return guest && targetAt(trimmedText(feedOf(guest).picture?.whipUrl), guest);
 };
 
 /** What goes out: to each guest the sound of everybody else, and one picture of the show to all. */
@@ -58,7 +58,7 @@ export const createReturns = ({ store, program, sound, addLog }: Given) => {
     if (!tap) throw new Error(`nothing to send - no bus "guest:${contributionId}" in the mixer.`);
     signal.addEventListener('abort', tap.dispose);
     const half = hasPicture && openHalfPicture(means, signal);
-    const { url: whipUrl, ...access } = targetAt(textOf(feedOf(relay).whipUrl), relay);
+    const { url: whipUrl, ...access } = targetAt(trimmedText(feedOf(relay).whipUrl), relay);
     const publication = await publishWhip(
       {
         ...{ whipUrl, ...access, audio: { sampleRate: 48_000, channels: 2, bitrateKbps: SOUND_KBPS } },

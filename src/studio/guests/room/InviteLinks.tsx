@@ -1,8 +1,8 @@
 import { Copy, Plus, Trash2 } from 'lucide-react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
-import { Button, IconButton, Row, RowKeys, requestContributorInvite } from '../../../ui';
+import { Button, IconButton, Row, RowKeys } from '../../../ui';
 import { isContributor, isInviteSlot, type RelayRecord } from '../../remote';
-import { useStudio } from '../../runtime';
+import { useDialogs, useStudio } from '../../runtime';
 import { useGuests } from '../createGuests';
 import type { Run } from './useAction';
 
@@ -59,6 +59,7 @@ const InviteRow = ({ relay, number, pendingKey, run }: LinkProps) => {
 /** The ways in that are open. */
 export const InviteLinks = ({ pendingKey, run }: { pendingKey: string; run: Run }) => {
   const relays = useStudio((state) => state.relays);
+  const { openDialog } = useDialogs().actions;
   const { remoteContributionInvites } = readStudioCapabilities();
   const links = relays.filter(isActive);
   return (
@@ -67,7 +68,7 @@ export const InviteLinks = ({ pendingKey, run }: { pendingKey: string; run: Run 
         icon={Plus}
         disabled={!remoteContributionInvites}
         title={remoteContributionInvites ? undefined : 'The host does not expose the production invite provider.'}
-        onClick={requestContributorInvite}
+        onClick={() => openDialog('invite')}
       >
         Create invite
       </Button>

@@ -1,4 +1,5 @@
 import type { AccountFields } from '../../../../bridge/account';
+import { textOf } from '../../../../bridge/reading';
 import { birthdayBackendToIso, birthdayIsoToBackend } from '../../../features/auth/registration/birthday';
 import type { StudioUser } from '../../runtime';
 
@@ -6,8 +7,6 @@ export const PERSONAL_INFO_FIELDS = ['fullName', 'nickname', 'email', 'phoneNumb
 export type PersonalInfoField = (typeof PERSONAL_INFO_FIELDS)[number];
 /** As the form shows it: the birthday is yyyy-mm-dd. */
 export type PersonalInfo = Record<PersonalInfoField, string>;
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 /** A new phone number that waits for its code is shown: the operator has entered it. */
 export const personalInfoFromUser = (user: StudioUser | null): PersonalInfo => ({

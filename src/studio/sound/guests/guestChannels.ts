@@ -17,8 +17,6 @@ export const createGuestChannels = ({ channels, inputs, addLog }: Pick<Desk, 'ch
   };
 
   return {
-    addGuestChannel,
-    removeGuestChannel: (guestId: string): void => channels.remove(guestChannelId(guestId)),
     /** A guest who comes back with another track keeps their fader and their mute. */
     injectGuestTrack: (guestId: string, stream: MediaStream, label?: string): void => {
       const [name, [track]] = [guestChannelId(guestId), stream.getAudioTracks()];
@@ -27,12 +25,6 @@ export const createGuestChannels = ({ channels, inputs, addLog }: Pick<Desk, 'ch
       channels.update(name, { connected: track !== undefined });
       inputs.set(name, track ? receivedInput(track) : null);
       if (track) addLog(`[audio] guest audio channel ${name} attached to the mix`);
-    },
-    removeGuestTrack: (guestId: string): void => {
-      const name = guestChannelId(guestId);
-      inputs.set(name, null);
-      channels.remove(name);
-      addLog(`[audio] guest audio channel ${name} removed`);
     },
   };
 };

@@ -9,7 +9,7 @@ import {
   keepUnchanged,
   visibleAttendeeIds,
 } from '../../remote';
-import type { ChannelMap, StudioAudioChannel } from '../channels';
+import { type ChannelMap, type StudioAudioChannel, UNITY_FADER } from '../channels';
 
 /** All RTMP inputs share it. */
 const RTMP_CHANNEL = 'OBS Audio';
@@ -51,7 +51,7 @@ export const isOwnedChannel = ({ type, ownership, removable }: StudioAudioChanne
 const withoutChannels = (channels: ChannelMap, names: readonly string[]): ChannelMap =>
   Object.fromEntries(Object.entries(channels).filter(([name]) => !names.includes(name)));
 
-const NEW_CHANNEL = { gain: 75, muted: false, monitoring: true, mono: false };
+const NEW_CHANNEL = { gain: UNITY_FADER, muted: false, monitoring: true, mono: false };
 
 /**
  * One channel for each relay that is heard. Of two that share a name, the first has it. `earlier` has what the operator

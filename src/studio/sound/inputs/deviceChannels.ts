@@ -1,5 +1,4 @@
 import type { DeviceEntry } from '../../capture';
-import { patch, savePreferredAudioInterfaceId } from '../../runtime';
 import {
   AUDIO_INTERFACE_CHANNEL,
   COMPUTER_SOUND_CHANNEL,
@@ -56,7 +55,6 @@ type Given = Desk & { guard: RouteGuard; recovery: Recovery; refreshDevices: () 
 export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk }: Given) => {
   const { store, channels, inputs, storage, notices, addLog } = desk;
   const bindings = new Map<string, Binding>();
-  let interfaceGeneration = 0;
 
   const captureForSpeech: Capture = (deviceId) =>
     openAudioDevice(desk.mediaDevices, microphoneConstraints(deviceId, readAudioProcessingSettings(storage)));
@@ -84,7 +82,6 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
     Object.values(store.getState().channels).some(({ sourceId, connected }) => connected && sourceId === deviceId);
 
   const forget = (name: string) => {
-    if (name === AUDIO_INTERFACE_CHANNEL) interfaceGeneration += 1;
     if (bindings.delete(name)) guard.claims.delete(name);
   };
 
@@ -227,44 +224,6 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
     );
   };
 
-  const acquireAudioInterface = async (deviceId: string): Promise<void> => {
-    if (guard.isMicrophone(deviceId)) {
-      addLog('[audio-interface] that device is your Microphone - pick a different Audio Interface input.');
-      return patch(store, { audioInterfaceUnavailable: true });
-    }
-    const mine = ++interfaceGeneration;
-    const isOvertaken = () => mine !== interfaceGeneration;
-    const acquired = await open({
-      deviceId,
-      capture: guard.captureLoopbackInput,
-      isRefused: isOvertaken,
-      failed: (error) => {
-        const text = describeAudioInputError(error);
-        addLog(`[audio-interface] could not acquire ${deviceId}: ${text}`);
-        if (isOvertaken()) return;
-        patch(store, { audioInterfaceUnavailable: true });
-        notices.showNoticeModal({
-          title: 'Audio Interface unavailable',
-          text: `${text} Please choose another device.`,
-        });
-      },
-      place: () => {
-        const known = channels.get(AUDIO_INTERFACE_CHANNEL);
-        const channel = createMixerChannelRecord({ gain: INTERFACE_GAIN, ...known, type: 'audio-interface' });
-        channels.put(AUDIO_INTERFACE_CHANNEL, channel);
-        return AUDIO_INTERFACE_CHANNEL;
-      },
-    });
-    if (!acquired) return;
-    patch(store, { audioInterfaceUnavailable: false });
-    const returned = deviceIdOf(acquired.track);
-    addLog(
-      `[audio-interface] switched → deviceId=${deviceId} returnedDeviceId=${returned || '?'} trackId=${acquired.track.id} match=${returned === deviceId} (attach-before-detach, single channel + route).`,
-    );
-  };
-
-  const isInterfaceOn = () => inputs.get(AUDIO_INTERFACE_CHANNEL) !== undefined;
-
   return {
     forget,
     names: () => [...bindings.keys()],
@@ -285,22 +244,6 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
     actions: {
       addManualAudioInput,
       addLoopbackSource,
-      toggleAudioInterface: async (): Promise<void> => {
-        const { selectedAudioInterfaceId } = store.getState();
-        if (!isInterfaceOn()) {
-          if (selectedAudioInterfaceId) return acquireAudioInterface(selectedAudioInterfaceId);
-          return patch(store, { deviceSetupOpen: true });
-        }
-        forget(AUDIO_INTERFACE_CHANNEL);
-        inputs.set(AUDIO_INTERFACE_CHANNEL, null);
-        channels.remove(AUDIO_INTERFACE_CHANNEL);
-        addLog('[audio-interface] turned off.');
-      },
-      setSelectedAudioInterfaceId: (selectedAudioInterfaceId: string): void => {
-        savePreferredAudioInterfaceId(selectedAudioInterfaceId);
-        patch(store, { selectedAudioInterfaceId, audioInterfaceUnavailable: false });
-        if (selectedAudioInterfaceId && isInterfaceOn()) void acquireAudioInterface(selectedAudioInterfaceId);
-      },
     },
   };
 };

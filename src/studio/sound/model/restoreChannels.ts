@@ -1,6 +1,6 @@
 import { isRecord, type UnknownRecord } from '../../composition';
 import { membersLike, recordOf, type StudioState, textsOf } from '../../runtime';
-import { defaultChannels, MICROPHONE_CHANNEL, type StudioAudioChannel } from '../channels';
+import { defaultChannels, MICROPHONE_CHANNEL, type StudioAudioChannel, UNITY_FADER } from '../channels';
 import { loadChannelsWithDefaults, restingChannelsOf } from './storedChannels';
 
 const CHANNEL = {
@@ -15,7 +15,7 @@ const readChannels = (saved: unknown): Channels => {
   const channels: Channels = {};
   for (const [name, channel] of known) {
     // Which law a fader was set by is for the saved record alone to say.
-    const { taper: _taper, ...usual } = defaultChannels[name] ?? { gain: 75, muted: false };
+    const { taper: _taper, ...usual } = defaultChannels[name] ?? { gain: UNITY_FADER, muted: false };
     const { sends, ...members } = channel;
     const restored = { ...usual, muted: false, ...membersLike(CHANNEL, members) } as StudioAudioChannel;
     channels[name] = { ...restored, ...(Array.isArray(sends) && { sends: textsOf(sends) }) };

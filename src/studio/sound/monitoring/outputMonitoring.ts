@@ -1,3 +1,5 @@
+import { messageOf } from '../../../../bridge/reading';
+
 export type MonitoringSnapshot = {
   phase: 'off' | 'starting' | 'active' | 'unsupported' | 'error';
   requestedSinkId: string | null;
@@ -11,8 +13,7 @@ export type MonitorElement = Pick<HTMLAudioElement, 'srcObject' | 'play' | 'paus
 
 const OFF: MonitoringSnapshot = { phase: 'off', requestedSinkId: null, activeSinkId: null };
 
-const messageOf = (error: unknown): string =>
-  (typeof error === 'string' ? error : Object(error).message) || 'Unknown audio output monitoring error.';
+const UNKNOWN = 'Unknown audio output monitoring error.';
 
 const GONE = 'Your monitoring output is disconnected. You hear nothing until it is back or you choose another one.';
 
@@ -51,14 +52,14 @@ export const createOutputMonitoringController = (
       try {
         await mine.setSinkId?.(sinkId);
       } catch (error) {
-        return failed('set-sink-failed', `Unable to select audio output "${sink}": ${messageOf(error)}`);
+        return failed('set-sink-failed', `Unable to select audio output "${sink}": ${messageOf(error, UNKNOWN)}`);
       }
       if (element !== mine) return;
       try {
         mine.srcObject = stream;
         await mine.play();
       } catch (error) {
-        return failed('play-failed', `Unable to start audio output monitoring: ${messageOf(error)}`);
+        return failed('play-failed', `Unable to start audio output monitoring: ${messageOf(error, UNKNOWN)}`);
       }
       if (element === mine) onStateChange({ phase: 'active', requestedSinkId: sink, activeSinkId: sink });
     },

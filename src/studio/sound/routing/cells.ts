@@ -123,5 +123,5 @@ export const createRoutingCells = ({ state, store, guests, inputs, setSend }: Gi
     };
   };
 
-  return { channelCell, voicesCell, voicesOf, hasExceptions: (strip: Strip) => strip.key in state.exceptions };
+  return { channelCell, voicesCell, hasExceptions: (strip: Strip) => strip.key in state.exceptions };
 };

@@ -1,13 +1,11 @@
 import { ChevronDown, FolderOpen, LayoutDashboard, LogOut, MonitorUp, Power, RefreshCw, Settings } from 'lucide-react';
 import { type Ref, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
-import { requestOfStudio } from '../../../config/windowEvents';
 import { AppModal, Icon, type MenuEntry, useMenu } from '../../../ui';
 import { accountLineOf, displayNameOf, useAccount } from '../../account';
 import { useDeselectWhile } from '../../desk';
 import { useProjects } from '../../projects';
-import { useSettingsDialog, useStudio } from '../../runtime';
-import { StudioWindowsManager } from '../windows/manager/StudioWindowsManager';
+import { useDialogs, useSettingsDialog, useStudio } from '../../runtime';
 import { canOpenWindows } from '../windows/panelWindows';
 import { endedByLeaving } from './questions';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
@@ -17,13 +15,13 @@ export type AccountMenuProps = { onLogout: () => void; accountButton: Ref<HTMLBu
 export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   const user = useStudio((state) => state.user);
   const { refreshAll } = useAccount().actions;
+  const { openDialog } = useDialogs().actions;
   const { openSettings } = useSettingsDialog().actions;
   const { openProjects } = useProjects().actions;
   const { setManagerOpen } = useWorkspaceLayout();
   const [isRefreshing, setRefreshing] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
   const ended = useStudio(endedByLeaving);
-  const [areWindowsManaged, setWindowsManaged] = useState(false);
   const name = displayNameOf(user);
 
   const refresh = () => {
@@ -33,7 +31,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   const entries: MenuEntry[] = [
     { label: 'Workspace & panels', icon: LayoutDashboard, onSelect: () => setManagerOpen(true) },
     ...(canOpenWindows()
-      ? [{ label: 'Monitors & windows', icon: MonitorUp, onSelect: () => setWindowsManaged(true) }]
+      ? [{ label: 'Monitors & windows', icon: MonitorUp, onSelect: () => openDialog('windows') }]
       : []),
     {
       label: isRefreshing ? 'Refreshing…' : 'Refresh profile',
@@ -46,7 +44,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
       : []),
     { label: 'Settings', icon: Settings, onSelect: () => openSettings('account') },
     'line',
-    { label: 'Exit Studio', icon: Power, onSelect: () => requestOfStudio('varnelo:open-exit') },
+    { label: 'Exit Studio', icon: Power, onSelect: () => openDialog('exit') },
     { label: 'Sign out', icon: LogOut, onSelect: () => setLeaving(true) },
   ];
   const head = (
@@ -75,7 +73,6 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
         <Icon of={ChevronDown} />
       </button>
       {menu}
-      {areWindowsManaged && <StudioWindowsManager onClose={() => setWindowsManaged(false)} />}
       <AppModal
         open={isLeaving}
         title="Log Out"

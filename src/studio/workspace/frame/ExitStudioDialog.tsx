@@ -1,21 +1,17 @@
-import { useEffect, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
-import { onStudioRequest } from '../../../config/windowEvents';
 import { AppModal } from '../../../ui';
 import { useEventLog } from '../../logs';
 import { isBroadcasting, useNotices, useStudio } from '../../runtime';
 import { endedByLeaving } from './questions';
 
 /** Asked whenever the window is to close while the Studio is shown. */
-export const ExitStudioDialog = () => {
-  const [isOpen, setOpen] = useState(false);
+export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
   const isVero = useStudio(isBroadcasting);
   const isRecording = useStudio((state) => state.isRecordingLocal);
   const title = useStudio((state) => state.streamTitle);
   const ended = useStudio(endedByLeaving);
   const { showNoticeModal } = useNotices().actions;
   const { prepareToClose } = useEventLog().actions;
-  useEffect(() => onStudioRequest('varnelo:open-exit', () => setOpen(true)), []);
 
   const leave = () => {
     const confirmClose = window.varnelo?.app?.confirmClose;
@@ -24,7 +20,7 @@ export const ExitStudioDialog = () => {
       confirmClose();
       return;
     }
-    setOpen(false);
+    onClose();
     showNoticeModal({
       title: 'Studio remains open in this tab',
       text: 'Camera and microphone access will stop when you close the browser tab. Save any workspace changes you want to keep before leaving.',
@@ -33,7 +29,7 @@ export const ExitStudioDialog = () => {
 
   return (
     <AppModal
-      open={isOpen}
+      open
       variant="system-exit"
       title="Exit Studio?"
       text={`${ended} Your cameras and microphone will turn off. Save any changes to your workspace before you go.`.trim()}
@@ -44,7 +40,7 @@ export const ExitStudioDialog = () => {
         contextText: isVero ? 'Vero now' : 'Recording',
       })}
       onConfirm={leave}
-      onCancel={() => setOpen(false)}
+      onCancel={onClose}
     />
   );
 };

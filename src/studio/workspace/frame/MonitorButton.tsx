@@ -1,11 +1,11 @@
 import { SquareArrowOutUpRight } from 'lucide-react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { IconButton } from '../../../ui';
-import { isContributing, useStudio } from '../../runtime';
-import { useStudioWindows } from '../windows/studioWindows';
+import { isContributing, useStore, useStudio } from '../../runtime';
+import { isVeroMonitor, useStudioWindows } from '../windows/studioWindows';
 
 export const MonitorButton = () => {
-  const isOpen = useStudio((state) => state.programMonitorOpen);
+  const isOpen = useStore(useStudioWindows().registry, ({ windows }) => windows.some(isVeroMonitor));
   const isHidden = useStudio(isContributing);
   const { setProgramMonitorOpen } = useStudioWindows().actions;
   if (isHidden || !readStudioCapabilities().programMonitorWindow) return null;

@@ -74,7 +74,7 @@ const byPlace = (one: NormalDisplay, other: NormalDisplay): number => {
   );
 };
 
-const textOf = ({ x, y, width, height }: Rectangle): string => [x, y, width, height].join();
+const numbersOf = ({ x, y, width, height }: Rectangle): string => [x, y, width, height].join();
 
 const unionOf = (rects: readonly Rectangle[]): Rectangle => {
   const x = Math.min(...rects.map((rect) => rect.x));
@@ -93,7 +93,7 @@ export const summarizeDisplays = (displays: readonly unknown[], primaryId = ''):
   const [first] = sorted as [NormalDisplay, ...NormalDisplay[]];
   first.primary = true;
   const described = sorted.map(({ primary, bounds, workArea, scaleFactor, rotation, internal }) =>
-    [primary ? 'p' : 's', textOf(bounds), textOf(workArea), scaleFactor, rotation, internal ? 1 : 0].join(':'),
+    [primary ? 'p' : 's', numbersOf(bounds), numbersOf(workArea), scaleFactor, rotation, internal ? 1 : 0].join(':'),
   );
   return {
     fingerprint: `display-v1-${fnv1aHex(described.join('|'))}`,

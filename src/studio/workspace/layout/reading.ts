@@ -1,11 +1,6 @@
 /** How values are read that come from storage, from the service or from another version of the Studio. */
 
-export type StoredRecord = Record<string, unknown>;
-
-export const isRecord = (value: unknown): value is StoredRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
-export const recordOf = (value: unknown): StoredRecord => (isRecord(value) ? value : {});
+export { type Fields as StoredRecord, fieldsOf as recordOf, isRecord } from '../../../../bridge/reading';
 
 export const clamp = (value: number, lowest: number, highest: number): number =>
   Math.min(highest, Math.max(lowest, value));

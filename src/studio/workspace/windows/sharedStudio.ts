@@ -20,7 +20,7 @@ declare global {
 /** How long after a press in a window a dialog of the main one is its answer. */
 const ANSWERS_WITHIN_MS = 2000;
 
-const isRecord = (value: object): boolean => {
+const isPlain = (value: object): boolean => {
   const prototype = Object.getPrototypeOf(value);
   // Of any window: each has an `Object` of its own.
   return prototype === null || Object.getPrototypeOf(prototype) === null;
@@ -29,7 +29,7 @@ const isRecord = (value: object): boolean => {
 /** A record or a list, made anew in this page. Everything else stays what it is. */
 const remade = (value: unknown): unknown => {
   if (Array.isArray(value)) return Array.from(value, remade);
-  if (typeof value !== 'object' || value === null || !isRecord(value)) return value;
+  if (typeof value !== 'object' || value === null || !isPlain(value)) return value;
   return Object.fromEntries(Object.entries(value).map(([name, held]) => [name, remade(held)]));
 };
 

@@ -5,7 +5,7 @@ import type {
   StudioWindowRequest,
   WindowPlacement,
 } from '../../../../bridge/studioWindows';
-import { createArea, createStore, type Notices, patch, type Store, type StudioState } from '../../runtime';
+import { createArea, createStore, type Notices, type Store, type StudioState } from '../../runtime';
 import { type DetachableSurface, projectorSurfaceFor } from '../layout/surfaces';
 
 /** How a surface looks as a window. */
@@ -20,7 +20,7 @@ type Given = {
   notices: Pick<Notices, 'showNoticeModal'>;
 };
 
-const isVeroMonitor = ({ surface, instanceKey }: StudioWindowRegistry['windows'][number]) =>
+export const isVeroMonitor = ({ surface, instanceKey }: StudioWindowRegistry['windows'][number]) =>
   surface === 'program' && instanceKey === 'default';
 
 /** The windows beside the main one, as the host knows them. */
@@ -29,10 +29,7 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
   let stopFollowing: (() => void) | undefined;
   let isStarted = false;
 
-  const follow = (next: StudioWindowRegistry) => {
-    registry.update(() => next);
-    patch(store, { programMonitorOpen: next.windows.some(isVeroMonitor) });
-  };
+  const follow = (next: StudioWindowRegistry) => registry.update(() => next);
 
   /** A window that is open comes forward. */
   const request = async (

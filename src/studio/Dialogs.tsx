@@ -1,0 +1,38 @@
+import { type ComponentType, useEffect } from 'react';
+import { onStudioRequest } from '../config/windowEvents';
+import { useStore } from '../store';
+import { InviteContributorDialog } from './guests';
+import { type DialogName, useDialogs } from './runtime';
+import { ExitStudioDialog, StudioWindowsManager, useSurfaceOpener } from './workspace';
+
+type DialogProps = { onClose: () => void };
+
+const InviteDialog = ({ onClose }: DialogProps) => {
+  const openGuestRoom = useSurfaceOpener('extended-guest-room');
+  const leaveFor =
+    openGuestRoom &&
+    (() => {
+      onClose();
+      openGuestRoom();
+    });
+  return <InviteContributorDialog onClose={onClose} onOpenGuestRoom={leaveFor} />;
+};
+
+const DIALOGS: Record<DialogName, ComponentType<DialogProps>> = {
+  exit: ExitStudioDialog,
+  invite: InviteDialog,
+  windows: StudioWindowsManager,
+};
+
+/** Draws the dialogs that `openDialog` has opened. */
+export const Dialogs = () => {
+  const { open, actions } = useDialogs();
+  const { openDialog, closeDialog } = actions;
+  const names = useStore(open, (now) => now);
+  // The page around the Studio hears that the window is to close.
+  useEffect(() => onStudioRequest('varnelo:open-exit', () => openDialog('exit')), [openDialog]);
+  return names.map((name) => {
+    const Dialog = DIALOGS[name];
+    return <Dialog key={name} onClose={() => closeDialog(name)} />;
+  });
+};

@@ -1,0 +1,18 @@
+import { createStore } from '../../store';
+import { createArea } from './areas';
+
+/** What opens from anywhere. `Dialogs.tsx` has a row for each name. */
+export type DialogName = 'exit' | 'invite' | 'windows';
+
+export const createDialogs = () => {
+  const open = createStore<readonly DialogName[]>([]);
+  return {
+    /** The newest last. */
+    open,
+    actions: {
+      openDialog: (name: DialogName) => open.update((names) => (names.includes(name) ? names : [...names, name])),
+      closeDialog: (name: DialogName) => open.update((names) => names.filter((other) => other !== name)),
+    },
+  };
+};
+export const useDialogs = createArea<ReturnType<typeof createDialogs>>('dialogs');
