@@ -96,6 +96,18 @@ test('Vero fills the second display, and goes back there when it was unplugged',
   expect(left.x).toBeGreaterThanOrEqual(SECOND.x);
   expect(left.width).toBe(rescued.width);
 
+  // Where somebody has moved it while its display was off, it stays.
+  const place = () => shown(computer, VERO)?.x ?? SECOND.x;
+  display.unplug();
+  await eventually(() => place() < 1000);
+  computer.display.run('wmctrl', '-r', VERO, '-e', '0,60,400,-1,-1');
+  await eventually(() => place() < 100);
+  await monitor.getByText('A display was disconnected.').waitFor({ state: 'hidden' });
+  display.plugIn();
+  await eventually(displays, ({ length }) => length === 2);
+  await page.waitForTimeout(1500);
+  expect(place()).toBeLessThan(100);
+
   const primary = async () => (await displays()).filter((each) => each.primary).map(({ id }) => id);
   expect(await primary()).toEqual(['DUMMY0']);
   display.run('xrandr', '--output', 'DUMMY1', '--primary');

@@ -128,7 +128,6 @@ test('a picture that is gone when it is picked is refused in plain words', async
   const studioFiles = {
     assetsDir: () => join(folder, 'Assets'),
     imageLibraryFile: () => join(folder, 'library.json'),
-    libraryDir: () => folder,
   };
   registerStudioAssetHandlers({ bridge, studioFiles, chooseFile, log, profileFolder: folder });
   expect(await bridge.call('assets:choose-image', {}, {} as Page)).toEqual({

@@ -1,4 +1,4 @@
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { Failure, Result } from '../../bridge/declaration';
 import type { ChosenImage, FilterFileKind } from '../../bridge/images';
 import type { FileChoice } from '../../shell/index';
@@ -11,7 +11,7 @@ import { createDeletedImages } from './deletedImages';
 import { createImageLibrary } from './imageLibrary';
 
 type Given = Pick<Shared, 'bridge' | 'chooseFile' | 'log' | 'profileFolder'> & {
-  studioFiles: Pick<StudioFiles, 'assetsDir' | 'imageLibraryFile' | 'libraryDir'>;
+  studioFiles: Pick<StudioFiles, 'assetsDir' | 'imageLibraryFile'>;
 };
 
 const CHOICE: FileChoice = {
@@ -33,7 +33,7 @@ export const registerStudioAssetHandlers = ({ bridge, studioFiles, chooseFile, l
   const deleted = createDeletedImages({
     file: join(profileFolder, 'deleted-images.json'),
     assetsDir,
-    namedIn: [pageStorageFolder(profileFolder), studioFiles.libraryDir()],
+    namedIn: [pageStorageFolder(profileFolder), dirname(libraryFile())],
   });
   deleted.sweep().catch((error) => log.warn('file', `deleted images stay: ${error.message}`));
   const refused =
