@@ -185,8 +185,9 @@ const account = createAccountSession({
 
 // Links: the system starts the program again for each one, and the second start hands it over.
 const programCommand = [process.execPath, ...process.execArgv];
+const icon = join(isDev ? join(appFolder, 'public') : rendererDistDir, 'varnelo-icon.png');
 const registerLinks = () =>
-  registerLinkScheme(APPLICATION_NAME, OAUTH_PROTOCOL_SCHEME, [
+  registerLinkScheme({ name: APPLICATION_NAME, scheme: OAUTH_PROTOCOL_SCHEME, icon }, [
     ...programCommand,
     ...buildDevelopmentProtocolArgs({ appEntry: argv[1] ?? '', runtimeDevServerUrl, brandedDevelopmentRuntime }),
   ]);
@@ -301,10 +302,7 @@ const shutdown = createShutdown({
 const admission = untilQuit(
   registerAdmissionNotifier({
     ...shared,
-    notifications: createNotifications({
-      name: 'VarNelo Vero Desktop',
-      icon: join(isDev ? join(appFolder, 'public') : rendererDistDir, 'varnelo-icon.png'),
-    }),
+    notifications: createNotifications({ name: 'VarNelo Vero Desktop', icon }),
     links: createAdmissionLinks(OAUTH_PROTOCOL_SCHEME, newSecret()),
   }),
 );

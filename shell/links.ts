@@ -32,6 +32,9 @@ const hasDesktopEnvironment = ({ XDG_CURRENT_DESKTOP, DESKTOP_SESSION, KDE_FULL_
     `${XDG_CURRENT_DESKTOP} ${DESKTOP_SESSION}`,
   ) || Boolean(KDE_FULL_SESSION);
 
+/** The desktop shows the program's name and icon beside its windows, too. */
+type LinkScheme = { name: string; scheme: string; icon: string };
+
 /** Inside a desktop entry's command, quotes, backslashes, "$" and "`" need a backslash and "%" stands twice. */
 const quoted = (argument: string) =>
   `"${argument.replace(/[\\"$`]/g, '\\$&').replace(/%/g, '%%')}"`.replace(/\\/g, '\\\\');
@@ -45,11 +48,12 @@ export const linkStarter = (command: readonly string[]): string =>
 
 const isOneWord = (program: string) => /^[\w./@:+-]+$/.test(program);
 
-export const desktopEntry = (name: string, scheme: string, program: string): string =>
+export const desktopEntry = ({ name, scheme, icon }: LinkScheme, program: string): string =>
   [
     '[Desktop Entry]',
     'Type=Application',
     `Name=${name}`,
+    `Icon=${icon.replaceAll('\\', '\\\\')}`,
     `Exec=${isOneWord(program) ? program : quoted(program)} %u`,
     `MimeType=x-scheme-handler/${scheme};`,
     'StartupWMClass=varnelo-studio',
@@ -61,7 +65,8 @@ export const desktopEntry = (name: string, scheme: string, program: string): str
 export type LinkState = 'ready' | 'blocked' | 'failed';
 
 /** Makes this program the one that opens links of a scheme. The system starts it again with the link. */
-export const registerLinkScheme = (name: string, scheme: string, command: readonly string[]): LinkState => {
+export const registerLinkScheme = (asked: LinkScheme, command: readonly string[]): LinkState => {
+  const { scheme } = asked;
   try {
     const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
     const file = `${scheme}.desktop`;
@@ -70,7 +75,7 @@ export const registerLinkScheme = (name: string, scheme: string, command: readon
     mkdirSync(join(data, scheme), { recursive: true });
     writeFileSync(starter, linkStarter(command));
     chmodSync(starter, 0o755);
-    writeFileSync(join(data, 'applications', file), desktopEntry(name, scheme, starter));
+    writeFileSync(join(data, 'applications', file), desktopEntry(asked, starter));
     const settings = findProgram('xdg-mime');
     if (!settings) return 'failed';
     const given = ['default', file, `x-scheme-handler/${scheme}`];

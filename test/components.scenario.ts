@@ -209,6 +209,33 @@ test('a fader is moved by hand, keys and numbers, and renders nothing on the way
   expect(await gain.innerText()).toBe('0.0 dB');
 });
 
+test('the window of the panels folds, keeps its place, and stays inside a smaller page', async () => {
+  await open('dialog-workspace');
+  const manager = page.getByRole('dialog', { name: 'Workspace and panels' });
+  const box = async () => (await manager.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  const title = manager.getByRole('heading', { name: 'Workspace & panels' });
+  const initial = await box();
+  await title.hover();
+  await page.mouse.down();
+  await page.mouse.move(1600, 300, { steps: 5 });
+  await page.mouse.up();
+  const moved = await box();
+  expect(moved.x).toBe(1672 - moved.width - 8);
+
+  await button('Close workspace and panels').click();
+  await button('Account menu').click();
+  await page.getByRole('menuitem', { name: 'Workspace & panels' }).click();
+  await expect.poll(box).toEqual(moved);
+  await button('Minimize workspace and panels').click();
+  expect((await box()).height).toBeLessThan(100);
+  await page.setViewportSize({ width: 1100, height: 728 });
+  await expect.poll(async () => (await box()).x + (await box()).width).toBe(1100 - 8);
+  await page.setViewportSize({ width: 1672, height: 941 });
+  await title.dblclick();
+  await button('Expand workspace and panels').click();
+  expect(await box()).toEqual(initial);
+});
+
 test('the levels of 20 channels and 500 log lines a second leave the page thread free', async () => {
   await open('live-mixer');
   const devtools = await page.context().newCDPSession(page);

@@ -15,6 +15,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createImageLibrary } from '../assets/imageLibrary';
+import { png } from '../testing/pictures';
 import { createProjectStore } from './projectStore';
 
 let home = '';
@@ -60,7 +61,10 @@ test('a project that was copied to another computer brings its pictures, once', 
 
   rmSync(inHome('Assets'), { recursive: true });
   expect(await store.loadPreset('Show', 'evening')).toMatchObject({ preset: { name: 'Evening' } });
-  const wanted = [PICTURE, { path: 'assets/images/old.png', fileName: 'old' }, { ...PICTURE, path: 'assets/no.png' }];
+  // Somebody else's project may hold a picture that would stop the show.
+  writeFileSync(inShow('assets', 'images', 'wall.png'), png(12000, 12000));
+  const missing = ['assets/no.png', 'assets/images/wall.png'].map((path) => ({ ...PICTURE, path }));
+  const wanted = [PICTURE, { path: 'assets/images/old.png', fileName: 'old' }, ...missing];
   const { files } = await store.takeAssets('Show', wanted);
   expect(Object.values(files).map(read)).toEqual(['picture', 'drawn']);
   expect(await store.takeAssets('Show', wanted)).toEqual({ files });
