@@ -12,6 +12,8 @@ export type ProductionRecord = More & {
   status?: 'draft' | 'vero' | 'ended';
   title?: string;
   webinar?: WebinarRoom;
+  /** False for a Studio that has the production open beside another one of the same account. */
+  isLeading?: boolean;
 };
 
 export type Authorization = { scheme?: string; token?: string };

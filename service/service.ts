@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { createAccounts } from './accounts/accounts';
+import { createPasswordCheck } from './accounts/passwordCheck';
 import { createPasswordChallenge } from './accounts/passwords';
 import { createPost } from './accounts/post';
 import { createSignIns } from './accounts/signIns';
@@ -70,7 +71,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
     openFile: (initial) => data.dataFile('productions', initial),
     accounts,
     rooms,
-    media: broadcasts.media,
+    broadcasts,
   });
   cleanups.push(productions.dispose);
   const control = controlPort === undefined ? undefined : createControl();
@@ -88,6 +89,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
       chat,
       mediaAddress: media.address,
       challenge: createPasswordChallenge(),
+      passwordCheck: createPasswordCheck(accounts),
       verification: createVerification({ accounts, post }),
       providers: createProviders(),
       consents: createConsents(),

@@ -32,10 +32,10 @@ const killPage = (computer: Computer) => {
 const show = async (page: Page) =>
   (await runtimeOf(page)).evaluate(({ store, program, feeds }) => {
     const { composition, sceneId } = program.onAir.getState();
-    const { channels, activeScene, selectedMicrophoneId, selectedSpeakerId } = store.getState();
+    const { channels, activeScene, selectedMicrophoneId, selectedSpeakerId, veroSyncTransition } = store.getState();
     const moving = [...composition.cameraSources, ...composition.screenShares].map(({ id }) => id);
     return {
-      ...{ sceneId, activeScene, moving, selectedMicrophoneId, selectedSpeakerId },
+      ...{ sceneId, activeScene, moving, selectedMicrophoneId, selectedSpeakerId, veroSyncTransition },
       isWhole: moving.every((id) => id in feeds.sources.getState()),
       texts: composition.textSources.map(({ content }) => content),
       sound: Object.entries(channels).map(([name, { muted, gain }]) => [name, muted, gain]),
@@ -100,13 +100,16 @@ test('whatever the service says of the account, a broadcast goes on; what must b
   await page.getByRole('button', { name: 'Connect destination' }).last().click();
   await page.getByRole('button', { name: 'Manage YouTube' }).click();
   await page.getByRole('button', { name: 'Add: Harbour Radio Extra' }).click();
-  await page.getByRole('button', { name: 'Close Zavaduzed Eza' }).click();
+  await page.getByRole('button', { name: 'Close Destinations' }).click();
   const receiver = await startDestination(port, `${computer.home}/received.flv`);
   await goVero(page);
-  const refresh = async () => {
-    const asked = (await service.requests('users/user-accounts')).length;
+  const askToRefresh = async () => {
     await page.getByRole('button', { name: 'Account menu' }).click();
     await page.getByRole('menuitem', { name: 'Refresh profile' }).click();
+  };
+  const refresh = async () => {
+    const asked = (await service.requests('users/user-accounts')).length;
+    await askToRefresh();
     await eventually(async () => (await service.requests('users/user-accounts')).length > asked);
   };
 
@@ -115,6 +118,10 @@ test('whatever the service says of the account, a broadcast goes on; what must b
   await refresh();
   await service.refuse({ path: 'users/user-accounts' }, { status: 401 });
   await refresh();
+  await refresh();
+  expect(await page.getByText('You will have to sign in again').count()).toBe(0);
+  await service.refuse({ path: 'auth/refresh' }, { status: 401 });
+  await askToRefresh();
   await page.getByText('You will have to sign in again').waitFor();
   // Every destination gone for twelve seconds would be the end of it.
   await page.waitForTimeout(14_000);

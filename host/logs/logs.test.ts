@@ -1,4 +1,13 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -32,7 +41,8 @@ const launch = ({ opened = true } = {}) => {
     write: (_: string, ...rest: [string, string]) => tell(...rest),
   };
   const bridge = createBridgeHandlers(mainWindowBridge);
-  const sessionLog = createSessionLog(log);
+  const signedIn = { account: undefined as string | undefined };
+  const sessionLog = createSessionLog(log, () => signedIn.account);
   const desktop = { chosen: undefined as string | undefined, asked: 0, clipboard: '' };
   registerStudioLogHandlers({
     bridge,
@@ -45,7 +55,8 @@ const launch = ({ opened = true } = {}) => {
       read: async () => desktop.clipboard,
     },
     folders: { documents: home },
-    diagnostics: { version: '1.2.3', platform: '' },
+    diagnostics: async () => ({ version: '1.2.3', platform: '' }),
+    savedStreamKeys: () => ['saved-key-51c'],
     chooseFileToSave: async () => {
       desktop.asked += 1;
       return desktop.chosen;
@@ -57,6 +68,7 @@ const launch = ({ opened = true } = {}) => {
   return {
     told,
     desktop,
+    signedIn,
     sessionLog,
     ask: async (channel: string, request?: unknown) => (await bridge.call(channel, request, {} as Page)) as Answer,
     append: (lines: unknown) => bridge.message('logs:append', lines, {} as Page),
@@ -73,6 +85,19 @@ test('a launch writes its lines without blanks and secrets, each on a line of it
   const [head, ...lines] = readFileSync(join(home, 'logs', OWN), 'utf8').split('\n');
   expect(head).toMatch(/^Studio 1\.2\.3 - session started 20\d\d-.*Z$/);
   expect(lines).toEqual(['10:00 [app] one', '10:01 Authorization: ***', '10:02 [app] alone', '']);
+});
+
+test('whoever signs in has a log of their own, and sees those of nobody else', async () => {
+  const { ask, append, signedIn } = launch();
+  const seen: Record<string, string[]> = {};
+  for (const account of ['ines', 'omar', 'ines']) {
+    signedIn.account = account;
+    append(`by ${account}`);
+    const sessions = (await ask('logs:list')).sessions as { name: string; current: boolean }[];
+    const own = sessions.find(({ current }) => current)?.name;
+    seen[account] = [String(sessions.length), ...((await ask('logs:read', { name: own })).lines as string[]).slice(1)];
+  }
+  expect(seen).toEqual({ ines: ['2', 'by ines', 'by ines'], omar: ['2', 'by omar'] });
 });
 
 test('a log folder that cannot be made, or takes no more, is told once and stops nothing', async () => {
@@ -125,6 +150,16 @@ test.each(['../secret.log', 'varnelo-session-/../../x.log', 'varnelo-session-\\x
   },
 );
 
+test('a link among the logs leads nowhere', async () => {
+  const { ask, desktop } = launch();
+  desktop.chosen = join(home, 'bundle.txt');
+  writeFileSync(join(home, 'diary.txt'), 'private');
+  symlinkSync(join(home, 'diary.txt'), join(home, 'logs', 'varnelo-session-x.log'));
+  expect((await ask('logs:read', { name: 'varnelo-session-x.log' })).ok).toBe(false);
+  await ask('logs:export-bundle');
+  expect(readFileSync(desktop.chosen, 'utf8')).not.toContain('private');
+});
+
 test('a session of up to 8 MiB is read whole, of a longer one its end from a whole line on', async () => {
   const { ask } = launch();
   // A sign of three bytes lies on every border between two pieces.
@@ -174,16 +209,16 @@ test('a support bundle holds what can be read, and says what cannot', async () =
   expect(await ask('logs:export-bundle', { names: [gone] })).toMatchObject({ empty: true });
   expect(desktop.asked).toBe(0);
 
-  put(OWN, `one\n\n${SECRET}\n`);
-  const saved = await ask('logs:export-bundle', { names: [gone, OWN] });
+  put(OWN, `one\n\n${SECRET}\nno saved-key-51c, no shown-key-7f3\n`);
+  const saved = await ask('logs:export-bundle', { names: [gone, OWN], streamKeys: ['shown-key-7f3'] });
   const text = readFileSync(desktop.chosen, 'utf8');
   expect(saved).toEqual({ ok: true, filePath: desktop.chosen, sessions: 1, byteLength: Buffer.byteLength(text) });
   const rule = '='.repeat(78);
   expect(text.split('\n').filter((line) => !line.startsWith('generated: '))).toEqual([
     ...['VarNelo Studio - support log bundle', 'version: 1.2.3', 'sessions: 2', ''],
     ...[rule, `SESSION ${gone}`, '(this log could not be read: The file or its folder is no longer there.)', ''],
-    ...[rule, `SESSION ${OWN}`, `started: ${new Date(2026, 1, 3, 4, 5, 6).toISOString()}`, 'lines: 2', rule],
-    ...['one', 'Authorization: ***', ''],
+    ...[rule, `SESSION ${OWN}`, `started: ${new Date(2026, 1, 3, 4, 5, 6).toISOString()}`, 'lines: 3', rule],
+    ...['one', 'Authorization: ***', 'no ***, no ***', ''],
   ]);
   expect(readdirSync(home).sort()).toEqual(['bundle.txt', 'logs']);
 });

@@ -10,6 +10,8 @@ import { type ProductionRequest, productionRequests } from './requests';
 type Given = UserRecords & { urls: Pick<ServerUrls, 'FEATURE_REMOTE_GUESTS'> };
 
 const UNAUTHORIZED = 401;
+/** Somebody may stand at the door. What has not come by then is asked for again. */
+const LIST_WITHIN_MS = 5000;
 
 /** Answers what pages ask about productions. The host keeps nothing of them: the service's answers are the only truth. */
 export const registerProductionHandlers = ({ bridge, clients, account, urls }: Given): void => {
@@ -23,13 +25,13 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls }: G
 
     const { path, ...options } = request.send(asked);
     try {
-      const { data } = await clients.userAxios(path, { token, ...options });
+      const timeoutMs = options.method ? undefined : LIST_WITHIN_MS;
+      const { data } = await clients.userAxios(path, { token, timeoutMs, ...options });
       // Some lists come as they are.
       const answer = Array.isArray(data) ? { messages: data } : fieldsOf(data);
       const confirmed = request.confirm(answer, asked);
       if (confirmed) return { ok: true, ...confirmed };
-      const { unconfirmed } = request;
-      return { ok: false, message: typeof unconfirmed === 'string' ? unconfirmed : unconfirmed(answer, asked) };
+      return { ok: false, message: request.unconfirmed };
     } catch (failure) {
       return {
         ok: false,

@@ -1,4 +1,5 @@
 import type { Accounts } from '../accounts/accounts';
+import type { PasswordCheck } from '../accounts/passwordCheck';
 import type { PasswordChallenge } from '../accounts/passwords';
 import type { Post } from '../accounts/post';
 import type { SignIns } from '../accounts/signIns';
@@ -17,6 +18,7 @@ export type UserServices = {
   accounts: Accounts;
   signIns: SignIns;
   challenge: PasswordChallenge;
+  passwordCheck: PasswordCheck;
   verification: Verification;
   post: Post;
   providers: Providers;

@@ -10,13 +10,14 @@ import { createAccountRefresh, useAccount } from './account';
 import { createBroadcast, type Interrupted, useBroadcast, withShowOnAir } from './broadcast';
 import { createBorderCrop, createCapture, createLayerCaptures, useCapture } from './capture';
 import { createChat, useChat } from './chat';
-import { createDestinations, useDestinations, withoutStreamKeys } from './destinations';
+import { createDestinations, useDestinations } from './destinations';
 import { createVeroDiagnostics, useVeroDiagnostics } from './editor';
 import { createFeeds, useFeeds } from './feeds';
-import { createGuests, useGuests } from './guests';
+import { createGuests, hasReceivingGuests, useGuests } from './guests';
 import { createHandleRequests, useHandleRequests } from './handle';
 import { createLogs, useEventLog } from './logs';
 import { createMedia, useMedia } from './media';
+import { createMoments } from './moments';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace, restoredWorkspace } from './persistence';
 import { createProgram, useProgram } from './program';
 import { createProjects, useProjects } from './projects';
@@ -28,6 +29,7 @@ import {
   createNotices,
   createRuntime,
   createSettingsDialog,
+  isBroadcasting,
   reportSession,
   type StudioState,
   useDialogs,
@@ -96,13 +98,14 @@ export const createStudioRuntime = ({
   );
   const studio = createRuntime(store);
   const { open, atEnd } = studio;
+  const onTokenRefused = () => void account.renewRefused();
 
   const logs = open(
     useEventLog,
     createLogs({
       host: bridge.logs,
       isLive: () => store.getState().isVero || store.getState().isStartingVero,
-      withoutSecrets: (line) => withoutStreamKeys(line, store.getState().destinations),
+      streamKeys: () => store.getState().destinations.map(({ streamKey = '' }) => streamKey),
     }),
   );
   const { addLog } = logs;
@@ -154,9 +157,7 @@ export const createStudioRuntime = ({
       captured: feeds.sources,
       devices: capture.devices,
       recovery: capture.recovery,
-      holdGuest: (relayId, isHeld) =>
-        // What has failed stands on the guest's card.
-        void guests.actions.setRemoteContributionAudioMuted(relayId, isHeld).catch(() => {}),
+      holdGuest: (relayId, isHeld) => guests.holdGuest(relayId, isHeld),
       notices,
       addLog,
     }),
@@ -172,7 +173,7 @@ export const createStudioRuntime = ({
     }),
   );
   const stateToSave = () => media.withPositions(store.getState());
-  open(
+  const sceneClock = open(
     useSceneClock,
     createSceneClock({
       store,
@@ -184,7 +185,7 @@ export const createStudioRuntime = ({
       takeProgram: program.actions.takeProgram,
     }),
   );
-  open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
+  const teleprompter = open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
   const { transforms } = canvas;
   atEnd(createBorderCrop({ store, feeds, transforms, layers: canvas.actions }));
   atEnd(transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming())));
@@ -215,8 +216,6 @@ export const createStudioRuntime = ({
       storage,
     }),
   );
-  const layers = { ...canvas.actions, ...capture.actions };
-  open(useSourceClipboard, { actions: createSourceClipboard({ store, layers }) });
   const destinations = open(
     useDestinations,
     createDestinations({
@@ -227,7 +226,7 @@ export const createStudioRuntime = ({
       session: () => session,
       notices,
       addLog,
-      onAuthInvalid,
+      onTokenRefused,
       storage,
     }),
   );
@@ -235,7 +234,7 @@ export const createStudioRuntime = ({
   const guests = open(
     useGuests,
     createGuests({
-      ...{ store, bridge, capabilities, storage, notices, addLog, onAuthInvalid, feeds, program, sound },
+      ...{ store, bridge, capabilities, storage, notices, addLog, onTokenRefused, feeds, program, sound },
       token: () => session.token,
       mediaOrigin: mediaOriginOf(serverUrlMedia),
       setLandingGroup: sound.guestGroups.setLinkDefault,
@@ -244,6 +243,8 @@ export const createStudioRuntime = ({
   );
   // An invite that still waits for a nickname would be made in a Studio that is gone.
   atEnd(handle.cancelHandleRequest);
+  const layers = { ...canvas.actions, ...capture.actions, ...guests.actions };
+  open(useSourceClipboard, { actions: createSourceClipboard({ store, layers }) });
   const chat = open(
     useChat,
     createChat({
@@ -269,10 +270,17 @@ export const createStudioRuntime = ({
       notices,
       addLog,
       clearLogs: logs.actions.clearLogs,
+      onEndAccepted: guests.endWithBroadcast,
+      moments: createMoments(sceneClock, teleprompter),
+      hasReceivingGuests,
+      storage,
     }),
   );
   const output = { ...program, tapMaster: sound.tapMaster };
-  open(useRecording, createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }));
+  const recording = open(
+    useRecording,
+    createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }),
+  );
   const account = createAccountRefresh({
     store,
     bridge,
@@ -319,7 +327,8 @@ export const createStudioRuntime = ({
     }),
   );
   open(usePanelWindows, createPanelWindows({ windows, layout, host: bridge.windows }));
-  const { applyWorkspacePatch } = createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog });
+  const { removeCameras, forgetSteps } = canvas;
+  const { applyWorkspacePatch } = createWorkspacePatch({ store, removeCameras, forgetSteps, saveNow, addLog });
   open(
     useProjects,
     createProjects({
@@ -350,7 +359,13 @@ export const createStudioRuntime = ({
     // Whoever is on air does not wait for their profile.
     patch(store, { startupPhase: 'ready' });
     broadcast.takeOver(interrupted);
-  }
+    const { show, toldForMs } = interrupted;
+    teleprompter.goOn(show.moment.reading);
+    if (isBroadcasting(store.getState())) {
+      sceneClock.goOn(show.moment.clock, toldForMs);
+      recording.goOn(show.isRecordingLocal);
+    }
+  } else broadcast.tellIfCutOff();
 
   return {
     ...studio,

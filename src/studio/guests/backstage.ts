@@ -89,7 +89,7 @@ export const createBackstage = ({ store, ask, addLog }: Given) => {
       if (!text) throw new Error('Enter a backstage message first.');
       if (text.length > LONGEST_TEXT) throw new Error('Backstage messages are limited to 2,000 characters.');
       const id = productionId();
-      if (!id) throw new Error('Create a contributor invite before sending a backstage message.');
+      if (!id) throw new Error('Invite a guest before sending a backstage message.');
       const { message } = await ask('sendBackstageMessage', { productionId: id, text });
       take(id, [message]);
       addLog('[backstage] private message confirmed by the production server.');

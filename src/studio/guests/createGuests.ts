@@ -7,6 +7,7 @@ import { createArea, type Notices, type StudioState } from '../runtime';
 import type { Sound } from '../sound';
 import { createBackstage } from './backstage';
 import { followProduction } from './followProduction';
+import { createGuestControls } from './guestControls';
 import { createGuestDecisions } from './guestDecisions';
 import { createGuestList } from './guestList';
 import { reportHostMicrophone } from './hostMicrophone';
@@ -32,12 +33,13 @@ type Given = InviteNeeds & {
   mediaOrigin: string;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
-  onAuthInvalid: () => void;
+  onTokenRefused: () => void;
   /** Rings for the operator, on the output with this id. */
   ring?: (outputId: string) => void;
   feeds: Pick<Feeds, 'sources' | 'setTrack'>;
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'createReturnRenderer'>;
   sound: Pick<Sound, 'tapGuestBus'> & {
+    desk: { channels: Pick<Sound['desk']['channels'], 'update'> };
     guestGroups: Pick<Sound['guestGroups'], 'welcome'>;
     actions: Pick<Sound['actions'], 'injectGuestTrack'>;
   };
@@ -45,8 +47,8 @@ type Given = InviteNeeds & {
 
 /** The Studio's own production and everybody in it. None of this depends on an open panel. */
 export const createGuests = (given: Given) => {
-  const { store, bridge, token, onAuthInvalid } = given;
-  const ask = createProductionCalls({ host: bridge.production, token, onAuthInvalid });
+  const { store, bridge, token, onTokenRefused } = given;
+  const ask = createProductionCalls({ host: bridge.production, token, onTokenRefused });
   const shared = {
     ...given,
     ask,
@@ -60,8 +62,12 @@ export const createGuests = (given: Given) => {
     places.drop(relayIds);
   };
   const production = createOwnProduction({ ...shared, removeRelays: remove });
-  const decisions = createGuestDecisions({ ...shared, list: { ...list, remove } });
-  const stages = createStages({ ...shared, list, places, decisions, groups: given.sound.guestGroups });
+  const decisions = createGuestDecisions({ ...shared, places, list: { ...list, remove } });
+  const { holdGuest, ...controls } = createGuestControls({ ...shared, list });
+  const stages = createStages({
+    ...{ ...shared, list, places, groups: given.sound.guestGroups },
+    decisions: { ...decisions, ...controls },
+  });
   const previews = createPreviews({ ...shared, list });
   const returns = createReturns(shared);
   const backstage = createBackstage(shared);
@@ -83,8 +89,11 @@ export const createGuests = (given: Given) => {
     backstage: backstage.store,
     waitingRoom: waitingRoom.store,
     tokenRenewed: following.tokenRenewed,
+    holdGuest,
+    endWithBroadcast: production.endWithBroadcast,
     actions: {
       ...decisions,
+      ...controls,
       ...places.actions,
       ...stages.actions,
       ...invites,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ContributionRecord, ListedInvite } from '../../../bridge/production';
 import { contributionToRelay, inviteToRelay, mediaOriginOf, type RelayRecord, shareScreenRelay } from '../remote';
-import type { ChannelMap } from '../sound';
+import { type ChannelMap, soundPart } from '../sound';
 import { type FreshList, withFreshList } from './freshList';
 
 type GuestState = Parameters<typeof withFreshList>[0];
@@ -16,7 +16,10 @@ const placeholder: RelayRecord = {
   status: '',
   stage: 'hidden',
 };
-const empty: GuestState = { relays: [placeholder], channels: {}, remoteProduction: null, remoteInvite: null };
+const empty: GuestState = {
+  ...{ relays: [placeholder], absentGuests: [], guestNames: {}, channels: {}, restingChannels: {} },
+  ...{ remoteProduction: null, remoteInvite: null },
+};
 
 const guest = (fields: Partial<ContributionRecord> = {}): ContributionRecord => ({
   ...{ id: 'c1', label: 'Ana', status: 'vero', admissionStatus: 'pending', inviteId: 'i1' },
@@ -89,14 +92,30 @@ test('everybody has a channel of their own, whatever their name', () => {
   expect(state.channels['guest:c1']).toMatchObject({ label: 'Ana', muted: false });
 });
 
-test('a guest who was muted comes back muted', () => {
-  const admitted = guest({ admissionStatus: 'approved' });
-  const state = withFreshList(empty, fresh({ contributions: [admitted] }), given);
-  const earlierChannels = { 'guest:c1': { gain: 20, muted: true } };
-  const away = withFreshList(state, fresh({ contributions: [{ ...admitted, status: 'disconnected' }] }), given);
-  expect([away.relays, away.channels]).toEqual([[placeholder], {}]);
-  const back = withFreshList(away, fresh({ contributions: [admitted] }), { ...given, earlierChannels });
-  expect(back.channels['guest:c1']).toMatchObject({ gain: 20, muted: true, label: 'Ana' });
+test('a guest keeps the name that the operator has given, for as long as they can come back', () => {
+  const guestNames = { 'production:c1': 'Dr. Ana', 'production:c0': 'Ben' };
+  const state = withFreshList({ ...empty, guestNames }, fresh(), given);
+  expect([state.relays[0]?.guestName, Object.keys(state.guestNames)]).toEqual(['Dr. Ana', ['production:c1']]);
+});
+
+const leaves = (state: GuestState) =>
+  withFreshList(state, fresh({ contributions: [guest({ status: 'disconnected' })] }), given);
+const restarts = ({ channels, restingChannels }: GuestState) => {
+  const restored = soundPart.restore?.(JSON.parse(JSON.stringify({ channels, restingChannels })));
+  return { ...empty, ...restored };
+};
+
+test.each([
+  ['has lost the connection', leaves],
+  ['is there when the Studio starts again', restarts],
+])('a guest who was muted, and %s, comes back muted', (_what, happens) => {
+  const admitted = fresh({ contributions: [guest({ admissionStatus: 'approved' })] });
+  const muted = { ...withFreshList(empty, admitted, given).channels['guest:c1'], gain: 20, muted: true };
+  const away = happens({ ...empty, channels: { 'guest:c1': muted } });
+  expect([away.relays, away.channels['guest:c1']]).toEqual([[placeholder], undefined]);
+  expect(withFreshList(away, admitted, given).channels['guest:c1']).toMatchObject({
+    ...{ gain: 20, muted: true, label: 'Ana' },
+  });
 });
 
 test.each<[string, Partial<RelayRecord>, number, Partial<RelayRecord>]>([

@@ -1,5 +1,6 @@
 import type { Failure } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { RelayRecord } from '../remote';
 
 type Production = Required<NonNullable<VarNeloBridge['production']>>;
 
@@ -7,14 +8,14 @@ type Production = Required<NonNullable<VarNeloBridge['production']>>;
 const REFUSED = {
   create: 'Unable to create the production workspace.',
   end: 'The production server did not confirm termination.',
-  createInvite: 'Unable to create the production contribution invite.',
-  listInvites: 'Production contribution invites could not be loaded.',
+  createInvite: 'Unable to create the invite.',
+  listInvites: 'The invites could not be loaded.',
   revokeInvite: 'The production server did not confirm the invite revocation.',
-  listContributions: 'Production contributions could not be loaded.',
+  listContributions: 'The list of guests could not be loaded.',
   setContributionAdmission: 'The production server did not confirm the admission change.',
   setContributionControls: 'The production server did not confirm the audio control.',
-  setContributionTally: 'Unable to set the contributor tally.',
-  revokeContribution: 'The production server did not confirm the contributor removal.',
+  setContributionTally: 'Unable to tell the guest where they are seen.',
+  revokeContribution: 'The production server did not confirm that the guest was removed.',
   listBackstageMessages: 'Unable to load backstage messages.',
   sendBackstageMessage: 'Unable to send the backstage message.',
 } satisfies Partial<Record<keyof Production, string>>;
@@ -30,22 +31,31 @@ export class UnknownToService extends Error {}
 type Given = {
   host: VarNeloBridge['production'];
   token: () => string;
-  onAuthInvalid: () => void;
+  onTokenRefused: () => void;
 };
 
 /** One way to ask about the production: whatever is not done is an error with words for the operator. */
 export const createProductionCalls =
-  ({ host, token, onAuthInvalid }: Given) =>
+  ({ host, token, onTokenRefused }: Given) =>
   async <Asked extends Name>(name: Asked, request: Request<Asked>): Promise<Answer<Asked>> => {
     const call = host?.[name] as ((request: object) => Promise<Answer<Asked> | { ok: false }>) | undefined;
     const answer = await call?.({ token: token(), ...request });
     if (answer?.ok) return answer;
     const { authInvalid, message, status } = (answer ?? {}) as Partial<Failure>;
-    if (authInvalid) onAuthInvalid();
+    if (authInvalid) onTokenRefused();
     const words = message || REFUSED[name];
     throw status === NOT_FOUND ? new UnknownToService(words) : new Error(words);
   };
 export type AskProduction = ReturnType<typeof createProductionCalls>;
+
+/** What the service knows a guest by. */
+export const contributionOf = (
+  relay: RelayRecord | undefined,
+  refusal = 'This guest is not linked to a production contribution.',
+) => {
+  if (!relay?.productionId || !relay.contributionId) throw new Error(refusal);
+  return { productionId: relay.productionId, contributionId: relay.contributionId };
+};
 
 export const wordsOf = (failure: unknown, fallback: string): string =>
   (failure instanceof Error && failure.message) || fallback;

@@ -1,5 +1,4 @@
 import './program.css';
-import { useEffect } from 'react';
 import { Button, NumberField, Segments, Slider, Switch } from '../../ui';
 import { isBroadcasting, isContributing, type StudioState, useStudio } from '../runtime';
 import { useCanvas } from '../scenes';
@@ -11,7 +10,11 @@ const TRANSITIONS = [
 ] as const;
 
 const SCREEN_MODES = [
-  { value: 'single', label: '1 Screen', hint: 'Use one editable Vero canvas; every change is published automatically' },
+  {
+    value: 'single',
+    label: '1 Screen',
+    hint: 'Use one editable Vero canvas; every change is published automatically. What stands on Preview goes on Vero at once',
+  },
   { value: 'studio', label: '2 Screens', hint: 'Show Preview and Vero together; use TAKE to update Vero' },
 ] as const;
 
@@ -63,7 +66,6 @@ export const TransitionControls = () => {
   const isShown = useStudio(takesByHand);
   const transition = useStudio((state) => state.veroSyncTransition);
   const { setVeroSyncTransition, takeProgram } = useProgram().actions;
-  useEffect(() => setVeroSyncTransition('fade'), [setVeroSyncTransition]);
   if (!isShown) return null;
   return (
     <div className="transition" role="toolbar" aria-label="Vero transition controls">
@@ -110,6 +112,8 @@ export const OrientationControl = () => {
   );
 };
 
+const VERO_MODE_HINT = 'A scene that you choose goes on air at once, and so does every edit';
+
 export const VeroModeControl = () => {
   const isShown = useStudio(takesByHand);
   const isOn = useStudio((state) => state.veroSync);
@@ -119,16 +123,11 @@ export const VeroModeControl = () => {
     <>
       <span className="legend bus__note">Audio follows Vero</span>
       {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button inside it. */}
-      <label className="vero-mode legend">
+      <label className="vero-mode legend" data-tip={VERO_MODE_HINT}>
         <span>
           Vero Mode <span className="vero-mode__state">{isOn ? 'On' : 'Off'}</span>
         </span>
-        <Switch
-          label="Vero Mode"
-          data-tip="Vero follows Preview by itself, with the chosen transition"
-          isOn={isOn}
-          onChange={setVeroSync}
-        />
+        <Switch label="Vero Mode" data-tip={VERO_MODE_HINT} isOn={isOn} onChange={setVeroSync} />
       </label>
     </>
   );

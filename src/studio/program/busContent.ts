@@ -1,6 +1,6 @@
 import { type Store, watch, watchFields } from '../../store';
 import { scenesWithinReach } from '../capture';
-import { COMPOSITION_FIELDS, type Composition, type ImageLayer } from '../composition';
+import { COMPOSITION_FIELDS, type Composition, type ImageLayer, isBuiltInShown } from '../composition';
 import { chatLines, continuousBackground } from '../drawing';
 import { guestLooksOf } from '../remote';
 import type { StudioState } from '../runtime';
@@ -12,20 +12,20 @@ type Given = { store: Store<StudioState>; previews: CanvasPreviews['store']; onA
 type Content = Pick<PipelineGiven, 'content' | 'onContentChange'>;
 
 const FIELDS = [
-  ...[...COMPOSITION_FIELDS, 'quality' as const, 'relays' as const],
+  ...[...COMPOSITION_FIELDS, 'quality' as const, 'relays' as const, 'absentGuests' as const],
   ...(['studioScreenMode', 'veroSync', 'contributorSession', 'scenes'] as const),
 ] as const;
 
-const surroundings = ({ quality, chatData, relays }: StudioState) => ({
+const surroundings = ({ quality, chatData, relays, absentGuests }: StudioState) => ({
   orientation: quality.orientation,
   chat: chatLines(chatData),
-  guests: guestLooksOf(relays),
+  guests: guestLooksOf([...absentGuests, ...relays]),
 });
 
 const addressIfSeen = ({ url, visible, enabled }: ImageLayer): string[] =>
   url && visible !== false && enabled !== false ? [url] : [];
 
-const hasChatBox = ({ sources: { chatBox } }: Composition): boolean => Boolean(chatBox?.enabled && chatBox.visible);
+const hasChatBox = (canvas: Composition): boolean => isBuiltInShown(canvas, 'chatBox');
 
 /** A message changes the picture only where the chat box shows it. */
 const watchChat = (store: Given['store'], isShown: (state: StudioState) => boolean, changed: () => void) =>

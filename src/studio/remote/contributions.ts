@@ -55,7 +55,7 @@ export const contributionToRelay = (
   index = 0,
 ): RelayRecord => {
   const { id, status = '', sourceType = 'camera', controls, permissions } = contribution;
-  const { preview = {}, ingest = {} } = contribution;
+  const [preview, ingest] = [contribution.preview ?? {}, contribution.ingest ?? {}];
   const sources = [contribution, preview, ingest];
   const productionId = contribution.productionId || production.id;
   const first = (field: 'streamKey' | 'whepPreviewUrl' | 'previewUrl' | 'playbackUrl') =>
@@ -137,7 +137,7 @@ export const contributionToRelay = (
 };
 
 const whyNoPreview = ({ status }: RelayRecord): string => {
-  if (status === 'offline') return 'Contributor is disconnected. Refresh after they rejoin.';
+  if (status === 'offline') return 'This guest is disconnected. Refresh after they rejoin.';
   if (status === 'ended') return 'Contribution was revoked.';
   return 'Waiting for owner-side preview credentials from the production API.';
 };

@@ -5,11 +5,14 @@ type Decisions = {
   admissionStatus?: AdmissionStatus;
   admissionStatusSaving?: boolean;
   admissionError?: string;
+  removalError?: string;
   /** When the service confirmed it. A list that was asked for before knows less. */
   admissionConfirmedAt?: number;
   /** Held by the server, at the operator's request. */
   remoteVideoMuted?: boolean;
   remoteAudioMuted?: boolean;
+  /** Not drawn here, whatever the server has made of the operator's wish. */
+  isCameraHeld?: boolean;
   audioControlSaving?: boolean;
   audioControlError?: string;
   audioControlConfirmedAt?: number;
@@ -137,7 +140,7 @@ export const relayStageLabel = (stage: string | undefined): string => {
 /** Why a contribution cannot be looked at yet, or any more. */
 export const remotePreviewStatusText = (relay: GuestRelay): string | null => {
   if (!relay.contributionId) return null;
-  if (relay.status === 'offline') return 'Contributor is disconnected. Refresh after they rejoin.';
+  if (relay.status === 'offline') return 'This guest is disconnected. Refresh after they rejoin.';
   if (relay.status === 'ended') return 'Contribution was revoked or ended.';
   const { whepPreviewUrl, previewUrl, playbackUrl, flvUrl, httpFlvUrl, playerUrl, preview } = relay;
   const addresses = [

@@ -39,7 +39,9 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     },
   };
   const addresses = new Map<string, string>();
-  const captures = createLayerCaptures({ setTrack: () => {} });
+  const resting = new Set<unknown>();
+  const setResting = (track: MediaStreamTrack, isResting: boolean) => void resting[isResting ? 'add' : 'delete'](track);
+  const captures = createLayerCaptures({ setTrack: () => {}, setResting });
   const keepHeld = () => captures.keepOnly(heldLayerIds(store.getState(), onAir.getState()));
   const previews = createCanvasPreviews(new EventTarget() as Window);
   const canvas = createCanvas({ store, previews, captures: {} as never, addLog: () => {}, isEditingText: () => false });
@@ -48,7 +50,7 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     ...{ store, captures, layers, onAir, addLog: () => {} },
     bridge: { webOverlay: host as never },
     openPictures: ({ url }) => ({
-      stream: { getVideoTracks: () => [] } as unknown as MediaStream,
+      stream: { getVideoTracks: () => [url] } as unknown as MediaStream,
       collect: (id) => void addresses.set(id, url),
       look: (view) => {
         looks[url] = view ? `${view.width}x${view.height} at ${view.fps}` : 'unseen';
@@ -57,7 +59,7 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     }),
   });
   return {
-    ...{ store, layers, done, looks, actions: overlays.actions },
+    ...{ store, layers, done, looks, resting, actions: overlays.actions },
     fail: (message: string) => tellError({ id: [...addresses.keys()].at(-1) ?? '', message }),
     paint: () => tellPainted({ id: [...addresses.keys()].at(-1) ?? '' }),
     take: () => {
@@ -128,6 +130,17 @@ test('another scene on Preview changes nothing for the page on Vero, but lets go
   store.update((before) => ({ ...before, activeScene: 'c', webSources: [] }));
   actions.sendWebOverlayInput('page', [{ type: 'mouseUp', x: 1, y: 1, modifiers: [] }]);
   expect(await happened()).toEqual(['mouseDown in page', 'mouseUp in page']);
+});
+
+test('a page that is hidden rests, so that it does not come back as it was', async () => {
+  const { actions, layers, store, resting, happened } = productionWith();
+  await actions.addWebOverlaySource({ url: 'score' });
+  const toggle = async () => {
+    layers.toggleWebSource(store.getState().webSources[0]?.id ?? '');
+    await happened();
+    return [...resting];
+  };
+  expect([await toggle(), await toggle()]).toEqual([['score'], []]);
 });
 
 test('an overlay says what is wrong with its page, until the page has painted', async () => {

@@ -2,11 +2,16 @@ import { X } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 import { useStore } from '../../../store';
 import { Button, IconButton } from '../../../ui';
+import { type StudioState, useStudio } from '../../runtime';
 import { useGuests } from '../createGuests';
 import type { WaitingGuest } from '../waitingGuests';
 
 /** A press that was meant for something else must not let a stranger in. */
 const ANSWERS_AFTER_MS = 1000;
+
+/** There is no TAKE between the canvas and the audience. */
+const isCanvasSeen = ({ isVero, studioScreenMode, veroSync }: StudioState): boolean =>
+  isVero && (studioScreenMode === 'single' || veroSync);
 
 const Face = ({ name, pictureUrl }: Pick<WaitingGuest, 'name' | 'pictureUrl'>) => {
   const [isBroken, setBroken] = useState(false);
@@ -24,6 +29,7 @@ const Face = ({ name, pictureUrl }: Pick<WaitingGuest, 'name' | 'pictureUrl'>) =
 const Request = ({ guest }: { guest: WaitingGuest }) => {
   const { setGuestAdmission, keepGuestWaiting } = useGuests().actions;
   const [isNew, setNew] = useState(true);
+  const isSeenAtOnce = useStudio(isCanvasSeen);
   const id = useId();
   const { name, asksAgain, isSaving, error } = guest;
   useEffect(() => {
@@ -44,7 +50,10 @@ const Request = ({ guest }: { guest: WaitingGuest }) => {
         <h2 className="notice__title guest-words" id={id}>
           <bdi>{name}</bdi> {asksAgain ? 'asked again to join' : 'wants to join'}
         </h2>
-        <p className="note">They are waiting for you. Approving puts their camera on your canvas.</p>
+        <p className="note">
+          They are waiting for you.{' '}
+          {isSeenAtOnce ? 'The audience sees them at once.' : 'Approving puts their camera on your canvas.'}
+        </p>
         {error && (
           <p className="guest-error" role="alert">
             {error}

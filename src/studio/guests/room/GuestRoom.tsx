@@ -28,14 +28,11 @@ export const GuestRoom = () => {
   const [list, setList] = useState<ListState>({ state: 'loading' });
   const [isEnding, setEnding] = useState(false);
   const guests = relays.filter(isOnList);
-  const isOnCard = guests.some((relay) =>
-    [relay.admissionError, relay.tallyError, relay.audioControlError].includes(error),
-  );
 
   const load = useEffectEvent(() =>
     refreshMediaRelays().then(
       () => setList({ state: 'ready' }),
-      (failure) => setList({ state: 'error', error: wordsOf(failure, 'Unable to refresh contributors.') }),
+      (failure) => setList({ state: 'error', error: wordsOf(failure, 'Unable to refresh the list of guests.') }),
     ),
   );
   useEffect(() => void load(), []);
@@ -56,7 +53,7 @@ export const GuestRoom = () => {
       </SurfaceControls>
       <div className="guest-room__main scroll">
         <p className="note">Prepare remote guests backstage, then bring them live with confidence.</p>
-        {error && !isOnCard && (
+        {error && (
           <p className="guest-error" role="alert">
             {error}
           </p>
@@ -76,13 +73,13 @@ export const GuestRoom = () => {
       </div>
       <section className="guest-room__chat" aria-label="Private backstage chat">
         <ChatView lockedRoom="backstage" />
-        <p className="note">Backstage messages are private to the host and authenticated production contributors.</p>
+        <p className="note">Backstage messages are private to you and your guests.</p>
       </section>
       {isEnding && (
         <AppModal
           open
           title="End this production?"
-          text="Every active contributor will be disconnected and the production cannot be resumed."
+          text="Every guest will be disconnected and the production cannot be resumed."
           acceptText="End production"
           declineText="Keep production"
           acceptKind="danger"

@@ -81,6 +81,8 @@ export type SourceRowModel = {
   hasHideEntry?: boolean;
   /** What its eye does, where that is more than to show and to hide. */
   eyeLabel?: string;
+  /** Whose voice it is: their name says when nobody hears them. */
+  relayId?: string;
   /** Heard, but not seen. */
   isHeardOnly?: boolean;
   /** What else its menu offers. */
@@ -128,13 +130,13 @@ const filterEntry = (
 
 const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel => {
   const { canvas, capture } = actions;
-  const { id, deviceId } = camera;
+  const { id, deviceId, filters } = camera;
   const row = {
     ...rowOf('camera', camera),
     icon: Video,
     rename: (name: string) => canvas.renameCamera(id, name),
     filters: filterEntry('camera', camera, actions),
-    duplicate: () => capture.addCamera(deviceId),
+    duplicate: () => capture.addCamera(deviceId, filters),
     remove: () => canvas.removeCamera(id),
   };
   if (camera.enabled && isLive(canvas.getCameraStream(id)))
@@ -264,6 +266,7 @@ const guestRow = (
   return {
     ...rowOf('remote', guest),
     icon: UserRound,
+    relayId,
     detail: 'Remote contribution',
     toggle: () => void guests.toggleRemoteSource(id),
     rename: (name) => {

@@ -8,18 +8,29 @@ export type Bus = 'preview' | 'program';
 const showsVero = (bus: Bus, { studioScreenMode }: StudioState): boolean =>
   bus === 'program' || studioScreenMode === 'single';
 
+/** The scene that stays on Vero although no TAKE is needed: the one on the canvas is new, and has no layer yet. */
+export const useSceneBeforeBlank = (): string | undefined => {
+  const takenId = useStore(useProgram().onAir, ({ sceneId }) => sceneId);
+  return useStudio(({ studioScreenMode, veroSync, activeScene, scenes }) => {
+    const isWaiting = (studioScreenMode === 'single' || veroSync) && takenId !== activeScene;
+    return isWaiting ? scenes.find(({ id }) => id === takenId)?.name : undefined;
+  });
+};
+
 /** Red only while the picture really goes out. */
-export const useBusTally = (bus: Bus): Tally | undefined =>
-  useStudio((state) => {
-    if (!showsVero(bus, state)) return 'next';
+export const useBusTally = (bus: Bus): Tally | undefined => {
+  const isBlank = useSceneBeforeBlank() !== undefined;
+  return useStudio((state) => {
+    if (!showsVero(bus, state) || (isBlank && bus === 'preview')) return 'next';
     return state.isVero ? 'air' : undefined;
   });
+};
 
 export const StageTab = ({ bus }: { bus: Bus }) => {
   const tally = useBusTally(bus);
   return (
     <Chip tally={tally} isLit={tally === 'air'}>
-      {useStudio((state) => (showsVero(bus, state) ? 'Vero' : 'Preview'))}
+      {tally === 'next' ? 'Preview' : 'Vero'}
     </Chip>
   );
 };

@@ -13,7 +13,7 @@ import {
 import { useMemo } from 'react';
 import { useStore } from '../../../store';
 import { GoVeroButton, useBroadcast } from '../../broadcast';
-import { ChatView, Watching } from '../../chat';
+import { ChatToolbar, ChatView } from '../../chat';
 import { useStudioUi, useStudioUiState, type WorkspaceUi } from '../../desk';
 import { DestinationsPanel, DestinationsTab, ManageDestinations } from '../../destinations';
 import { useStudio } from '../../runtime';
@@ -22,11 +22,10 @@ import { SourcesPanel, useSourceDialogs } from '../../sources';
 import { AudienceCard, GuestRoomSummaryCard, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
 import { RundownList } from '../rundown/RundownList';
-import { canOpenWindows, panelWindowSurfaces } from '../windows/panelWindows';
 import { AudioToolbar, MixerPanel } from './audioSurfaces';
 import { Stage } from './Stage';
 import { StageLegend, StageTab } from './StageBar';
-import { useSurfaceOpener, windowOf } from './surfaceTable';
+import { useSurfaceOpener } from './surfaceTable';
 
 const Sources = () => (
   <SourcesPanel selected={useStudioUiState((ui) => ui.selectedElement)} onSelect={useStudioUi().setSelectedElement} />
@@ -143,7 +142,7 @@ const buildDockPanelContent = ({ openAddSource, createScene, openSurface }: Pane
     description: 'What your audience writes, from all platforms.',
     icon: MessageSquare,
     content: <ChatView />,
-    toolbar: <Watching />,
+    toolbar: <ChatToolbar />,
   },
   {
     id: 'audience',
@@ -161,9 +160,6 @@ const buildDockPanelContent = ({ openAddSource, createScene, openSurface }: Pane
   },
 ];
 
-/** Its window has no content yet. */
-const isStuck = ({ id }: DockPanelDescriptor): boolean => canOpenWindows() && !windowOf(panelWindowSurfaces[id]);
-
 /** What each panel of the dock shows. On one screen Preview is the canvas that is on air. */
 export const useDockPanels = (): DockPanels => {
   const isSingle = useStudio((state) => state.studioScreenMode === 'single');
@@ -173,7 +169,6 @@ export const useDockPanels = (): DockPanels => {
   return useMemo(() => {
     const shown = buildDockPanelContent({ openAddSource, createScene, openSurface })
       .filter(({ id }) => !(isSingle && id === 'program'))
-      .map((panel) => (isStuck(panel) ? { ...panel, float: false as const, popout: false as const } : panel))
       .map((panel) =>
         isSingle && panel.id === 'preview'
           ? {
