@@ -1,4 +1,4 @@
-import { X } from 'lucide-react';
+import { ChevronLeft, X } from 'lucide-react';
 import { type ComponentProps, type MouseEvent, type PointerEvent, type ReactNode, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { classes } from './classes';
@@ -79,8 +79,8 @@ export const DialogFrame = ({
 
 type DialogHeadProps = Omit<ComponentProps<'header'>, 'title' | 'children'> & {
   id: string;
-  /** Before the title, as the way back from a page of the dialog. */
-  start?: ReactNode;
+  /** From a page of the dialog to the one before. */
+  back?: { label: string; onBack: () => void } | undefined;
   title: ReactNode;
   note?: ReactNode;
   /** Beside the way out. */
@@ -92,7 +92,7 @@ type DialogHeadProps = Omit<ComponentProps<'header'>, 'title' | 'children'> & {
 /** Title, what it is for, and the way out. */
 export const DialogHead = ({
   id,
-  start,
+  back,
   title,
   note,
   keys,
@@ -101,7 +101,7 @@ export const DialogHead = ({
   ...header
 }: DialogHeadProps) => (
   <header className="dialog__head" {...header}>
-    {start}
+    {back && <IconButton icon={ChevronLeft} size="l" label={back.label} onClick={back.onBack} />}
     <div className="grow">
       <h2 className="dialog__title" id={id}>
         {title}
@@ -115,7 +115,7 @@ export const DialogHead = ({
 
 type DialogProps = Omit<DialogFrameProps, 'labelledBy' | 'describedBy' | 'role' | 'title'> & {
   title: ReactNode;
-  headStart?: ReactNode;
+  back?: DialogHeadProps['back'];
   note?: ReactNode;
   closeLabel?: string;
   /** From edge to edge between head and body, as the picture of a camera. */
@@ -128,7 +128,7 @@ type DialogProps = Omit<DialogFrameProps, 'labelledBy' | 'describedBy' | 'role' 
 /** A dialog is drawn while it is open: `{isOpen && <Dialog …/>}`. */
 export const Dialog = ({
   title,
-  headStart,
+  back,
   note,
   closeLabel,
   picture,
@@ -140,14 +140,7 @@ export const Dialog = ({
   const titleId = useId();
   return (
     <DialogFrame {...frame} labelledBy={titleId}>
-      <DialogHead
-        id={titleId}
-        start={headStart}
-        title={title}
-        note={note}
-        closeLabel={closeLabel}
-        onClose={frame.onClose}
-      />
+      <DialogHead id={titleId} back={back} title={title} note={note} closeLabel={closeLabel} onClose={frame.onClose} />
       {picture}
       <div className={classes('dialog__body scroll', bodyClassName)}>{children}</div>
       {foot && <footer className="dialog__foot">{foot}</footer>}

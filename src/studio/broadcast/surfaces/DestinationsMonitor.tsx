@@ -80,7 +80,7 @@ export const DestinationsMonitor = ({ onApplyChanges, onEndAllStreams }: Destina
         </ul>
       </SurfacePage>
       <footer className="dialog__foot">
-        {isRunning && (
+        {state.isVero && (
           <Chip isBare tally="air">
             <Icon of={Radio} />
             Vero {streamMetrics.time || '00:00:00'}

@@ -5,7 +5,7 @@ import { Button, Checkbox, TextField } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';
 import { PlatformHelp } from '../platforms/PlatformHelp';
-import { hasDuplicateStreamKey, validateRtmpDestination } from '../records/rtmp';
+import { hasDuplicateStreamKey, type RtmpDraft, validateRtmpDestination } from '../records/rtmp';
 import { trimmed } from '../records/texts';
 import { ConnectionTest, type Probe } from './ConnectionTest';
 import { FeaturePage } from './FeaturePage';
@@ -33,6 +33,12 @@ const TEXTS = {
     description: 'Paste the Server URL and Stream Key supplied by TikTok Vero Center.',
   },
 } satisfies Record<RtmpPlatform, object>;
+
+const missingIn = (draft: RtmpDraft): string => {
+  if (!trimmed(draft.streamKey)) return 'The server needs a stream key';
+  const checked = validateRtmpDestination(draft);
+  return checked.ok ? '' : checked.error;
+};
 
 /** One test at a time; what was found says nothing about an address that has changed since. */
 const useProbe = () => {
@@ -190,7 +196,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
           </div>
         )}
         <div className="hub__keys">
-          <p className="note grow">The server needs a stream key</p>
+          <p className="note grow">{missingIn(draft)}</p>
           {canTest && (
             <Button type="submit" disabled={!isValid} isBusy={probe.phase === 'testing'}>
               {probe.phase === 'testing' ? 'Testing…' : 'Test connection'}
