@@ -210,6 +210,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
       {canTest && <ConnectionTest probe={probe} />}
       {saved.isOffered && (
         <SavedRtmpDestinations
+          canSave={saved.canEncrypt === true}
           items={saved.items}
           editedId={editedSavedId}
           onAdd={addSaved}
