@@ -79,8 +79,8 @@ export const DialogFrame = ({
 
 type DialogHeadProps = Omit<ComponentProps<'header'>, 'title' | 'children'> & {
   id: string;
-  /** From a page of the dialog to the one before. */
-  back?: { label: string; onBack: () => void } | undefined;
+  /** Before the title: a `BackButton` on a page of the dialog, or a mark. */
+  start?: ReactNode;
   title: ReactNode;
   note?: ReactNode;
   /** Beside the way out. */
@@ -89,10 +89,15 @@ type DialogHeadProps = Omit<ComponentProps<'header'>, 'title' | 'children'> & {
   onClose?: (() => void) | undefined;
 };
 
+/** From a page of a dialog to the one before. */
+export const BackButton = (button: Pick<ComponentProps<typeof IconButton>, 'label' | 'onClick'>) => (
+  <IconButton {...button} icon={ChevronLeft} size="l" />
+);
+
 /** Title, what it is for, and the way out. */
 export const DialogHead = ({
   id,
-  back,
+  start,
   title,
   note,
   keys,
@@ -101,7 +106,7 @@ export const DialogHead = ({
   ...header
 }: DialogHeadProps) => (
   <header className="dialog__head" {...header}>
-    {back && <IconButton icon={ChevronLeft} size="l" label={back.label} onClick={back.onBack} />}
+    {start}
     <div className="grow">
       <h2 className="dialog__title" id={id}>
         {title}
@@ -115,7 +120,7 @@ export const DialogHead = ({
 
 type DialogProps = Omit<DialogFrameProps, 'labelledBy' | 'describedBy' | 'role' | 'title'> & {
   title: ReactNode;
-  back?: DialogHeadProps['back'];
+  headStart?: ReactNode;
   note?: ReactNode;
   closeLabel?: string;
   /** From edge to edge between head and body, as the picture of a camera. */
@@ -128,7 +133,7 @@ type DialogProps = Omit<DialogFrameProps, 'labelledBy' | 'describedBy' | 'role' 
 /** A dialog is drawn while it is open: `{isOpen && <Dialog …/>}`. */
 export const Dialog = ({
   title,
-  back,
+  headStart,
   note,
   closeLabel,
   picture,
@@ -140,7 +145,14 @@ export const Dialog = ({
   const titleId = useId();
   return (
     <DialogFrame {...frame} labelledBy={titleId}>
-      <DialogHead id={titleId} back={back} title={title} note={note} closeLabel={closeLabel} onClose={frame.onClose} />
+      <DialogHead
+        id={titleId}
+        start={headStart}
+        title={title}
+        note={note}
+        closeLabel={closeLabel}
+        onClose={frame.onClose}
+      />
       {picture}
       <div className={classes('dialog__body scroll', bodyClassName)}>{children}</div>
       {foot && <footer className="dialog__foot">{foot}</footer>}

@@ -1,7 +1,7 @@
 import '../destinations.css';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
-import { Dialog } from '../../../ui';
+import { BackButton, Dialog } from '../../../ui';
 import { isBroadcasting, useStudio, useStudioStore } from '../../runtime';
 import { useDestinations } from '../createDestinations';
 import { isApiPlatform, platformLabel } from '../platforms/catalogue';
@@ -63,7 +63,7 @@ const HubDialog = () => {
       title={titleOf(page)}
       closeLabel="Close Destinations"
       onClose={closeBroadcastHub}
-      back={page.mode === 'hub' ? undefined : { label: 'Back to destinations', onBack: back }}
+      headStart={page.mode !== 'hub' && <BackButton label="Back to destinations" onClick={back} />}
     >
       {isRunning && (
         <p className="hub__running" data-tally={isVero ? 'air' : undefined} role="status">

@@ -2,7 +2,7 @@ import './projects.css';
 import { TriangleAlert } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { useStore } from '../../../store';
-import { Dialog, Icon } from '../../../ui';
+import { BackButton, Dialog, Icon } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { useProjects } from '../createProjects';
 import { missingSources } from '../missingSources';
@@ -49,7 +49,7 @@ const ProjectsDialog = () => {
       <Dialog
         title={current?.manifest.name ?? 'Projects'}
         note={current ? 'The workspaces of this project.' : 'Each keeps workspaces, to be loaded again.'}
-        back={current ? { label: 'All projects', onBack: closeProject } : undefined}
+        headStart={current && <BackButton label="All projects" onClick={closeProject} />}
         closeLabel="Close projects"
         className="projects"
         bodyClassName="projects__body"
