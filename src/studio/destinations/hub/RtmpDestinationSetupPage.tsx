@@ -1,12 +1,12 @@
 import { type FormEvent, useRef, useState } from 'react';
 import type { DestinationRecord } from '../../../../bridge/platforms';
+import { trimmed } from '../../../../bridge/reading';
 import type { SavedRtmpItem } from '../../../../bridge/savedRtmp';
 import { Button, Checkbox, TextField } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';
 import { PlatformHelp } from '../platforms/PlatformHelp';
 import { hasDuplicateStreamKey, type RtmpDraft, validateRtmpDestination } from '../records/rtmp';
-import { trimmed } from '../records/texts';
 import { ConnectionTest, type Probe } from './ConnectionTest';
 import { FeaturePage } from './FeaturePage';
 import { PlatformConnectionStatus } from './PlatformConnectionStatus';
