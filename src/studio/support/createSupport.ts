@@ -178,6 +178,11 @@ export const createSupport = ({ store: studio, bridge, token, ...given }: Given)
       sendTicket: sending.sendTicket,
       sendReply: sending.sendReply,
       closeTicket,
+      /** In the place of a closed ticket, with the reply that it did not take. */
+      continueInNewTicket: (ticketId: string) => {
+        drafts.moveToNewTicket(ticketId);
+        openView({ name: 'new' });
+      },
     },
     dispose: () => {
       for (const end of endings) end?.();

@@ -14,8 +14,7 @@ type Delivery<Arrived> = {
   /** Whether the service has what was sent. */
   find: () => Promise<Result<{ arrived: Arrived | undefined }>>;
 };
-export type Delivered<Arrived> =
-  { ok: true; arrived: Arrived } | { ok: false; failure: Failure; isUncertain: boolean };
+export type Delivered<Arrived> = { ok: true; arrived: Arrived } | { ok: false; failure: Failure; isUncertain: boolean };
 
 /** Sends what must not arrive twice: after a silence only the service knows, and nothing is sent again before it says. */
 export const deliver = async <Arrived>({ isUncertain, send, find }: Delivery<Arrived>): Promise<Delivered<Arrived>> => {

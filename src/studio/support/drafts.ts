@@ -68,6 +68,15 @@ export const createDrafts = () => {
       release(shots.filter((shot) => shot.id === id));
       change(key, { shots: shots.filter((shot) => shot.id !== id) });
     },
+    /** For words that their ticket takes no more. What is written there already stays. */
+    moveToNewTicket: (key: string) => {
+      const { message, shots } = read(key);
+      if (read(NEW_TICKET).message || !message) return;
+      store.update(({ written: { [key]: _moved, ...written }, form }) => ({
+        written: { ...written, [NEW_TICKET]: { ...EMPTY, message, shots } },
+        form,
+      }));
+    },
     clear: (key: string) => {
       release(read(key).shots);
       store.update(({ written: { [key]: _sent, ...written }, form }) => ({

@@ -28,7 +28,7 @@ const Sent = ({ reference }: { reference: string }) => {
   return (
     <>
       <div className="dialog__body support__body" role="status">
-        <h3>Ticket sent</h3>
+        <h3 className="dialog__title">Ticket sent</h3>
         <p>
           {reference && (
             <>
@@ -58,7 +58,7 @@ const Form = ({ onPreview }: { onPreview: OnPreview }) => {
   const change = (name: keyof TicketErrors, fields: Partial<TicketForm>) =>
     actions.changeTicketForm({ ...fields, errors: { ...errors, [name]: undefined } });
   const isLocked = (name: 'fullName' | 'email') =>
-    own[name] !== undefined && { readOnly: true, title: 'From your VarNelo account' };
+    own[name] !== undefined && { readOnly: true, isQuiet: true, title: 'From your VarNelo account' };
   const submit = (event: FormEvent) => {
     event.preventDefault();
     void actions.sendTicket();

@@ -69,7 +69,7 @@ const ClosedFoot = ({ ticketId }: { ticketId: string }) => {
           {error}
         </p>
       )}
-      <Button kind="main" onClick={() => actions.openSupportView({ name: 'new' })}>
+      <Button kind="main" onClick={() => actions.continueInNewTicket(ticketId)}>
         Open a new ticket
       </Button>
     </footer>
