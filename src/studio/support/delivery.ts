@@ -16,13 +16,19 @@ type Delivery<Arrived> = {
 };
 export type Delivered<Arrived> = { ok: true; arrived: Arrived } | { ok: false; failure: Failure; isUncertain: boolean };
 
+/** For questions: a connection that had been idle may break under the first, and is new for the second. */
+export const askTwice = async <Answer>(ask: () => Promise<Result<Answer>>): Promise<Result<Answer>> => {
+  const first = await ask();
+  return !first.ok && saysNothing(first) ? ask() : first;
+};
+
 /** Sends what must not arrive twice: after a silence only the service knows, and nothing is sent again before it says. */
 export const deliver = async <Arrived>({ isUncertain, send, find }: Delivery<Arrived>): Promise<Delivered<Arrived>> => {
   const look = async () => {
-    const first = await find();
+    const first = await askTwice(find);
     if (!first.ok || first.arrived) return first;
     await new Promise((resolve) => setTimeout(resolve, LOOKS_AGAIN_AFTER_MS));
-    return find();
+    return askTwice(find);
   };
 
   if (isUncertain) {

@@ -2,7 +2,7 @@ import type { Failure, Result } from '../../../bridge/declaration';
 import type { StudioRuntime } from '../../config/studioRuntime';
 import type { StudioState, StudioUser } from '../runtime';
 import { buildTicketClientInfo, buildTicketDiagnostics } from './clientInfo';
-import { deliver } from './delivery';
+import { askTwice, deliver } from './delivery';
 import { type Attempt, type createDrafts, NEW_TICKET, readScreenshots, type TicketForm } from './drafts';
 import type { TicketCalls } from './ticketCalls';
 import type { SupportTicketDetail } from './ticketRecords';
@@ -56,7 +56,7 @@ export const createTicketSending = ({ calls, drafts, ...given }: Given) => {
       return undefined;
     };
 
-    const known = unanswered ? undefined : await means.known();
+    const known = unanswered ? undefined : await askTwice(means.known);
     if (known && !known.ok) return fail(known, undefined);
     const attempt = {
       texts: [...(unanswered?.texts ?? []), message],
