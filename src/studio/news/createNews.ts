@@ -16,7 +16,7 @@ const ANNOUNCES_AFTER_MS = 5 * 60_000;
 const IN_FRONT = `${MODAL_DIALOG}, .cover`;
 const TYPED_IN = 'input:not([type="checkbox"], [type="radio"], [type="range"]), textarea, [contenteditable="true"]';
 
-type NewsState = {
+export type NewsState = {
   shown: ShownNews | undefined;
   announcement: Announcement | undefined;
 };

@@ -189,4 +189,5 @@ export const createSupport = ({ store: studio, bridge, token, ...given }: Given)
     },
   };
 };
-export const useSupport = createArea<ReturnType<typeof createSupport>>('support');
+export type Support = ReturnType<typeof createSupport>;
+export const useSupport = createArea<Support>('support');
