@@ -1,4 +1,4 @@
-import { fieldsOf, textOf } from '../api/reading';
+import { fieldsOf, textOf } from '../../bridge/reading';
 
 const MAX_FILES = 4;
 const MAX_FILE_BYTES = 5 * 1024 * 1024;

@@ -1,7 +1,7 @@
 import type { TicketList } from '../../bridge/contactTickets';
 import type { Failure, Result } from '../../bridge/declaration';
+import { type Fields, fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { ApiFailure, isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from '../api/failures';
-import { type Fields, fieldsOf, firstText, textOf } from '../api/reading';
 import { signedOut } from '../api/refusals';
 import type { ServerClients, UserApiOptions } from '../api/serverClients';
 import type { AccountSession } from '../auth/accountSession';

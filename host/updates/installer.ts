@@ -1,4 +1,4 @@
-import { fieldsOf, firstText, textOf } from '../api/reading';
+import { fieldsOf, firstText, textOf } from '../../bridge/reading';
 import type { Installer } from './handOff';
 import { withoutEndSlash } from './releaseFeed';
 import type { UpdateRecord } from './updater';

@@ -1,4 +1,4 @@
-import { trimmed } from '../api/reading';
+import { trimmed } from '../../bridge/reading';
 
 const UPDATE_CHANNELS = ['internal', 'beta', 'stable'];
 const DEFAULT_CHANNEL = 'stable';

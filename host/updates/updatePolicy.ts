@@ -1,5 +1,5 @@
+import { fieldsOf, textOf } from '../../bridge/reading';
 import type { UpdateAnswer, UpdateFailure, UpdateState } from '../../bridge/updates';
-import { fieldsOf, textOf } from '../api/reading';
 
 type PolicyState = Pick<
   UpdateState,

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
 import type { Announcement } from '../../bridge/announcements';
-import { fieldsOf, textOf } from '../api/reading';
+import { fieldsOf, textOf } from '../../bridge/reading';
 import type { Shared } from '../shared';
 import type { UserRecords } from './userApi';
 

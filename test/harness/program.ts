@@ -9,7 +9,7 @@ import type { Program } from '../../src/studio/program';
 import type { StudioRuntime, StudioState } from '../../src/studio/runtime';
 import type { CanvasActions } from '../../src/studio/scenes';
 import type { Sound } from '../../src/studio/sound';
-import type { Support } from '../../src/studio/support';
+import type { Support } from '../../src/studio/support/createSupport';
 import type { Teleprompter } from '../../src/studio/teleprompter/createTeleprompter';
 import type { WebOverlays } from '../../src/studio/webOverlays';
 import type { StudioWindows } from '../../src/studio/workspace/windows/studioWindows';

@@ -1,6 +1,6 @@
 import './support.css';
 
-export { createSupport, type Support, useSupport } from './createSupport';
+export { createSupport, useSupport } from './createSupport';
 export { countAnsweredTickets } from './ticketRecords';
 export { contactSupportMenuLabel } from './ticketTexts';
 export { ContactSupport, SupportNotice } from './view/ContactSupport';

@@ -1,7 +1,7 @@
-import { ArrowLeft, LifeBuoy } from 'lucide-react';
+import { LifeBuoy } from 'lucide-react';
 import { useId, useState } from 'react';
 import { useStore } from '../../../store';
-import { Button, DialogFrame, DialogHead, IconButton, PassingNotice } from '../../../ui';
+import { BackButton, Button, DialogFrame, DialogHead, PassingNotice } from '../../../ui';
 import { type SupportView, useSupport } from '../createSupport';
 import { NewTicketForm } from './NewTicketForm';
 import { type Preview, ScreenshotLightbox } from './Screenshots';
@@ -24,16 +24,7 @@ const SupportDialog = ({ view }: { view: SupportView }) => {
       </span>
       <DialogHead
         id={`${id}-title`}
-        start={
-          !isList && (
-            <IconButton
-              icon={ArrowLeft}
-              size="l"
-              label="Back to my tickets"
-              onClick={() => openSupportView({ name: 'list' })}
-            />
-          )
-        }
+        start={!isList && <BackButton label="Back to my tickets" onClick={() => openSupportView({ name: 'list' })} />}
         title={TITLES[view.name]}
         onClose={closeSupport}
       />
