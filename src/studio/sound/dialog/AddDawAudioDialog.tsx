@@ -108,8 +108,8 @@ export const AddDawAudioDialog = ({ onClose, channel, suggested = null }: Dialog
         </p>
       )}
       <p className="note">
-        Computer sound and a share of the DAW's window leave out a DAW that is a source, so that nobody hears it twice.
-        On one track, the plug-in brings that track only.
+        While a DAW is a source, computer sound and a share of its window leave it out, so nobody hears it twice. A
+        plug-in on one track brings that track only.
       </p>
     </SourceDialogShell>
   );
