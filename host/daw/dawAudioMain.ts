@@ -58,9 +58,8 @@ export const registerDawAudio = ({ bridge, mainWindow, origin, log, tellPage, fo
     helper = started;
     started.stderr?.on('data', (text) => log.warn('daw-audio', String(text).trim()));
     started.on('message', hear);
-    // It tells the list before anything else.
     firstList = new Promise((resolve) => {
-      started.once('message', resolve);
+      started.on('message', (message: FromDawHelper) => 'instances' in message && resolve(message));
       started.once('close', resolve);
     });
     started.once('close', (code) => {
