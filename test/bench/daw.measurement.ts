@@ -2,8 +2,9 @@ import { loadavg } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { createRing, meetingFolder } from '../../service/daw/ring';
 import { startDaw } from '../harness/daws';
-import type { StudioInPage } from '../harness/program';
-import { eventually, test } from '../harness/studio';
+import { runtimeOf, type StudioInPage } from '../harness/program';
+import { NO_SOUND_SERVER } from '../harness/soundServer';
+import { eventually, type Studio, test } from '../harness/studio';
 import { frameFigures, percentile, processorSeconds } from './figures';
 import { startOnAir } from './onAir';
 
@@ -47,88 +48,98 @@ const addAll = async ({ store, sound, actions }: StudioInPage) => {
     if (type === 'daw-audio' && !name.includes('Clicks')) actions.updateChannel(name, { muted: true });
 };
 
-type Reporting = typeof window & { varneloSessionReport: () => Record<'audioGaps' | 'clockLostMs', number> };
-
-/** Runs in the page: when clicks came out of the mix. */
-const hearClicks = async ({ sound }: StudioInPage, seconds: number) => {
-  const tap = sound.tapMaster('test');
-  const reader = new MediaStreamTrackProcessor<AudioData>({ track: tap.track }).readable.getReader();
-  const heardAtMs: number[] = [];
-  let samples = new Float32Array();
-  let wasLoud = true;
-  for (const end = Date.now() + seconds * 1000; Date.now() < end; ) {
-    const { value } = await reader.read();
-    if (!value) break;
-    if (samples.length < value.numberOfFrames) samples = new Float32Array(value.numberOfFrames);
-    value.copyTo(samples, { planeIndex: 0 });
-    const first = samples.findIndex((sample) => Math.abs(sample) > 0.2);
-    if (first >= 0 && !wasLoud) heardAtMs.push(Date.now() - ((value.numberOfFrames - first) * 1000) / value.sampleRate);
-    wasLoud = first >= 0;
-    value.close();
-  }
-  tap.dispose();
-  return heardAtMs;
+type Measured = { arrivals: number[]; heardAtMs: number[]; audioGaps: number; clockLostMs: number };
+type Measuring = typeof window & {
+  measured: Promise<Measured>;
+  varneloSessionReport: () => Pick<Measured, 'audioGaps' | 'clockLostMs'>;
 };
 
-/** Runs in the page. */
-const timeFrames = async ({ program }: StudioInPage, given: { fps: number; seconds: number }) => {
-  const view = program.createProgramRenderer({ width: 480, height: 270, fps: given.fps });
-  const reader = new MediaStreamTrackProcessor({ track: view.track, maxBufferSize: 8 }).readable.getReader();
-  const arrivals: number[] = [];
-  for (const end = performance.now() + given.seconds * 1000; performance.now() < end; ) {
-    const { value } = await reader.read();
-    arrivals.push(performance.now());
-    value?.close();
-  }
-  view.stop();
-  return arrivals;
+/** Runs in the page: when frames of the program came, and when clicks came out of the mix. */
+const measureInPage = ({ program, sound }: StudioInPage, given: { fps: number; seconds: number; afterMs: number }) => {
+  const timeFrames = async (endMs: number) => {
+    const view = program.createProgramRenderer({ width: 480, height: 270, fps: given.fps });
+    const reader = new MediaStreamTrackProcessor({ track: view.track, maxBufferSize: 8 }).readable.getReader();
+    const arrivals: number[] = [];
+    while (Date.now() < endMs) {
+      const { value } = await reader.read();
+      arrivals.push(performance.now());
+      value?.close();
+    }
+    view.stop();
+    return arrivals;
+  };
+  const hearClicks = async (endMs: number) => {
+    const tap = sound.tapMaster('test');
+    const reader = new MediaStreamTrackProcessor<AudioData>({ track: tap.track }).readable.getReader();
+    const heardAtMs: number[] = [];
+    let wasLoud = true;
+    while (Date.now() < endMs) {
+      const { value } = await reader.read();
+      if (!value) break;
+      const samples = new Float32Array(value.numberOfFrames);
+      value.copyTo(samples, { planeIndex: 0 });
+      value.close();
+      const first = samples.findIndex((sample) => Math.abs(sample) > 0.2);
+      if (first >= 0 && !wasLoud) heardAtMs.push(Date.now() - (samples.length - first) / 48);
+      wasLoud = first >= 0;
+    }
+    tap.dispose();
+    return heardAtMs;
+  };
+  const measure = async (): Promise<Measured> => {
+    const { varneloSessionReport: report } = window as Measuring;
+    const before = report();
+    const endMs = Date.now() + given.seconds * 1000;
+    const [arrivals, heardAtMs] = await Promise.all([timeFrames(endMs), hearClicks(endMs)]);
+    const { audioGaps, clockLostMs } = report();
+    return {
+      ...{ arrivals, heardAtMs },
+      ...{ audioGaps: audioGaps - before.audioGaps, clockLostMs: clockLostMs - before.clockLostMs },
+    };
+  };
+  (window as Measuring).measured = new Promise((later) => setTimeout(later, given.afterMs)).then(measure);
+};
+
+/** Without a driver, which would get a copy of every message on the page's sockets. */
+const measure = async (studio: Studio, clickedAtMs: readonly number[]) => {
+  const page = await studio.page();
+  await (await runtimeOf(page)).evaluate(measureInPage, { fps: FPS, seconds: SECONDS, afterMs: SETTLED_AFTER_MS });
+  await page.context().browser()?.close();
+  await sleep(SETTLED_AFTER_MS + SECONDS * 1000);
+  const measured = await (await studio.page()).evaluate(() => (window as Measuring).measured);
+  const delays = measured.heardAtMs.map((atMs) => atMs - (clickedAtMs.findLast((clicked) => clicked < atMs) ?? 0));
+  return {
+    'program, frames a second': frameFigures(measured.arrivals)['program, frames a second'],
+    'from ring to mix, ms': percentile(delays, 0.5),
+    gaps: measured.audioGaps,
+    'time that the mix has lost, ms': measured.clockLostMs,
+  };
 };
 
 test(`daw tracks, ${TRACKS} at ${RATE / 1000} kHz`, { timeout: (minutes + 5) * 60_000 }, async ({ computer }) => {
-  const [load] = loadavg();
-  const sound = await computer.startSound();
-  const { runtime } = await startOnAir(computer, FPS);
-  const framesPerSecond = async () =>
-    frameFigures(await runtime.evaluate(timeFrames, { fps: FPS, seconds: SECONDS }))['program, frames a second'];
-  const alone = await framesPerSecond();
+  console.info(`load of the computer before: ${loadavg()[0]}`);
+  const { studio } = await startOnAir(computer, FPS);
+  const alone = await measure(studio, []);
 
-  const tracks = Array.from({ length: TRACKS }, (_, index) =>
-    startDaw(computer, sound, 200 + index * 100, `Track ${index}`),
-  );
-  for (const track of tracks) track.type(`rate ${RATE}`);
   const clicks = startClicks(computer.home);
-  await runtime.evaluate(({ actions }) => actions.refreshDawInstances());
-  await eventually(
-    () => runtime.evaluate(({ sound: { dawInstances } }) => dawInstances.getState()?.length),
-    (count) => count === TRACKS + 1,
-  );
+  for (let track = 1; track <= TRACKS; track += 1)
+    startDaw(computer, { address: NO_SOUND_SERVER }, track * 100, `Track ${track}`).type(`rate ${RATE}`);
+  const runtime = await runtimeOf(await studio.page());
+  const countDaws = () =>
+    runtime.evaluate(async ({ sound, actions }) => {
+      await actions.refreshDawInstances();
+      return sound.dawInstances.getState()?.length;
+    });
+  await eventually(countDaws, (count) => count === TRACKS + 1);
   await runtime.evaluate(addAll);
-  await sleep(SETTLED_AFTER_MS);
 
-  const delayMs = async () => {
-    const heard = await runtime.evaluate(hearClicks, SECONDS);
-    const delays = heard.map((atMs) => atMs - (clicks.clickedAtMs.findLast((clicked) => clicked < atMs) ?? 0));
-    return Math.round(percentile(delays, 0.5));
-  };
-  const report = () => runtime.evaluate(() => (window as Reporting).varneloSessionReport());
-  const atFirst = await delayMs();
-  const before = await report();
-  const helper = computer.processes().flatMap(({ id, command }) => (command.includes('dawAudioHost') ? id : []));
-  const used = processorSeconds(helper);
-  const withTracks = await framesPerSecond();
-  const helperCores = (processorSeconds(helper) - used) / SECONDS;
+  const helper = () => computer.processes().flatMap(({ id, command }) => (command.includes('dawAudioHost') ? id : []));
+  const [usedBefore, atMs] = [processorSeconds(helper()), performance.now()];
+  const withTracks = await measure(studio, clicks.clickedAtMs);
+  const helperCores = (processorSeconds(helper()) - usedBefore) / ((performance.now() - atMs) / 1000);
   await sleep(minutes * 60_000);
-  const after = await report();
-  const atLast = await delayMs();
+  const later = await measure(studio, clicks.clickedAtMs);
   clicks.end();
-  console.table({
-    'program alone, frames a second': alone,
-    'program with the tracks, frames a second': withTracks,
-    'helper, cores': helperCores,
-    gaps: after.audioGaps - before.audioGaps,
-    'time that the mix has lost, ms': after.clockLostMs - before.clockLostMs,
-    'from ring to mix, ms': atFirst,
-    [`the same after ${minutes} minutes, ms`]: atLast,
-    'load of the computer before': load,
-  });
+  console.table({ 'without DAWs': alone, 'with eight tracks': withTracks, [`after ${minutes} minutes`]: later });
+  console.info(`the helper takes ${(helperCores * 100).toFixed(1)} % of a core`);
 });

@@ -7,7 +7,12 @@ import type { Computer } from './studio';
 const PROGRAM = join(import.meta.dirname, '..', '..', 'build', 'service', 'main.js');
 
 /** A DAW with the plug-in on one track, where a tone is at a quarter of full scale. It plays aloud, too. */
-export const startDaw = ({ home }: Computer, { address }: SoundServer, hertz: number, track: string) => {
+export const startDaw = (
+  { home }: Computer,
+  { address }: Pick<SoundServer, 'address'>,
+  hertz: number,
+  track: string,
+) => {
   const env = { ...process.env, HOME: home, XDG_RUNTIME_DIR: home, PULSE_SERVER: address };
   const daw = spawn(process.execPath, [PROGRAM, 'daw', String(hertz), track], {
     env,

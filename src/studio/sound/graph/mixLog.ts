@@ -43,10 +43,12 @@ export const createMixLog = (addLog: (line: string) => void, debugMode: string) 
     },
 
     /** The audience has heard a gap, or a click. */
-    lost: ({ lostMs, pageLateMs }: ClockLoss) =>
-      addLog(
-        `[audio-clock] LOSS ${new Date().toISOString()} kind=${pageLateMs > PAGE_IS_LATE_MS ? 'renderer-delay' : 'render-behind'} lost=${lostMs.toFixed(1)}ms timerLate=${Math.max(0, pageLateMs).toFixed(1)}ms window=${document.visibilityState}/${document.hasFocus() ? 'focused' : 'unfocused'}`,
-      ),
+    lost: ({ lostMs, pageLateMs }: ClockLoss) => {
+      const kind = pageLateMs > PAGE_IS_LATE_MS ? 'renderer-delay' : 'render-behind';
+      const times = `lost=${lostMs.toFixed(1)}ms timerLate=${Math.max(0, pageLateMs).toFixed(1)}ms`;
+      const page = `${document.visibilityState}/${document.hasFocus() ? 'focused' : 'unfocused'}`;
+      addLog(`[audio-clock] LOSS ${new Date().toISOString()} kind=${kind} ${times} window=${page}`);
+    },
 
     fader: (name: string, { channel, target, actual, level }: Fader) => {
       const before = faders.get(name);
