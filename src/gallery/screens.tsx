@@ -126,6 +126,7 @@ export const screens: Record<string, ComponentType> = {
   'panel-mixer': sound.Mixer,
   'dialog-full-mixer': sound.Full,
   'dialog-add-audio': sound.AddAudioSource,
+  'dialog-add-daw': sound.AddDawAudio,
 
   'live-layers': live.Layers,
   'live-notice': live.FailingNotice,

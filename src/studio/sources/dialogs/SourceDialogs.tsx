@@ -1,6 +1,6 @@
 import { useStore } from '../../../store';
 import { CameraPickerDialog } from '../../capture';
-import { AddAudioSourceModal } from '../../sound';
+import { AddAudioSourceModal, AddDawAudioDialog } from '../../sound';
 import { useSourceDialogs } from '../createSourceDialogs';
 import { SourceFilters } from '../filters/SourceFilters';
 import { ImageLibrary } from '../images/ImageLibrary';
@@ -25,6 +25,8 @@ export const SourceDialogs = () => {
       return <CameraPickerDialog onClose={closeSourceDialog} />;
     case 'audio-source':
       return <AddAudioSourceModal onClose={closeSourceDialog} />;
+    case 'daw-audio':
+      return <AddDawAudioDialog {...open} onClose={closeSourceDialog} />;
     case 'image':
       return <ImageLibrary />;
     case 'media-library':
