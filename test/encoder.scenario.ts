@@ -1,39 +1,69 @@
-import { expect } from 'vitest';
-import { openRtmpInput, startEncoder } from './harness/encoder';
+import { expect, onTestFinished } from 'vitest';
+import { addRtmpServer, airClock, goVero } from './harness/broadcast';
+import { openRtmpInput, plain, startEncoder } from './harness/encoder';
 import { runtimeOf, take, watchProgram } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
-test('an encoder is a source like any camera', async ({ computer }) => {
-  const { page } = await startSignedIn(computer);
+test('an encoder is a source like any camera, and survives its own restart and the page', { timeout: 120_000 }, async ({
+  computer,
+}) => {
+  const { page, service, studio } = await startSignedIn(computer);
+  onTestFinished(service.end);
   const { dialog, address } = await openRtmpInput(page);
   const target = await address();
-  await page.screenshot({ path: '/tmp/rtmp-shots/1-waiting.png' });
+  const foreign = startEncoder(target, { codec: ['flv'] });
+  await dialog.getByText('Set OBS video to H.264/AVC').waitFor();
+  await foreign.stop();
   const first = startEncoder(target);
-  await dialog.getByText('Input detected').waitFor();
   await dialog.getByRole('img', { name: 'What the encoder sends' }).waitFor();
-  await new Promise((r) => setTimeout(r, 1000));
-  await page.screenshot({ path: '/tmp/rtmp-shots/2-detected.png' });
   await dialog.getByRole('button', { name: 'ADD' }).click();
-  await new Promise((r) => setTimeout(r, 1000));
-  await page.screenshot({ path: '/tmp/rtmp-shots/3-added.png' });
   await take(page);
-  const runtime = await runtimeOf(page);
-  const box = await runtime.evaluate(({ store }) => store.getState().remoteSources[0]);
-  console.log(JSON.stringify(box));
-  if (!box) throw new Error('none');
-  const program = await watchProgram(page, { middle: [box.x + box.w / 2, box.y + box.h / 2] });
-  await program.until(({ middle }) => middle[0] > 200);
+  const { x, y, w, h } = await eventually(async () =>
+    (await runtimeOf(page)).evaluate(({ store }) =>
+      store.getState().remoteSources.find(({ videoWidth }) => videoWidth),
+    ),
+  );
+  const points = { middle: [x + w / 2, y + h / 2], edge: [x + 8, y + h / 2] } satisfies Record<
+    string,
+    [number, number]
+  >;
+  const program = await watchProgram(page, points);
+  await program.until(({ edge: [red] }) => red > 200);
+  const hall = await addRtmpServer(page, computer, 'Hall');
+  const reception = await hall.listen();
+  await goVero(page);
+
+  // It comes back upright. Until then the audience sees its last picture.
   await first.stop();
-  await new Promise((r) => setTimeout(r, 3000));
-  const second = startEncoder(target, { picture: 'color=lime', size: '720x1280' });
-  const meanwhile = await program.until(({ middle }) => middle[1] > 200);
-  console.log('dark', meanwhile.filter(({ middle }) => Math.max(...middle) < 100).length, meanwhile.length);
-  await new Promise((r) => setTimeout(r, 1000));
-  await page.screenshot({ path: '/tmp/rtmp-shots/4-upright.png' });
-  console.log(JSON.stringify(await runtime.evaluate(({ store }) => [store.getState().remoteSources[0], store.getState().channels, store.getState().relays])));
-  console.log(JSON.stringify(await runtime.evaluate(({ sound }) => sound.levels.read('OBS Audio'))));
-  console.log((await runtime.evaluate(({ logs }) => logs.lines.getState().map((line) => JSON.stringify(line)))).slice(-20).join('\n'));
-  await second.stop();
-  expect(1).toBe(1);
+  const second = startEncoder(target, { picture: plain('lime', '720x1280') });
+  const meanwhile = await program.until(({ middle: [, green], edge }) => green > 200 && Math.max(...edge) < 30);
+  expect(meanwhile.filter(({ middle }) => Math.max(...middle) < 200)).toEqual([]);
+
+  // Nothing that the operator asks about it changes what is on air.
+  await page.getByRole('button', { name: 'Account menu' }).click();
+  await page.getByRole('menuitem', { name: 'Refresh profile' }).click();
+  const again = await openRtmpInput(page);
+  await again.dialog.getByRole('button', { name: 'ADDED' }).waitFor();
+  await again.dialog.getByRole('button', { name: 'Close' }).last().click();
+
+  for (const { id, command } of computer.processes())
+    if (command.includes('--type=renderer')) process.kill(id, 'SIGKILL');
+  await eventually(() => reception.process.exitCode !== null, Boolean, 30_000);
+  await hall.listen();
+  const next = await studio.page();
+  await airClock(next).waitFor();
+  const after = await watchProgram(next, points);
+  await after.until(({ middle: [, green] }) => green > 200);
+  expect(second.isSending()).toBe(true);
+
+  await next.getByRole('button', { name: 'More actions for OBS RTMP 1' }).click();
+  await next.getByRole('menuitem', { name: 'Delete' }).click();
+  const question = next.getByRole('alertdialog', { name: 'Delete source?' });
+  await question.getByText('server and stream key stop working').waitFor();
+  await question.getByRole('button', { name: 'Delete' }).click();
+  await second.ended;
+  await after.until(({ middle: [red, green] }) => green - red < 50);
+  expect(await startEncoder(target).ended).toContain('This stream key is not valid');
+  expect(computer.log() + studio.output()).not.toContain(target.split('/').at(-1));
 });
