@@ -9,6 +9,7 @@ import { createAudience } from './chat/audience';
 import { createChat } from './chat/chat';
 import { createControl } from './control/control';
 import { createDataFile } from './data/dataFile';
+import { createPictures } from './data/pictures';
 import { type RunningServer, type ServerOptions, startServer } from './http/server';
 import { startRtmpServer } from './media/rtmp';
 import { type CreateMediaServer, createBroadcasts } from './mediaApi/broadcasts';
@@ -64,7 +65,9 @@ export const startService = async (settings: Settings, createMediaServer: Create
     createMediaServer,
     tell: live.tell,
     onLive: ({ id, title, calledAt, viewToken }) =>
-      console.log(`${JSON.stringify(title)} is on air. Watch it: ${calledAt}/watch/${id}#${viewToken}`),
+      console.log(
+        `${title ? JSON.stringify(title) : 'Your broadcast'} is on air. Watch it: ${calledAt}/watch/${id}#${viewToken}`,
+      ),
   });
   cleanups.push(broadcasts.dispose);
   const audience = createAudience();
@@ -106,6 +109,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
       providers: createProviders(),
       consents: createConsents(),
       appEnvironment: data.dataFile('app-environment', {}),
+      screenshots: createPictures(join(settings.dataFolder, 'screenshots')),
     };
     const userApi = createUserApi(services);
     const user = await serve({ port: userPort, ...userApi, intercept: control?.intercept('user') });
