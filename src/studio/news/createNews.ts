@@ -67,12 +67,13 @@ export const createNews = ({ store: studio, bridge, token, storage, page }: Give
   const look = () => {
     const { shown, announcement } = store.getState();
     const waiting = waitingNews();
-    if (!shown && waiting.length === 0) return;
+    const isBusy = isAtWork(studio.getState());
+    if (!shown && (isBusy || waiting.length === 0)) return;
     const { document } = page;
     const next = chooseNews({
       shown,
       waiting,
-      isAtWork: isAtWork(studio.getState()),
+      isAtWork: isBusy,
       isDialogOpen: document.querySelector(IN_FRONT) !== null,
       // In a window beside this one, hands may be typing as well.
       isTyping: !document.hasFocus() || document.activeElement?.matches(TYPED_IN) === true,
