@@ -13,7 +13,7 @@ const WAITS_FOR_UPDATES_MS = 8000;
 const ANNOUNCES_AFTER_MS = 5 * 60_000;
 
 /** The cover over a Studio that is still starting counts, too. */
-const IN_FRONT = `${MODAL_DIALOG}, .cover`;
+const IN_FRONT = `${MODAL_DIALOG}, .menu, .cover`;
 const TYPED_IN = 'input:not([type="checkbox"], [type="radio"], [type="range"]), textarea, [contenteditable="true"]';
 
 export type NewsState = {
@@ -99,9 +99,9 @@ export const createNews = ({ store: studio, bridge, token, storage, page }: Give
     patch(store, { shown: undefined, ...(shown?.name === 'announcement' && { announcement: undefined }) });
   };
   const andClose =
-    <Given extends unknown[]>(act: (...given: Given) => void) =>
-    (...given: Given) => {
-      act(...given);
+    <Asked extends unknown[]>(act: (...asked: Asked) => void) =>
+    (...asked: Asked) => {
+      act(...asked);
       close();
     };
 
