@@ -43,6 +43,7 @@ import {
 import { isEffectivelyPackaged } from './config/runtimePackaging';
 import { announceEnvironment, resolveUrls } from './config/URL';
 import { prepareBrandedUserData } from './config/userDataIdentity';
+import { registerDaws } from './daw/registerDaws';
 import { registerDeviceHandlers } from './devices/deviceHandlers';
 import { createFfmpegSearch } from './ffmpeg/search';
 import { createAccountSettings } from './files/accountSettings';
@@ -332,13 +333,14 @@ registerStudioLogHandlers({
 });
 registerDeviceHandlers(shared);
 untilQuit(registerScreenCapture(shared));
-untilQuit(registerProcessAudio(shared));
+const daws = untilQuit(registerDaws(shared));
+untilQuit(registerProcessAudio({ ...shared, heardElsewhere: daws.feeding }));
 untilQuit(registerWebOverlayHandlers({ ...shared, openExternal: safeOpenExternal }));
 registerStudioConfigHandlers(shared);
 const { signOut } = registerAuthHandlers({
   ...shared,
   isOnAir: streaming.isOnAir,
-  beforeLogout: streaming.shutdownForSignOut,
+  beforeLogout: (token) => Promise.all([streaming.shutdownForSignOut(token), daws.beforeLogout(token)]),
 });
 registerAccountHandlers(shared);
 registerCommentHandlers(shared);

@@ -7,6 +7,7 @@ import { commentRoutes } from './comments';
 import { connectedAccountRoutes } from './connectedAccounts';
 import { contributionRoutes } from './contributions';
 import { oauthRoutes } from './oauth';
+import { pluginRoutes } from './plugins';
 import { productionRoutes } from './productions';
 import { profileRoutes } from './profile';
 import { registrationRoutes } from './registration';
@@ -43,6 +44,7 @@ export const createUserApi = (services: UserServices) => {
     ...commentRoutes(services),
     ...ticketRoutes(services),
     ...announcementRoutes(services),
+    ...pluginRoutes(services),
   };
   const checkCall = (call: Call): void => {
     // An image element sends no headers.

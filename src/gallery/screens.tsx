@@ -55,6 +55,7 @@ export const screens: Record<string, ComponentType> = {
   'panel-clip-transport': media.ClipTransport,
   'dialog-web-library': sources.WebLibrary,
   'dialog-web-overlay': sources.EditOverlay,
+  'dialog-rtmp-input': sources.EncoderInput,
   'dialog-share-screen': screenShares.ShareScreen,
   'dialog-nothing-to-share': screenShares.NothingToShare,
   'dialog-end-vero': dialogs.EndVero,
@@ -126,6 +127,7 @@ export const screens: Record<string, ComponentType> = {
   'panel-mixer': sound.Mixer,
   'dialog-full-mixer': sound.Full,
   'dialog-add-audio': sound.AddAudioSource,
+  'dialog-add-daw': sound.AddDawAudio,
 
   'live-layers': live.Layers,
   'live-notice': live.FailingNotice,

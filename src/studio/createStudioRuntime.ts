@@ -23,7 +23,7 @@ import { createWorkspacePatch, createWorkspaceSaving, openWorkspace, restoredWor
 import { createProgram, useProgram } from './program';
 import { createProjects, useProjects } from './projects';
 import { createRecording, useRecording } from './recording';
-import { mediaOriginOf } from './remote';
+import { isRtmpInput, mediaOriginOf } from './remote';
 import {
   createDialogs,
   createNetworkHealth,
@@ -107,7 +107,10 @@ export const createStudioRuntime = ({
     createLogs({
       host: bridge.logs,
       isLive: () => store.getState().isVero || store.getState().isStartingVero,
-      streamKeys: () => store.getState().destinations.map(({ streamKey = '' }) => streamKey),
+      streamKeys: () => {
+        const { destinations, relays } = store.getState();
+        return [...destinations, ...relays.filter(isRtmpInput)].map(({ streamKey = '' }) => streamKey);
+      },
     }),
   );
   const { addLog } = logs;
@@ -237,6 +240,7 @@ export const createStudioRuntime = ({
     useGuests,
     createGuests({
       ...{ store, bridge, capabilities, storage, notices, addLog, onTokenRefused, feeds, program, sound },
+      userId: stableAccountId(session.user),
       token: () => session.token,
       mediaOrigin: mediaOriginOf(serverUrlMedia),
       setLandingGroup: sound.guestGroups.setLinkDefault,
@@ -292,6 +296,7 @@ export const createStudioRuntime = ({
     onAuthInvalid,
     onSessionUpdate,
     refreshPlatforms: (token) => {
+      void guests.actions.refreshObsRtmpStatus();
       const refreshed = destinations.refreshPlatformAccounts(token, { refreshCredentials: true });
       if (store.getState().startupPhase === 'ready') return refreshed;
       return Promise.race([refreshed, new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false))]);
