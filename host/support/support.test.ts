@@ -38,7 +38,7 @@ test('a ticket reaches the server as a form that it can read, in its order and w
     ...['message', 'No sound', 'product', 'All'],
   ]);
   expect(files.map(({ name, type }) => [name, type])).toEqual([['a b.png', 'image/png']]);
-  expect(Buffer.from((await files[0]?.arrayBuffer()) ?? []).equals(content)).toBe(true);
+  expect(Buffer.from(new Uint8Array((await files[0]?.arrayBuffer()) ?? [])).equals(content)).toBe(true);
 });
 
 test('only pictures that the service takes are sent, and of the first four', () => {
