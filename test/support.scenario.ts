@@ -47,11 +47,12 @@ test('an operator writes to support, loses nothing on the way, and is led to the
   expect(await notifications.press('')).toMatchObject({ title: `New reply on ticket ${reference}` });
   const ticket = page.getByRole('dialog', { name: 'Ticket' });
   await ticket.getByText('Is the channel muted?').waitFor();
-  await eventually(() =>
+  const widths = () =>
     ticket
-      .getByRole('img')
-      .evaluateAll((images) => images.every((image) => (image as HTMLImageElement).naturalWidth > 0)),
-  );
+      .getByRole('button', { name: /^Screenshot \d/ })
+      .locator('img')
+      .evaluateAll((images) => images.map((image) => (image as HTMLImageElement).naturalWidth));
+  await eventually(widths, (found) => found.length === 2 && !found.includes(0));
 
   await ticket.getByLabel('Reply').fill('It is not');
   service.command('answer', reference);
