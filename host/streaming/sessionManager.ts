@@ -1,18 +1,21 @@
-import type {
-  ActiveVero,
-  ActiveVeroRequest,
-  DestinationSyncRequest,
-  NamedStream,
-  OwnerIngestRequest,
-  Signed,
-} from '../../bridge/stream';
+import type { NamedStream, Signed } from '../../bridge/broadcastSetup';
+import type { ActiveVero, ActiveVeroRequest, DestinationSyncRequest, OwnerIngestRequest } from '../../bridge/stream';
 import { normalizeAxiosError, statusOf } from '../api/failures';
 import { textOf } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
 import type { ProductionLog } from '../logging/productionLog';
 import { buildSelectedDestinationsForMedia } from '../platforms/mediaDestinations';
-import { readActiveVero, readOwnerIngest, recordIn } from './sessionAnswers';
-import { listOf, ownerIngestBody, requiredToken, streamIdOf, titleAndOrientation } from './sessionRequests';
+import { readActiveVero, readOwnerIngest, readPublishSession, recordIn } from './sessionAnswers';
+import {
+  listOf,
+  ownerIngestBody,
+  requiredToken,
+  type SessionBody,
+  type SessionRequest,
+  sessionBody,
+  streamIdOf,
+  titleAndOrientation,
+} from './sessionRequests';
 
 /** The service answers when every platform has taken the end. */
 const OWNED_STREAM_END_TIMEOUT_MS = 90_000;
@@ -32,23 +35,35 @@ export const createSessionManager = ({ clients, log }: Given) => {
       timeoutMs,
     });
 
+  /** Without addresses and keys. */
+  const logTarget = (name: string, { selectedDestinations, sourceType }: SessionBody & { sourceType?: string }) => {
+    const target = {
+      environment: clients.getDesktopClientMetadata().environment,
+      mediaApiBaseUrl: clients.mediaApiBaseUrl(),
+      sourceType,
+      destinations: selectedDestinations.map(({ platform, platformType, destinationId, serviceName }) => ({
+        platform,
+        platformType,
+        destinationId,
+        serviceName,
+      })),
+    };
+    log.info('stream', `[VarNelo Desktop] media:${name} target ${JSON.stringify(target)}`);
+  };
+
   return {
     createWebrtcOwnerIngestSession: async (request: OwnerIngestRequest) => {
       const token = requiredToken(request);
       const body = ownerIngestBody(request);
-      const target = {
-        environment: clients.getDesktopClientMetadata().environment,
-        mediaApiBaseUrl: clients.mediaApiBaseUrl(),
-        sourceType: body.sourceType,
-        destinations: body.selectedDestinations.map(({ platform, platformType, destinationId, serviceName }) => ({
-          platform,
-          platformType,
-          destinationId,
-          serviceName,
-        })),
-      };
-      log.info('stream', `[VarNelo Desktop] media:webrtc-owner-ingest target ${JSON.stringify(target)}`);
+      logTarget('webrtc-owner-ingest', body);
       return readOwnerIngest(await post('webrtc/owner-ingest', token, body));
+    },
+    /** For a stream that arrives over RTMP. */
+    createSession: async (request: SessionRequest) => {
+      const token = requiredToken(request);
+      const body = sessionBody(request);
+      logTarget('create-rtmp-server', body);
+      return readPublishSession(await post('rtmp/create-rtmp-server', token, body));
     },
 
     updateDestinations: async (request: DestinationSyncRequest) => {

@@ -50,6 +50,11 @@ export const createStreamShutdown = ({ sessionManager, lock, currentToken, log }
       opening.add(kept);
       return kept;
     },
+    /** For a broadcast that nobody but this host can end. */
+    endKept: (streamId: string) => {
+      const streamKeys = open.get(streamId);
+      if (streamKeys) end(streamId, streamKeys, currentToken());
+    },
     keysOf: (streamId: string) => open.get(streamId) ?? [],
     forget: (streamId: string) => open.delete(streamId),
     /** The page would take the end of its broadcast for a failure, and start another. */

@@ -46,7 +46,14 @@ const setUp = () => {
       tokenFromPayload: (payload) => (payload as { token?: string }).token ?? host.token,
       signedInId: () => host.signedInId,
     },
-    mainWindow: { isPage: (sender) => sender === ownPage, onPageGone: pageGone.listen },
+    mainWindow: {
+      isPage: (sender) => sender === ownPage,
+      onPageGone: pageGone.listen,
+      onPageNavigated: () => () => {},
+      push: () => {},
+    },
+    findMediaTools: () => undefined,
+    ...{ profileFolder: '', env: {}, tellPage: () => {} },
     powerSave: { start: keepAwake(true), stop: keepAwake(false) },
     log: { info: write, warn: write, error: write },
   });
