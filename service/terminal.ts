@@ -50,7 +50,7 @@ export const explainTakenPort = async (error: unknown, settings: Settings): Prom
     return;
   }
   console.error(
-    `Port ${port} is taken by another program. VARNELO_LOCAL_USER_PORT and VARNELO_LOCAL_MEDIA_PORT choose others.`,
+    `Port ${port} is taken by another program. VARNELO_LOCAL_USER_PORT, VARNELO_LOCAL_MEDIA_PORT and VARNELO_LOCAL_RTMP_PORT choose others.`,
   );
   process.exitCode = 1;
 };

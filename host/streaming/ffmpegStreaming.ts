@@ -90,7 +90,7 @@ export const createFfmpegStreaming = (given: Given) => {
       const token = given.tokenFromPayload(config);
       const session = await shutdown.keep(
         sessionManager.createSession({ ...config, token, userToken: token }),
-        streamKeys,
+        () => streamKeys,
       );
       if (wish !== own) {
         shutdown.endKept(session.streamId);

@@ -6,6 +6,7 @@ import type { MainWindow } from '../windows/mainWindow';
 import { createFfmpegStreaming } from './ffmpegStreaming';
 import { createOnAirMemory } from './onAirMemory';
 import { createPublisherSignaling } from './publisherSignaling';
+import { registerRtmpInputHandlers } from './rtmpInputHandlers';
 import { createSessionManager } from './sessionManager';
 import { createStartLock } from './startLock';
 import { registerStreamHandlers } from './streamHandlers';
@@ -42,6 +43,10 @@ export const createStreaming = (given: Given) => {
   };
   registerStreamHandlers({
     ...{ bridge, sessionManager, publisherSignaling, lock, shutdown, onAir, ffmpeg, tokenFromPayload, log },
+    isOwnPage: mainWindow.isPage,
+  });
+  registerRtmpInputHandlers({
+    ...{ bridge, sessionManager, shutdown, tokenFromPayload, signedInId },
     isOwnPage: mainWindow.isPage,
   });
   mainWindow.onPageGone((reason) => {

@@ -22,6 +22,7 @@ export type Call = {
 export class Reply {
   constructor(
     readonly status: number,
+    /** A stream is sent as it comes; it may have no end. */
     readonly body: unknown,
     readonly headers: Readonly<Record<string, string>> = {},
   ) {}

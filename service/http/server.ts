@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { pipeline, Readable } from 'node:stream';
 import { asFields, type Fields } from './fields';
 import { isAllowedOrigin } from './origins';
 import { Refusal } from './refusal';
@@ -70,6 +71,13 @@ const refusalOf = (error: unknown): Refusal => {
 };
 
 const send = (response: ServerResponse, { status, body, headers }: Reply) => {
+  if (body instanceof Readable) {
+    response.writeHead(status, { 'cache-control': 'no-store', ...headers });
+    pipeline(body, response, () => {
+      // Either side may leave, which ends the other.
+    });
+    return;
+  }
   const isContent = typeof body === 'string' || body instanceof Uint8Array;
   const content = isContent || body === undefined ? { ...headers } : { 'content-type': 'application/json', ...headers };
   response.writeHead(status, { 'cache-control': 'no-store', ...content }).end(isContent ? body : JSON.stringify(body));

@@ -30,7 +30,7 @@ export const startTestService = async (
   const terminal = vi.spyOn(console, 'log').mockImplementation(() => {});
   let media: MediaServer | undefined;
   let report: (event: MediaEvent) => void = () => {};
-  const settings = { host: '127.0.0.1', userPort: 0, mediaPort: 0, controlPort: 0, dataFolder };
+  const settings = { host: '127.0.0.1', userPort: 0, mediaPort: 0, rtmpPort: 0, controlPort: 0, dataFolder };
   const service = await startService(settings, (given) => {
     report = given.onEvent;
     media = createMediaServer(given);

@@ -22,7 +22,7 @@ import { createWorkspacePatch, createWorkspaceSaving, openWorkspace, restoredWor
 import { createProgram, useProgram } from './program';
 import { createProjects, useProjects } from './projects';
 import { createRecording, useRecording } from './recording';
-import { mediaOriginOf } from './remote';
+import { isRtmpInput, mediaOriginOf } from './remote';
 import {
   createDialogs,
   createNetworkHealth,
@@ -105,7 +105,10 @@ export const createStudioRuntime = ({
     createLogs({
       host: bridge.logs,
       isLive: () => store.getState().isVero || store.getState().isStartingVero,
-      streamKeys: () => store.getState().destinations.map(({ streamKey = '' }) => streamKey),
+      streamKeys: () => {
+        const { destinations, relays } = store.getState();
+        return [...destinations, ...relays.filter(isRtmpInput)].map(({ streamKey = '' }) => streamKey);
+      },
     }),
   );
   const { addLog } = logs;
@@ -235,6 +238,7 @@ export const createStudioRuntime = ({
     useGuests,
     createGuests({
       ...{ store, bridge, capabilities, storage, notices, addLog, onTokenRefused, feeds, program, sound },
+      userId: stableAccountId(session.user),
       token: () => session.token,
       mediaOrigin: mediaOriginOf(serverUrlMedia),
       setLandingGroup: sound.guestGroups.setLinkDefault,

@@ -39,6 +39,7 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
       ...process.env,
       VARNELO_LOCAL_USER_PORT: '0',
       VARNELO_LOCAL_MEDIA_PORT: '0',
+      VARNELO_LOCAL_RTMP_PORT: '0',
       VARNELO_LOCAL_CONTROL_PORT: '0',
       VARNELO_SERVICE_DATA: folder,
       ...env,

@@ -171,11 +171,12 @@ export const createTestProduction = () => {
           return { id: 'backstage', label: 'Backstage' } as ReturnType<Sound['guestGroups']['welcome']>;
         },
       },
-      actions: { injectGuestTrack: () => {} },
+      actions: { injectGuestTrack: () => {}, setEncoderTrack: () => {} },
     },
     bridge,
     capabilities: { remoteContributionInvites: true },
     storage: storage as unknown as Storage,
+    userId: 'ines',
     token: () => 'token',
     mediaOrigin: 'https://media.test',
     notices: createNotices(store),

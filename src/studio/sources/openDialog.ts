@@ -13,7 +13,7 @@ export type TextEditing = {
 };
 
 /** Dialogs that need to know nothing but that they are open. */
-export type SourceDialogKind = 'add' | 'camera' | 'audio-source' | 'image' | 'web-library';
+export type SourceDialogKind = 'add' | 'camera' | 'audio-source' | 'image' | 'web-library' | 'rtmp';
 
 /** The library, opened for a layer that has lost its picture. */
 export type ImageChoice = { kind: 'image'; layerId: string };

@@ -27,6 +27,7 @@ export const useSourceChoices = (): SourceChoice[] => {
           openDialog('invite');
         }
       : undefined,
+    rtmp: capabilities.thirdPartyRtmpIngest ? () => openSourceDialog('rtmp') : undefined,
     web: capabilities.webOverlaySources ? () => openSourceDialog('web-library') : undefined,
   });
 };

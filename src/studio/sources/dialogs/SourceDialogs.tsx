@@ -1,3 +1,5 @@
+import { useEffect } from 'react';
+import { onStudioRequest } from '../../../config/windowEvents';
 import { useStore } from '../../../store';
 import { CameraPickerDialog } from '../../capture';
 import { AddAudioSourceModal } from '../../sound';
@@ -5,6 +7,7 @@ import { useSourceDialogs } from '../createSourceDialogs';
 import { SourceFilters } from '../filters/SourceFilters';
 import { ImageLibrary } from '../images/ImageLibrary';
 import { MediaEditor, MediaLibrary, NewMediaDialog } from '../media/MediaDialogs';
+import { RtmpInput } from '../rtmp/RtmpInput';
 import { TextEditor } from '../text/TextEditor';
 import { useSourceChoices } from '../useSourceChoices';
 import { RefreshQuestion, WebLayerLibrary, WebOverlayEditor } from '../web/WebOverlayEditor';
@@ -17,7 +20,9 @@ const AddSourceMenu = ({ onClose }: { onClose: () => void }) => (
 /** Draws the source dialog that is open. */
 export const SourceDialogs = () => {
   const open = useStore(useSourceDialogs().dialog, (dialog) => dialog);
-  const { closeSourceDialog } = useSourceDialogs().actions;
+  const { openSourceDialog, closeSourceDialog } = useSourceDialogs().actions;
+  // Asked for beside the destinations, which lie beneath the sources.
+  useEffect(() => onStudioRequest('varnelo:open-rtmp-input', () => openSourceDialog('rtmp')), [openSourceDialog]);
   switch (open?.kind) {
     case 'add':
       return <AddSourceMenu onClose={closeSourceDialog} />;
@@ -25,6 +30,8 @@ export const SourceDialogs = () => {
       return <CameraPickerDialog onClose={closeSourceDialog} />;
     case 'audio-source':
       return <AddAudioSourceModal onClose={closeSourceDialog} />;
+    case 'rtmp':
+      return <RtmpInput />;
     case 'image':
       return <ImageLibrary />;
     case 'media-library':
