@@ -8,6 +8,7 @@ import { buildSelectedDestinationsForMedia } from '../platforms/mediaDestination
 import { readRtmpInput } from './rtmpInputAnswers';
 import { readActiveVero, readOwnerIngest, readPublishSession, recordIn } from './sessionAnswers';
 import {
+  enabledDestinations,
   listOf,
   ownerIngestBody,
   requiredToken,
@@ -138,6 +139,14 @@ export const createSessionManager = ({ clients, log }: Given) => {
     regenerateThirdPartyRtmpKey: async (request: Signed & NamedStream) => {
       const [token, streamId] = [requiredToken(request), requiredStreamId(request)];
       return readRtmpInput(await post('rtmp/regenerate-stream-key', token, { streamId }), { streamId });
+    },
+    /** Sends the input to an audience without the Studio; to nobody when there are no destinations. */
+    activateThirdPartyRtmp: async (request: Signed & NamedStream & Pick<BroadcastSetup, 'destinations'>) => {
+      const [token, streamId] = [requiredToken(request), requiredStreamId(request)];
+      const selectedDestinations = buildSelectedDestinationsForMedia(enabledDestinations(request));
+      return readRtmpInput(await post('rtmp/activate-third-party', token, { streamId, selectedDestinations }), {
+        streamId,
+      });
     },
     suspendThirdPartyRtmp: async (request: Signed & NamedStream) => {
       const [token, streamId] = [requiredToken(request), requiredStreamId(request)];

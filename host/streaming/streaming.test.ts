@@ -315,3 +315,14 @@ test('a key that only a status answer has brought is masked like any other', asy
     ...{ ok: false, status: 500, message: '*** is in use' },
   });
 });
+
+test('an input is sent to the enabled destinations, whose keys stay unread when the service refuses', async () => {
+  const { ask } = setUp();
+  const activate = 'POST rtmp/activate-third-party';
+  server.answers[activate] = () => ({ status: 500, body: { message: `${KEY} is in use` } });
+  const destinations = [HALL, { ...HALL, id: 'off', enabled: false }];
+  expect(await ask('media:activate-obs-rtmp-relay', { streamId: 'i1', destinations })).toMatchObject({
+    ...{ ok: false, message: '*** is in use' },
+  });
+  expect(server.asked(activate)[0]?.body.selectedDestinations).toMatchObject([{ destinationId: 'hall' }]);
+});
