@@ -116,4 +116,3 @@ export const startRun = (given: Given) => {
     },
   };
 };
-export type Run = ReturnType<typeof startRun>;

@@ -34,4 +34,3 @@ export const createPictureClock = ({ fps, write }: Given) => {
     written: () => written,
   };
 };
-export type PictureClock = ReturnType<typeof createPictureClock>;

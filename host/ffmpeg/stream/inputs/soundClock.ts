@@ -85,4 +85,3 @@ export const createSoundClock = ({ rate, channels, write }: Given) => {
     writtenMs: () => msOf(written),
   };
 };
-export type SoundClock = ReturnType<typeof createSoundClock>;
