@@ -66,6 +66,8 @@ export type StreamStateEvent = {
 /** What FFmpeg was given. The times say how long it lasts, not when it came. */
 export type DeliveredInput = {
   previewQueuedBytes: number;
+  /** For how long the oldest picture has waited for FFmpeg to take it. */
+  previewBehindMs: number;
   previewChunksWritten: number;
   audioChunksWritten: number;
   deliveredInputAudioPtsMs: number;

@@ -3,12 +3,14 @@ import { maskSensitiveLogLine } from '../../../bridge/masking';
 import { createDeferred } from '../../../shell/index';
 import type { Diagnostics } from './diagnostics';
 import type { PreparedStream } from './prepare';
-import { createProgressLog, hasOutput } from './progress';
+import { createProgressLog, hasOutput, NO_PROGRESS } from './progress';
 import { type Exit, startRun } from './run';
 import { watchStartUp } from './startUp';
 
 /** FFmpeg explains an end in its last lines. */
 const KEPT_LINES = 12;
+/** An FFmpeg that waits for the network says nothing, and that is when the figures matter. */
+const REPORT_EVERY_MS = 1000;
 const NOTHING_LEFT = 'FFmpeg did not encode a video frame during startup.';
 
 export type StartedStream = {
@@ -38,6 +40,7 @@ export const beginAttempt = ({ prepared, ffmpegPath, diagnostics, tellPage, onSt
   const startedAt = Date.now();
   const lastLines: string[] = [];
   let hasSentPicture = false;
+  let last = NO_PROGRESS;
   let failure: string | undefined;
   const hide = (line: string) => maskSensitiveLogLine(line, [request.output?.streamKey]);
   const tell = (line: string) => tellPage(hide(line));
@@ -79,7 +82,7 @@ export const beginAttempt = ({ prepared, ffmpegPath, diagnostics, tellPage, onSt
       startUp.pictureCame();
     },
     onProgress: (progress) => {
-      onMetrics({ ...progress, ...run.inputs.delivered(), updatedAt: Date.now() });
+      last = progress;
       logProgress(progress);
       if (hasSentPicture || !hasOutput(progress)) return;
       hasSentPicture = true;
@@ -90,10 +93,13 @@ export const beginAttempt = ({ prepared, ffmpegPath, diagnostics, tellPage, onSt
     },
     onEnd: (exit) => {
       startUp.end();
+      clearInterval(reporting);
       tell(`[ffmpeg] stopped code=${exit.code} signal=${exit.signal ?? 'none'}`);
       ended.resolve({ ...exit, lastLines, hasSentPicture, failure });
     },
   });
+  const report = () => onMetrics({ ...last, ...run.inputs.delivered(), updatedAt: Date.now() });
+  const reporting = setInterval(report, REPORT_EVERY_MS);
   return { ...run, startedAt, started: started.promise, ended: ended.promise };
 };
 export type Attempt = ReturnType<typeof beginAttempt>;

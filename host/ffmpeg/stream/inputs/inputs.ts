@@ -124,6 +124,7 @@ export const createInputs = ({ request, now, onFirstPicture, ...given }: Given) 
     endSound: () => sound?.end(),
     delivered: (): DeliveredInput => ({
       previewQueuedBytes: pictures?.queuedBytes() ?? 0,
+      previewBehindMs: Math.round(pictures?.behindMs() ?? 0),
       previewChunksWritten: count.pictures,
       audioChunksWritten: count.sounds,
       deliveredInputAudioPtsMs: Math.round(soundClock.writtenMs()),

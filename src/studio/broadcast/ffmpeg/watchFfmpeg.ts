@@ -2,8 +2,8 @@ import { createGraceTimers } from '../monitors/graceTimers';
 import type { StudioAccess } from '../studioAccess';
 import { createSpeedMonitor } from './speedMonitor';
 
-/** What waits in front of FFmpeg when the connection takes less than the page gives. */
-const SLOW_CONNECTION_BYTES = 2 * 1024 * 1024;
+/** Pictures wait for FFmpeg when the connection takes less than the page gives. */
+const SLOW_CONNECTION_MS = 1000;
 const GRACE_MS = { backpressure: 10_000 };
 const TITLE = 'Vero Stream Failed';
 const STOPPED = 'The broadcast encoder process stopped unexpectedly.';
@@ -34,9 +34,9 @@ export const watchFfmpeg = ({ host, addLog, notices, onRunning }: Given): (() =>
       if (phase === 'failed' && wasTold) notices.showNoticeModal({ title: TITLE, text: `${STOPPED}\n\n${error}` });
       wasTold = running;
     }),
-    host.onMetrics?.(({ frame, time, previewQueuedBytes = 0 }) => {
+    host.onMetrics?.(({ frame, time, previewBehindMs = 0 }) => {
       const now = performance.now();
-      const isConnectionSlow = previewQueuedBytes >= SLOW_CONNECTION_BYTES;
+      const isConnectionSlow = previewBehindMs >= SLOW_CONNECTION_MS;
       const event = frame > 0 ? judgeSpeed({ now, time, isConnectionSlow }) : undefined;
       if (event) addLog(`[realtime:event] ${event}`);
       timers.set('backpressure', isConnectionSlow, now);
