@@ -15,6 +15,8 @@
  * (`SOAK_MINUTES` shortens it).
  * `npm run bench -- clips` measures the program with two clips in it, how a clip starts, whether its picture and its sound
  * stay together in a loop, and what a hundred starts leave in memory (`CLIP_MINUTES` shortens the loop).
+ * `npm run bench -- encoder` puts an outside encoder on Vero beside a broadcast, and tells how late its picture is and how
+ * far from its sound, also after 20 minutes with a clock that is too fast (`ENCODER_MINUTES` shortens them).
  */
 
 import { spawnSync } from 'node:child_process';

@@ -53,6 +53,7 @@ export const screens: Record<string, ComponentType> = {
   'panel-clip-transport': media.ClipTransport,
   'dialog-web-library': sources.WebLibrary,
   'dialog-web-overlay': sources.EditOverlay,
+  'dialog-rtmp-input': sources.EncoderInput,
   'dialog-share-screen': screenShares.ShareScreen,
   'dialog-nothing-to-share': screenShares.NothingToShare,
   'dialog-end-vero': dialogs.EndVero,

@@ -2,6 +2,7 @@ import { showLife } from '../../../workerLife';
 import { createFlvReader, type FlvPiece, readPiece } from './flv';
 import type { FromReader, ToReader } from './messages';
 import { createPictureQueue } from './pictureQueue';
+import { isPlaylist, playList } from './playlist';
 import { createSenderTime } from './senderTime';
 
 /** Reads what one encoder sends, and writes its pictures and its sound into two tracks. */
@@ -28,24 +29,30 @@ const onDecoderError = (kind: FlvPiece['kind']) => (error: DOMException) => {
   else end('interrupted');
 };
 
-const openDecoders = ({ pictures, sounds }: ToReader) => {
+/** The ends of the two tracks. */
+const openTracks = ({ pictures, sounds }: ToReader) => {
   const [pictureWriter, soundWriter] = [pictures.getWriter(), sounds.getWriter()];
-  const time = createSenderTime();
   let hasPicture = false;
-  const queue = createPictureQueue(time, (frame) => {
-    pictureWriter.write(frame).catch(() => frame.close());
-    if (hasPicture) return;
-    hasPicture = true;
-    note('picture', false);
-    tell({ kind: 'picture' });
-  });
-  const pictureDecoder = new VideoDecoder({ output: queue, error: onDecoderError('picture') });
-  const soundDecoder = new AudioDecoder({
-    output: (data) => {
+  return {
+    show: (frame: VideoFrame) => {
+      pictureWriter.write(frame).catch(() => frame.close());
+      if (hasPicture) return;
+      hasPicture = true;
+      note('picture', false);
+      tell({ kind: 'picture' });
+    },
+    hear: (data: AudioData) => {
       soundWriter.write(data).catch(() => data.close());
     },
-    error: onDecoderError('sound'),
-  });
+  };
+};
+type Tracks = ReturnType<typeof openTracks>;
+
+const openDecoders = ({ show, hear }: Tracks) => {
+  const time = createSenderTime();
+  const queue = createPictureQueue(time, show);
+  const pictureDecoder = new VideoDecoder({ output: queue, error: onDecoderError('picture') });
+  const soundDecoder = new AudioDecoder({ output: hear, error: onDecoderError('sound') });
   let needsKey = true;
 
   return (piece: FlvPiece) => {
@@ -71,19 +78,26 @@ const openDecoders = ({ pictures, sounds }: ToReader) => {
   };
 };
 
-const read = async (given: ToReader) => {
-  const response = await fetch(given.address, { headers: given.headers, cache: 'no-store' });
+const readFlv = async ({ address, headers }: ToReader, tracks: Tracks) => {
+  const response = await fetch(address, { headers, cache: 'no-store' });
   if (!response.ok || !response.body) return end('refused');
   tell({ kind: 'open' });
-  const decode = openDecoders(given);
+  const decode = openDecoders(tracks);
   let stall: ReturnType<typeof setTimeout> | undefined;
-  const readFlv = createFlvReader((piece) => {
+  const take = createFlvReader((piece) => {
     clearTimeout(stall);
     stall = setTimeout(() => end('stalled'), STALLED_AFTER_MS);
     decode(piece);
   });
   const reader = response.body.getReader();
-  for (let next = await reader.read(); !next.done; next = await reader.read()) readFlv(next.value);
+  for (let next = await reader.read(); !next.done; next = await reader.read()) take(next.value);
+  end('over');
+};
+
+const read = async (given: ToReader) => {
+  const tracks = openTracks(given);
+  if (!isPlaylist(given.address)) return readFlv(given, tracks);
+  await playList({ ...given, ...tracks, onOpen: () => tell({ kind: 'open' }) });
   end('over');
 };
 

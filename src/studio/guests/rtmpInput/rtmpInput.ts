@@ -1,6 +1,5 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type { RtmpInput } from '../../../../bridge/media';
-import { onStudioRequest } from '../../../config/windowEvents';
 import { type Store, watch } from '../../../store';
 import { findRtmpInput, type GuestRelay, type RelayRecord } from '../../remote';
 import { isContributing, type Notices, type StudioState } from '../../runtime';
@@ -196,12 +195,12 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     stopRemembering = watch(store, ({ relays }) => findRtmpInput(relays), remember);
   };
   const takenOver = takeOver();
-  const stopListening = onStudioRequest('varnelo:check-rtmp-input', () => void check());
 
   return {
     remove,
     actions: {
       watchRtmpInput: watchInput,
+      refreshObsRtmpStatus: check,
       regenerateObsRtmpKey: (): Promise<void> => {
         renewing ??= renew().finally(() => {
           renewing = undefined;
@@ -223,7 +222,6 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     },
     dispose: () => {
       hasEnded = true;
-      stopListening();
       stopRemembering();
     },
   };

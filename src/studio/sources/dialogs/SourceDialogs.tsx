@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { onStudioRequest } from '../../../config/windowEvents';
 import { useStore } from '../../../store';
 import { CameraPickerDialog } from '../../capture';
+import { useGuests } from '../../guests';
 import { AddAudioSourceModal } from '../../sound';
 import { useSourceDialogs } from '../createSourceDialogs';
 import { SourceFilters } from '../filters/SourceFilters';
@@ -21,8 +22,10 @@ const AddSourceMenu = ({ onClose }: { onClose: () => void }) => (
 export const SourceDialogs = () => {
   const open = useStore(useSourceDialogs().dialog, (dialog) => dialog);
   const { openSourceDialog, closeSourceDialog } = useSourceDialogs().actions;
+  const { refreshObsRtmpStatus } = useGuests().actions;
   // Asked for beside the destinations, which lie beneath the sources.
   useEffect(() => onStudioRequest('varnelo:open-rtmp-input', () => openSourceDialog('rtmp')), [openSourceDialog]);
+  useEffect(() => onStudioRequest('varnelo:check-rtmp-input', refreshObsRtmpStatus), [refreshObsRtmpStatus]);
   switch (open?.kind) {
     case 'add':
       return <AddSourceMenu onClose={closeSourceDialog} />;

@@ -83,11 +83,13 @@ export const RtmpInputDialog = ({ input, picture, onRenewKey, onAdd, onClose }: 
       <Credential label="Server" value={ingestServerUrl} />
       <Credential label="Stream Key" value={streamKey} shown={isKeyShown ? streamKey : hidden(streamKey)}>
         <IconButton
+          size="l"
           icon={isKeyShown ? EyeOff : Eye}
           label={isKeyShown ? 'Hide Stream Key' : 'Show Stream Key'}
           onClick={() => setKeyShown(!isKeyShown)}
         />
         <IconButton
+          size="l"
           icon={RotateCw}
           label="Regenerate Stream Key"
           disabled={!streamKey}
