@@ -34,21 +34,18 @@ export type StreamStartConfig = Omit<BroadcastSetup, 'quality'> & {
   ingestUrl?: string;
 };
 
+export type StartedStream = {
+  ok: true;
+  message: string;
+  mode: string;
+  outputUrl: string;
+  startedAt: number;
+  /** FFmpeg waits for the first picture. */
+  previewPipe?: true;
+};
+/** `mediaSession` is the whole answer of the service that has opened the broadcast. */
 export type StreamStartResult =
-  | {
-      ok: true;
-      message: string;
-      mode: string;
-      outputUrl: string;
-      startedAt: number;
-      /** FFmpeg waits for the first picture. */
-      previewPipe?: true;
-      streamId: string;
-      shortUserToken: string;
-      /** The whole answer of the service that has opened the broadcast. */
-      mediaSession?: unknown;
-    }
-  | Failure;
+  (StartedStream & { streamId: string; shortUserToken: string; mediaSession: unknown }) | Failure;
 
 export type StreamStateEvent = {
   phase: 'starting' | 'waiting-for-preview' | 'streaming' | 'recovering' | 'failed' | 'error' | 'stopped';

@@ -31,9 +31,12 @@ export const registerStreamHandlers = (given: Given): void => {
 
   bridge.answer('stream', 'createWebrtcOwnerIngest', async (request) => {
     if (shutdown.isQuitting()) return { ok: false as const, message: 'The Studio is closing.' };
+    // The broadcast takes over from a stream of FFmpeg's. A destination takes one sender at a time.
+    const streamEnded = given.ffmpeg.stop();
     const start = lock.acquireStart();
     if (!start.ok) return start;
     try {
+      await streamEnded;
       const token = given.tokenFromPayload(request);
       const session = await shutdown.keep(
         sessionManager.createWebrtcOwnerIngestSession({ ...request, token, userToken: token }),

@@ -52,7 +52,7 @@ const setUp = () => {
       onPageNavigated: () => () => {},
       push: () => {},
     },
-    findMediaTools: () => undefined,
+    findMediaTools: () => ({ ffmpegPath: '/usr/bin/ffmpeg', ffprobePath: '/usr/bin/ffprobe' }),
     ...{ profileFolder: '', env: {}, tellPage: () => {} },
     powerSave: { start: keepAwake(true), stop: keepAwake(false) },
     log: { info: write, warn: write, error: write },
@@ -325,4 +325,12 @@ test('an input is sent to the enabled destinations, whose keys stay unread when 
     ...{ ok: false, message: '*** is in use' },
   });
   expect(server.asked(activate)[0]?.body.selectedDestinations).toMatchObject([{ destinationId: 'hall' }]);
+});
+
+test('a broadcast takes over from a stream of FFmpeg', async () => {
+  const { ask, start, host } = setUp();
+  expect(await ask('start', { quality: { resolution: '320x180' } })).toMatchObject({ ok: true });
+  expect(await start()).toMatchObject({ ok: true, streamId: 's1' });
+  expect([await ask('status'), host.isAwake]).toMatchObject([{ running: false }, true]);
+  expect(await ask('start')).toMatchObject({ code: 'STREAM_ALREADY_ACTIVE' });
 });

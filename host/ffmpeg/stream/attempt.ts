@@ -1,4 +1,4 @@
-import type { FfmpegMetrics, StreamStateEvent } from '../../../bridge/ffmpegStream';
+import type { FfmpegMetrics, StartedStream, StreamStateEvent } from '../../../bridge/ffmpegStream';
 import { maskSensitiveLogLine } from '../../../bridge/masking';
 import { createDeferred } from '../../../shell/index';
 import type { Diagnostics } from './diagnostics';
@@ -13,14 +13,6 @@ const KEPT_LINES = 12;
 const REPORT_EVERY_MS = 1000;
 const NOTHING_LEFT = 'FFmpeg did not encode a video frame during startup.';
 
-export type StartedStream = {
-  ok: true;
-  message: string;
-  mode: string;
-  outputUrl: string;
-  startedAt: number;
-  previewPipe?: true;
-};
 /** `failure`: why the host has ended it. */
 export type AttemptEnd = Exit & { lastLines: readonly string[]; hasSentPicture: boolean; failure?: string | undefined };
 

@@ -1,8 +1,14 @@
-import type { FfmpegMetrics, FfmpegStatus, StreamStartConfig, StreamStateEvent } from '../../../bridge/ffmpegStream';
+import type {
+  FfmpegMetrics,
+  FfmpegStatus,
+  StartedStream,
+  StreamStartConfig,
+  StreamStateEvent,
+} from '../../../bridge/ffmpegStream';
 import { messageOf } from '../../../bridge/reading';
 import type { ProductionLog } from '../../logging/productionLog';
 import type { MediaTools } from '../search';
-import { type Attempt, type AttemptEnd, beginAttempt, type StartedStream } from './attempt';
+import { type Attempt, type AttemptEnd, beginAttempt } from './attempt';
 import { createDiagnostics } from './diagnostics';
 import { classifyEnding, reasonFor, sentenceFor } from './ending';
 import { type ChosenEncoder, prepareStream, type StreamOrder } from './prepare';
