@@ -4,7 +4,8 @@ import type { BroadcastSetup, StreamQuality } from './broadcastSetup';
 import type { Failure, Result } from './declaration';
 
 /** How the picture arrives. Without one FFmpeg makes it itself: a test picture. */
-export type PictureInput = 'webcodecs-h264' | 'preview-mjpeg' | 'preview-webm' | 'preview-raw';
+export const PICTURE_INPUTS = ['webcodecs-h264', 'preview-mjpeg', 'preview-webm', 'preview-raw'] as const;
+export type PictureInput = (typeof PICTURE_INPUTS)[number];
 
 export type EncoderQuality = Partial<StreamQuality> & {
   encoder?: string;

@@ -92,6 +92,12 @@ export const beginAttempt = ({ prepared, ffmpegPath, diagnostics, tellPage, onSt
   });
   const report = () => onMetrics({ ...last, ...run.inputs.delivered(), updatedAt: Date.now() });
   const reporting = setInterval(report, REPORT_EVERY_MS);
-  return { ...run, startedAt, started: started.promise, ended: ended.promise };
+  return {
+    inputs: run.inputs,
+    stop: () => (hasSentPicture ? run.stop() : run.terminate()),
+    startedAt,
+    started: started.promise,
+    ended: ended.promise,
+  };
 };
 export type Attempt = ReturnType<typeof beginAttempt>;

@@ -1,4 +1,4 @@
-import type { StreamStartConfig } from '../../../bridge/ffmpegStream';
+import { PICTURE_INPUTS, type StreamStartConfig } from '../../../bridge/ffmpegStream';
 import { preRtmpMuxPath } from './capture';
 import type { HwPixel } from './encoderArguments';
 import { readOutputAddress } from './outputAddress';
@@ -26,12 +26,11 @@ export const prepareStream = ({ order, chosen, profileFolder, env }: Given) => {
   const { config, outputUrl, isPlaceholder = false } = order;
   const address = (outputUrl || config.ingestUrl || '').trim();
   const output = readOutputAddress(address);
+  const inputMode = PICTURE_INPUTS.find((known) => known === config.inputMode) ?? '';
   const capturePath = output && isCaptureWanted(order, env) ? preRtmpMuxPath(profileFolder) : undefined;
   const request: StreamRequest = {
-    ...{ ...config, output, isPlaceholder, isCaptured: capturePath !== undefined },
-    ...(config.inputMode === 'webcodecs-h264'
-      ? { encoder: 'copy', pixel: undefined }
-      : { pixel: undefined, ...chosen }),
+    ...{ ...config, inputMode, output, isPlaceholder, isCaptured: capturePath !== undefined },
+    ...(inputMode === 'webcodecs-h264' ? { encoder: 'copy', pixel: undefined } : { pixel: undefined, ...chosen }),
   };
   return { address, capturePath, request, ...buildFfmpegCommand(request) };
 };

@@ -13,6 +13,7 @@ import { forwardArguments, type StreamRequest } from './streamArguments';
 const ENDS_WITHIN_MS = 4000;
 const TERMINATES_WITHIN_MS = 1500;
 
+type Stdio = 'pipe' | 'ignore';
 export type Exit = { code: number | null; signal: NodeJS.Signals | null };
 type Given = {
   ffmpegPath: string;
@@ -39,17 +40,17 @@ export const startRun = (given: Given) => {
   // Children start through another program, which would turn a missing one into an exit code.
   accessSync(ffmpegPath, constants.X_OK);
 
-  const start = (programArguments: string[], [input, out, sound]: ('pipe' | 'ignore')[]) => {
+  const start = (programArguments: string[], [input, out, sound]: [Stdio, Stdio, Stdio]) => {
     const key = output && openKeyFile(output);
     try {
-      const stdio = [input, out, 'pipe', sound, key?.descriptor ?? 'ignore'] as const;
-      return startChild(ffmpegPath, programArguments, { stdio: [...stdio], windowsHide: true });
+      const stdio = [input, out, 'pipe' as const, sound, key?.descriptor ?? ('ignore' as const)];
+      return startChild(ffmpegPath, programArguments, { stdio, windowsHide: true });
     } finally {
       key?.close();
     }
   };
   const sound = audioInputMode === 'pcm-pipe' && inputMode ? 'pipe' : 'ignore';
-  const encoder = start(args, [inputMode ? 'pipe' : 'ignore', capturePath ? 'pipe' : 'ignore', sound ?? 'ignore']);
+  const encoder = start(args, [inputMode ? 'pipe' : 'ignore', capturePath ? 'pipe' : 'ignore', sound]);
   const sender = output && capturePath ? start(forwardArguments(output), ['pipe', 'ignore', 'ignore']) : undefined;
   const children = sender ? [encoder, sender] : [encoder];
   if (sender && capturePath) keepCapture({ from: encoder, to: sender, path: capturePath, tell: onLine });
@@ -113,6 +114,7 @@ export const startRun = (given: Given) => {
     terminate: () => {
       stop();
       signalAll('SIGTERM');
+      return ended;
     },
   };
 };
