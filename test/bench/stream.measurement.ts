@@ -27,7 +27,7 @@ test('stream by FFmpeg, beside the program', async ({ computer }) => {
 
   const received = join(computer.home, 'received.mkv');
   const { server, streamKey, process: receiver } = await startDestination(await freePort(), received);
-  await streamSignal(page, `${server}/${streamKey}`);
+  await streamSignal(page, `${server}/${streamKey}`, { width: 1920, height: 1080 });
   await sleep(4000);
   const sender = computer.processes().find(({ command }) => command.includes('/dev/fd/4'))?.id ?? 0;
   const usedBefore = processorSeconds([sender]);

@@ -6,25 +6,21 @@ import type { VarNeloBridge } from '../../bridge/mainWindow';
 
 const LIBRARY = 'node_modules/mediabunny/dist/bundles/mediabunny.min.cjs';
 
+type Size = { width: number; height: number };
 type Piece = { kind: 'picture' | 'sound'; bytes: Uint8Array };
 
 /**
  * Runs in a worker, away from the Studio's page: encodes a picture that shows the time of its sound, and makes a sound
  * that beeps each full second.
  */
-const sendSignal = async ({ CanvasSource, Mp4OutputFormat, Output, StreamTarget }: typeof Library) => {
-  const [width, height, frameRate, bits, square] = [1920, 1080, 30, 16, 32];
+const sendSignal = async (library: typeof Library, { width, height }: Size) => {
+  const { CanvasSource, Mp4OutputFormat, Output, StreamTarget } = library;
+  const [frameRate, bits, square] = [30, 16, 32];
   const send = (kind: Piece['kind'], bytes: Uint8Array) => postMessage({ kind, bytes });
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d', { alpha: false });
   const source = new CanvasSource(canvas, {
-    ...{
-      codec: 'avc',
-      bitrate: 6_000_000,
-      keyFrameInterval: 1,
-      latencyMode: 'realtime',
-      fullCodecString: 'avc1.42E028',
-    },
+    ...{ codec: 'avc', bitrate: width * 3000, keyFrameInterval: 1, latencyMode: 'realtime' },
   });
   const output = new Output({
     format: new Mp4OutputFormat({ fastStart: 'fragmented', minimumFragmentDuration: 0.5 }),
@@ -33,6 +29,7 @@ const sendSignal = async ({ CanvasSource, Mp4OutputFormat, Output, StreamTarget 
   output.addVideoTrack(source, { frameRate });
   await output.start();
 
+  addEventListener('unhandledrejection', ({ reason }) => reportError(reason));
   const startedAt = performance.now();
   let samples = 0;
   const makeSound = (ms: number) => {
@@ -61,14 +58,13 @@ const sendSignal = async ({ CanvasSource, Mp4OutputFormat, Output, StreamTarget 
 };
 
 /** The page hands what its worker has made to FFmpeg, which sends it to an RTMP server. */
-export const streamSignal = (page: Page, ingestUrl: string): Promise<StreamStartResult | undefined> => {
-  const code = `${readFileSync(LIBRARY, 'utf8')}; (${sendSignal})(Mediabunny)`;
+export const streamSignal = (page: Page, ingestUrl: string, size: Size): Promise<StreamStartResult | undefined> => {
+  const code = `${readFileSync(LIBRARY, 'utf8')}; (${sendSignal})(Mediabunny, ${JSON.stringify(size)})`;
   return page.evaluate(
     async ({ code, address }) => {
       const { stream = {} } = (window as unknown as { varnelo: VarNeloBridge }).varnelo;
       const answer = await stream.start?.({
         ...{ inputMode: 'webcodecs-h264', audioInputMode: 'pcm-pipe', ingestUrl: address },
-        quality: { resolution: '1920x1080', fps: 30 },
       });
       const worker = new Worker(URL.createObjectURL(new Blob([code])));
       worker.onerror = ({ message }) => console.error(message);
