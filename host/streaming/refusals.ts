@@ -1,7 +1,7 @@
 import { maskSensitiveLogLine } from '../../bridge/masking';
+import { fieldsOf, firstText } from '../../bridge/reading';
 import type { OwnerIngestRefusal } from '../../bridge/stream';
 import { ApiFailure, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
-import { fieldsOf, firstText } from '../api/reading';
 import type { ProductionLog } from '../logging/productionLog';
 
 /** The service may repeat what it was sent, so its words are read only without the keys, and its body never. */

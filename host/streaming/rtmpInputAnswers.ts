@@ -1,8 +1,8 @@
 /** What the media API says about an input for an outside encoder. Its versions differ in names and in depth. */
 
 import type { RtmpInput } from '../../bridge/media';
+import { type Fields, fieldsOf, firstText, trimmed, trimmedText } from '../../bridge/reading';
 import type { ApiAnswer } from '../api/http';
-import { type Fields, fieldsOf, firstText, trimmed, trimmedText } from '../api/reading';
 
 type Known = { streamId?: string | undefined; name?: string | undefined };
 

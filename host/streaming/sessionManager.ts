@@ -1,7 +1,7 @@
 import type { BroadcastSetup, NamedStream, Signed } from '../../bridge/broadcastSetup';
+import { textOf } from '../../bridge/reading';
 import type { ActiveVero, ActiveVeroRequest, DestinationSyncRequest, OwnerIngestRequest } from '../../bridge/stream';
 import { normalizeAxiosError, statusOf } from '../api/failures';
-import { textOf } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
 import type { ProductionLog } from '../logging/productionLog';
 import { buildSelectedDestinationsForMedia } from '../platforms/mediaDestinations';
