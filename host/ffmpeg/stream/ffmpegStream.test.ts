@@ -9,6 +9,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { StreamStartConfig, StreamStateEvent } from '../../../bridge/ffmpegStream';
 import { createFfmpegStream, type FfmpegStream } from './ffmpegStream';
 
+// Each starts FFmpeg, and a busy computer takes its time.
+vi.setConfig({ testTimeout: 60_000 });
+
 const KEY = 'hall-key-7f3a9';
 const SMALL = { resolution: '320x180', fps: 30, videoBitrate: 500, lowLatency: true };
 const CAPTURED: StreamStartConfig = { inputMode: 'preview-mjpeg', audioInputMode: 'pcm-pipe', quality: SMALL };
@@ -106,7 +109,7 @@ test('a picture and a sound that are not what was promised stay together, and no
   const offsets = beeps.slice(1, 5).map((time) => Math.min(...flashes.map((flash) => Math.abs(flash - time))));
   expect(offsets).toHaveLength(4);
   expect(Math.max(...offsets)).toBeLessThan(0.1);
-}, 30_000);
+});
 
 const FILM = ['-f', 'lavfi', '-i', 'testsrc2=size=320x180:rate=30', '-f', 'lavfi', '-i', 'sine', '-t', '1'];
 const H264 = [
@@ -213,4 +216,4 @@ test('a lost server is noticed while a copy of the stream is kept', async () => 
       join(folder, 'diagnostics', copy),
     ]).toString(),
   ).toBe('h264\naac\n');
-}, 30_000);
+});

@@ -123,3 +123,17 @@ test.each<[string, { heard: number; arrives?: number }[]]>([
   expect(late.length).toBeGreaterThan(400);
   expect(Math.max(...late.map(({ heard, at }) => Math.abs(heard - 400 - at)))).toBeLessThanOrEqual(40);
 });
+
+test('sound follows when a quicker picture shows that the first one was seen earlier', () => {
+  const samples: number[] = [];
+  const clock = createSoundClock({
+    ...{ rate: 1000, channels: 1 },
+    write: (bytes) => samples.push(...new Int16Array(Uint8Array.from(bytes).buffer)),
+  });
+  clock.open(1000);
+  for (let heard = 1000; heard < 4000; heard += PIECE_MS) {
+    if (heard === 2000) clock.open(930);
+    clock.hear(heardAt(heard), heard + PIECE_MS);
+  }
+  expect(Math.abs((samples.at(-1) ?? 0) - 930 - samples.length)).toBeLessThanOrEqual(20);
+});

@@ -38,15 +38,15 @@ export const createInputs = ({ request, now, onFirstPicture, ...given }: Given) 
   const isSingle = request.inputMode === 'preview-mjpeg' || request.inputMode === 'preview-raw';
   const count = { pictures: 0, sounds: 0, leftOut: 0, lostSoundBytes: 0 };
   let copiedMs = 0;
+  let arrivedMs = 0;
   let isAwaitingKeyPicture = false;
   let isOpen = false;
 
   /** `at` is when the first picture was seen, which is where the sound begins. */
   const open = (at: number) => {
-    if (isOpen) return;
-    isOpen = true;
-    onFirstPicture();
     soundClock.open(at);
+    if (!isOpen) onFirstPicture();
+    isOpen = true;
   };
   const hasRoom = (pipe: Pipe, most: number) => pipe.queuedBytes() <= most;
 
@@ -69,6 +69,9 @@ export const createInputs = ({ request, now, onFirstPicture, ...given }: Given) 
 
   const passOn = (pipe: Pipe, { bytes, media }: Fragment): boolean => {
     if (media) {
+      arrivedMs += media.durationMs;
+      // It was sent when its last picture was there. The quickest of them all shows best when the first one was seen.
+      open(now() - arrivedMs);
       if (pipe.behindMs() > LATEST_PICTURE_MS) isAwaitingKeyPicture = true;
       else if (media.beginsWithKeyPicture) isAwaitingKeyPicture = false;
       if (isAwaitingKeyPicture) {
@@ -76,8 +79,6 @@ export const createInputs = ({ request, now, onFirstPicture, ...given }: Given) 
         return false;
       }
       copiedMs += media.durationMs;
-      // It has been sent when its last picture was there.
-      open(now() - media.durationMs);
     }
     pipe.write(bytes);
     return true;

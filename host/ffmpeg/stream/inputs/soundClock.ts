@@ -57,9 +57,12 @@ export const createSoundClock = ({ rate, channels, write }: Given) => {
   };
 
   return {
-    /** The moment of the first picture. The sound begins with it. */
+    /** The moment of the first picture. The sound begins with it, and follows when it turns out to have been earlier. */
     open: (at: number) => {
-      if (openedAt !== undefined) return;
+      if (openedAt !== undefined) {
+        openedAt = Math.min(openedAt, at);
+        return;
+      }
       openedAt = at;
       judged.since = at;
       const heard = early.filter((one) => one.at > at);
