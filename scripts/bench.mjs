@@ -13,8 +13,11 @@
  * `npm run bench -- teleprompter` how evenly a text moves before the speaker, and whether it keeps its speed.
  * `npm run bench -- stream` sends a picture and a sound by FFmpeg for ten minutes, and tells whether they stay together
  * (`SOAK_MINUTES` shortens it).
+ * `npm run bench -- support` sends tickets with large screenshots on air, and tells what that costs the program.
  * `npm run bench -- clips` measures the program with two clips in it, how a clip starts, whether its picture and its sound
  * stay together in a loop, and what a hundred starts leave in memory (`CLIP_MINUTES` shortens the loop).
+ * `npm run bench -- daw` puts eight tracks of DAWs beside a broadcast for ten minutes (`SOAK_MINUTES`, too), and tells what
+ * they cost and how late they are heard.
  * `npm run bench -- encoder` puts an outside encoder on Vero beside a broadcast, and tells how late its picture is and how
  * far from its sound, also after 20 minutes with a clock that is too fast (`ENCODER_MINUTES` shortens them).
  */

@@ -9,6 +9,7 @@ import { createAudience } from './chat/audience';
 import { createChat } from './chat/chat';
 import { createControl } from './control/control';
 import { createDataFile } from './data/dataFile';
+import { createPictures } from './data/pictures';
 import { type RunningServer, type ServerOptions, startServer } from './http/server';
 import { startRtmpServer } from './media/rtmp';
 import { type CreateMediaServer, createBroadcasts } from './mediaApi/broadcasts';
@@ -114,6 +115,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
       providers: createProviders(),
       consents: createConsents(),
       appEnvironment: data.dataFile('app-environment', {}),
+      screenshots: createPictures(join(settings.dataFolder, 'screenshots')),
     };
     const userApi = createUserApi(services);
     const user = await serve({ port: userPort, ...userApi, intercept: control?.intercept('user') });

@@ -18,6 +18,7 @@ import { createHandleRequests, useHandleRequests } from './handle';
 import { createLogs, useEventLog } from './logs';
 import { createMedia, useMedia } from './media';
 import { createMoments } from './moments';
+import { createNews, useNews } from './news';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace, restoredWorkspace } from './persistence';
 import { createProgram, useProgram } from './program';
 import { createProjects, useProjects } from './projects';
@@ -40,6 +41,7 @@ import { createCanvas, createCanvasPreviews, useCanvas } from './scenes';
 import { createSound, useSound } from './sound';
 import { createSourceClipboard, createSourceDialogs, useSourceClipboard, useSourceDialogs } from './sources';
 import { stateParts } from './studioState';
+import { createSupport, useSupport } from './support';
 import { createTeleprompter, useTeleprompter } from './teleprompter';
 import { createWatermark, useWatermark } from './watermark';
 import { createWebOverlays, useWebOverlays } from './webOverlays';
@@ -294,6 +296,7 @@ export const createStudioRuntime = ({
     onAuthInvalid,
     onSessionUpdate,
     refreshPlatforms: (token) => {
+      void guests.actions.refreshObsRtmpStatus();
       const refreshed = destinations.refreshPlatformAccounts(token, { refreshCredentials: true });
       if (store.getState().startupPhase === 'ready') return refreshed;
       return Promise.race([refreshed, new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false))]);
@@ -344,6 +347,12 @@ export const createStudioRuntime = ({
       addLog,
     }),
   );
+  const token = () => session.token;
+  open(
+    useSupport,
+    createSupport({ store, bridge, runtime: capabilities.runtime, token, onTokenRefused, page: window }),
+  );
+  open(useNews, createNews({ store, bridge, token, storage, page: window }));
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
   atEnd(watch(store, (state) => state.isVero || state.isStartingVero, reportStudioTabVero));

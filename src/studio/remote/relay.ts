@@ -179,9 +179,11 @@ export const remotePreviewStatusText = (relay: GuestRelay): string | null => {
 };
 
 /** Where a relay's media are, when they do not come over WebRTC. */
-export const streamAddressOf = ({ whepPreviewUrl, authorization, previewUrl, playbackUrl }: GuestRelay): string => {
+export const streamAddressOf = (relay: GuestRelay): string => {
+  const { whepPreviewUrl, authorization, previewUrl, playbackUrl } = relay;
   const address = previewUrl?.trim() || playbackUrl?.trim() || '';
-  return (whepPreviewUrl && authorization?.token) || address === whepPreviewUrl ? '' : address;
+  const comesByWebrtc = !isRtmpInput(relay) && Boolean(whepPreviewUrl && authorization?.token);
+  return comesByWebrtc || address === whepPreviewUrl ? '' : address;
 };
 
 export const isRemotePreviewReady = (relay: GuestRelay): boolean => remotePreviewStatusText(relay) === null;

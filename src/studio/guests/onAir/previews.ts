@@ -50,7 +50,9 @@ const isGuestReceived = (relay: RelayRecord): boolean =>
 
 export const isReceived = (relay: RelayRecord): boolean => isEncoderReceived(relay) || isGuestReceived(relay);
 
+/** What runs goes on while this stays. An answer about an encoder may bring another token each time. */
 const addressOf = (relay: GuestRelay): string =>
+  (isRtmpInput(relay) && relay.streamId) ||
   `${streamAddressOf(relay) || relay.whepPreviewUrl} ${relay.authorization?.token}`;
 
 /** The name of a guest's channel without its "guest:". */

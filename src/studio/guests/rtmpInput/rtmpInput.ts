@@ -27,9 +27,12 @@ type Credentials = Pick<RtmpInput, 'streamId' | 'ingestServerUrl' | 'streamKey' 
 const credentialsOf = ({ streamId, ingestServerUrl, streamKey, keyVersion }: RtmpInput): Credentials => ({
   ...{ streamId, ingestServerUrl, streamKey, keyVersion },
 });
-/** Whether the input is on the canvas and heard is the operator's decision: no answer says anything about it. */
+/**
+ * Whether the input is on the canvas and heard is the operator's decision: no answer says anything about it. One that
+ * names no address leaves the one that is known.
+ */
 const newsIn = ({ previewUrl, playbackUrl, whepPreviewUrl, authorization, ...more }: RtmpInput) => ({
-  ...{ previewUrl, playbackUrl, whepPreviewUrl, authorization },
+  ...((previewUrl || whepPreviewUrl) && { previewUrl, playbackUrl, whepPreviewUrl, authorization }),
   ...{ inputReady: more.inputReady, inputStatus: more.inputStatus, status: more.status },
 });
 

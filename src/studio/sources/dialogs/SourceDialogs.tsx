@@ -3,7 +3,7 @@ import { onStudioRequest } from '../../../config/windowEvents';
 import { useStore } from '../../../store';
 import { CameraPickerDialog } from '../../capture';
 import { useGuests } from '../../guests';
-import { AddAudioSourceModal } from '../../sound';
+import { AddAudioSourceModal, AddDawAudioDialog } from '../../sound';
 import { useSourceDialogs } from '../createSourceDialogs';
 import { SourceFilters } from '../filters/SourceFilters';
 import { ImageLibrary } from '../images/ImageLibrary';
@@ -33,6 +33,8 @@ export const SourceDialogs = () => {
       return <CameraPickerDialog onClose={closeSourceDialog} />;
     case 'audio-source':
       return <AddAudioSourceModal onClose={closeSourceDialog} />;
+    case 'daw-audio':
+      return <AddDawAudioDialog {...open} onClose={closeSourceDialog} />;
     case 'rtmp':
       return <RtmpInput />;
     case 'image':
