@@ -44,7 +44,8 @@ const sendSignal = async (library: typeof Library, { width, height }: Size) => {
   };
   for (let frame = 0; context; frame += 1) {
     const wait = (frame * 1000) / frameRate - (performance.now() - startedAt);
-    if (wait > 0) await new Promise((resolve) => setTimeout(resolve, wait));
+    // Also when it is late: the encoder gives its pictures in between.
+    await new Promise((resolve) => setTimeout(resolve, wait));
     const ms = performance.now() - startedAt;
     context.fillStyle = `hsl(${frame % 360} 60% 40%)`;
     context.fillRect(0, 0, width, height);
@@ -52,7 +53,7 @@ const sendSignal = async (library: typeof Library, { width, height }: Size) => {
       context.fillStyle = (Math.floor(ms % 60_000) >> bit) & 1 ? '#fff' : '#000';
       context.fillRect(bit * square, 0, square, square);
     }
-    source.add(ms / 1000, 1 / frameRate);
+    await source.add(ms / 1000, 1 / frameRate);
     makeSound(ms);
   }
 };
