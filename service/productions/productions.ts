@@ -1,4 +1,5 @@
 import { type Account, type Accounts, newId } from '../accounts/accounts';
+import type { InviteSettings } from '../accounts/inviteSettings';
 import type { DataFile } from '../data/dataFile';
 import { asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
@@ -19,22 +20,26 @@ const LOOK_EVERY_MS = 500;
 type Given = {
   openFile: (initial: Content) => DataFile<Content>;
   accounts: Accounts;
+  inviteSettings: InviteSettings;
   rooms: Rooms;
   media: MediaServer;
 };
 
 /** Productions with their guests. Each account has one open production. */
-export const createProductions = ({ openFile, accounts, rooms, media }: Given) => {
+export const createProductions = ({ openFile, accounts, inviteSettings, rooms, media }: Given) => {
   const store = createStore(openFile);
   const presence = createPresence();
   const streams = createStreams({ store, media });
-  const invites = createInvites({ store, accounts, presence });
+  const invites = createInvites({ store, accounts, settings: inviteSettings, presence });
   const contributions = createContributions({ store, invites, presence, streams });
   const backstage = createBackstage(store);
   const veroComments = createVeroComments();
 
-  const findOpen = (accountId: string): Production | undefined =>
-    store.all('productions').find((production) => production.accountId === accountId && !production.endedAt);
+  const findOpen = (accountId: string, isFromPhone: boolean): Production | undefined =>
+    store
+      .all('productions')
+      .filter((production) => production.accountId === accountId && !production.endedAt)
+      .find((production) => Boolean(production.isFromPhone) === isFromPhone);
 
   const told = new Map<string, string>();
   /** Compares with what the rooms know. `isChange` is false when nothing may have happened. */
@@ -93,9 +98,11 @@ export const createProductions = ({ openFile, accounts, rooms, media }: Given) =
     },
     open: (account: Account, given: Fields): Production => {
       store.forgetOld();
-      const open = findOpen(account.id) ?? {
+      const isFromPhone = given.device === 'phone';
+      const open = findOpen(account.id, isFromPhone) ?? {
         id: newId(),
         accountId: account.id,
+        isFromPhone,
         title: '',
         streamId: '',
         hostMicMuted: false,

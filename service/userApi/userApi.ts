@@ -5,6 +5,7 @@ import type { Call, Routes } from '../http/routes';
 import { commentRoutes } from './comments';
 import { connectedAccountRoutes } from './connectedAccounts';
 import { contributionRoutes } from './contributions';
+import { inviteSettingsRoutes } from './inviteSettings';
 import { oauthRoutes } from './oauth';
 import { productionRoutes } from './productions';
 import { profileRoutes } from './profile';
@@ -35,6 +36,7 @@ export const createUserApi = (services: UserServices) => {
     ...watermarkRoutes(services),
     ...productionRoutes(services),
     ...contributionRoutes(services),
+    ...inviteSettingsRoutes(services),
     ...commentRoutes(services),
   };
   const checkCall = (call: Call): void => {
