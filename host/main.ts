@@ -75,6 +75,7 @@ import { createPowerSave } from './system/powerSave';
 import { createSessionState } from './system/sessionState';
 import { registerAccountHandlers } from './user/accountHandlers';
 import { registerCommentHandlers } from './user/commentHandlers';
+import { registerInviteSettingsHandlers } from './user/inviteSettingsHandlers';
 import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
 import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers';
 import { registerWatermarkHandlers } from './watermark/registerWatermarkHandlers';
@@ -284,11 +285,12 @@ const recording = untilQuit(
     wholeRecordingFolder: join(folders.videos, 'VarNelo Recordings'),
   }),
 );
+const production = untilQuit(registerProductionHandlers(shared));
 untilQuit(registerPageStorageHandlers(shared));
 
 const shutdown = createShutdown({
   ...{ application, log: prodLog, domains, tellPage },
-  stopOutputs: () => Promise.allSettled([streaming.cleanup(), recording.cleanup()]),
+  stopOutputs: () => Promise.allSettled([streaming.cleanup(), recording.cleanup(), production.cleanup()]),
   installDeferredUpdate: async () => false,
   closeStudioWindows: studioWindows.dispose,
   hearPageOut: () => mainWindow.current()?.page.catchUp(),
@@ -330,7 +332,7 @@ registerStudioConfigHandlers(shared);
 const { signOut } = registerAuthHandlers({
   ...shared,
   isOnAir: streaming.isOnAir,
-  beforeLogout: streaming.shutdownForSignOut,
+  beforeLogout: (token) => Promise.all([streaming, production].map((open) => open.shutdownForSignOut(token))),
 });
 registerAccountHandlers(shared);
 registerCommentHandlers(shared);
@@ -338,8 +340,8 @@ registerSavedRtmpHandlers(shared);
 registerPlatformHandlers(shared);
 registerNetworkDiagnosticsHandlers(shared);
 registerWorkspaceLayoutHandlers(shared);
+registerInviteSettingsHandlers(shared);
 registerPublicProfileHandlers(shared);
-registerProductionHandlers(shared);
 untilQuit(registerRoomEvents(shared));
 const { library } = registerStudioAssetHandlers(shared);
 registerMediaHandlers(shared);

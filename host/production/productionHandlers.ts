@@ -1,18 +1,30 @@
 import type { PendingInvitation } from '../../bridge/invitations';
 import type { ProductionRecord } from '../../bridge/production';
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
-import { type Fields, fieldsOf, isRecord, textOf } from '../api/reading';
+import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../api/reading';
 import { guestsDisabled, signedOut } from '../api/refusals';
 import type { ServerUrls } from '../config/URL';
+import type { Shared } from '../shared';
 import type { UserRecords } from '../user/userApi';
+import { createContributionEnds } from './contributionEnds';
 import { type ProductionRequest, productionRequests } from './requests';
 
-type Given = UserRecords & { urls: Pick<ServerUrls, 'FEATURE_REMOTE_GUESTS'> };
+type Given = UserRecords &
+  Pick<Shared, 'log'> & {
+    mainWindow: Pick<Shared['mainWindow'], 'onPageGone' | 'onPageNavigated'>;
+    urls: Pick<ServerUrls, 'FEATURE_REMOTE_GUESTS'>;
+  };
 
 const UNAUTHORIZED = 401;
 
-/** Answers what pages ask about productions. The host keeps nothing of them: the service's answers are the only truth. */
-export const registerProductionHandlers = ({ bridge, clients, account, urls }: Given): void => {
+/**
+ * Answers what pages ask about productions. Of them the host keeps only what must end with the page: the service's answers
+ * are the only truth.
+ */
+export const registerProductionHandlers = ({ bridge, clients, account, urls, mainWindow, log }: Given) => {
+  const ends = createContributionEnds({ clients, currentToken: () => account.tokenFromPayload({}), log });
+  mainWindow.onPageGone(ends.endAll);
+  mainWindow.onPageNavigated(ends.endAll);
   const run = async (request: ProductionRequest, payload: unknown) => {
     const token = account.tokenFromPayload(payload);
     const asked = fieldsOf(payload);
@@ -40,9 +52,19 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls }: G
       };
     }
   };
+  const runs: Partial<Record<string, (request: ProductionRequest, payload: unknown) => Promise<unknown>>> = {
+    joinContribution: (request, payload) => ends.keep(run(request, payload)),
+    disconnectContribution: (request, payload) => ends.afterLeaving(run(request, payload), fieldsOf(payload)),
+  };
   // The table has checked each answer; what it lets through is the record that the bridge declares.
-  for (const [name, request] of Object.entries(productionRequests))
-    bridge.answer('production', name as keyof typeof productionRequests, (payload) => run(request, payload) as never);
+  for (const [name, request] of Object.entries(productionRequests)) {
+    const answer = runs[name] ?? run;
+    bridge.answer(
+      'production',
+      name as keyof typeof productionRequests,
+      (payload) => answer(request, payload) as never,
+    );
+  }
 
   const askInvitations = async (payload: unknown, path: string, method: 'GET' | 'POST', failed: string) => {
     const token = account.tokenFromPayload(payload);
@@ -59,7 +81,7 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls }: G
   };
   const answerInvitation = async (payload: Fields, action: 'hold' | 'accept' | 'decline', failed: string) => {
     const id = textOf(payload.inviteId);
-    if (!/^[0-9a-f]{24}$/i.test(id)) return { ok: false, message: 'Unknown invitation.' } as const;
+    if (!isObjectId(id)) return { ok: false, message: 'Unknown invitation.' } as const;
     return askInvitations(payload, `productions/invitations/${id}/${action}`, 'POST', failed);
   };
   bridge.answer('invitations', 'pending', async (payload) => {
@@ -86,4 +108,6 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls }: G
       production: isRecord(production) ? (production as ProductionRecord) : null,
     } as const;
   });
+
+  return { cleanup: ends.endAll, shutdownForSignOut: ends.endForSignOut };
 };

@@ -1,11 +1,9 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import { maskSensitiveLogLine } from '../../bridge/masking';
 import { normalizeAxiosError } from '../api/failures';
 import type { ProductionLog } from '../logging/productionLog';
+import { createOpenAtService } from '../shutdown/openAtService';
 import type { SessionManager } from './sessionManager';
 import type { StartLock } from './startLock';
-
-const SIGN_OUT_WITHIN_MS = 3000;
 
 type Given = {
   sessionManager: Pick<SessionManager, 'endOwnedStream'>;
@@ -17,48 +15,33 @@ type Given = {
 
 /** Knows which broadcasts this host has opened at the service, and ends them when no page is left to do so. */
 export const createStreamShutdown = ({ sessionManager, lock, currentToken, log }: Given) => {
-  const opening = new Set<Promise<unknown>>();
   /** With their stream keys: the service may repeat one when it refuses an end. */
-  const open = new Map<string, string[]>();
+  const open = createOpenAtService<string[]>({
+    end: async (streamId, streamKeys, token) => {
+      try {
+        await sessionManager.endOwnedStream({ token, streamId });
+        log.info('shutdown', `[shutdown] broadcast ${streamId} ended at the service.`);
+      } catch (failure) {
+        const reason = maskSensitiveLogLine(normalizeAxiosError(failure), streamKeys);
+        log.warn('shutdown', `[shutdown] broadcast ${streamId} could not be ended: ${reason}`);
+      }
+    },
+  });
   let quitPromise: Promise<void> | undefined;
-
-  const end = async (streamId: string, streamKeys: string[], token: string) => {
-    open.delete(streamId);
-    try {
-      await sessionManager.endOwnedStream({ token, streamId });
-      log.info('shutdown', `[shutdown] broadcast ${streamId} ended at the service.`);
-    } catch (failure) {
-      const reason = maskSensitiveLogLine(normalizeAxiosError(failure), streamKeys);
-      log.warn('shutdown', `[shutdown] broadcast ${streamId} could not be ended: ${reason}`);
-    }
-  };
-  const endOpen = (token: string) => Promise.all([...open].map(([streamId, keys]) => end(streamId, keys, token)));
-  const endAll = async (token: string) => {
-    // What is open does not wait for a start that the service may never answer.
-    await Promise.all([endOpen(token), Promise.allSettled(opening).then(() => endOpen(token))]);
-  };
 
   return {
     /** Remembers the broadcast that this request opens. */
-    keep: <Session extends { streamId: string }>(request: Promise<Session>, streamKeys: string[]): Promise<Session> => {
-      const kept = request
-        .then((session) => {
-          open.set(session.streamId, streamKeys);
-          return session;
-        })
-        .finally(() => opening.delete(kept));
-      opening.add(kept);
-      return kept;
-    },
-    keysOf: (streamId: string) => open.get(streamId) ?? [],
-    forget: (streamId: string) => open.delete(streamId),
+    keep: <Session extends { streamId: string }>(request: Promise<Session>, streamKeys: string[]): Promise<Session> =>
+      open.keep(request, ({ streamId }) => streamId, streamKeys),
+    keysOf: (streamId: string) => open.find(streamId) ?? [],
+    forget: open.forget,
     /** The page would take the end of its broadcast for a failure, and start another. */
     isQuitting: () => quitPromise !== undefined,
     shutdownForQuit: () => {
-      quitPromise ??= endAll(currentToken());
+      quitPromise ??= open.endAll(currentToken());
       return quitPromise;
     },
-    shutdownForSignOut: (token: string) => Promise.race([endAll(token), sleep(SIGN_OUT_WITHIN_MS, 0, { ref: false })]),
+    shutdownForSignOut: open.endForSignOut,
     /** The broadcast stays open: the service waits a little for a page that comes back and goes live again. */
     handleRendererGone: (reason: string) => {
       log.warn('shutdown', `[shutdown] render-process-gone (${reason || 'unknown'}); releasing lock.`);
