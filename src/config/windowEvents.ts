@@ -1,8 +1,8 @@
 /** What is asked of those who cannot be reached from here. The name is the whole contract. */
-type StudioRequest = 'varnelo:open-exit' | 'varnelo:request-logout';
+type StudioRequest = 'varnelo:open-exit' | 'varnelo:request-logout' | 'varnelo:open-own-webinar';
 
-export const requestOfStudio = (name: StudioRequest): void => {
-  window.dispatchEvent(new CustomEvent(name));
+export const requestOfStudio = (name: StudioRequest, detail?: object): void => {
+  window.dispatchEvent(new CustomEvent(name, { detail }));
 };
 
 export const onStudioRequest = (name: StudioRequest, listener: () => void): (() => void) => {

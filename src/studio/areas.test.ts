@@ -4,7 +4,18 @@ import { expect, test } from 'vitest';
 const AREAS = [
   ...['filters', 'composition', 'drawing', 'runtime', 'desk', 'logs', 'scenes', 'watermark', 'account', 'feeds'],
   ...['capture', 'webOverlays', 'remote', 'program', 'sound', 'media', 'persistence', 'webrtc', 'destinations'],
-  ...['chat', 'broadcast', 'recording', 'guests', 'sources', 'teleprompter', 'editor', 'projects', 'workspace'],
+  ...[
+    'chat',
+    'broadcast',
+    'recording',
+    'guests',
+    'contributor',
+    'sources',
+    'teleprompter',
+    'editor',
+    'projects',
+    'workspace',
+  ],
   ...['settings', 'deviceSetup', 'handle'],
 ];
 

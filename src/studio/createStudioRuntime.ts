@@ -3,6 +3,7 @@ import { setStoredItemAside, storageTrouble } from '../config/accountStorage';
 import { serverUrlMedia } from '../config/serverEnvironment';
 import { reportStudioTabVero } from '../config/singleStudioTab';
 import { readStudioCapabilities } from '../config/studioCapabilities';
+import { accountEventHub } from '../features/auth/session/accountEvents';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch, watch } from '../store';
@@ -10,6 +11,7 @@ import { createAccountRefresh, useAccount } from './account';
 import { createBroadcast, type Interrupted, useBroadcast, withShowOnAir } from './broadcast';
 import { createBorderCrop, createCapture, createLayerCaptures, useCapture } from './capture';
 import { createChat, useChat } from './chat';
+import { createContributor, useContributor } from './contributor';
 import { createDestinations, useDestinations, withoutStreamKeys } from './destinations';
 import { createVeroDiagnostics, useVeroDiagnostics } from './editor';
 import { createFeeds, useFeeds } from './feeds';
@@ -108,7 +110,7 @@ export const createStudioRuntime = ({
   const { addLog } = logs;
   const notices = createNotices(store);
   open(useNotices, { actions: notices });
-  open(useDialogs, createDialogs());
+  const { actions: dialogs } = open(useDialogs, createDialogs());
   open(useSettingsDialog, { actions: createSettingsDialog(store) });
   open(useVeroDiagnostics, createVeroDiagnostics({ store, addLog }));
   const feeds = open(useFeeds, createFeeds({ store, notices, addLog }));
@@ -270,6 +272,16 @@ export const createStudioRuntime = ({
       clearLogs: logs.actions.clearLogs,
     }),
   );
+  const contributor = open(
+    useContributor,
+    createContributor({
+      ...{ store, bridge, program, sound, feeds, guests, dialogs, notices, addLog, onAuthInvalid },
+      accountEvents: accountEventHub,
+      closeBroadcastHub: destinations.actions.closeBroadcastHub,
+      token: () => session.token,
+      askForNickname: handle.requestHandle,
+    }),
+  );
   const output = { ...program, tapMaster: sound.tapMaster };
   open(useRecording, createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }));
   const account = createAccountRefresh({
@@ -360,6 +372,7 @@ export const createStudioRuntime = ({
       if (!isRenewed) return;
       layout.tokenRenewed();
       guests.tokenRenewed();
+      contributor.tokenRenewed();
     },
   };
 };

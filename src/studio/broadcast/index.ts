@@ -6,7 +6,10 @@ export { VeroFailureModal } from './alerts/VeroFailureModal';
 export { createBroadcast, useBroadcast } from './createBroadcast';
 export { GoVeroButton } from './GoVeroButton';
 export type { StreamHistory } from './monitors/healthHistory';
+export type { SentSettings } from './publisher/ingestSettings';
 export { describeSentPicture, outboundEntries } from './publisher/outboundStats';
+export { type ProgramOutput, type ProgramPublisher, startProgramPublisher } from './publisher/programPublisher';
+export type { PublisherSample } from './publisher/publisherMeter';
 export {
   clampAudioBitrate,
   clampVideoBitrate,
@@ -19,3 +22,4 @@ export { DestinationsMonitor } from './surfaces/DestinationsMonitor';
 export { ReadyCheck } from './surfaces/ReadyCheck';
 export { StreamHealth } from './surfaces/StreamHealth';
 export { askForInterrupted, type Interrupted, withShowOnAir } from './takeover/showOnAir';
+export { within } from './waiting';

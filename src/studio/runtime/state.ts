@@ -1,3 +1,4 @@
+import type { ProductionRecord, TallyState } from '../../../bridge/production';
 import type { StudioUser } from '../../features/auth/session/studioSession';
 import type { UnknownRecord } from '../composition';
 
@@ -37,21 +38,51 @@ export type TerminalBroadcastFailure = {
 };
 export type VeroFailure = { message: string; terminal?: TerminalBroadcastFailure; report?: string };
 
-export type ContributorPhase = 'idle' | 'joining' | 'vero' | 'recovering' | 'disconnecting' | 'error';
+export type ContributorPhase =
+  'idle' | 'resolving' | 'ready' | 'joining' | 'vero' | 'recovering' | 'disconnecting' | 'error';
+/** What leaves for the host's production. */
+export type ContributorMetrics = {
+  bitrateKbps: number;
+  fps: number;
+  width: number;
+  height: number;
+  rttMs?: number;
+  packetLossPct?: number;
+  audioLevel?: number;
+};
+/** This Studio's part in somebody else's show, from the look at an invite code to the leave. */
 export type ContributorSession = {
   phase: ContributorPhase;
   inviteCode: string;
-  output: string;
+  /** By which the host knows the picture. */
   label: string;
-  production: unknown;
-  owner: unknown;
-  supportedSources: string[];
+  production: ProductionRecord | null;
+  owner: { name?: string } | null;
+  /** Empty when the production takes everything. */
+  supportedSources: readonly string[];
+  /** The live of the operator's own phone gets what is taken to Vero, like any other audience. */
+  isOwnPhone: boolean;
   contributionId: string;
-  tallyState: string;
+  tallyState: TallyState;
   startedAt: number | null;
   retryAttempt: number;
-  metrics: unknown;
+  metrics: ContributorMetrics | null;
   message: string;
+};
+export const noContribution: ContributorSession = {
+  phase: 'idle',
+  inviteCode: '',
+  label: 'Studio Vero',
+  production: null,
+  owner: null,
+  supportedSources: [],
+  isOwnPhone: false,
+  contributionId: '',
+  tallyState: 'idle',
+  startedAt: null,
+  retryAttempt: 0,
+  metrics: null,
+  message: '',
 };
 
 export type NetworkHealth = {
@@ -123,20 +154,6 @@ export const runtimePart: StatePart<RuntimeState> = {
     recoveryBanner: null,
     veroFailure: null,
     isRecordingLocal: false,
-    contributorSession: {
-      phase: 'idle',
-      inviteCode: '',
-      output: 'program',
-      label: 'Studio Vero',
-      production: null,
-      owner: null,
-      supportedSources: [],
-      contributionId: '',
-      tallyState: 'idle',
-      startedAt: null,
-      retryAttempt: 0,
-      metrics: null,
-      message: '',
-    },
+    contributorSession: noContribution,
   }),
 };

@@ -2,5 +2,6 @@ export { describeAudioNegotiation, readOpusAnswerParams, readOutboundAudioCodec 
 export { publishWhip, type WhipPublication } from './publishWhip';
 export { applySenderEncodingLimits } from './senders';
 export type { SignalingTransport } from './signaling';
+export { isSilence, SilentServer } from './silence';
 export { startWhepPreview } from './startWhepPreview';
 export { entriesOf, type StatsEntry } from './stats';

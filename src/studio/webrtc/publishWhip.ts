@@ -3,6 +3,7 @@ import { waitForIceGathering } from './iceGathering';
 import { addStartBitrateHint, tuneOpusFmtp } from './sdp';
 import { applySenderEncodingLimits, preferBaselineH264Codecs } from './senders';
 import { boundedTimeout, createPeer, createSignaling, reasonOf, type SignalingTransport } from './signaling';
+import { isSilence, SilentServer } from './silence';
 
 type WhipPublishOptions = {
   /** Its tracks stay the caller's. */
@@ -92,7 +93,10 @@ export const publishWhip = async (
     if (!offer) throw new Error('WHIP offer did not produce local SDP.');
 
     const { ok, status, body, location } = await signaling.post(whipUrl, offer, signal);
-    if (!ok) throw new Error(`WHIP ingest rejected the offer with status ${status}.`);
+    if (!ok) {
+      const Refusal = isSilence(status) ? SilentServer : Error;
+      throw new Refusal(`WHIP ingest rejected the offer with status ${status}.`);
+    }
     if (location && URL.canParse(location, whipUrl)) resourceUrl = new URL(location, whipUrl).href;
     const answer = options.tuneAnswerOpus ? tuneOpusFmtp(body, audio?.bitrateKbps) : body;
     await peer.setRemoteDescription({ type: 'answer', sdp: addStartBitrateHint(answer, video?.maxBitrateKbps) });

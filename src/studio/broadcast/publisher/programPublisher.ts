@@ -4,7 +4,7 @@ import type { Sound } from '../../sound';
 import { publishWhip, type StatsEntry, type WhipPublication } from '../../webrtc';
 import type { StreamHost } from '../studioAccess';
 import { hostSignaling } from './hostSignaling';
-import { type EffectiveIngestSettings, limitedIngest } from './ingestSettings';
+import { limitedIngest, type SentSettings } from './ingestSettings';
 import { type PublisherSample, startPublisherMeter } from './publisherMeter';
 
 /** Where picture and sound come from. Each call makes a view of its own, which its caller ends. */
@@ -13,7 +13,7 @@ export type ProgramOutput = Pick<Program, 'createBroadcastRenderer'> & Pick<Soun
 type ProgramRequest = {
   ingest: WhipIngest;
   /** What is sent, as far as the ingest takes it. */
-  settings: EffectiveIngestSettings;
+  settings: SentSettings;
   onSample: (sample: PublisherSample) => void;
   onConnectionState: (state: RTCPeerConnectionState) => void;
 };

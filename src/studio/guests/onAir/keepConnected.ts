@@ -1,4 +1,5 @@
 import { createAttempt } from '../../runtime';
+import { SilentServer } from '../../webrtc';
 import { wordsOf } from '../productionCalls';
 
 const CONNECTS_WITHIN_MS = 25_000;
@@ -32,7 +33,7 @@ export const keepConnected = async ({ ended, connect, onLost, onFailure, ...give
   await Promise.resolve();
   while (!ended.aborted) {
     const { signal, during, end, hasEnded } = createAttempt(ended);
-    const limit = setTimeout(end, CONNECTS_WITHIN_MS, new Error('The media server does not answer.'));
+    const limit = setTimeout(end, CONNECTS_WITHIN_MS, new SilentServer('The media server does not answer.'));
     try {
       await during(connect({ signal, lost: (reason) => end(new Error(reason)) }));
       clearTimeout(limit);

@@ -1,18 +1,19 @@
 import { Chip, type Tally } from '../../../ui';
 import { OrientationControl, useProgram, VeroModeControl } from '../../program';
-import { type StudioState, useStore, useStudio } from '../../runtime';
+import { isInAnothersShow, isOnAir, type StudioState, useStore, useStudio } from '../../runtime';
 import { MonitorButton } from './MonitorButton';
 
 export type Bus = 'preview' | 'program';
 
-const showsVero = (bus: Bus, { studioScreenMode }: StudioState): boolean =>
-  bus === 'program' || studioScreenMode === 'single';
+const showsVero = (bus: Bus, state: StudioState): boolean =>
+  bus === 'program' || state.studioScreenMode === 'single' || isInAnothersShow(state);
 
 /** Red only while the picture really goes out. */
 export const useBusTally = (bus: Bus): Tally | undefined =>
   useStudio((state) => {
     if (!showsVero(bus, state)) return 'next';
-    return state.isVero ? 'air' : undefined;
+    if (isOnAir(state)) return 'air';
+    return state.contributorSession.tallyState === 'preview' ? 'next' : undefined;
   });
 
 export const StageTab = ({ bus }: { bus: Bus }) => {
