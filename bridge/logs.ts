@@ -27,7 +27,8 @@ export type SavedLogBundle = { ok: true; filePath: string; sessions: number; byt
 
 const logEvent = (level: string, category: string, message: string) => ({ level, category, message });
 const logName = (name: string) => ({ name });
-const logNames = (names: readonly string[] = []) => ({ names });
+/** The keys are those that the page knows: a log may repeat them in any sentence. */
+const logNames = (names: readonly string[] = [], streamKeys: readonly string[] = []) => ({ names, streamKeys });
 
 export const logs = {
   domain: 'logs',
@@ -40,6 +41,10 @@ export const logs = {
     event: shapedMessage(logEvent),
     append: message<string | readonly string[]>(),
     read: shapedCall<[name: string], { name: string }, SavedSessionLog>(logName),
-    exportBundle: shapedCall<[names?: readonly string[]], { names: readonly string[] }, SavedLogBundle>(logNames),
+    exportBundle: shapedCall<
+      [names?: readonly string[], streamKeys?: readonly string[]],
+      ReturnType<typeof logNames>,
+      SavedLogBundle
+    >(logNames),
   },
 };

@@ -17,3 +17,17 @@ test.each([
   expect(maskSensitiveLogLine(line, keys)).toBe(expected);
   expect(maskSensitiveLogLine(expected, keys)).toBe(expected);
 });
+
+test.each([
+  ['an address', `rtmp://a.example/${'k'.repeat(400_000)}/`, 'rtmp://a.example/***/'],
+  [
+    'an address that goes on',
+    `rtmp://a.example/${'k'.repeat(400_000)}/x`,
+    `rtmp://a.example/${'k'.repeat(400_000)}/***`,
+  ],
+  ['what begins like a token', 'eyJ-'.repeat(100_000), 'eyJ-'.repeat(100_000)],
+])('%s of 400,000 letters holds nobody up', (_name, line, expected) => {
+  const startedAt = performance.now();
+  expect(maskSensitiveLogLine(line) === expected).toBe(true);
+  expect(performance.now() - startedAt).toBeLessThan(500);
+});

@@ -5,12 +5,18 @@ const SHORTEST_SOUGHT_KEY = 8;
 
 const RTMP_ADDRESS = /(rtmps?:\/\/[^\s"'?#/]*)([^\s"'?#]*)(?:[?#][^\s"']*)?/gi;
 const INGEST_TOKEN = /^(\/vero\/[^/]+\/)[^/]+/i;
-const LAST_SEGMENT = /[^/]+(?=\/*$)/;
-const WEB_TOKEN = /\beyJ[\w-]+\.[\w-]+\.[\w-]+/g;
+/** What only begins like a token is matched as well, and stays: the search would start again at each of its letters. */
+const WEB_TOKEN = /\beyJ[\w-]+(\.[\w-]+\.[\w-]+)?/g;
+
+const maskLastSegment = (path: string): string => {
+  const segments = path.split('/');
+  const last = segments.findLastIndex(Boolean);
+  return last < 0 ? path : segments.with(last, MASK).join('/');
+};
 
 /** Query and fragment go first: a slash in them would otherwise hide which part of the path is the key. */
 const maskAddress = (_whole: string, server: string, path: string): string =>
-  server + path.replace(INGEST_TOKEN, `$1${MASK}`).replace(LAST_SEGMENT, MASK);
+  server + maskLastSegment(path.replace(INGEST_TOKEN, `$1${MASK}`));
 
 /**
  * Takes stream keys and access tokens out of a text before anybody reads it. Whoever knows the keys in use names them:
@@ -22,4 +28,4 @@ export const maskSensitiveLogLine = (line: string, streamKeys: readonly (string 
     .sort((one, other) => other.length - one.length)
     .reduce((text, key) => text.replaceAll(key, MASK), line)
     .replace(RTMP_ADDRESS, maskAddress)
-    .replace(WEB_TOKEN, MASK);
+    .replace(WEB_TOKEN, (found: string, rest?: string) => (rest ? MASK : found));

@@ -13,6 +13,8 @@ export type ProductionRecord = More & {
   status?: 'draft' | 'vero' | 'ended';
   title?: string;
   webinar?: WebinarRoom;
+  /** False for a Studio that has the production open beside another one of the same account. */
+  isLeading?: boolean;
 };
 
 export type Authorization = { scheme?: string; token?: string };
@@ -154,7 +156,12 @@ export const production = {
     resolveInvite: call<
       Signed & { inviteCode: string },
       Result<
-        WithProduction & { owner?: { name?: string }; invite?: More; viewer: { isOwner: boolean }; supportedSources: string[] }
+        WithProduction & {
+          owner?: { name?: string };
+          invite?: More;
+          viewer: { isOwner: boolean };
+          supportedSources: string[];
+        }
       >
     >(),
     joinContribution: call<

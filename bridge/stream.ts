@@ -112,6 +112,8 @@ export type VeroMemory = { userId: string; show: unknown };
 export type InterruptedVero = {
   show: unknown;
   goneForMs: number;
+  /** Since the page has told what it shows. */
+  toldForMs: number;
   /** How many pages have died on air lately, this one's predecessor included. */
   recentDeaths: number;
 };

@@ -320,9 +320,12 @@ shell.instanceLock.answerStarts((given) => {
 registerAppHandlers({ ...shared, pagesFolder: rendererDistDir, confirmClose: shutdown.handleConfirmClose });
 registerClipboardHandlers(shared);
 registerStudioLogHandlers({
-  ...shared,
-  sessionLog,
-  diagnostics: { version: urls.appVersion, platform: `${platform} ${process.arch}` },
+  ...{ ...shared, ...registerSavedRtmpHandlers(shared), sessionLog },
+  diagnostics: async () => ({
+    version: urls.appVersion,
+    platform: `${platform} ${process.arch}`,
+    browser: await shell.browserVersion(),
+  }),
 });
 registerDeviceHandlers(shared);
 untilQuit(registerScreenCapture(shared));
@@ -336,7 +339,6 @@ const { signOut } = registerAuthHandlers({
 });
 registerAccountHandlers(shared);
 registerCommentHandlers(shared);
-registerSavedRtmpHandlers(shared);
 registerPlatformHandlers(shared);
 registerNetworkDiagnosticsHandlers(shared);
 registerWorkspaceLayoutHandlers(shared);

@@ -73,7 +73,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
     accounts,
     inviteSettings,
     rooms,
-    media: broadcasts.media,
+    broadcasts,
   });
   cleanups.push(productions.dispose);
   const control = controlPort === undefined ? undefined : createControl();

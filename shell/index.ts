@@ -57,6 +57,8 @@ export type Shell = {
   releaseProfile: () => void;
   /** Whatever a page plays comes from this process or from one that it has started. */
   browserProcessId: () => number | undefined;
+  /** Its name and version; empty while it does not run. */
+  browserVersion: () => Promise<string>;
   /** Connects to the display and opens the server; windows can be opened from then on. */
   start: () => Promise<{ windows: StudioWindows; displays: Displays; desktop: Desktop }>;
 };
@@ -97,6 +99,7 @@ export const createShell = ({ hosts, ...given }: Given): Shell => {
     profileUsedOn: () => otherComputer(given.profileFolder()),
     releaseProfile: () => removeMark(given.profileFolder()),
     browserProcessId: () => browser?.processId(),
+    browserVersion: async () => (await browser?.version()) ?? '',
     start: async () => {
       const [connection] = await Promise.all([connectToDisplay(), pages.start()]);
       const [displays, nativeWindows] = await Promise.all([watchDisplays(connection), watchNativeWindows(connection)]);

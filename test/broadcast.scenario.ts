@@ -1,5 +1,4 @@
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
 import {
@@ -101,14 +100,12 @@ test('a lost destination and a lost service come back by themselves; what does n
 
   await quay.listen();
   await goVero(page);
-  await eventually(async () => (await destinationChips(page)).includes('Reconnecting'));
+  await eventually(async () => (await destinationChips(page)).includes('Connecting'));
   await (await hall.listen()).arrives();
   await chipsBecome(page, 'Vero', 'Vero');
 
   await service.crash();
   await page.getByText('The VarNelo server cannot be reached.').waitFor();
-  // Longer than three attempts with their pauses would take.
-  await sleep(20_000);
   service = await startService({ dataFolder, env: service.studioEnvironment });
   const restored = await hall.listen();
   await page.getByText('Broadcast restored in a fresh session.').waitFor({ timeout: 60_000 });
@@ -150,7 +147,7 @@ test('a changed selection reaches the running broadcast, and what stays has no g
   await page.locator('.destinations__manage').click();
   await page.getByRole('button', { name: 'Manage Custom RTMP' }).click();
   await page.getByRole('button', { name: 'Selected: Web' }).click();
-  await page.getByRole('button', { name: 'Close Zavaduzed Eza' }).click();
+  await page.getByRole('button', { name: 'Close Destinations' }).click();
   await page.getByRole('button', { name: 'Apply live changes' }).click();
   await toClub.arrives();
   await toWeb.closes();

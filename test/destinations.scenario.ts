@@ -63,7 +63,7 @@ test('a local server with its saved key and a connected channel are there again 
   await page.getByRole('button', { name: 'Manage YouTube' }).click();
   await page.getByRole('button', { name: 'Add: Harbour Radio Extra' }).click();
   await page.getByRole('button', { name: 'Selected: Harbour Radio Extra' }).waitFor();
-  await page.getByRole('button', { name: 'Close Zavaduzed Eza' }).click();
+  await page.getByRole('button', { name: 'Close Destinations' }).click();
   expect(await selected(page)).toEqual(['Town hall', 'Harbour Radio Extra']);
   await end(first);
 

@@ -71,6 +71,12 @@ test('the event log follows, stands still under a reader, is exported without ke
   await isInSight(`line(s) to ${exported}`);
   expect(readFileSync(exported, 'utf8')).toContain('held 5.');
 
+  const bundle = join(computer.home, 'support.txt');
+  dialogs.choose(bundle);
+  await window.getByRole('button', { name: 'Save logs for support' }).click();
+  await window.getByText('Saved 1 session').waitFor();
+  expect(readFileSync(bundle, 'utf8')).toMatch(/^browser: Chrom\w*\/\d+/m);
+
   const folder = join(computer.home, 'Documents', 'VarNelo Studio', 'logs');
   const session = () => readFileSync(join(folder, readdirSync(folder)[0] ?? ''), 'utf8');
   await window.getByRole('option', { name: 'this launch' }).click();

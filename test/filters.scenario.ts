@@ -6,7 +6,7 @@ import { expect } from 'vitest';
 import { addCamera, fakeCameras, filmedCamera } from './harness/cameras';
 import { makeClip, watchClip } from './harness/clips';
 import { answerFileDialogs } from './harness/fileDialogs';
-import { breakWorker, type Colour, runtimeOf, showPatches, take, watchProgram } from './harness/program';
+import { breakWorker, type Colour, runtimeOf, showPatches, take, watchProgram, workersOf } from './harness/program';
 import { readFileNotice, recButton, startRecording } from './harness/recording';
 import { startSignedIn } from './harness/signedIn';
 import { chooseForSource } from './harness/sources';
@@ -44,7 +44,7 @@ test('a green wall goes as the hand says, on Vero at the TAKE, and only where it
   await fillFrom(page, 0, 0);
   const points = { left: [300, 500], right: [700, 500] } as const;
   const program = await watchProgram(page, { left: [...points.left], right: [...points.right] });
-  const preview = await watchProgram(page, { left: [...points.left] }, 'preview');
+  const preview = await watchProgram(page, { left: [...points.left], right: [...points.right] }, 'preview');
   await take(page);
   await program.until(({ left }) => nameOf(left) === 'wall');
 
@@ -68,13 +68,17 @@ test('a green wall goes as the hand says, on Vero at the TAKE, and only where it
   await page.mouse.up();
   await expect.poll(kept).toBeGreaterThan(30);
 
-  // A second layer of the same camera, which is read once.
+  // A second layer of the same camera, which is read once. It is keyed from its first picture on.
   await chooseForSource(page, 'Camera 1', 'Duplicate');
-  await eventually(
-    async () => (await runtimeOf(page)).evaluate(({ store }) => store.getState().cameraSources.length),
-    (count) => count === 2,
-  );
+  const filtersOfCopy = async () =>
+    (await runtimeOf(page)).evaluate(({ store }) => store.getState().cameraSources[1]?.filters?.length);
+  await eventually(filtersOfCopy, (count) => count === 1);
   await fillFrom(page, 1, 480);
+  const copied = await preview.until(({ right }) => nameOf(right) === 'background');
+  expect(copied.map(({ right }) => nameOf(right))).not.toContain('wall');
+  await (await runtimeOf(page)).evaluate(({ store, actions }) =>
+    actions.setSourceFilters({ kind: 'camera', id: store.getState().cameraSources[1]?.id ?? '' }, []),
+  );
   const unkeyed = await program.until(({ left }) => nameOf(left) === 'wall');
   await take(page);
   const taken = await program.until(({ left, right }) => nameOf(left) === 'background' && nameOf(right) === 'wall');
@@ -148,8 +152,10 @@ test('a room that is to be blurred is never seen sharp, not after a restart eith
   // At once, before the model that finds the person has been loaded.
   await take(page);
   await program.until(isBlurred);
-  // It may run out of memory on air.
+  // It may run out of memory on air, and once more while it starts.
   await breakWorker(page, 'personWorker');
+  const [started] = workersOf(page, 'personWorker');
+  await started?.evaluate(() => postMessage('unavailable')).catch(() => {});
   const brokenAt = await page.evaluate(() => performance.now());
   const frames = await program.until((seen) => isBlurred(seen) && seen.atMs > brokenAt + 6000);
   expect(Math.max(...frames.map(contrast))).toBeLessThan(100);
@@ -194,6 +200,9 @@ test('a table that cannot be used says why, and a good one is there after a rest
   const refusal = page.getByRole('alertdialog', { name: 'That file cannot be used' });
   await refusal.getByText('large.png is 10MB. A LUT or a mask is kept inside the project').waitFor();
   await refusal.getByRole('button', { name: 'Got it' }).click();
+  const hald = ['-f', 'lavfi', '-i', 'haldclutsrc=level=4', '-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe', '-'];
+  await choose('grid.png', execFileSync('ffmpeg', ['-v', 'error', ...hald]));
+  await status.getByText('grid.png').waitFor();
   await choose('red.cube', cubeWith(8));
   await status.getByText('red.cube').waitFor();
   const isRed = ({ camera: [red, green] }: { camera: Colour }) => red > 240 && green < 16;

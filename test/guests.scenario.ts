@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { startNotifications } from './harness/notifications';
+import { runtimeOf } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
@@ -63,6 +64,8 @@ test('a guest waits until the operator has the time, is let in from the desktop,
   await page.keyboard.press('Enter');
   await eventually(tom.state, ({ said }) => said.some((line) => line.includes('In five minutes')));
 
+  const runtime = await runtimeOf(page);
+  await runtime.evaluate(({ actions }, id) => actions.renameRelaySource(`production:${id}`, 'Dr. Tom'), tom.id);
   const next = await createLink(page, '2');
   studio.host.kill('SIGTERM');
   await studio.ended;
@@ -72,4 +75,5 @@ test('a guest waits until the operator has the time, is let in from the desktop,
   await dialog.getByRole('button', { name: 'Copy link' }).click();
   await dialog.getByRole('button', { name: 'Copied' }).waitFor();
   expect((await tom.state()).admissionStatus).toBe('approved');
+  await again.getByRole('button', { name: 'Dr. Tom: Broadcast - on air' }).waitFor();
 });

@@ -23,6 +23,18 @@ test('a guest goes to Vero like a camera, is muted where the service agrees, and
   await program.until((frame) => isPicture(frame));
   await eventually(ada.state, ({ tallyState }) => tallyState === 'program');
 
+  // Their network drops: the audience goes on seeing them, and they are back without a gap.
+  const countAbsent = () => runtime.evaluate(({ store }) => store.getState().absentGuests.length);
+  await ada.vanish();
+  await eventually(countAbsent, (absent) => absent === 1, 20_000);
+  await ada.comeBack();
+  await eventually(countAbsent, (absent) => absent === 0);
+  const isReceived = () =>
+    runtime.evaluate(({ store }) => store.getState().relays.some((relay) => relay.subscribeStatus === 'connected'));
+  await eventually(isReceived, Boolean, 20_000);
+  const meanwhile = await program.until((frame) => isPicture(frame));
+  expect(meanwhile.filter((frame) => !isPicture(frame))).toEqual([]);
+
   // The tile with the name is dark.
   await ada.change({ hasCamera: false });
   await program.until((frame) => !isPicture(frame) && Math.max(...frame.edge) > 8);
@@ -44,8 +56,10 @@ test('a guest goes to Vero like a camera, is muted where the service agrees, and
   await card.getByRole('button', { name: 'Mute audio for Ada' }).click();
   await card.getByRole('alert').getByText('Not now.').waitFor();
   expect((await ada.state()).controls).toMatchObject({ audioMuted: false });
+  // Here they are muted all the same.
+  await card.getByRole('button', { name: 'Restore audio for Ada' }).click();
   await card.getByRole('button', { name: 'Mute audio for Ada' }).click();
-  await card.getByRole('button', { name: 'Restore audio for Ada' }).waitFor();
+  await eventually(ada.state, ({ controls }) => (controls as { audioMuted: boolean }).audioMuted);
   await page.keyboard.press('Escape');
 
   await page.getByRole('button', { name: 'More actions for Ada' }).click();

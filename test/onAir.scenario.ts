@@ -32,10 +32,10 @@ const killPage = (computer: Computer) => {
 const show = async (page: Page) =>
   (await runtimeOf(page)).evaluate(({ store, program, feeds }) => {
     const { composition, sceneId } = program.onAir.getState();
-    const { channels, activeScene, selectedMicrophoneId, selectedSpeakerId } = store.getState();
+    const { channels, activeScene, selectedMicrophoneId, selectedSpeakerId, veroSyncTransition } = store.getState();
     const moving = [...composition.cameraSources, ...composition.screenShares].map(({ id }) => id);
     return {
-      ...{ sceneId, activeScene, moving, selectedMicrophoneId, selectedSpeakerId },
+      ...{ sceneId, activeScene, moving, selectedMicrophoneId, selectedSpeakerId, veroSyncTransition },
       isWhole: moving.every((id) => id in feeds.sources.getState()),
       texts: composition.textSources.map(({ content }) => content),
       sound: Object.entries(channels).map(([name, { muted, gain }]) => [name, muted, gain]),
@@ -100,7 +100,7 @@ test('whatever the service says of the account, a broadcast goes on; what must b
   await page.getByRole('button', { name: 'Connect destination' }).last().click();
   await page.getByRole('button', { name: 'Manage YouTube' }).click();
   await page.getByRole('button', { name: 'Add: Harbour Radio Extra' }).click();
-  await page.getByRole('button', { name: 'Close Zavaduzed Eza' }).click();
+  await page.getByRole('button', { name: 'Close Destinations' }).click();
   const receiver = await startDestination(port, `${computer.home}/received.flv`);
   await goVero(page);
   const refresh = async () => {

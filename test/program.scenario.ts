@@ -231,6 +231,33 @@ test('an empty Vero says so, in Vero Mode a changed text goes on air, and on one
   await eventually(litWidth, (width) => width === 1920);
 });
 
+test('on one screen a scene stays on air until the next one is ready, and a new one brings its first layer along', async ({
+  computer,
+}) => {
+  const { page } = await startSignedIn(computer, fakeCameras());
+  const program = await watchProgram(page, { left: [20, 270] });
+  const runtime = await runtimeOf(page);
+  const coloursUntil = async (colour: string) =>
+    runsOf((await program.until(({ left }) => nameOf(left) === colour)).map(({ left }) => left));
+  await page.getByRole('radio', { name: '1 Screen' }).click();
+  await addCamera(page);
+  await coloursUntil('green');
+
+  await page.getByRole('button', { name: 'Add scene' }).first().click();
+  await page.waitForTimeout(1000);
+  await showPatches(page, whole('red'));
+  expect(await coloursUntil('red')).toEqual(['green', 'red']);
+  const step = (change: 'setActiveScene' | 'deleteScene', place: number) =>
+    runtime.evaluate(
+      ({ store, actions }, given) => actions[given.change](store.getState().scenes[given.place]?.id ?? ''),
+      { change, place },
+    );
+  await step('setActiveScene', 0);
+  expect(await coloursUntil('green')).toEqual(['red', 'green']);
+  await step('deleteScene', 0);
+  expect(await coloursUntil('red')).toEqual(['green', 'red']);
+});
+
 test('the monitor shows a portrait program whole, and goes on while the Studio is minimised', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   await page.getByRole('radio', { name: '9:16' }).click();

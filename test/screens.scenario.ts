@@ -3,9 +3,10 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { savedProduction } from './harness/canvas';
+import { type Colour, watchProgram } from './harness/program';
 import { captureHelpers, openScreenPicker, openWindow, pickSource, shareScreen, shareWindow } from './harness/screens';
 import { startSignedIn } from './harness/signedIn';
-import { chooseForSource, deleteSource, sourceNames } from './harness/sources';
+import { chooseForSource, deleteSource, sourceNames, sourceRow } from './harness/sources';
 import { eventually, test } from './harness/studio';
 
 /** Red and blue in turn, a second each. */
@@ -78,6 +79,29 @@ test('a window behind the Studio moves on the canvas, outlives resizing and mini
   window.close();
   await layers(page).waitFor({ state: 'detached' });
   await eventually(() => captureHelpers(computer).length === 0);
+});
+
+test('a window that was hidden comes back as it is now, not as it was', async ({ computer }) => {
+  const lamp = await openWindow(computer, 'Lamp', BLINKING.replace('mod(t,2),1', 'mod(t,12),6'));
+  const { page } = await startSignedIn(computer);
+  await page.getByRole('radio', { name: '1 Screen' }).click();
+  await shareWindow(page, 'Lamp');
+  const program = await watchProgram(page, { middle: [480, 270] });
+  const nameOf = ([red, , blue]: Colour) => (red - blue > 100 && 'red') || (blue - red > 100 && 'blue') || 'none';
+  const until = async (wanted: string) =>
+    (await program.until(({ middle }) => nameOf(middle) === wanted)).map(({ middle }) => nameOf(middle));
+  await until('blue');
+  await until('red');
+  const toggle = sourceRow(page, 'Screen Share 1').getByRole('button', { name: /^(Hide|Show) / });
+  await toggle.click();
+  await until('none');
+  const colourNow = () => {
+    const pixel = ['-gravity', 'center', '-crop', '1x1+0+0', '-format', '%[pixel:p{0,0}]', 'info:'];
+    return computer.display.run('convert', `x:${lamp.id}`, ...pixel);
+  };
+  await eventually(colourNow, (colour) => /blue|\(0,0,2/.test(colour), 30_000);
+  await toggle.click();
+  expect(new Set(await until('blue'))).toEqual(new Set(['none', 'blue']));
 });
 
 test('a display is captured once, and only by the page that the operator chose it for', async ({ computer }) => {

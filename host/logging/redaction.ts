@@ -16,12 +16,13 @@ const COOKIE = /\b((?:set-)?cookie\s*[:=]\s*)[^\r\n]*/gi;
 const KEY_AND_VALUE = new RegExp(`\\b((?:${KEYS.map(joined).join('|')})["']?\\s*[:=]\\s*["']?)[^\\s,;&"']+`, 'gi');
 const QUERY = new RegExp(`([?&](?:${QUERY_KEYS.map(joined).join('|')})=)[^&\\s"']*`, 'gi');
 
-export const redactLogLine = (line: unknown): string =>
-  maskSensitiveLogLine(String(line ?? ''))
+export const redactLogLine = (line: unknown, streamKeys: readonly string[] = []): string =>
+  maskSensitiveLogLine(String(line ?? ''), streamKeys)
     .replace(AUTHORIZATION, `$1${MASK}`)
     .replace(BEARER, `bearer ${MASK}`)
     .replace(COOKIE, `$1${MASK}`)
     .replace(KEY_AND_VALUE, `$1${MASK}`)
     .replace(QUERY, `$1${MASK}`);
 
-export const redactLogLines = (lines: unknown): string[] => (Array.isArray(lines) ? lines.map(redactLogLine) : []);
+export const redactLogLines = (lines: unknown): string[] =>
+  Array.isArray(lines) ? lines.map((line) => redactLogLine(line)) : [];

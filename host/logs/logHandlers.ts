@@ -23,7 +23,9 @@ type Given = Pick<Shared, 'bridge' | 'clipboard' | 'chooseFileToSave' | 'openFol
   folders: Pick<Shared['folders'], 'documents'>;
   sessionLog: SessionLog;
   /** What support must know of this computer. */
-  diagnostics: Record<string, string>;
+  diagnostics: () => Promise<Record<string, string>>;
+  /** Those that the operator has saved on it. */
+  savedStreamKeys: () => string[];
 };
 
 const NO_FOLDER: Failure = { ok: false, message: 'The Studio log folder is unavailable in this build.' };
@@ -82,7 +84,7 @@ export const registerStudioLogHandlers = ({ bridge, sessionLog, log, ...given }:
     return false;
   };
 
-  const exportBundle = async (chosen: unknown): Promise<SavedLogBundle> => {
+  const exportBundle = async (chosen: unknown, shownKeys: unknown): Promise<SavedLogBundle> => {
     const directory = sessionLog.directory();
     if (!directory) return NO_FOLDER;
     const asked = Array.isArray(chosen) ? chosen.map(String) : [];
@@ -92,8 +94,12 @@ export const registerStudioLogHandlers = ({ bridge, sessionLog, log, ...given }:
       const filePath = await askWhere('Save Studio logs for support', 'VarNelo-logs');
       if (!filePath) return CANCELED;
       let [sessions, byteLength] = [0, 0];
-      const { diagnostics } = given;
-      const bundle = supportBundle({ directory, names, diagnostics, included: () => (sessions += 1) });
+      const bundle = supportBundle({
+        ...{ directory, names },
+        diagnostics: await given.diagnostics(),
+        streamKeys: [...(Array.isArray(shownKeys) ? shownKeys.map(String) : []), ...given.savedStreamKeys()],
+        included: () => (sessions += 1),
+      });
       const measured = async function* () {
         for await (const text of bundle) {
           byteLength += Buffer.byteLength(text);
@@ -110,7 +116,7 @@ export const registerStudioLogHandlers = ({ bridge, sessionLog, log, ...given }:
 
   bridge.answer('logs', 'copy', copy);
   bridge.answer('logs', 'export', exportLog);
-  bridge.answer('logs', 'exportBundle', ({ names }) => exportBundle(names));
+  bridge.answer('logs', 'exportBundle', ({ names, streamKeys }) => exportBundle(names, streamKeys));
   bridge.receive('logs', 'append', (lines) => sessionLog.append(readable(Array.isArray(lines) ? lines : [lines])));
   bridge.receive('logs', 'event', ({ level, category, message }) => {
     if (category && message) log.write(String(level || 'info'), String(category), String(message));

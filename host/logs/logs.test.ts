@@ -1,4 +1,13 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -45,7 +54,8 @@ const launch = ({ opened = true } = {}) => {
       read: async () => desktop.clipboard,
     },
     folders: { documents: home },
-    diagnostics: { version: '1.2.3', platform: '' },
+    diagnostics: async () => ({ version: '1.2.3', platform: '' }),
+    savedStreamKeys: () => ['saved-key-51c'],
     chooseFileToSave: async () => {
       desktop.asked += 1;
       return desktop.chosen;
@@ -125,6 +135,16 @@ test.each(['../secret.log', 'varnelo-session-/../../x.log', 'varnelo-session-\\x
   },
 );
 
+test('a link among the logs leads nowhere', async () => {
+  const { ask, desktop } = launch();
+  desktop.chosen = join(home, 'bundle.txt');
+  writeFileSync(join(home, 'diary.txt'), 'private');
+  symlinkSync(join(home, 'diary.txt'), join(home, 'logs', 'varnelo-session-x.log'));
+  expect((await ask('logs:read', { name: 'varnelo-session-x.log' })).ok).toBe(false);
+  await ask('logs:export-bundle');
+  expect(readFileSync(desktop.chosen, 'utf8')).not.toContain('private');
+});
+
 test('a session of up to 8 MiB is read whole, of a longer one its end from a whole line on', async () => {
   const { ask } = launch();
   // A sign of three bytes lies on every border between two pieces.
@@ -174,16 +194,16 @@ test('a support bundle holds what can be read, and says what cannot', async () =
   expect(await ask('logs:export-bundle', { names: [gone] })).toMatchObject({ empty: true });
   expect(desktop.asked).toBe(0);
 
-  put(OWN, `one\n\n${SECRET}\n`);
-  const saved = await ask('logs:export-bundle', { names: [gone, OWN] });
+  put(OWN, `one\n\n${SECRET}\nno saved-key-51c, no shown-key-7f3\n`);
+  const saved = await ask('logs:export-bundle', { names: [gone, OWN], streamKeys: ['shown-key-7f3'] });
   const text = readFileSync(desktop.chosen, 'utf8');
   expect(saved).toEqual({ ok: true, filePath: desktop.chosen, sessions: 1, byteLength: Buffer.byteLength(text) });
   const rule = '='.repeat(78);
   expect(text.split('\n').filter((line) => !line.startsWith('generated: '))).toEqual([
     ...['VarNelo Studio - support log bundle', 'version: 1.2.3', 'sessions: 2', ''],
     ...[rule, `SESSION ${gone}`, '(this log could not be read: The file or its folder is no longer there.)', ''],
-    ...[rule, `SESSION ${OWN}`, `started: ${new Date(2026, 1, 3, 4, 5, 6).toISOString()}`, 'lines: 2', rule],
-    ...['one', 'Authorization: ***', ''],
+    ...[rule, `SESSION ${OWN}`, `started: ${new Date(2026, 1, 3, 4, 5, 6).toISOString()}`, 'lines: 3', rule],
+    ...['one', 'Authorization: ***', 'no ***, no ***', ''],
   ]);
   expect(readdirSync(home).sort()).toEqual(['bundle.txt', 'logs']);
 });

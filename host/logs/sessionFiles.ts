@@ -1,5 +1,5 @@
 import { createReadStream } from 'node:fs';
-import { access, constants, readdir, stat } from 'node:fs/promises';
+import { access, constants, lstat, readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
 const PREFIX = 'varnelo-session-';
@@ -47,9 +47,13 @@ async function* linesBetween(file: string, start: number, size: number): AsyncGe
   // The end of a log begins in the middle of a line.
   let isWhole = start === 0;
   for await (const piece of createReadStream(file, { start, end: size - 1, encoding: 'utf8' })) {
-    const lines = (rest + piece).split(/\r?\n/);
+    // Only what is new is searched: a line may go through many pieces.
+    const [end = '', ...begun] = piece.split('\n');
+    rest += end;
+    if (begun.length === 0) continue;
+    const lines = [rest, ...begun].map((line) => line.replace(/\r$/, ''));
     rest = lines.pop() ?? '';
-    if (!isWhole && lines.length > 0) {
+    if (!isWhole) {
       lines.shift();
       isWhole = true;
     }
@@ -60,9 +64,11 @@ async function* linesBetween(file: string, start: number, size: number): AsyncGe
 
 /** A long log gives its end: that is where the failure is. It may be read more than once, and is the same each time. */
 export const openSessionFile = async (directory: string, name: string, maxBytes = MAX_READ_BYTES) => {
-  if (!isSessionLogFile(name)) throw new Error('That is not a Studio session log.');
   const file = join(directory, name);
+  const found = isSessionLogFile(name) ? await lstat(file) : undefined;
+  // A link could lead to any other file of the operator's.
+  if (!found?.isFile()) throw new Error('That is not a Studio session log.');
   await access(file, constants.R_OK);
-  const { size } = await stat(file);
+  const { size } = found;
   return { truncated: size > maxBytes, lines: () => linesBetween(file, Math.max(0, size - maxBytes), size) };
 };

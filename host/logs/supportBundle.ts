@@ -8,13 +8,20 @@ type Given = {
   directory: string;
   names: readonly string[];
   diagnostics: Record<string, string>;
+  streamKeys: readonly string[];
   /** One more session is in the bundle. */
   included: () => void;
 };
 
 /** One text for a message or a chat, in pieces: two hundred long sessions are more than a text can hold. */
-export async function* supportBundle({ directory, names, diagnostics, included }: Given): AsyncGenerator<string> {
-  const text = (lines: readonly string[]) => lines.map((line) => `\n${redactLogLine(line)}`).join('');
+export async function* supportBundle({
+  directory,
+  names,
+  diagnostics,
+  streamKeys,
+  included,
+}: Given): AsyncGenerator<string> {
+  const text = (lines: readonly string[]) => lines.map((line) => `\n${redactLogLine(line, streamKeys)}`).join('');
   const facts = Object.entries(diagnostics).filter(([, value]) => value);
   yield 'VarNelo Studio - support log bundle';
   yield text([`generated: ${new Date().toISOString()}`, ...facts.map(([key, value]) => `${key}: ${value}`)]);

@@ -140,18 +140,49 @@ const revoke = `PATCH productions/${productionId}/invites/${inviteId}/revoke`;
 test.each([
   ['production:end', `POST productions/${productionId}/end`, { production }, /did not confirm termination/],
   ['production:end', `POST productions/${productionId}/end`, { production: { id: 'x', status: 'ended' } }, /confirm/],
-  ['production:list-invites', invites, { production, invites: [{ ...invite, useCount: -1 }] }, /invalid invite meta/],
   ['production:list-invites', invites, { production: { id: 'x' }, invites: [] }, /valid invite list/],
   ['production:revoke-invite', revoke, { production, invite }, /did not confirm the invite revocation/],
   [
     'production:list-backstage-messages',
     `GET productions/${productionId}/backstage/messages`,
-    { messages: [{ id: 'm', productionId, body: 'Hi', sender: { userId: 'u', role: 'viewer', name: '' } }] },
+    { messages: 'none' },
     /valid backstage message list/,
   ],
 ])('%s believes no answer that confirms something else', async (channel, call, body, message) => {
   const { answer } = await ask(channel, { token, productionId, inviteId }, call, { body });
   expect(answer).toEqual({ ok: false, message: expect.stringMatching(message) });
+});
+
+const message = { id: 'm', productionId, body: 'Hi', sender: { userId: 'u', role: 'owner', name: '' } };
+test.each([
+  ['production:list-invites', invites, 'invites', [invite, { ...invite, useCount: -1 }, null]],
+  [
+    'production:contributions',
+    `GET productions/${productionId}/contributions`,
+    'contributions',
+    [contribution, { id: 7 }, null],
+  ],
+  [
+    'production:list-backstage-messages',
+    `GET productions/${productionId}/backstage/messages`,
+    'messages',
+    [message, { ...message, sender: { role: 'viewer' } }, 5],
+  ],
+])('%s: an odd record costs itself only', async (channel, call, list, records) => {
+  const { answer } = await ask(channel, { token, productionId }, call, { body: { production, [list]: records } });
+  expect(answer).toMatchObject({ ok: true, [list]: [{ id: (records[0] as { id: string }).id }] });
+});
+
+test('a list that does not come is given up while somebody still waits at the door', async () => {
+  const call = `GET productions/${productionId}/contributions`;
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  server.answers[call] = () => {
+    vi.advanceTimersByTime(5000);
+    return new Promise(() => {});
+  };
+  const { answer } = await ask('production:contributions', { token, productionId });
+  vi.useRealTimers();
+  expect(answer).toMatchObject({ ok: false, message: expect.stringContaining('in time') });
 });
 
 test('a listed invitation has no secrets, and an invitee with what is sound', async () => {

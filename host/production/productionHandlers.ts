@@ -16,6 +16,8 @@ type Given = UserRecords &
   };
 
 const UNAUTHORIZED = 401;
+/** Somebody may stand at the door. What has not come by then is asked for again. */
+const LIST_WITHIN_MS = 5000;
 
 /**
  * Answers what pages ask about productions. Of them the host keeps only what must end with the page: the service's answers
@@ -35,13 +37,13 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls, mai
 
     const { path, ...options } = request.send(asked);
     try {
-      const { data } = await clients.userAxios(path, { token, ...options });
+      const timeoutMs = options.method ? undefined : LIST_WITHIN_MS;
+      const { data } = await clients.userAxios(path, { token, timeoutMs, ...options });
       // Some lists come as they are.
       const answer = Array.isArray(data) ? { messages: data } : fieldsOf(data);
       const confirmed = request.confirm(answer, asked);
       if (confirmed) return { ok: true, ...confirmed };
-      const { unconfirmed } = request;
-      return { ok: false, message: typeof unconfirmed === 'string' ? unconfirmed : unconfirmed(answer, asked) };
+      return { ok: false, message: request.unconfirmed };
     } catch (failure) {
       return {
         ok: false,

@@ -8,7 +8,7 @@ export type ProductionRequest = {
   send: (asked: Fields) => { method?: 'POST' | 'PATCH'; path: string; params?: Fields; body?: Fields };
   /** What the page gets, once the answer says that exactly this has been done. */
   confirm: (answer: Fields, asked: Fields) => Fields | undefined;
-  unconfirmed: string | ((answer: Fields, asked: Fields) => string);
+  unconfirmed: string;
   failed: string;
 };
 
@@ -46,6 +46,9 @@ const backstagePath = (asked: Fields) =>
   trimmed(asked.contributionId)
     ? ofOwnContribution(asked, 'backstage/messages')
     : ofProduction(asked, '/backstage/messages');
+
+/** Of a list, one odd record costs itself only. */
+const hasId = (record: unknown): boolean => trimmed(fieldsOf(record).id) !== '';
 
 const isAskedProduction = (answer: Fields, asked: Fields) =>
   fieldsOf(answer.production).id === trimmed(asked.productionId);
@@ -165,7 +168,7 @@ export const productionRequests = {
     confirm: (answer, asked) => {
       const { production, contributions, picturePublish } = answer;
       return isAskedProduction(answer, asked) && Array.isArray(contributions)
-        ? { production, contributions, ...given('picturePublish', picturePublish) }
+        ? { production, contributions: contributions.filter(hasId), ...given('picturePublish', picturePublish) }
         : undefined;
     },
     unconfirmed: 'The production API did not return a valid contribution list.',
@@ -235,13 +238,10 @@ export const productionRequests = {
     send: (asked) => ({ path: ofProduction(asked, '/invites') }),
     confirm: (answer, asked) => {
       if (!isAskedProduction(answer, asked) || !Array.isArray(answer.invites)) return undefined;
-      const invites = answer.invites.map((invite) => normalizeInvite(invite, trimmed(asked.productionId)));
-      return invites.includes(undefined) ? undefined : { production: answer.production, invites };
+      const invites = answer.invites.flatMap((invite) => normalizeInvite(invite, trimmed(asked.productionId)) ?? []);
+      return { production: answer.production, invites };
     },
-    unconfirmed: (answer, asked) =>
-      isAskedProduction(answer, asked) && Array.isArray(answer.invites)
-        ? 'The production API returned invalid invite metadata.'
-        : 'The production API did not return a valid invite list.',
+    unconfirmed: 'The production API did not return a valid invite list.',
     failed: 'Unable to load production contribution invites.',
   },
   revokeInvite: {
@@ -259,8 +259,8 @@ export const productionRequests = {
     refuse: needsRoom,
     send: (asked) => ({ path: backstagePath(asked), params: { limit: asked.limit } }),
     confirm: ({ production, messages, page }) =>
-      Array.isArray(messages) && messages.every(isBackstageMessage)
-        ? { ...given('production', production), messages, ...given('page', page) }
+      Array.isArray(messages)
+        ? { ...given('production', production), messages: messages.filter(isBackstageMessage), ...given('page', page) }
         : undefined,
     unconfirmed: 'The production API did not return a valid backstage message list.',
     failed: 'Unable to load backstage messages.',

@@ -118,6 +118,9 @@ export const createSavedRtmpStore = ({ file, cipher, log, now = Date.now }: Give
     list: (accountId: string): SavedRtmpItem[] =>
       isAccountId(accountId) ? entriesOf(accountsOf(read()), accountId).map(shown) : [],
 
+    streamKeys: (accountId: string): string[] =>
+      isAccountId(accountId) ? entriesOf(accountsOf(read()), accountId).map(decrypted) : [],
+
     save: (accountId: string, input: unknown, id = ''): SavedRtmpSaved => {
       if (!isAccountId(accountId)) return refuseSave('NO_ACCOUNT');
       if (!cipher.isAvailable()) return refuseSave('NO_ENCRYPTION');

@@ -9,8 +9,9 @@ type Given = { signedInId: () => string | undefined; now?: () => number };
  * What the page has on air, for the page that takes its place should it die. It holds stream keys: nothing of it may
  * be written or logged, and nobody gets it but the account that it belongs to.
  */
-export const createOnAirMemory = ({ signedInId, now = Date.now }: Given) => {
+export const createOnAirMemory = ({ signedInId, now = () => performance.now() }: Given) => {
   let kept: VeroMemory | undefined;
+  let toldAt = 0;
   let goneAt: number | undefined;
   let deaths: number[] = [];
   const ofSignedIn = () => (kept && kept.userId === signedInId() ? kept : undefined);
@@ -20,6 +21,7 @@ export const createOnAirMemory = ({ signedInId, now = Date.now }: Given) => {
     isHeld: () => ofSignedIn() !== undefined,
     remember: (memory: VeroMemory | null) => {
       kept = memory ?? undefined;
+      toldAt = now();
       goneAt = undefined;
     },
     pageGone: () => {
@@ -32,7 +34,7 @@ export const createOnAirMemory = ({ signedInId, now = Date.now }: Given) => {
       const memory = ofSignedIn();
       if (!memory) return null;
       const recentDeaths = deaths.filter((at) => now() - at < RECENT_MS).length;
-      return { show: memory.show, goneForMs: now() - (goneAt ?? now()), recentDeaths };
+      return { show: memory.show, goneForMs: now() - (goneAt ?? now()), toldForMs: now() - toldAt, recentDeaths };
     },
   };
 };

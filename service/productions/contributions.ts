@@ -69,6 +69,11 @@ export const createContributions = ({ store, invites, presence, streams }: Given
     return production;
   };
 
+  /** Somebody whom the host has removed by this link may be back with another account. */
+  const letsIn = (invite: Invite): boolean =>
+    invite.autoApprove &&
+    !of(invite.productionId).some(({ inviteId, endReason }) => inviteId === invite.id && endReason === 'revoked');
+
   const findPresent = (production: Production, id: string): Contribution => {
     const contribution = store.find('contributions', id);
     if (contribution?.productionId !== production.id) throw new Refusal(404, 'This guest was not found.');
@@ -91,6 +96,7 @@ export const createContributions = ({ store, invites, presence, streams }: Given
       const declined = of(production.id).filter(
         ({ userId, endReason }) => userId === account.id && endReason === 'declined',
       );
+      const autoApproved = letsIn(invite);
       const contribution = place
         ? change(place, { deviceId, label, sourceType, client })
         : store.put('contributions', {
@@ -104,8 +110,8 @@ export const createContributions = ({ store, invites, presence, streams }: Given
             client,
             createdAt: new Date().toISOString(),
             endReason: null,
-            admissionStatus: invite.autoApprove ? 'approved' : 'pending',
-            autoApproved: invite.autoApprove,
+            admissionStatus: autoApproved ? 'approved' : 'pending',
+            autoApproved,
             askedAgain: declined.length,
             declinedForGood: false,
             tallyState: 'idle',

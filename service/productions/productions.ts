@@ -3,11 +3,12 @@ import type { InviteSettings } from '../accounts/inviteSettings';
 import type { DataFile } from '../data/dataFile';
 import { asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
-import type { MediaServer } from '../media';
+import type { Broadcasts } from '../mediaApi/broadcasts';
 import { type Rooms, type RoomTarget, roomOf } from '../realtime/rooms';
 import { createBackstage } from './backstage';
 import { createContributions } from './contributions';
 import { createInvites } from './invites';
+import { createLeads } from './leads';
 import { createPresence } from './presence';
 import type { Production } from './records';
 import { type Content, createStore } from './store';
@@ -22,14 +23,15 @@ type Given = {
   accounts: Accounts;
   inviteSettings: InviteSettings;
   rooms: Rooms;
-  media: MediaServer;
+  broadcasts: Pick<Broadcasts, 'media' | 'findLive'>;
 };
 
 /** Productions with their guests. Each account has one open production. */
-export const createProductions = ({ openFile, accounts, inviteSettings, rooms, media }: Given) => {
+export const createProductions = ({ openFile, accounts, inviteSettings, rooms, broadcasts }: Given) => {
   const store = createStore(openFile);
   const presence = createPresence();
-  const streams = createStreams({ store, media });
+  const streams = createStreams({ store, media: broadcasts.media });
+  const leads = createLeads({ rooms, findLive: broadcasts.findLive });
   const invites = createInvites({ store, accounts, settings: inviteSettings, presence });
   const contributions = createContributions({ store, invites, presence, streams });
   const backstage = createBackstage(store);
@@ -52,13 +54,13 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, m
     };
     const productionId = production.id;
     const guests = contributions.of(productionId).map(contributions.shown);
-    tellIfNew({ productionId }, 'room', production);
+    tellIfNew({ productionId }, 'room', [production, leads.find(production)]);
     tellIfNew({ productionId }, 'people', guests);
     tellIfNew({ productionId }, 'invites', invites.list(productionId).map(invites.shown));
     for (const guest of guests) tellIfNew({ contributionId: guest.id }, 'room', [guest, production]);
   };
 
-  // Some things change by themselves: an invite expires, a guest falls silent.
+  // Some things change by themselves: an invite expires, a guest falls silent, a Studio goes on air.
   const clock = setInterval(() => {
     for (const production of store.all('productions').filter(({ endedAt }) => !endedAt)) {
       const lost = contributions.of(production.id).filter((one) => !one.endReason && presence.isAway(one));
@@ -80,6 +82,14 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, m
     if (!production) throw new Refusal(404, 'This production was not found.');
     return production;
   };
+
+  const shown = ({ id, title, streamId, hostMicMuted, endedAt }: Production) => ({
+    id,
+    title,
+    status: endedAt ? 'ended' : streamId ? 'vero' : 'draft',
+    hostMicMuted,
+    endedAt,
+  });
 
   return {
     presence,
@@ -129,12 +139,11 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, m
     },
     setHostMic: (production: Production, isMuted: boolean): Production =>
       store.put('productions', { ...production, hostMicMuted: isMuted }),
-    shown: ({ id, title, streamId, hostMicMuted, endedAt }: Production) => ({
-      id,
-      title,
-      status: endedAt ? 'ended' : streamId ? 'vero' : 'draft',
-      hostMicMuted,
-      endedAt,
+    shown,
+    /** As one of its host's Studios reads it. */
+    shownToHost: (production: Production, signInId: string) => ({
+      ...shown(production),
+      isLeading: leads.isLeading(production, signInId),
     }),
     dispose: () => clearInterval(clock),
   };

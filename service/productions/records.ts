@@ -29,7 +29,7 @@ export type Invite = {
   requireVarNeloAuth: boolean;
   allowBackstageChat: boolean;
   role: 'guest' | 'manager';
-  /** Whoever joins by it is let in without being asked for. */
+  /** Whoever joins by it is let in without being asked for, until the host has removed one of them. */
   autoApprove: boolean;
   /** The place of a guest who has lost the connection waits for that guest. */
   reserveSeats: boolean;

@@ -79,6 +79,12 @@ export const createRooms = (signIns: SignIns) => {
       const [id] = Object.values(target);
       namespace?.in(roomOf(target)).emit('changed', { kind, id });
     },
+    /** Whether a program with this sign-in follows the target. */
+    holds: (target: RoomTarget, signInId: string): boolean => {
+      const rooms = namespace?.adapter.rooms;
+      const followers = rooms?.get(roomOf(target));
+      return [...(rooms?.get(`sign-in:${signInId}`) ?? [])].some((socketId) => followers?.has(socketId));
+    },
     dispose: () => clearInterval(clock),
   };
 };

@@ -138,6 +138,49 @@ test('a declined guest may ask again, a removed one not by the same link', async
   expect((await join(guest.link, await newAccount())).status).toBe(200);
 });
 
+test('a link that lets everybody in asks for each, once somebody who came by it was removed', async () => {
+  const guest = await arrive({ autoApprove: true, maxUses: 3 });
+  const comeBy = async (link: Fields) => (await join(link, await newAccount())).body.contribution;
+  expect(await comeBy(guest.link)).toMatchObject({ admissionStatus: 'approved', autoApproved: true });
+  await guest.decide('POST', 'revoke');
+  expect(await comeBy(guest.link)).toMatchObject({ admissionStatus: 'pending', autoApproved: false });
+  expect(await comeBy(await invite({ autoApprove: true }))).toMatchObject({ admissionStatus: 'approved' });
+});
+
+test('of two Studios the first leads until it has gone, and the one on air always does', async () => {
+  const { email, password, accessToken } = (await service.steer('accounts')).body;
+  const login = { email, token: await service.encrypt(String(password)) };
+  const [first, second] = [accessToken, (await service.user('POST', 'auth/login', login)).body.accessToken].map(String);
+  const { id: productionId } = asFields((await service.user('POST', 'productions', {}, first)).body.production);
+  const isLeading = async (token = '') => {
+    const { body } = await service.user('GET', `productions/${productionId}/contributions`, undefined, token);
+    return asFields(body.production).isLeading;
+  };
+  const startedAt = performance.now();
+  const clock = vi.spyOn(performance, 'now');
+  const pass = (seconds: number) => clock.mockReturnValue(startedAt + seconds * 1000);
+
+  const socket = service.connect(`${service.addresses.user}/rooms`, { auth: { token: first } });
+  expect(await socket.emitWithAck('join', { productionId })).toMatchObject({ ok: true });
+  pass(60);
+  expect([await isLeading(second), await isLeading(first)]).toEqual([false, true]);
+  const left = nextEvent(socket, 'disconnect');
+  await service.steer('drop-sockets', { of: 'rooms', sentAway: true });
+  await left;
+  pass(65);
+  expect(await isLeading(second)).toBe(false);
+  pass(75);
+  expect([await isLeading(second), await isLeading(first)]).toEqual([true, false]);
+
+  const target = { platformType: 'custom', serverURL: 'rtmp://127.0.0.1/app/', streamKey: 'secret' };
+  const selectedDestinations = [{ ...target, key: 'Backup', platform: 'Custom RTMP', destinationName: 'Backup' }];
+  const { body } = await service.mediaApi('POST', 'webrtc/owner-ingest', { selectedDestinations }, first);
+  const { whipUrl, authorization } = asFields(body.ingest);
+  await connectTo({ url: whipUrl, token: asFields(authorization).token });
+  expect([await isLeading(second), await isLeading(first)]).toEqual([false, true]);
+  clock.mockRestore();
+});
+
 test('the end of a production ends everything of its guests', async () => {
   const guest = await arrive({ autoApprove: true });
   const { whipUrl, authorization } = guest.ingest;

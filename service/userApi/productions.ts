@@ -5,7 +5,9 @@ import type { UserServices } from './services';
 /** What the host of a production asks for. */
 export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: UserServices): Routes => {
   const { invites, contributions, presence, backstage, streams } = productions;
-  const shownProduction = (production: Production) => ({ production: productions.shown(production) });
+  const shownProduction = (call: Call, production: Production) => ({
+    production: productions.shownToHost(production, signIns.signedIn(call).signIn.id),
+  });
   const shownContribution = (contribution: Contribution) => {
     const preview = streams.forHost(contribution, mediaAddress);
     return { ...contributions.shown(contribution), ...presence.lastSign(contribution), preview };
@@ -21,24 +23,24 @@ export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: 
       const { production } = own(call);
       const contribution = await decision(production, call.params.contributionId ?? '', call);
       productions.tellNews(production);
-      return { ...shownProduction(production), contribution: shownContribution(contribution) };
+      return { ...shownProduction(call, production), contribution: shownContribution(contribution) };
     };
   const enforced = { enforcement: { state: 'complete' } };
 
   return {
     'POST productions': (call) => {
       const { account } = signIns.signedIn(call);
-      return shownProduction(productions.open(account, call.body));
+      return shownProduction(call, productions.open(account, call.body));
     },
     'POST productions/:productionId/end': async (call) => {
       const { production, terminated } = await productions.end(own(call).production);
       productions.tellNews(production);
-      return { ...shownProduction(production), terminatedContributions: terminated, ...enforced };
+      return { ...shownProduction(call, production), terminatedContributions: terminated, ...enforced };
     },
 
     'GET productions/:productionId/invites': (call) => {
       const { production } = own(call);
-      return { ...shownProduction(production), invites: invites.list(production.id).map(invites.shown) };
+      return { ...shownProduction(call, production), invites: invites.list(production.id).map(invites.shown) };
     },
     'POST productions/:productionId/invites': (call) => {
       const { account, production } = own(call);
@@ -46,7 +48,7 @@ export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: 
       productions.tellNews(production);
       if (invitee) rooms.tellAccount(invitee.id, 'changed', { kind: 'invitations' });
       return {
-        ...shownProduction(production),
+        ...shownProduction(call, production),
         invite: invites.created(invite, call.calledAt),
         ...(invitee && { invitee: { id: invitee.id, nickname: invitee.nickname, name: invitee.fullName } }),
       };
@@ -56,13 +58,13 @@ export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: 
       const invite = invites.revoke(invites.find(production, call.params.inviteId ?? ''));
       productions.tellNews(production);
       if (invite.invitee) rooms.tellAccount(invite.invitee.userId, 'changed', { kind: 'invitations' });
-      return { ...shownProduction(production), invite: invites.shown(invite) };
+      return { ...shownProduction(call, production), invite: invites.shown(invite) };
     },
 
     'GET productions/:productionId/contributions': (call) => {
       const { production } = own(call);
       const present = contributions.of(production.id).filter(({ endReason }) => !endReason);
-      return { ...shownProduction(production), contributions: present.map(shownContribution) };
+      return { ...shownProduction(call, production), contributions: present.map(shownContribution) };
     },
     'PATCH productions/:productionId/contributions/:contributionId/admission': decide((production, id, { body }) =>
       contributions.admit(production, id, body),
@@ -85,13 +87,13 @@ export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: 
 
     'GET productions/:productionId/backstage/messages': (call) => {
       const { production } = own(call);
-      return { ...shownProduction(production), ...backstage.list(production.id, call.query) };
+      return { ...shownProduction(call, production), ...backstage.list(production.id, call.query) };
     },
     'POST productions/:productionId/backstage/messages': (call) => {
       const { account, production } = own(call);
       const message = backstage.send(production.id, account, call.body.body);
       productions.tellMessage(production);
-      return { ...shownProduction(production), message };
+      return { ...shownProduction(call, production), message };
     },
   };
 };

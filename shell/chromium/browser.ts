@@ -37,6 +37,7 @@ export type Browser = {
     opener?: Opener,
   ) => Promise<Taken>;
   processId: () => number | undefined;
+  version: () => Promise<string | undefined>;
   /** The browser ended by itself; every window went with it. */
   onLost: Listen;
   end: () => Promise<void>;
@@ -170,6 +171,10 @@ export const createBrowser = (given: Given): Browser => {
       return opening;
     },
     processId: () => running?.processId,
+    version: async () => {
+      const answer = running?.devtools.send<{ product: string }>('Browser.getVersion');
+      return (await answer?.catch(() => undefined))?.product;
+    },
     onLost: lost.listen,
     end: async () => {
       ending = true;

@@ -68,6 +68,8 @@ export const serveStream = async (
         if (!(await surface.view())) break;
         if (rate === 0) await rest(RESTING_MS);
         dueAtMs = performance.now();
+        // The page has forgotten what it had, and waits for a picture, also of a still source.
+        sentAtMs = Number.NEGATIVE_INFINITY;
         continue;
       }
       dueAtMs += 1000 / rate;

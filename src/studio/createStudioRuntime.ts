@@ -12,13 +12,14 @@ import { createBroadcast, type Interrupted, useBroadcast, withShowOnAir } from '
 import { createBorderCrop, createCapture, createLayerCaptures, useCapture } from './capture';
 import { createChat, useChat } from './chat';
 import { createContributor, useContributor } from './contributor';
-import { createDestinations, useDestinations, withoutStreamKeys } from './destinations';
+import { createDestinations, useDestinations } from './destinations';
 import { createVeroDiagnostics, useVeroDiagnostics } from './editor';
 import { createFeeds, useFeeds } from './feeds';
-import { createGuests, useGuests } from './guests';
+import { createGuests, hasReceivingGuests, useGuests } from './guests';
 import { createHandleRequests, useHandleRequests } from './handle';
 import { createLogs, useEventLog } from './logs';
 import { createMedia, useMedia } from './media';
+import { createMoments } from './moments';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace, restoredWorkspace } from './persistence';
 import { createProgram, useProgram } from './program';
 import { createProjects, useProjects } from './projects';
@@ -30,6 +31,7 @@ import {
   createNotices,
   createRuntime,
   createSettingsDialog,
+  isBroadcasting,
   reportSession,
   type StudioState,
   useDialogs,
@@ -104,7 +106,7 @@ export const createStudioRuntime = ({
     createLogs({
       host: bridge.logs,
       isLive: () => store.getState().isVero || store.getState().isStartingVero,
-      withoutSecrets: (line) => withoutStreamKeys(line, store.getState().destinations),
+      streamKeys: () => store.getState().destinations.map(({ streamKey = '' }) => streamKey),
     }),
   );
   const { addLog } = logs;
@@ -156,9 +158,7 @@ export const createStudioRuntime = ({
       captured: feeds.sources,
       devices: capture.devices,
       recovery: capture.recovery,
-      holdGuest: (relayId, isHeld) =>
-        // What has failed stands on the guest's card.
-        void guests.actions.setRemoteContributionAudioMuted(relayId, isHeld).catch(() => {}),
+      holdGuest: (relayId, isHeld) => guests.holdGuest(relayId, isHeld),
       notices,
       addLog,
     }),
@@ -173,7 +173,7 @@ export const createStudioRuntime = ({
     }),
   );
   const stateToSave = () => media.withPositions(store.getState());
-  open(
+  const sceneClock = open(
     useSceneClock,
     createSceneClock({
       store,
@@ -185,7 +185,7 @@ export const createStudioRuntime = ({
       takeProgram: program.actions.takeProgram,
     }),
   );
-  open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
+  const teleprompter = open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
   const { transforms } = canvas;
   atEnd(createBorderCrop({ store, feeds, transforms, layers: canvas.actions }));
   atEnd(transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming())));
@@ -270,6 +270,10 @@ export const createStudioRuntime = ({
       notices,
       addLog,
       clearLogs: logs.actions.clearLogs,
+      onEndAccepted: guests.endWithBroadcast,
+      moments: createMoments(sceneClock, teleprompter),
+      hasReceivingGuests,
+      storage,
     }),
   );
   const contributor = open(
@@ -283,7 +287,10 @@ export const createStudioRuntime = ({
     }),
   );
   const output = { ...program, tapMaster: sound.tapMaster };
-  open(useRecording, createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }));
+  const recording = open(
+    useRecording,
+    createRecording({ store, bridge, capabilities, page: window, output, notices, addLog }),
+  );
   const account = createAccountRefresh({
     store,
     bridge,
@@ -330,7 +337,8 @@ export const createStudioRuntime = ({
     }),
   );
   open(usePanelWindows, createPanelWindows({ windows, layout, host: bridge.windows }));
-  const { applyWorkspacePatch } = createWorkspacePatch({ store, removeCameras: canvas.removeCameras, saveNow, addLog });
+  const { removeCameras, forgetSteps } = canvas;
+  const { applyWorkspacePatch } = createWorkspacePatch({ store, removeCameras, forgetSteps, saveNow, addLog });
   open(
     useProjects,
     createProjects({
@@ -361,7 +369,13 @@ export const createStudioRuntime = ({
     // Whoever is on air does not wait for their profile.
     patch(store, { startupPhase: 'ready' });
     broadcast.takeOver(interrupted);
-  }
+    const { show, toldForMs } = interrupted;
+    teleprompter.goOn(show.moment.reading);
+    if (isBroadcasting(store.getState())) {
+      sceneClock.goOn(show.moment.clock, toldForMs);
+      recording.goOn(show.isRecordingLocal);
+    }
+  } else broadcast.tellIfCutOff();
 
   return {
     ...studio,

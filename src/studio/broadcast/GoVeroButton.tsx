@@ -1,9 +1,24 @@
 import { useSyncExternalStore } from 'react';
+import { useStore } from '../../store';
 import { Button } from '../../ui';
+import { isCompositionEmpty } from '../composition';
 import { enabledBroadcastTargets, hasVeroDestinationChanges, waitingVeroChanges } from '../destinations';
+import { useProgram } from '../program';
 import { useStudio } from '../runtime';
 import { useBroadcast } from './createBroadcast';
 import { goVeroButtonModel } from './goVeroMachine';
+
+/** With two screens nothing goes to Vero by itself. */
+const NothingTaken = () => {
+  const isEmpty = useStore(useProgram().onAir, ({ composition }) => isCompositionEmpty(composition));
+  const takesByHand = useStudio(({ studioScreenMode, veroSync }) => studioScreenMode === 'studio' && !veroSync);
+  if (!isEmpty || !takesByHand) return null;
+  return (
+    <p className="note" data-tally="alert" role="status">
+      Vero is empty: viewers see a placeholder until you press TAKE.
+    </p>
+  );
+};
 
 export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => void }) => {
   const broadcast = useBroadcast();
@@ -19,7 +34,7 @@ export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => voi
   // A broadcast that is about to come back by itself can be ended like one that runs.
   const { mode, disabled, label } = goVeroButtonModel(isRecovering ? 'vero' : state, canGoVero);
   const isBusy = disabled && label !== 'GO VERO';
-  return (
+  const button = (
     <Button
       {...(!hasWaitingChanges && { kind: mode === 'end' ? 'air' : 'main' })}
       size="l"
@@ -31,5 +46,11 @@ export const GoVeroButton = ({ onEndVeroRequest }: { onEndVeroRequest: () => voi
     >
       {label}
     </Button>
+  );
+  return (
+    <>
+      {mode === 'go-vero' && canGoVero && <NothingTaken />}
+      {button}
+    </>
   );
 };

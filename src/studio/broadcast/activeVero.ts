@@ -7,6 +7,7 @@ import {
   isOwnActiveVero,
   matchVeroIdsToDestinations,
 } from '../destinations';
+import { isSilence } from '../webrtc';
 import type { Attempt } from './attempts';
 import { type StudioAccess, signedBy } from './studioAccess';
 import { pause, within } from './waiting';
@@ -24,7 +25,7 @@ const askActiveVero = async (access: StudioAccess): Promise<ActiveVeroAnswer | u
 export const isServiceThere = async (access: StudioAccess): Promise<boolean> => {
   if (!access.host.getActiveVero) return true;
   const answer = await within(ANSWERS_WITHIN_MS, askActiveVero(access));
-  return answer !== undefined && (answer.ok || answer.status !== 0);
+  return answer !== undefined && (answer.ok || !isSilence(answer.status));
 };
 
 const isActiveVeroOf = (answer: ActiveVeroAnswer | undefined, streamId: string): boolean =>
@@ -63,7 +64,7 @@ export const awaitVero = async (access: StudioAccess, { generation, streamId, du
 export const askWhoReceives = async (
   access: StudioAccess,
 ): Promise<{ veroIds: string[]; failedIds: string[] } | undefined> => {
-  const answer = await askActiveVero(access);
+  const answer = await within(ANSWERS_WITHIN_MS, askActiveVero(access));
   const { veroStreamId, destinations } = access.store.getState();
   if (!answer?.ok || !isOwnActiveVero(answer, veroStreamId)) return undefined;
   const own = (veroIds: string[]) => matchVeroIdsToDestinations({ veroIds, hasData: true }, destinations);

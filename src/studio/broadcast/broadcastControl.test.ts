@@ -9,10 +9,14 @@ afterEach(() => void vi.useRealTimers());
 
 const ELSEWHERE = { code: 'VERO_OPEN_ON_ANOTHER_DEVICE', message: '' };
 
+/** This service does not say who receives, so after a few questions everybody does. */
+const RECEIVED_AFTER_MS = 2000;
+
 const onAir = async () => {
   const studio = createTestBroadcast();
   studio.world.prompt.add('delete');
   await studio.goOnAir();
+  await studio.pass(RECEIVED_AFTER_MS);
   return studio;
 };
 const statuses = ({ state }: TestBroadcast) => state().destinations.map(({ status }) => status);
@@ -99,6 +103,8 @@ describe('going on air', () => {
     });
     await studio.answer('offer');
     await studio.hear((socket) => socket.onStreamVero());
+    expect(statuses(studio)).toEqual(['Ready', 'Ready', 'Offline']);
+    await studio.pass(RECEIVED_AFTER_MS);
     expect(statuses(studio)).toEqual(['VERO', 'Ready', 'Offline']);
     expect(studio.state().reconnectingDestinationIds).toEqual(['web']);
   });
@@ -110,17 +116,17 @@ describe('going off air', () => {
     studio.toggleVero();
     await studio.answer('end', { message: 'Busy.' });
     expect(studio.state()).toMatchObject({ isVero: true, noticeModal: { title: 'Broadcast Still Vero' } });
-    expect(studio.world.publishers.size).toBe(1);
+    expect([studio.world.publishers.size, studio.world.acceptedEnds]).toEqual([1, 0]);
     patch(studio.store, { noticeModal: null });
     await lose(studio);
     expect(studio.state().recoveryBanner?.phase).toBe('recovering');
   });
 
-  test.each<[string, (studio: TestBroadcast) => unknown]>([
-    ['the operator stops sending', ({ stopSending }) => stopSending()],
-    ['the answer comes late', ({ answer }) => answer('end')],
-    ['the service reports the end whose answer was lost', lose],
-  ])('an end without an answer is told after ten seconds, and holds when %s', async (_name, then) => {
+  test.each<[string, number, (studio: TestBroadcast) => unknown]>([
+    ['the operator stops sending', 0, ({ stopSending }) => stopSending()],
+    ['the answer comes late', 1, ({ answer }) => answer('end')],
+    ['the service reports the end whose answer was lost', 1, lose],
+  ])('an end without an answer is told after ten seconds, and holds when %s', async (_name, acceptedEnds, then) => {
     const studio = await onAir();
     studio.toggleVero();
     await studio.pass(10_000);
@@ -129,6 +135,23 @@ describe('going off air', () => {
     await studio.pass(5000);
     expect(studio.state().noticeModal).toBeNull();
     expect([isBroadcasting(studio.state()), studio.world.publishers.size]).toEqual([false, 0]);
+    expect(studio.world.acceptedEnds).toBe(acceptedEnds);
+  });
+
+  test.each<[string, (studio: TestBroadcast) => unknown]>([
+    ['the broadcast is lost', lose],
+    ['the service has carried out the end', ({ answer }) => answer('end')],
+  ])('who keeps a broadcast whose end got no answer is brought back when %s', async (_name, then) => {
+    const studio = await onAir();
+    studio.toggleVero();
+    await studio.pass(10_000);
+    patch(studio.store, { noticeModal: null });
+    await studio.pass(3000);
+    await then(studio);
+    expect(studio.state().recoveryBanner?.phase).toBe('recovering');
+    await studio.pass(3000);
+    await studio.confirm();
+    expect(studio.state()).toMatchObject({ isVero: true, veroStreamId: 'stream-2' });
   });
 
   test.each(['onStreamFinished', 'onStreamFailed'] as const)('a replaced broadcast stays ended (%s)', async (event) => {
@@ -159,7 +182,7 @@ describe('recovery', () => {
     expect(recoveryBanner).toBeNull();
     expect(veroFailure?.terminal?.userReason).toBe('The streaming server reported that the broadcast failed.');
     expect(veroFailure?.report).toMatch(
-      /Cannot send \*\*\* \| attempt failed: Down\..*3\/3.*hall, web.*uptimeSec: 20 /s,
+      /Cannot send \*\*\* \| attempt failed: Down\..*3\/3.*hall, web.*uptimeSec: 22 /s,
     );
     expect(JSON.stringify(veroFailure)).not.toContain(STREAM_KEY);
   });
@@ -258,6 +281,23 @@ describe('recovery', () => {
     expect(studio.machine.generation()).toBe(2);
   });
 
+  test('a media server that is away uses up no attempt either, while the service answers for it', async () => {
+    const studio = await onAir();
+    await lose(studio);
+    await studio.pass(1000);
+    for (let round = 0; round < 10; round += 1) {
+      if (round % 2) await studio.answer('ingest');
+      await studio.answer(round % 2 ? 'offer' : 'ingest', { message: 'Media is away.', status: 503 });
+      expect(studio.state().recoveryBanner).toMatchObject({
+        attempt: 1,
+        message: expect.stringMatching(/^The VarNelo server cannot be reached/),
+      });
+      await studio.pass(2000);
+    }
+    await studio.confirm();
+    expect(studio.state().isVero).toBe(true);
+  });
+
   test('a restart waits for the goodbye of the lost session, but not for ever', async () => {
     const studio = await onAir();
     studio.world.prompt.clear();
@@ -320,6 +360,21 @@ describe('the watch', () => {
     studio.world.activeVero = { streamId: 'stream-1', destinations };
     await studio.hear((socket) => socket.onConnect());
     expect(studio.state()).toMatchObject({ veroStreamId: 'stream-1', reconnectingDestinationIds: ['web'] });
+    expect(statuses(studio)).toEqual(['VERO', 'Offline']);
+  });
+
+  test('a platform that takes its time to let the program in is neither on air nor lost', async () => {
+    const studio = createTestBroadcast();
+    studio.world.activeVero = { streamId: 'stream-1', destinations: [{ destinationId: 'hall', publishing: false }] };
+    await studio.goOnAir();
+    await studio.pass(50_000);
+    expect([studio.state().veroStreamId, ...statuses(studio)]).toEqual(['stream-1', 'Ready', 'Ready']);
+    studio.world.activeVero.destinations = [{ destinationId: 'hall' }, { destinationId: 'web' }];
+    await studio.pass(5000);
+    expect(statuses(studio)).toEqual(['VERO', 'VERO']);
+    studio.world.activeVero.destinations = [{ destinationId: 'hall' }];
+    await studio.hear((socket) => socket.onConnect());
+    await studio.pass(12_000);
     expect(statuses(studio)).toEqual(['VERO', 'Offline']);
   });
 
@@ -465,6 +520,49 @@ describe('changing the destinations on air', () => {
     });
   });
 
+  const UNANSWERED = { message: 'No answer.', status: 0 };
+  test.each([
+    {
+      name: 'was made all the same',
+      receiving: receiving('hall', 'club'),
+      rows: ['hall VERO -', 'web Offline stopped', 'club VERO vero'],
+      ids: ['hall', 'club'],
+      title: undefined,
+    },
+    {
+      name: 'never reached the service',
+      receiving: receiving('hall', 'web'),
+      rows: ['hall VERO -', 'web VERO -', 'club Ready failed'],
+      ids: ['hall', 'web'],
+      title: 'Destination Update Failed',
+    },
+    {
+      name: 'may have been made',
+      receiving: [],
+      rows: ['hall VERO -', 'web Offline stopped', 'club Offline unconfirmed'],
+      ids: ['hall'],
+      title: 'Destination Update Not Confirmed',
+    },
+  ])('a change whose answer is lost, and which $name', async (given) => {
+    const studio = await onAir();
+    select(studio, 'hall', 'club');
+    studio.world.activeVero = { streamId: 'stream-1', destinations: given.receiving };
+    studio.world.prompt.delete('change');
+    studio.applyVeroDestinationChanges();
+    await studio.answer('change', UNANSWERED);
+    studio.world.prompt.add('change');
+    await studio.pass(13_000);
+    expect(shown(studio)).toEqual(given.rows);
+    expect(studio.state()).toMatchObject({ veroDestinationIds: given.ids, veroDestinationUpdating: false });
+    expect(studio.state().noticeModal?.title).toBe(given.title);
+
+    // Whatever has become of it: what nobody chooses is taken out, and its message goes.
+    select(studio, ...given.ids);
+    await studio.pass(6000);
+    if (given.title) expect(studio.world.told.at(-1)?.removed).toBe('club');
+    expect(studio.state().noticeModal).toBeNull();
+  });
+
   test('a destination that comes back meanwhile does not undo the change', async () => {
     const studio = await onAir();
     await issue(studio, 'failed', 'hall');
@@ -486,6 +584,7 @@ describe('changing the destinations on air', () => {
     await studio.pass();
     await studio.endVero();
     await studio.goOnAir();
+    await studio.pass(RECEIVED_AFTER_MS);
     const before = shown(studio);
     expect(before).toEqual(['hall VERO -', 'web Ready -', 'club VERO -']);
     await studio.answer('change');

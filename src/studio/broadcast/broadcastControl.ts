@@ -26,6 +26,8 @@ type BroadcastMeans = {
   askForDestination: () => void;
   /** The operator has asked for a new broadcast, not the recovery. */
   onFreshStart: () => void;
+  /** The operator has ended the broadcast, and the service has accepted that. */
+  onEndAccepted: () => void;
 };
 
 /** Connects the start, the end, the watch and the recovery of a broadcast: who hears of what, and who decides. */
@@ -35,7 +37,12 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
   const history = createStore<StreamHistory | undefined>(undefined);
   const attempts = createAttempts(access);
   const recovery = createRecovery({ access, attempts, restart: () => goVero('recovery-restart') });
-  const ending = createEndVero({ access, attempts, onRefused: recovery.goVero });
+  const ending = createEndVero({
+    ...{ access, attempts },
+    onRefused: recovery.goVero,
+    onAccepted: means.onEndAccepted,
+    onLost: recovery.routeBroadcastFailure,
+  });
   /** There while the broadcast is on air. */
   let watchdog: VeroWatchdog | undefined;
   /** Of the newest session. */
@@ -111,8 +118,7 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
       signal.addEventListener('abort', () => {
         watchdog = undefined;
       });
-      // Nobody knows whether the destinations have waited for a broadcast that comes back.
-      if (store.getState().recoveryBanner?.phase === 'recovering') askWhoReceives();
+      askWhoReceives();
     },
   });
 

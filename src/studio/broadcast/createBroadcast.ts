@@ -5,7 +5,7 @@ import type { Chat } from '../chat';
 import { hasNoCanvasSources } from '../composition';
 import type { Destinations } from '../destinations';
 import type { Program } from '../program';
-import { createArea, patch } from '../runtime';
+import { createArea, patch, type StudioState } from '../runtime';
 import { createBroadcastControl } from './broadcastControl';
 import { createGoVeroStore } from './goVeroMachine';
 import { tellHostOfBroadcast } from './hostPresence';
@@ -14,8 +14,10 @@ import type { ProgramOutput } from './publisher/programPublisher';
 import { connectVeroStreamSocket } from './socket/veroStreamSocket';
 import { detectIngestCapabilities } from './start/transport';
 import type { StudioAccess } from './studioAccess';
+import { createLastShow } from './takeover/lastShow';
 import { rememberVero } from './takeover/rememberVero';
-import { createTakeover } from './takeover/takeover';
+import type { Moments } from './takeover/showOnAir';
+import { createTakeover, ENDED_ON_AIR } from './takeover/takeover';
 
 type Given = Pick<StudioAccess, 'store' | 'session' | 'notices' | 'addLog'> & {
   userId: string;
@@ -28,6 +30,11 @@ type Given = Pick<StudioAccess, 'store' | 'session' | 'notices' | 'addLog'> & {
   destinations: Pick<Destinations, 'askForDestination'>;
   chat: Pick<Chat, 'begin' | 'receive'>;
   clearLogs: () => void;
+  /** The show is over, for guests, too. */
+  onEndAccepted: () => void;
+  moments: Moments;
+  hasReceivingGuests: (state: StudioState) => boolean;
+  storage: Storage;
 };
 
 /** Takes the program on air, keeps it there, and takes it off again. */
@@ -39,6 +46,10 @@ export const createBroadcast = ({
   destinations,
   chat,
   clearLogs,
+  onEndAccepted,
+  moments,
+  hasReceivingGuests,
+  storage,
   ...given
 }: Given) => {
   const { userId, captured } = given;
@@ -56,6 +67,7 @@ export const createBroadcast = ({
     connectSocket: (address, handlers) => connectVeroStreamSocket(serverUrlMedia, address, handlers),
     hearAudience: chat.receive,
     askForDestination: destinations.askForDestination,
+    onEndAccepted,
     onFreshStart: () => {
       clearLogs();
       chat.begin();
@@ -67,9 +79,10 @@ export const createBroadcast = ({
         );
     },
   });
-  const stopTellingHost = tellHostOfBroadcast(store, bridge.app);
+  const stopTellingHost = tellHostOfBroadcast({ store, app: bridge.app, hasReceivingGuests });
+  const lastShow = createLastShow(storage);
   const stopRemembering = rememberVero({
-    ...{ store, machine, host, userId },
+    ...{ store, machine, host, userId, moments, lastShow },
     onAir: program.onAir,
     isWanted: control.isWanted,
   });
@@ -82,6 +95,10 @@ export const createBroadcast = ({
       program: program.onAir,
       goOn: control.takeOver,
     }),
+    /** Without a page that takes over: the Studio has ended as a whole, and nothing goes on by itself. */
+    tellIfCutOff: () => {
+      if (lastShow.wasCutOff) patch(store, { veroFailure: { message: ENDED_ON_AIR } });
+    },
     actions: {
       ...control.actions,
       dismissVeroGap: () => patch(store, { veroGapSeconds: null }),

@@ -1,6 +1,7 @@
 import { messageOf } from '../../../bridge/reading';
-import { patch } from '../../store';
+import { patch, watch } from '../../store';
 import type { Attempt, Attempts } from './attempts';
+import type { BroadcastFailure } from './recovery/failures';
 import { type StudioAccess, signedBy } from './studioAccess';
 import { within } from './waiting';
 
@@ -15,15 +16,27 @@ type Given = {
   attempts: Attempts;
   /** The broadcast goes on after all. */
   onRefused: () => void;
+  onAccepted: () => void;
+  onLost: (failure: BroadcastFailure) => void;
+};
+
+const ENDED_AFTER_ALL: BroadcastFailure = {
+  kind: 'server-finished',
+  stage: 'media-server',
+  message: 'The service carried out an end that the operator had taken back.',
 };
 
 /** The road off air. The service is asked first, so that an end which it refuses leaves everything running. */
-export const createEndVero = ({ access, attempts, onRefused }: Given) => {
+export const createEndVero = ({ access, attempts, onRefused, onAccepted, onLost }: Given) => {
   const { store, machine, host, notices, addLog } = access;
-  /** The broadcast whose end the service has been asked for and has not answered. */
+  /** The broadcast whose end is still wanted, while the service has not answered. */
   let unanswered: Attempt | undefined;
 
   const isOfferShown = () => store.getState().noticeModal?.action?.kind === 'stop-sending';
+  watch(store, isOfferShown, () => {
+    // Closed, it says that the broadcast is to go on. A newer notice in its place says nothing.
+    if (store.getState().noticeModal === null) unanswered = undefined;
+  });
 
   const finish = (how: { isEndedAtService: boolean }) => {
     const streamId = attempts.current()?.streamId;
@@ -34,6 +47,7 @@ export const createEndVero = ({ access, attempts, onRefused }: Given) => {
         ? `[stream] media server accepted the broadcast end request for ${streamId}; local publisher and encoder stopped.`
         : '[stream] stopped sending on this computer; the service has not confirmed the end.',
     );
+    if (how.isEndedAtService) onAccepted();
   };
 
   /** Gives the reason why it has not ended. */
@@ -42,7 +56,9 @@ export const createEndVero = ({ access, attempts, onRefused }: Given) => {
     try {
       const answer = await host.endOwnedStream?.({ ...signedBy(access), streamId: attempt.streamId });
       if (!answer?.ok) return answer?.message || 'The broadcast could not be ended. Please try again.';
-      if (!attempt.signal.aborted) finish({ isEndedAtService: true });
+      if (attempt.signal.aborted) return undefined;
+      if (unanswered === attempt) finish({ isEndedAtService: true });
+      else onLost(ENDED_AFTER_ALL);
       return undefined;
     } catch (failure) {
       return messageOf(failure, 'Unable to end the broadcast.');

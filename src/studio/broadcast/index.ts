@@ -21,5 +21,11 @@ export { BroadcastRecovery } from './surfaces/BroadcastRecovery';
 export { DestinationsMonitor } from './surfaces/DestinationsMonitor';
 export { ReadyCheck } from './surfaces/ReadyCheck';
 export { StreamHealth } from './surfaces/StreamHealth';
-export { askForInterrupted, type Interrupted, withShowOnAir } from './takeover/showOnAir';
+export {
+  askForInterrupted,
+  type Interrupted,
+  type Moment,
+  type Moments,
+  withShowOnAir,
+} from './takeover/showOnAir';
 export { within } from './waiting';

@@ -4,6 +4,7 @@ import { createStore } from '../../store';
 import type { DestinationRecord } from '../destinations';
 import { createNotices, type StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';
+import { isSilence, SilentServer } from '../webrtc';
 import { createBroadcastControl } from './broadcastControl';
 import { createGoVeroStore } from './goVeroMachine';
 import type { PublisherRequest } from './publisher/ownerPublisher';
@@ -18,7 +19,7 @@ const destination = (id: string): DestinationRecord => ({
 });
 
 type CallName = 'change' | 'ingest' | 'offer' | 'delete' | 'end';
-type Refusal = { message: string; code?: string; title?: string };
+type Refusal = { message: string; code?: string; title?: string; status?: number };
 type Call = { name: CallName; answer: (refusal?: Refusal) => void };
 
 /** The control of a broadcast in a world whose every answer waits for the test. Needs fake timers. */
@@ -49,6 +50,7 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     isSending: true,
     refusesChanges: false,
     askedForDestination: 0,
+    acceptedEnds: 0,
     isAnswered: true,
     log: [] as string[],
   };
@@ -68,8 +70,8 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
       const removed = removedDestinationIds.join();
       world.told.push({ sent: listed(destinations), added: listed(addedDestinations), removed });
       const taken = { ok: !world.refusesChanges, raw: world.changed } as DestinationSyncResult;
-      await ask('change');
-      return taken;
+      const refusal = await ask('change');
+      return refusal ? { ok: false, ...refusal } : taken;
     },
     createWebrtcOwnerIngest: async (request) => {
       if (!world.isReachable) return { ok: false, status: 0, message: 'No answer.' };
@@ -107,7 +109,9 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
         });
       }, 2000);
       return {
-        started: ask('offer').then((refusal) => refusal && Promise.reject(new Error(refusal.message))),
+        started: ask('offer').then((refusal) => {
+          if (refusal) throw new (isSilence(refusal.status) ? SilentServer : Error)(refusal.message);
+        }),
         stop: async () => {
           clearInterval(meter);
           world.publishers.delete(request);
@@ -124,6 +128,9 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     },
     hearAudience: () => {},
     onFreshStart: () => {},
+    onEndAccepted: () => {
+      world.acceptedEnds += 1;
+    },
   });
 
   const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);

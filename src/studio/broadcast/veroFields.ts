@@ -54,13 +54,14 @@ export const startingVeroState = (state: StudioState, begun: StudioState): Parti
   veroDestinationIds: selectedDestinationIds(begun.destinations),
   veroSetup: { quality: begun.quality, streamTitle: begun.streamTitle },
   ...(!isComingBack(state) && {
+    receivedDestinationIds: [],
     destinations: state.destinations.map((one) => (one.enabled ? { ...one, status: 'Ready' } : one)),
   }),
 });
 
 /**
- * Only what the service was asked to send to is on air, and of that not what it has reported as failed meanwhile. After
- * a recovery nobody knows yet who still listens: until the service says so, they are starting.
+ * The service has the picture, which says nothing yet about anybody who receives it: until it says so, they are starting.
+ * What it has reported as failed meanwhile stays so.
  */
 export const confirmedVeroState = (state: StudioState): Partial<StudioState> => ({
   ...(!isComingBack(state) && { quality: normalizeStreamQuality(state.quality) }),
@@ -70,7 +71,7 @@ export const confirmedVeroState = (state: StudioState): Partial<StudioState> => 
   veroSource: 'desktop',
   veroDestinationUpdating: false,
   destinations: state.destinations.map(({ veroStatus: _status, ...destination }) => {
-    if (!state.veroDestinationIds.includes(destination.id) || destination.status === 'Offline') return destination;
-    return isComingBack(state) ? { ...destination, veroStatus: 'starting' } : { ...destination, status: 'VERO' };
+    const isAwaited = state.veroDestinationIds.includes(destination.id) && destination.status !== 'Offline';
+    return isAwaited ? { ...destination, veroStatus: 'starting' } : destination;
   }),
 });

@@ -1,7 +1,10 @@
 /** A running camera or screen. Several layers may show it; `stop` is called once, when the last of them lets go. */
 export type Capture = { stream: MediaStream; stop: () => void };
 
-type Feeds = { setTrack: (sourceId: string, track: MediaStreamTrack | null) => void };
+type Feeds = {
+  setTrack: (sourceId: string, track: MediaStreamTrack | null) => void;
+  setResting: (track: MediaStreamTrack, isResting: boolean) => void;
+};
 
 /** Which capture stands behind which layer. */
 export const createLayerCaptures = (feeds: Feeds) => {
@@ -32,6 +35,10 @@ export const createLayerCaptures = (feeds: Feeds) => {
   return {
     attach,
     detach,
+    /** While it rests it delivers nothing, and its last picture is not shown again. */
+    setResting: ({ stream }: Capture, isResting: boolean) => {
+      for (const track of stream.getVideoTracks()) feeds.setResting(track, isResting);
+    },
     layersOf,
     captureOf: (layerId: string) => byLayer.get(layerId),
     streamOf: (layerId: string) => byLayer.get(layerId)?.stream ?? null,

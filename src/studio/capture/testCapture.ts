@@ -78,7 +78,10 @@ export const captureWith = (cameras: TestCamera[], fields: Partial<StudioState> 
   const logged: string[] = [];
   const addLog = (line: string) => logged.push(line);
   const fed = new Map<string, unknown>();
-  const captures = createLayerCaptures({ setTrack: (id, track) => (track ? fed.set(id, track) : fed.delete(id)) });
+  const captures = createLayerCaptures({
+    setTrack: (id, track) => (track ? fed.set(id, track) : fed.delete(id)),
+    setResting: () => {},
+  });
   const onAir = createStore({ composition: emptyComposition(store.getState()), outgoing: [] });
   const notices = createNotices(store);
   const layers = createCanvas({ store, previews: createCanvasPreviews(page), addLog, captures }).actions;

@@ -28,6 +28,9 @@ export type DestinationsState = {
   veroStreamId: string;
   /** Where the running broadcast goes, also while it comes back by itself; after a failure, where it went. */
   veroDestinationIds: string[];
+  /** Those that have received the running broadcast at some time. */
+  receivedDestinationIds: string[];
+  /** Lost, or never reached, and tried again. */
   reconnectingDestinationIds: string[];
   veroDestinationUpdating: boolean;
 
@@ -66,6 +69,7 @@ export const destinationsPart: StatePart<DestinationsState> = {
 
     veroStreamId: '',
     veroDestinationIds: [],
+    receivedDestinationIds: [],
     reconnectingDestinationIds: [],
     veroDestinationUpdating: false,
 

@@ -27,7 +27,8 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-const NO_BLUR = 'Background blur could not start on this computer. The camera is shown without it.';
+const NO_BLUR =
+  'Background blur could not start on this computer. Nobody sees a camera that has this filter: take it off to show the room.';
 
 const rateOf = ({ quality }: StudioState): number => clamp(quality.fps || 30, 1, 60);
 
@@ -35,6 +36,7 @@ const rateOf = ({ quality }: StudioState): number => clamp(quality.fps || 30, 1,
 export const createFeeds = ({ store, notices, addLog }: Given) => {
   const sources = createStore<Readonly<Record<string, SourceFeed>>>({});
   const reports = new WeakMap<MediaStreamTrack, FrameReport>();
+  const resting = new WeakSet<MediaStreamTrack>();
   let lastGeneration = 0;
   const person = createPersonModel(() => {
     addLog(`[filters] ${NO_BLUR}`);
@@ -79,6 +81,7 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
       },
     });
     intake.setRate(rateOf(store.getState()));
+    if (resting.has(track)) intake.setResting(true);
     return intake;
   };
 
@@ -107,6 +110,12 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
     sources,
     /** Whoever captures a track also stops it. Without a track the source's layers are not drawn. */
     setTrack,
+    /** A track that nobody shows may stand still. It comes back with its next picture, never with the one that it had. */
+    setResting: (track: MediaStreamTrack, isResting: boolean) => {
+      if (resting.has(track) === isResting) return;
+      resting[isResting ? 'add' : 'delete'](track);
+      feedOfTrack(track)?.intake.setResting(isResting);
+    },
     /** At most a tenth of a second old. */
     heldFrame: (sourceId: string): HeldFrame | undefined => {
       const feed = sources.getState()[sourceId];

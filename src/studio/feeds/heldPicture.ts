@@ -122,6 +122,9 @@ export const createHeldPicture = (filters: FilterRunner) => {
       filtered.next();
       filters.nextPicture();
     },
+    forget: () => {
+      held = undefined;
+    },
     /** Nothing while there is no picture, or none that may be shown without its filters. */
     shown: async (chain: readonly SourceFilter[] = []): Promise<ShownPicture | undefined> => {
       if (!held) return undefined;

@@ -53,6 +53,7 @@ export const startIntake = ({ track, onFrame, onError, onFilterFailed, person, o
 
   return {
     setRate: (fps: number) => tell({ kind: 'rate', fps }),
+    setResting: (isResting: boolean) => tell({ kind: 'rest', isResting }),
     /** For a compositor: it sends its orders into the port, and gets deliveries. */
     connect: () => {
       const id = ++lastId;

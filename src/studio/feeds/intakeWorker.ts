@@ -29,9 +29,13 @@ let frameTimeUs = 1e6 / 30;
 let shownTimestampUs = Number.NEGATIVE_INFINITY;
 let lastOfBurst: ReturnType<typeof setTimeout> | undefined;
 let isServing = false;
+let isResting = false;
+/** Nothing has come since the source rested. Whoever looks waits for that: what it showed before is old. */
+let isForgotten = false;
 
 const tell = (message: FromIntake, transfer: Transferable[] = []) => postMessage(message, { transfer });
-const lookers = (): Viewer[] => [...compositors.values(), ...surfaces.values()].filter(({ isLooking }) => isLooking());
+const lookers = (): Viewer[] =>
+  isForgotten ? [] : [...compositors.values(), ...surfaces.values()].filter(({ isLooking }) => isLooking());
 
 let unreported: FrameReport | undefined;
 let reportPause: ReturnType<typeof setTimeout> | undefined;
@@ -112,7 +116,17 @@ const showNewest = () => {
   serve();
 };
 
+const forget = () => {
+  unconverted?.close();
+  unconverted = undefined;
+  picture.forget();
+  isForgotten = true;
+};
+
 const accept = (frame: VideoFrame) => {
+  // It was under way when the source was told to rest.
+  if (isResting) return frame.close();
+  isForgotten = false;
   unconverted?.close();
   unconverted = frame;
   received += 1;
@@ -151,6 +165,9 @@ self.onmessage = ({ data }: MessageEvent<ToIntake>) => {
     case 'rate':
       frameTimeUs = 1e6 / data.fps;
       return;
+    case 'rest':
+      isResting = data.isResting;
+      return isResting && forget();
     case 'connect': {
       const viewer = createCompositorViewer(data.port, () => serveSoon(viewer));
       return compositors.set(data.id, viewer);

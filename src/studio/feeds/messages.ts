@@ -8,6 +8,7 @@ export type SurfaceShape = { room: Size; crop?: Crop; fit: Fit; filters?: readon
 export type ToIntake =
   | { kind: 'read'; frames: ReadableStream<VideoFrame> }
   | { kind: 'rate'; fps: number }
+  | { kind: 'rest'; isResting: boolean }
   | { kind: 'connect'; id: number; port: MessagePort }
   | { kind: 'surface'; id: number; canvas: OffscreenCanvas; hasAlpha: boolean }
   | { kind: 'shape'; id: number; shape: SurfaceShape }

@@ -24,7 +24,7 @@ const chainOf = (kind: string, settings = {}): SourceFilter[] => {
   return updateFilterSettings(chain, chain[0]?.id ?? '', settings);
 };
 
-const start = (given: { file?: () => Promise<FilterFile>; person?: PersonMask | 'unavailable' }) => {
+const start = (given: { file?: () => Promise<FilterFile>; person?: PersonMask }) => {
   const told: string[] = [];
   const onReady = vi.fn();
   const runner = createFilterRunner({
@@ -62,8 +62,15 @@ test('a filter without its file is left out and named once, and the others go on
   expect(told).toEqual(['"Apply LUT" is skipped: It is gone.']);
 });
 
-test('nobody sees the room before the person is found, unless this computer cannot look for them', async () => {
+test('nobody sees the room before the person is found, nor where it cannot be blurred', async () => {
   const chain = [...chainOf('backgroundBlur'), ...chainOf('colorCorrection', { brightness: 20 })];
   expect(await start({}).pixelAfter(chain)).toBeUndefined();
-  expect(await start({ person: 'unavailable' }).pixelAfter(chain)).toEqual([151, 151, 151]);
+  const { told, pixelAfter } = start({ person: { width: 1, height: 1, data: Uint8Array.of(255) } });
+  const memory = vi.spyOn(WebAssembly, 'Memory').mockImplementation(function fail() {
+    throw new RangeError('no memory is left');
+  });
+  for (let frame = 0; frame < 3; frame += 1) expect(await pixelAfter(chain)).toBeUndefined();
+  memory.mockRestore();
+  expect(await pixelAfter(chain)).toBeDefined();
+  expect(told).toHaveLength(2);
 });

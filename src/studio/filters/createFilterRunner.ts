@@ -17,6 +17,8 @@ type Given = {
 /** A layer is not shown while its file is read again; a pass is made again within a frame, and may be large. */
 const PICTURES_WITHOUT = { file: 300, pass: 10 };
 
+const isBlur = ({ kind }: SourceFilter): boolean => kind === 'backgroundBlur';
+
 type NeededFile = { file?: FilterFile; isFailed?: true };
 
 /** Runs the chains of one source, in a worker. All chains share its picture. */
@@ -29,10 +31,11 @@ export const createFilterRunner = ({ person, readFile = readFilterFile, onReady,
   let loadedInto: PixelMemory | undefined;
   let mask: PersonMask | undefined;
 
-  const fail = (key: string, { name }: SourceFilter, error: unknown) => {
+  const fail = (key: string, filter: SourceFilter, error: unknown) => {
     if (failed.has(key)) return;
     failed.add(key);
-    onFailure(`"${name}" is skipped: ${(error as Error).message}`);
+    const outcome = isBlur(filter) ? 'cannot be drawn, and its picture is not shown' : 'is skipped';
+    onFailure(`"${filter.name}" ${outcome}: ${(error as Error).message}`);
   };
 
   const fileOf = (filter: SourceFilter): NeededFile => {
@@ -64,42 +67,48 @@ export const createFilterRunner = ({ person, readFile = readFilterFile, onReady,
       loadedInto = undefined;
     },
     /**
-     * Gives the filtered picture, which is valid until the next call. Nothing while a file is being read or the person
-     * has not been found: without its filter the picture may show what nobody is meant to see.
+     * Gives the filtered picture, which is valid until the next call. Nothing while a file is being read, the person has
+     * not been found or the room cannot be blurred: the picture may show what nobody is meant to see.
      */
     run: async (picture: ImageData, chain: readonly SourceFilter[]): Promise<ImageData | undefined> => {
       const filters = activeSourceFilters(chain).map((filter) => ({ filter, needed: fileOf(filter) }));
       if (filters.some(({ filter, needed }) => filterAsset(filter) && !needed.file && !needed.isFailed))
         return undefined;
-      const hasBlur = filters.some(({ filter }) => filter.kind === 'backgroundBlur');
-      const found = hasBlur ? await person.find(picture) : 'unavailable';
-      if (!found) return undefined;
-      mask = found === 'unavailable' ? undefined : found;
+      const hasBlur = filters.some(({ filter }) => isBlur(filter));
+      mask = hasBlur ? await person.find(picture) : undefined;
+      if (hasBlur && !mask) return undefined;
 
+      /** What was to be blurred would be seen. */
+      let isBare = false;
+      const leaveOut = (key: string, filter: SourceFilter) => (error: unknown) => {
+        isBare ||= isBlur(filter);
+        fail(key, filter, error);
+      };
       const { width, height } = picture;
       const prepared = filters.flatMap(({ filter, needed: { file, isFailed } }) => {
         const key = JSON.stringify([filter.kind, filter.settings, width, height]);
-        if (isFailed || failed.has(key) || (filter.kind === 'backgroundBlur' && !mask)) return [];
+        if (isFailed || (failed.has(key) && !isBlur(filter))) return [];
         try {
           const given = { size: { width, height }, file, person: () => mask as PersonMask };
           const pass = passes.use(key, () => passOf(filter, given));
-          return pass ? { pass, onFailed: (error: unknown) => fail(key, filter, error) } : [];
+          return pass ? { pass, onFailed: leaveOut(key, filter) } : [];
         } catch (error) {
-          fail(key, filter, error);
+          leaveOut(key, filter)(error);
           return [];
         }
       });
-      if (prepared.length === 0) return picture;
+      if (prepared.length === 0) return isBare ? undefined : picture;
+      let result = picture;
       try {
         const memory = memories.use(`${width}x${height}`, () => openPixelMemory(width, height));
         if (loadedInto !== memory) memory.load(picture.data);
         loadedInto = memory;
-        return memory.run(prepared);
+        result = memory.run(prepared);
       } catch (error) {
         // The computer has no memory left for it.
         for (const { onFailed } of prepared) onFailed(error);
-        return picture;
       }
+      return isBare ? undefined : result;
     },
   };
 };

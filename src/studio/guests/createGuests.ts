@@ -7,6 +7,7 @@ import { createArea, type Notices, type StudioState } from '../runtime';
 import type { Sound } from '../sound';
 import { createBackstage } from './backstage';
 import { followProduction } from './followProduction';
+import { createGuestControls } from './guestControls';
 import { createGuestDecisions } from './guestDecisions';
 import { createGuestList } from './guestList';
 import { reportHostMicrophone } from './hostMicrophone';
@@ -38,6 +39,7 @@ type Given = InviteNeeds & {
   feeds: Pick<Feeds, 'sources' | 'setTrack'>;
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'createReturnRenderer'>;
   sound: Pick<Sound, 'tapGuestBus'> & {
+    desk: { channels: Pick<Sound['desk']['channels'], 'update'> };
     guestGroups: Pick<Sound['guestGroups'], 'welcome'>;
     actions: Pick<Sound['actions'], 'injectGuestTrack'>;
   };
@@ -60,8 +62,12 @@ export const createGuests = (given: Given) => {
     places.drop(relayIds);
   };
   const production = createOwnProduction({ ...shared, removeRelays: remove });
-  const decisions = createGuestDecisions({ ...shared, list: { ...list, remove } });
-  const stages = createStages({ ...shared, list, places, decisions, groups: given.sound.guestGroups });
+  const decisions = createGuestDecisions({ ...shared, places, list: { ...list, remove } });
+  const { holdGuest, ...controls } = createGuestControls({ ...shared, list });
+  const stages = createStages({
+    ...{ ...shared, list, places, groups: given.sound.guestGroups },
+    decisions: { ...decisions, ...controls },
+  });
   const previews = createPreviews({ ...shared, list });
   const returns = createReturns(shared);
   const backstage = createBackstage(shared);
@@ -85,8 +91,11 @@ export const createGuests = (given: Given) => {
     tokenRenewed: following.tokenRenewed,
     /** What the service tells of one production or contribution, as it happens. */
     followRoom: events.follow,
+    holdGuest,
+    endWithBroadcast: production.endWithBroadcast,
     actions: {
       ...decisions,
+      ...controls,
       ...places.actions,
       ...stages.actions,
       ...invites,

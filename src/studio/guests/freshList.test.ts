@@ -16,7 +16,10 @@ const placeholder: RelayRecord = {
   status: '',
   stage: 'hidden',
 };
-const empty: GuestState = { relays: [placeholder], channels: {}, remoteProduction: null, remoteInvite: null };
+const empty: GuestState = {
+  ...{ relays: [placeholder], absentGuests: [], guestNames: {}, channels: {} },
+  ...{ remoteProduction: null, remoteInvite: null },
+};
 
 const guest = (fields: Partial<ContributionRecord> = {}): ContributionRecord => ({
   ...{ id: 'c1', label: 'Ana', status: 'vero', admissionStatus: 'pending', inviteId: 'i1' },
@@ -87,6 +90,12 @@ test('everybody has a channel of their own, whatever their name', () => {
   expect(state.channels).toMatchObject(channels);
   expect(Object.keys(state.channels)).toHaveLength(names.length + 2);
   expect(state.channels['guest:c1']).toMatchObject({ label: 'Ana', muted: false });
+});
+
+test('a guest keeps the name that the operator has given, for as long as they can come back', () => {
+  const guestNames = { 'production:c1': 'Dr. Ana', 'production:c0': 'Ben' };
+  const state = withFreshList({ ...empty, guestNames }, fresh(), given);
+  expect([state.relays[0]?.guestName, Object.keys(state.guestNames)]).toEqual(['Dr. Ana', ['production:c1']]);
 });
 
 test('a guest who was muted comes back muted', () => {

@@ -28,7 +28,10 @@ export type FreshList = {
   askedAt: number;
 };
 
-type GuestState = Pick<StudioState, 'relays' | 'channels' | 'remoteProduction' | 'remoteInvite'>;
+type GuestState = Pick<
+  StudioState,
+  'relays' | 'absentGuests' | 'guestNames' | 'channels' | 'remoteProduction' | 'remoteInvite'
+>;
 
 type Given = {
   mediaOrigin: string;
@@ -39,6 +42,25 @@ type Given = {
   removed?: ReadonlyMap<string, number>;
 };
 
+const named = (relay: RelayRecord, name: string | undefined): RelayRecord =>
+  name ? { ...relay, name, guestName: name } : relay;
+
+/** Whom the service has lost sight of, as they were. Whoever has left of their own accord is in no list. */
+const absentAfter = ({ relays, absentGuests }: GuestState, known: readonly RelayRecord[]): RelayRecord[] => {
+  const isKnown = (id: string, isDeparted: boolean) =>
+    known.some((relay) => relay.id === id && (relay.departed === true) === isDeparted);
+  const lost = relays.filter(({ id }) => isKnown(id, true));
+  const away = absentGuests.filter(({ id }) => !isKnown(id, false));
+  return lost.length === 0 && away.length === absentGuests.length ? absentGuests : [...away, ...lost];
+};
+
+/** Without those of guests who cannot come back. */
+const namesOf = ({ guestNames, absentGuests }: GuestState, known: readonly RelayRecord[]) => {
+  const ids = new Set([...known, ...absentGuests].map(({ id }) => id));
+  const kept = Object.entries(guestNames).filter(([id]) => ids.has(id));
+  return kept.length === Object.keys(guestNames).length ? guestNames : Object.fromEntries(kept);
+};
+
 /** The Studio's guests after a fresh list. Whatever is as before stays the same object, so nobody draws it again. */
 export const withFreshList = <State extends GuestState>(
   state: State,
@@ -46,12 +68,15 @@ export const withFreshList = <State extends GuestState>(
   { mediaOrigin, linksOf, earlierChannels, removed }: Given,
 ): State => {
   const isRemoved = (id: string) => (removed?.get(id) ?? 0) > askedAt;
-  const held = new Map(state.relays.map((relay) => [relay.id, relay]));
-  const people = contributions.map((one, index) => contributionToRelay(one, production, mediaOrigin, index));
+  const held = new Map([...state.absentGuests, ...state.relays].map((relay) => [relay.id, relay]));
+  const people = contributions
+    .map((one, index) => contributionToRelay(one, production, mediaOrigin, index))
+    .map((relay) => named(relay, state.guestNames[relay.id]));
   const screens = contributions.flatMap((one) => shareScreenRelay(one, production, mediaOrigin) ?? []);
-  const guests = [...people, ...screens]
-    .map((relay) => keepUnchanged(held.get(relay.id), mergeServerRelay(held.get(relay.id), relay, askedAt)))
-    .filter((relay) => !isGuestGone(relay) && !isRemoved(relay.id));
+  const listedGuests = [...people, ...screens]
+    .filter(({ id }) => !isRemoved(id))
+    .map((relay) => keepUnchanged(held.get(relay.id), mergeServerRelay(held.get(relay.id), relay, askedAt)));
+  const guests = listedGuests.filter((relay) => !isGuestGone(relay));
 
   const offered = invites.filter(({ id }) => !isRemoved(slotRelayId(production.id, id)));
   const slots = offered
@@ -89,6 +114,8 @@ export const withFreshList = <State extends GuestState>(
 
   const next = {
     relays: isSameList ? state.relays : relays,
+    absentGuests: absentAfter(state, listedGuests),
+    guestNames: namesOf(state, listedGuests),
     channels: reconcileGuestAudioChannels(relays, state.channels, earlierChannels),
     remoteProduction: keepUnchanged(state.remoteProduction ?? undefined, production),
     remoteInvite: remoteInvite && keepUnchanged<RemoteInvite>(state.remoteInvite ?? undefined, remoteInvite),

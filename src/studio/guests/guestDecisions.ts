@@ -1,26 +1,28 @@
-import type { GuestRelay, RelayRecord } from '../remote';
+import type { RelayRecord } from '../remote';
 import { isInviteSlot } from '../remote';
+import type { Sound } from '../sound';
 import type { GuestList } from './guestList';
 import type { InviteLinksStore } from './inviteLinks';
-import { type AskProduction, wordsOf } from './productionCalls';
+import type { Places } from './onAir/places';
+import { type AskProduction, contributionOf, UnknownToService, wordsOf } from './productionCalls';
 
-type Given = { list: GuestList; ask: AskProduction; links: InviteLinksStore; addLog: (line: string) => void };
+type Given = {
+  list: GuestList;
+  ask: AskProduction;
+  links: InviteLinksStore;
+  places: Pick<Places, 'hide'>;
+  sound: { desk: { channels: Pick<Sound['desk']['channels'], 'update'> } };
+  addLog: (line: string) => void;
+};
 
 const nameOf = ({ guestName, name }: RelayRecord): string => guestName || name;
-const NOT_LINKED = 'This guest is not linked to a production contribution.';
 
 /** What the operator decides about one guest or one invitation. It is done when the service says so. */
-export const createGuestDecisions = ({ list, ask, links, addLog }: Given) => {
-  const needContribution = (relayId: string, refusal: string) => {
-    const relay = list.find(relayId);
-    if (!relay?.productionId || !relay.contributionId) throw new Error(refusal);
-    return { relay, ids: { productionId: relay.productionId, contributionId: relay.contributionId } };
-  };
-
+export const createGuestDecisions = ({ list, ask, links, places, sound, addLog }: Given) => {
   const setGuestAdmission = async (relayId: string, status: 'approved' | 'declined'): Promise<void> => {
-    const refusal = 'This guest request is not linked to a production contribution.';
-    const { relay, ids } = needContribution(relayId, refusal);
-    if (relay.admissionStatusSaving) return;
+    const relay = list.find(relayId);
+    const ids = contributionOf(relay, 'This guest request is not linked to a production contribution.');
+    if (!relay || relay.admissionStatusSaving) return;
     list.patchRelay(relayId, { admissionStatusSaving: true, admissionError: undefined });
     try {
       const answer = await ask('setContributionAdmission', { ...ids, status });
@@ -31,62 +33,48 @@ export const createGuestDecisions = ({ list, ask, links, addLog }: Given) => {
       });
       addLog(`[remote] ${status} admission confirmed for ${nameOf(relay)}.`);
     } catch (failure) {
+      list.patchRelay(relayId, { admissionStatusSaving: false });
+      if (await list.showsAfterAll(relayId, ({ admissionStatus }) => admissionStatus === status)) return;
       const admissionError = wordsOf(failure, 'Unable to update the guest admission request.');
-      list.patchRelay(relayId, { admissionStatusSaving: false, admissionError });
+      list.patchRelay(relayId, { admissionError });
       addLog(`[remote] admission update failed for ${nameOf(relay)}: ${admissionError}`);
       throw new Error(admissionError);
     }
   };
 
-  /** The service itself holds a guest's sound or picture back, or lets it through again. */
-  const setControl = async (relayId: string, control: 'audio' | 'video', isHeld: boolean): Promise<void> => {
-    const { relay, ids } = needContribution(relayId, NOT_LINKED);
-    if (relay.audioControlSaving) return;
-    list.patchRelay(relayId, { audioControlSaving: true, audioControlError: undefined });
-    const isAudio = control === 'audio';
+  /** The audience is rid of them at once, whatever the service answers. */
+  const removeGuest = async (relay: RelayRecord): Promise<void> => {
+    const { id, audioChannelName } = relay;
+    const ids = contributionOf(relay);
+    places.hide(id);
+    if (audioChannelName) sound.desk.channels.update(audioChannelName, { muted: true });
+    list.patchRelay(id, { removalError: undefined });
     try {
-      const answer = await ask('setContributionControls', {
-        ...ids,
-        ...(isAudio ? { audioMuted: isHeld } : { videoMuted: isHeld }),
-      });
-      const decided: Partial<GuestRelay> = isAudio ? { remoteAudioMuted: isHeld } : { remoteVideoMuted: isHeld };
-      const other: Partial<GuestRelay> = isAudio
-        ? { remoteVideoMuted: Boolean(answer.contribution.controls?.videoMuted) }
-        : { remoteAudioMuted: Boolean(answer.contribution.remoteAudioMuted) };
-      list.confirm(relayId, answer, {
-        ...{ ...decided, ...other },
-        audioControlSaving: false,
-        audioControlConfirmedAt: Date.now(),
-      });
-      const cleanup =
-        answer.enforcement?.state === 'pending' ? '; active WHIP cleanup is pending reconciler retry' : '';
-      const what = `${control} ${isHeld ? 'hold' : 'release'}`;
-      addLog(`[remote] server-enforced contribution ${what} confirmed for ${nameOf(relay)}${cleanup}.`);
+      await ask('revokeContribution', ids);
     } catch (failure) {
-      const audioControlError = wordsOf(failure, 'Unable to update contribution audio controls.');
-      list.patchRelay(relayId, { audioControlSaving: false, audioControlError });
-      addLog(`[remote] contribution audio control failed for ${nameOf(relay)}: ${audioControlError}`);
-      throw new Error(audioControlError);
+      const isThere = await list.showsAfterAll(id, () => true);
+      if (failure instanceof UnknownToService || !(isThere || list.findAbsent(id))) return;
+      const removalError = wordsOf(failure, 'The guest could not be removed.');
+      list.patchRelay(id, { removalError });
+      throw new Error(removalError);
     }
   };
 
   /** Takes a guest out of the production, or an invitation back. */
   const revokeRemoteCameraSlot = async (relayId: string): Promise<void> => {
-    const relay = list.find(relayId);
-    if (!relay) return;
-    const { productionId = '', inviteId = '' } = relay;
-    if (isInviteSlot(relay)) {
+    const relay = list.find(relayId) ?? list.findAbsent(relayId);
+    if (relay && isInviteSlot(relay)) {
+      const { productionId = '', inviteId = '' } = relay;
       await ask('revokeInvite', { productionId, inviteId });
       links.forget(inviteId);
-    } else await ask('revokeContribution', needContribution(relayId, NOT_LINKED).ids);
+    } else if (relay) await removeGuest(relay);
+    // Of a guest who has left long ago there are only layers.
     list.remove([relayId]);
-    addLog(`[remote] removed ${relay.name || relayId}`);
+    addLog(`[remote] removed ${relay?.name || relayId}`);
   };
 
   return {
     setGuestAdmission,
-    setRemoteContributionAudioMuted: (relayId: string, isMuted: boolean) => setControl(relayId, 'audio', isMuted),
-    setRemoteContributionVideoMuted: (relayId: string, isMuted: boolean) => setControl(relayId, 'video', isMuted),
     revokeRemoteCameraSlot,
   };
 };

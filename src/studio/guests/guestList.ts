@@ -49,6 +49,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       return after;
     });
   const find = (relayId: string): RelayRecord | undefined => store.getState().relays.find(({ id }) => id === relayId);
+  const findAbsent = (relayId: string) => store.getState().absentGuests.find(({ id }) => id === relayId);
 
   const patchRelay = (relayId: string, fields: Partial<GuestRelay>) =>
     store.update((state) => ({
@@ -62,7 +63,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       if (toldPictures.has(id)) continue;
       toldPictures.add(id);
       const notSent = 'not sent by the server (none on the account, or joined from a Studio)';
-      const received = contributorPictureUrl?.startsWith('https:')
+      const received = String(contributorPictureUrl).startsWith('https:')
         ? 'received'
         : 'received but not https - initials shown';
       addLog(`[remote] ${label || 'Guest'}: profile picture ${contributorPictureUrl ? received : notSent}.`);
@@ -124,7 +125,15 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       const text = 'A contributor cannot manage other participants in the host production.';
       notices.showNoticeModal({ title: 'Owner controls unavailable', text });
     },
+    /** An answer that did not come says nothing: what the service has done stands in its list. */
+    showsAfterAll: async (relayId: string, isDone: (relay: RelayRecord) => boolean): Promise<boolean> => {
+      await refresh().catch(() => {});
+      const relay = find(relayId);
+      return relay !== undefined && isDone(relay);
+    },
     find,
+    /** One whose network has dropped. */
+    findAbsent,
     findLatestInvite: (): RelayRecord | undefined => {
       const { relays, remoteInvite } = store.getState();
       return remoteInvite
@@ -137,10 +146,11 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       const name = wanted.trim();
       if (!name) return;
       change((state) => {
-        const relays = state.relays.map((relay) =>
-          relay.id === relayId ? { ...relay, name, guestName: name } : relay,
-        );
-        return { ...state, relays, channels: reconcileGuestAudioChannels(relays, state.channels, earlierChannels) };
+        const renamed = (relay: RelayRecord) => (relay.id === relayId ? { ...relay, name, guestName: name } : relay);
+        const relays = state.relays.map(renamed);
+        const channels = reconcileGuestAudioChannels(relays, state.channels, earlierChannels);
+        const guestNames = { ...state.guestNames, [relayId]: name };
+        return { ...state, relays, absentGuests: state.absentGuests.map(renamed), channels, guestNames };
       });
     },
     /** The service has confirmed a decision about one guest: `decided` holds against every list asked for before. */
@@ -171,11 +181,13 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     remove: (relayIds: readonly string[]) => {
       for (const id of relayIds) removed.set(id, Date.now());
       change((state) => {
-        const relays = state.relays.filter(({ id }) => !relayIds.includes(id));
+        const isOther = ({ id }: RelayRecord) => !relayIds.includes(id);
+        const relays = state.relays.filter(isOther);
         const isOffered = relays.some((relay) => isInviteSlot(relay) && relay.inviteId === state.remoteInvite?.id);
         return {
           ...state,
           relays,
+          absentGuests: state.absentGuests.filter(isOther),
           channels: reconcileGuestAudioChannels(relays, state.channels, earlierChannels),
           remoteSources: state.remoteSources.filter(({ relayId }) => !relayIds.includes(relayId ?? '')),
           remoteInvite: isOffered ? state.remoteInvite : null,

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { isRemoteCameraOff } from '../remote';
 import { invitationNotices } from './invitationNotices';
 import { createTestProduction, invited } from './testProduction';
 
@@ -126,6 +127,57 @@ test('a list that is older than an approval does not send the guest back to the 
   expect(guests.waitingRoom.getState().guest).toBeNull();
 });
 
+test('of several mutes the last one counts, and what the service refuses to lift stays shown as muted', async () => {
+  const { world, store, arrive, relay, guests, hold, release, countOf } = await openProduction();
+  arrive('ana', { admissionStatus: 'approved' });
+  await pass(0);
+  const isKeyOn = () => store.getState().channels['guest:ana']?.muted;
+  hold('setContributionControls');
+  for (const isHeld of [true, false, true, false]) guests.holdGuest('production:ana', isHeld);
+  expect(isKeyOn()).toBe(false);
+  await release('setContributionControls');
+  expect([isKeyOn(), relay('ana')?.remoteAudioMuted, countOf('setContributionControls')]).toEqual([false, false, 2]);
+
+  guests.holdGuest('production:ana', true);
+  await pass(0);
+  world.failing.set('setContributionControls', 'Not now.');
+  guests.holdGuest('production:ana', false);
+  await pass(0);
+  expect([isKeyOn(), relay('ana')?.audioControlError]).toEqual([true, 'Not now.']);
+  expect(store.getState().noticeModal?.text).toBe('ana could not be unmuted. Not now.');
+  // Another Studio lifts it.
+  world.contributions = [{ ...world.contributions[0], id: 'ana', remoteAudioMuted: false }];
+  world.changed('people');
+  await pass(0);
+  expect(relay('ana')?.audioControlError).toBeUndefined();
+});
+
+test('a camera that is turned off is off here at once, also when the service refuses', async () => {
+  const { world, arrive, relay, guests } = await openProduction();
+  arrive('ana', { admissionStatus: 'approved' });
+  await pass(0);
+  const isOff = () => isRemoteCameraOff(relay('ana') ?? { id: '' });
+  world.failing.set('setContributionControls', 'Not now.');
+  const refused = guests.actions.setRemoteContributionVideoMuted('production:ana', true).catch(() => {});
+  expect(isOff()).toBe(true);
+  await refused;
+  await pass(10_000);
+  expect(isOff()).toBe(true);
+  await guests.actions.setRemoteContributionVideoMuted('production:ana', false).catch(() => {});
+  expect(isOff()).toBe(false);
+});
+
+test('an approval whose answer is lost counts as soon as the list shows it', async () => {
+  const { world, store, arrive, guests } = await openProduction();
+  arrive('ana');
+  await pass(0);
+  world.failing.set('setContributionAdmission', 'The service did not answer in time.');
+  world.contributions = [{ ...world.contributions[0], id: 'ana', admissionStatus: 'approved' }];
+  await guests.actions.setGuestAdmission('production:ana', 'approved');
+  await pass(0);
+  expect(store.getState().remoteSources).toMatchObject([{ name: 'ana', visible: true }]);
+});
+
 test('the operator is asked about one guest after the other, and may keep one waiting', async () => {
   const { world, arrive, guests } = await openProduction();
   const asked = () => guests.waitingRoom.getState().guest;
@@ -236,11 +288,18 @@ test('a conversation of yesterday is no news after a start, and its next message
   expect(guests.backstage.getState().news?.id).toBe('new');
 });
 
-test('an ended production takes its guests along, and a fresh one opens for the next', async () => {
-  const { store, arrive, guests } = await openProduction();
+test('the end of a broadcast takes the guests along, and a fresh production opens for the next', async () => {
+  const { world, store, arrive, guests } = await openProduction();
   arrive('ana');
   await pass(0);
-  await guests.actions.endRemoteProduction();
+  world.failing.set('end', 'Not now.');
+  await guests.endWithBroadcast();
+  expect(store.getState()).toMatchObject({
+    noticeModal: { title: 'Production cleanup pending' },
+    remoteProduction: { id: 'p1' },
+  });
+  world.failing.clear();
+  await guests.endWithBroadcast();
   await pass(0);
   const { relays, channels, remoteProduction } = store.getState();
   expect([relays.length, Object.keys(channels), remoteProduction?.id]).toEqual([1, ['Mic', 'Master'], 'p2']);

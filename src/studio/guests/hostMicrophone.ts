@@ -2,9 +2,12 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { type Store, watch } from '../../store';
 import type { StudioState } from '../runtime';
 import { MICROPHONE_CHANNEL } from '../sound';
-import { isProductionOpen } from './state';
+import { isProductionOpen, leadsProduction } from './state';
 
 type Given = { store: Store<StudioState>; host: VarNeloBridge['production']; token: () => string };
+
+/** Of several Studios one speaks. */
+const isHost = (state: StudioState): boolean => isProductionOpen(state) && leadsProduction(state);
 
 const isMuted = ({ channels }: StudioState): boolean =>
   [MICROPHONE_CHANNEL, 'Master'].some((name) => channels[name]?.muted === true);
@@ -13,14 +16,10 @@ const isMuted = ({ channels }: StudioState): boolean =>
 export const reportHostMicrophone = ({ store, host, token }: Given): (() => void) => {
   const report = () => {
     const state = store.getState();
-    const productionId = isProductionOpen(state) && state.remoteProduction?.id;
+    const productionId = isHost(state) && state.remoteProduction?.id;
     if (!productionId) return;
     host?.setHostMic?.({ token: token(), productionId, micMuted: isMuted(state) }).catch(() => {});
   };
   report();
-  return watch(
-    store,
-    (state) => (isProductionOpen(state) ? `${state.remoteProduction?.id} ${isMuted(state)}` : ''),
-    report,
-  );
+  return watch(store, (state) => (isHost(state) ? `${state.remoteProduction?.id} ${isMuted(state)}` : ''), report);
 };

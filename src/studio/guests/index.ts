@@ -8,6 +8,7 @@ export { BackstageNotice } from './notices/BackstageNotice';
 export { CameraOffNotice } from './notices/CameraOffNotice';
 export { JoinRequest } from './notices/JoinRequest';
 export { keepConnected } from './onAir/keepConnected';
+export { hasReceivingGuests } from './onAir/receivers';
 export { oneMore } from './oneMore';
 export { type AskProduction, createProductionCalls, RefusedCall, wordsOf } from './productionCalls';
 export { GuestRoom } from './room/GuestRoom';

@@ -1,5 +1,5 @@
 import { patch, type Store, watchFields } from '../../store';
-import { isContributing, type StudioState } from '../runtime';
+import { isContributing, type Notices, type StudioState } from '../runtime';
 import { type AskProduction, UnknownToService, wordsOf } from './productionCalls';
 import { isOpenProduction, isProductionOpen } from './state';
 
@@ -13,6 +13,7 @@ type Given = {
   ask: AskProduction;
   /** Takes relays out of the Studio that are gone at the service. */
   removeRelays: (relayIds: readonly string[]) => void;
+  notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
 };
 
@@ -20,7 +21,7 @@ type Given = {
  * Keeps the Studio's production open, so that guests can be invited at any time and whoever has an earlier link finds
  * the door. While the service is away it tries again, ever more seldom.
  */
-export const createOwnProduction = ({ store, isOffered, ask, removeRelays, addLog }: Given) => {
+export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notices, addLog }: Given) => {
   let opening: Promise<void> | undefined;
   let ending: Promise<void> | undefined;
   let retry: ReturnType<typeof setTimeout> | undefined;
@@ -37,13 +38,11 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, addLo
       ...(isVero && veroStreamId && { streamId: veroStreamId }),
     });
   };
-  const removeRelaysOf = (productionId: string) =>
-    removeRelays(
-      store
-        .getState()
-        .relays.filter((relay) => relay.productionId === productionId)
-        .map(({ id }) => id),
-    );
+  const removeRelaysOf = (productionId: string) => {
+    const { relays, absentGuests } = store.getState();
+    const ofProduction = [...relays, ...absentGuests].filter((relay) => relay.productionId === productionId);
+    removeRelays(ofProduction.map(({ id }) => id));
+  };
   const open = async () => {
     const { production } = await askForOpen();
     store.update((state) => (isProductionOpen(state) ? state : { ...state, remoteProduction: production }));
@@ -87,6 +86,12 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, addLo
       `[remote] production ${productionId} ended; ${terminatedContributions} contribution session(s) terminated${cleanup}.`,
     );
   };
+  const endRemoteProduction = (): Promise<void> => {
+    ending ??= end().finally(() => {
+      ending = undefined;
+    });
+    return ending;
+  };
   const stop = watchFields(store, ['remoteProduction', 'contributorSession'], keepOpen);
   keepOpen();
 
@@ -108,11 +113,17 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, addLo
       throw failure;
     },
     /** Sends all guests home. The Studio then opens a fresh production for those to come. */
-    endRemoteProduction: (): Promise<void> => {
-      ending ??= end().finally(() => {
-        ending = undefined;
-      });
-      return ending;
+    endRemoteProduction,
+    /** The service has accepted the end of the broadcast: nobody stays in a show that is over. */
+    endWithBroadcast: async (): Promise<void> => {
+      try {
+        await endRemoteProduction();
+      } catch (failure) {
+        const problem = wordsOf(failure, 'The production server did not answer.');
+        addLog(`[remote] production termination failed after owner broadcast end: ${problem}`);
+        const text = `The broadcast ended, but Studio could not confirm contributor termination. ${problem}`;
+        notices.showNoticeModal({ title: 'Production cleanup pending', text });
+      }
     },
     dispose: () => {
       isOver = true;

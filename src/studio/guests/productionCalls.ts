@@ -1,5 +1,6 @@
 import type { Failure } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { RelayRecord } from '../remote';
 
 type Production = Required<NonNullable<VarNeloBridge['production']>>;
 
@@ -60,6 +61,15 @@ export const createProductionCalls =
     throw new Refusal(words, status);
   };
 export type AskProduction = ReturnType<typeof createProductionCalls>;
+
+/** What the service knows a guest by. */
+export const contributionOf = (
+  relay: RelayRecord | undefined,
+  refusal = 'This guest is not linked to a production contribution.',
+) => {
+  if (!relay?.productionId || !relay.contributionId) throw new Error(refusal);
+  return { productionId: relay.productionId, contributionId: relay.contributionId };
+};
 
 export const wordsOf = (failure: unknown, fallback: string): string =>
   (failure instanceof Error && failure.message) || fallback;

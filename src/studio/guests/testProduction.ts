@@ -32,6 +32,7 @@ export const createTestProduction = () => {
     invites: [] as ListedInvite[],
     messages: [] as object[],
     productions: 0,
+    isLeading: true,
     notice: null as AdmissionNotice | null,
     rings: 0,
     log: [] as string[],
@@ -41,7 +42,10 @@ export const createTestProduction = () => {
     changed: (_kind: string) => {},
     liveness: (_vero: boolean) => {},
   };
-  const production = () => ({ id: `p${world.productions}`, status: 'draft' as const });
+  const production = () => ({
+    ...{ id: `p${world.productions}`, status: 'draft' as const },
+    isLeading: world.isLeading,
+  });
   const find = (id: unknown) => world.contributions.find((one) => one.id === id) ?? { id: '' };
   const change = (id: unknown, fields: Partial<ContributionRecord>) => {
     world.contributions = world.contributions.map((one) => (one.id === id ? { ...one, ...fields } : one));
@@ -75,6 +79,11 @@ export const createTestProduction = () => {
       change(contributionId, { tallyState: tallyState as 'preview' }),
     setContributionControls: ({ contributionId, audioMuted }) =>
       change(contributionId, { remoteAudioMuted: audioMuted === true }),
+    revokeContribution: ({ contributionId }) => {
+      const contribution = find(contributionId);
+      world.contributions = world.contributions.filter((one) => one !== contribution);
+      return { production: production(), contribution };
+    },
     listBackstageMessages: () => ({ messages: world.messages }),
     sendBackstageMessage: ({ text }) => ({ message: { id: 'own', body: text, sender: { role: 'owner' } } }),
   };
@@ -146,6 +155,15 @@ export const createTestProduction = () => {
     },
     sound: {
       tapGuestBus: () => null,
+      desk: {
+        channels: {
+          update: (name, fields) =>
+            store.update((state) => {
+              const channel = state.channels[name];
+              return channel ? { ...state, channels: { ...state.channels, [name]: { ...channel, ...fields } } } : state;
+            }),
+        },
+      },
       guestGroups: {
         welcome: (bus) => {
           if (groups.has(bus)) return undefined;

@@ -7,9 +7,9 @@ import { createSavedLogs } from './savedLogs';
 
 export const EventLog = () => {
   const host = window.varnelo?.logs;
-  const logLines = useEventLog().lines;
+  const { lines: logLines, streamKeys } = useEventLog();
   const { clearLogs, copyLogs, exportLogs } = useEventLog().actions;
-  const [savedLogs] = useState(() => createSavedLogs(host));
+  const [savedLogs] = useState(() => createSavedLogs(host, streamKeys));
   const [folder, setFolder] = useState('');
   const [isFolderClosed, setFolderClosed] = useState(false);
   const [isHandingOn, setHandingOn] = useState(false);

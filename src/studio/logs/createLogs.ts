@@ -1,4 +1,5 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { maskSensitiveLogLine } from '../../../bridge/masking';
 import { createStore } from '../../store';
 import type { LogLine } from '../../ui';
 import { createArea } from '../runtime';
@@ -11,11 +12,12 @@ const MOST_LINES = 5000;
 type Given = {
   host: VarNeloBridge['logs'];
   isLive: () => boolean;
-  withoutSecrets: (line: string) => string;
+  /** Of every destination. */
+  streamKeys: () => readonly string[];
 };
 
 /** What happens in the Studio, for the operator and for those who help them. */
-export const createLogs = ({ host, isLive, withoutSecrets }: Given) => {
+export const createLogs = ({ host, isLive, streamKeys }: Given) => {
   const lines = createStore<readonly LogLine[]>([]);
   const eventLog = createEventLog({
     appendToSession: host?.append,
@@ -24,7 +26,8 @@ export const createLogs = ({ host, isLive, withoutSecrets }: Given) => {
   });
   return {
     lines,
-    addLog: (line: string) => eventLog.addLog(withoutSecrets(line)),
+    streamKeys,
+    addLog: (line: string) => eventLog.addLog(maskSensitiveLogLine(line, streamKeys())),
     actions: {
       ...createLogCopies({ logLines: lines, eventLog, host }),
       prepareToClose: eventLog.prepareToClose,

@@ -26,7 +26,7 @@ test.each<[string, LogCategory, number[]]>([
 test('of two sessions chosen quickly the second one is shown, whichever answers last', async () => {
   const answers = new Map<string, (answer: SavedSessionLog) => void>();
   const read = (name: string) => new Promise<SavedSessionLog>((resolve) => answers.set(name, resolve));
-  const logs = createSavedLogs({ read } as never);
+  const logs = createSavedLogs({ read } as never, () => []);
   const chosen = [logs.select('first'), logs.select('second')];
   for (const name of ['second', 'first']) answers.get(name)?.({ ok: true, name, truncated: false, lines: [name] });
   await Promise.all(chosen);
@@ -34,12 +34,12 @@ test('of two sessions chosen quickly the second one is shown, whichever answers 
 });
 
 test('a log that cannot be read says why, and the way back to now is free', async () => {
-  const logs = createSavedLogs({ read: async () => ({ ok: false, message: '' }) } as never);
+  const logs = createSavedLogs({ read: async () => ({ ok: false, message: '' }) } as never, () => []);
   await logs.select('broken');
   expect(logs.store.getState()).toMatchObject({ loading: false, status: 'That log could not be read.' });
   await logs.select('');
   expect(logs.store.getState()).toMatchObject({ selected: '', status: '' });
-  const alone = createSavedLogs(undefined);
+  const alone = createSavedLogs(undefined, () => []);
   await alone.refresh();
   expect(alone.store.getState().status).toBe('The log folder could not be read.');
 });

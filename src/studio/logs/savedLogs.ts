@@ -26,7 +26,7 @@ const NOW: Pick<SavedLogsState, 'selected' | 'lines' | 'truncated' | 'loading' |
 const NO_FOLDER = 'The log folder could not be read.';
 const NOT_READ = 'That log could not be read.';
 /** The logs of earlier launches, as one view of them reads them. */
-export const createSavedLogs = (host: VarNeloBridge['logs']) => {
+export const createSavedLogs = (host: VarNeloBridge['logs'], streamKeys: () => readonly string[]) => {
   const store = createStore<SavedLogsState>({ sessions: [], ...NOW });
 
   return {
@@ -48,7 +48,7 @@ export const createSavedLogs = (host: VarNeloBridge['logs']) => {
     },
     saveForSupport: async () => {
       const answer = await host
-        ?.exportBundle?.()
+        ?.exportBundle?.([], streamKeys())
         .catch((error) => ({ ok: false as const, canceled: undefined, message: messageOf(error, '') }));
       if (answer?.ok) {
         const count = `${answer.sessions} session${answer.sessions === 1 ? '' : 's'}`;

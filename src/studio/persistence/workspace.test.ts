@@ -258,7 +258,13 @@ test('a preset arranges the production, and touches neither who is signed in nor
   );
   const logged: string[] = [];
   const { applyWorkspacePatch } = createWorkspacePatch({
-    ...{ store, removeCameras: () => {}, saveNow: () => {}, addLog: (line: string) => logged.push(line) },
+    ...{
+      store,
+      removeCameras: () => {},
+      forgetSteps: () => {},
+      saveNow: () => {},
+      addLog: (line: string) => logged.push(line),
+    },
   });
   applyWorkspacePatch({ destinations: [], user: null, isVero: false, quality: { fps: 60, orientation: 'portrait' } });
   expect(store.getState()).toMatchObject({ user, isVero: true, destinations: [{ id: 'd' }] });

@@ -32,16 +32,19 @@ export const patchedWorkspace = (state: StudioState, { quality, ...fields }: Wor
 type Given = {
   store: Store<StudioState>;
   removeCameras: () => void;
+  /** A step back would mix two canvases. */
+  forgetSteps: () => void;
   saveNow: () => void;
   addLog: (line: string) => void;
 };
 
-export const createWorkspacePatch = ({ store, removeCameras, saveNow, addLog }: Given) => ({
+export const createWorkspacePatch = ({ store, removeCameras, forgetSteps, saveNow, addLog }: Given) => ({
   applyWorkspacePatch: (patch: WorkspacePatch) => {
     removeCameras();
     const names = Object.keys(patch).filter((name) => !NOT_PATCHED.includes(name));
     const fields = Object.fromEntries(names.map((name) => [name, patch[name as keyof WorkspacePatch]]));
     store.update((state) => patchedWorkspace(state, fields));
+    forgetSteps();
     saveNow();
     addLog(`[projects] workspace applied from preset (${names.length} field(s))`);
   },

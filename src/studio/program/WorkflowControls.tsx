@@ -1,5 +1,4 @@
 import './program.css';
-import { useEffect } from 'react';
 import { Button, NumberField, Segments, Slider, Switch } from '../../ui';
 import { isBroadcasting, isContributing, isInAnothersShow, type StudioState, useStudio } from '../runtime';
 import { useCanvas } from '../scenes';
@@ -11,7 +10,11 @@ const TRANSITIONS = [
 ] as const;
 
 const SCREEN_MODES = [
-  { value: 'single', label: '1 Screen', hint: 'Use one editable Vero canvas; every change is published automatically' },
+  {
+    value: 'single',
+    label: '1 Screen',
+    hint: 'Use one editable Vero canvas; every change is published automatically. What stands on Preview goes on Vero at once',
+  },
   { value: 'studio', label: '2 Screens', hint: 'Show Preview and Vero together; use TAKE to update Vero' },
 ] as const;
 
@@ -63,7 +66,6 @@ export const TransitionControls = () => {
   const isShown = useStudio(takesByHand);
   const transition = useStudio((state) => state.veroSyncTransition);
   const { setVeroSyncTransition, takeProgram } = useProgram().actions;
-  useEffect(() => setVeroSyncTransition('fade'), [setVeroSyncTransition]);
   if (!isShown) return null;
   return (
     <div className="transition" role="toolbar" aria-label="Vero transition controls">

@@ -10,12 +10,12 @@ import type { OnAir } from './takeModel';
 type Given = { store: Store<StudioState>; previews: CanvasPreviews['store']; onAir: Store<OnAir> };
 type Content = Pick<PipelineGiven, 'content' | 'onContentChange'>;
 
-const FIELDS = [...COMPOSITION_FIELDS, 'quality', 'relays', 'studioScreenMode'] as const;
+const FIELDS = [...COMPOSITION_FIELDS, 'quality', 'relays', 'absentGuests', 'studioScreenMode'] as const;
 
-const surroundings = ({ quality, chatData, relays }: StudioState) => ({
+const surroundings = ({ quality, chatData, relays, absentGuests }: StudioState) => ({
   orientation: quality.orientation,
   chat: chatLines(chatData),
-  guests: guestLooksOf(relays),
+  guests: guestLooksOf([...absentGuests, ...relays]),
 });
 
 const hasChatBox = ({ sources: { chatBox } }: Composition): boolean => Boolean(chatBox?.enabled && chatBox.visible);

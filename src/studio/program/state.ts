@@ -59,7 +59,7 @@ export const programPart: StatePart<ProgramState> = {
     studioScreenMode: 'studio',
     programTakeEpoch: 0,
     veroSync: false,
-    veroSyncTransition: 'cut',
+    veroSyncTransition: 'fade',
     fadeSeconds: 0.4,
     streamMetrics: { fps: 0, bitrateKbps: 0, speed: '0x', time: '00:00:00.00' },
     chatData: [],

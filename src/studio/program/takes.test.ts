@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../store';
 import type { SourceFeed } from '../feeds';
 import type { StudioState } from '../runtime';
-import { createCanvasPreviews } from '../scenes';
+import { createCanvas, createCanvasPreviews } from '../scenes';
 import { createDefaultStudioState } from '../studioState';
 import { startAutomaticTakes } from './automaticTakes';
 import { createTakes } from './takes';
@@ -97,6 +97,44 @@ test('on one screen the edit is on air, and TAKE does nothing', () => {
   studio.setStudioScreenMode('studio');
   studio.show('c');
   expect(studio.onAir()).toBe('b');
+});
+
+test('on one screen a scene runs on until the next one is in the picture', () => {
+  const scene = (id: string) => ({ id, name: id, composition: {}, createdAt: 0, updatedAt: 0 }) as never;
+  const studio = studioWith({ studioScreenMode: 'single', scenes: [scene('first'), scene('second')] });
+  patch(studio.store, { activeScene: 'first', screenShares: [screen('a')] });
+  vi.runAllTimers();
+  patch(studio.store, { activeScene: 'second', screenShares: [screen('b')] });
+  expect([studio.onAir(), studio.held()]).toEqual(['b', ['a']]);
+  studio.settle(studio.record().transition.number);
+  expect(studio.held()).toEqual([]);
+});
+
+test.each<[string, Partial<StudioState>]>([
+  ['one screen', { studioScreenMode: 'single' }],
+  ['Vero Mode', { veroSync: true }],
+])('on %s a new scene goes out with its first layer, one that was emptied at once', async (_where, mode) => {
+  const studio = studioWith(mode);
+  const captures = { share: () => true, streamOf: () => null };
+  const { createScene, setActiveScene } = createCanvas({ ...studio, addLog: () => {}, captures }).actions;
+  const follow = () => vi.advanceTimersByTimeAsync(0);
+  createScene('Main');
+  studio.show('a');
+  await follow();
+  createScene('Next');
+  await follow();
+  expect(studio.onAir()).toBe('a');
+  studio.show('b');
+  await follow();
+  expect(studio.onAir()).toBe('b');
+  studio.show();
+  await follow();
+  expect(studio.onAir()).toBe('');
+  setActiveScene(studio.store.getState().scenes[0]?.id ?? '');
+  await follow();
+  setActiveScene(studio.store.getState().scenes[1]?.id ?? '');
+  await follow();
+  expect(studio.onAir()).toBe('');
 });
 
 test.each([

@@ -1,5 +1,6 @@
 import { patch, type Store, watch, watchFields } from '../../store';
-import { COMPOSITION_FIELDS, cloneComposition, emptyComposition } from '../composition';
+import { COMPOSITION_FIELDS, type Composition, cloneComposition, emptyComposition } from '../composition';
+import { buildProgramLayers } from '../drawing';
 import type { StudioState } from '../runtime';
 import { clampFadeMs, createProgramTakeModel, type Taken, type TransitionKind } from './takeModel';
 import type { TakeTrace } from './takeTrace';
@@ -11,6 +12,7 @@ const MODE_NAMES = { studio: 'two-screen (Preview/Vero)', single: 'one-screen (l
 
 const editOf = (state: StudioState): Taken => ({ composition: cloneComposition(state), sceneId: state.activeScene });
 const nothingOf = (state: StudioState): Taken => ({ composition: emptyComposition(state), sceneId: '' });
+const showsNothing = (composition: Composition): boolean => buildProgramLayers(composition).length === 0;
 
 type Given = {
   store: Store<StudioState>;
@@ -25,6 +27,15 @@ export const createTakes = ({ store, takenOver, trace, addLog }: Given) => {
   const isSingle = () => store.getState().studioScreenMode === 'single';
   const model = createProgramTakeModel((isSingle() ? editOf : nothingOf)(store.getState()));
   let unseenEnd: ReturnType<typeof setTimeout> | undefined;
+  /** Made last, and not left since. */
+  let newSceneId: string | undefined;
+
+  /** A new scene goes out by itself with its first layer. Until then the audience keeps the picture that it has. */
+  const isStillBlank = (state: StudioState): boolean => {
+    const { composition, sceneId } = model.onAir.getState();
+    const isNew = state.activeScene === newSceneId && sceneId !== newSceneId;
+    return isNew && showsNothing(state) && !showsNothing(composition);
+  };
 
   const replaceProgram = (taken: Taken, kind: TransitionKind, durationMs: number, nowMs: number) => {
     model.take(taken, kind, durationMs, nowMs);
@@ -50,10 +61,23 @@ export const createTakes = ({ store, takenOver, trace, addLog }: Given) => {
   };
 
   const stops = [
+    watch(
+      store,
+      (state) => state,
+      ({ activeScene }, before) => {
+        if (activeScene === before.activeScene) return;
+        newSceneId = before.scenes.some(({ id }) => id === activeScene) ? undefined : activeScene;
+      },
+    ),
     watchFields(store, [...COMPOSITION_FIELDS, 'activeScene'], (state) => {
-      const { composition, transition } = model.onAir.getState();
-      if (isSingle()) model.follow(editOf(state));
-      else if (transition.number === 0 && composition.orientation !== state.orientation) model.follow(nothingOf(state));
+      const { composition, transition, sceneId } = model.onAir.getState();
+      if (isSingle()) {
+        if (isStillBlank(state)) return;
+        // What another scene shows must run on until this one is in the picture.
+        if (state.activeScene !== sceneId) seedProgram();
+        else model.follow(editOf(state));
+      } else if (transition.number === 0 && composition.orientation !== state.orientation)
+        model.follow(nothingOf(state));
     }),
     // A workspace that is loaded brings its mode along, too.
     watch(store, isSingle, seedProgram),
@@ -63,7 +87,9 @@ export const createTakes = ({ store, takenOver, trace, addLog }: Given) => {
     onAir: model.onAir,
     settle: model.settle,
     takeOffAir: model.takeOffAir,
-    takeSilently: (kind: TransitionKind) => performTake(kind, true),
+    takeSilently: (kind: TransitionKind) => {
+      if (!isStillBlank(store.getState())) performTake(kind, true);
+    },
     actions: {
       takeProgram: (kind: TransitionKind = 'cut') => performTake(kind, false),
       setStudioScreenMode: (mode: StudioState['studioScreenMode']) => {

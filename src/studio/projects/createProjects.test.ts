@@ -6,6 +6,7 @@ import { defaultTextStyle, orderedLayerIds } from '../composition';
 import { addSourceFilter, type SourceFilter } from '../filters';
 import { createWorkspacePatch, restoredWorkspace } from '../persistence';
 import type { StudioState } from '../runtime';
+import { createCanvas, createCanvasPreviews } from '../scenes';
 import { createDefaultStudioState, stateParts } from '../studioState';
 import { createProjects } from './createProjects';
 import { missingSources } from './missingSources';
@@ -58,14 +59,17 @@ const computer = async (fields: Partial<StudioState>, folder: { preset?: unknown
     },
   };
   const addLog = () => {};
-  const { applyWorkspacePatch } = createWorkspacePatch({ store, removeCameras: () => {}, saveNow: () => {}, addLog });
+  const page = new EventTarget() as Window;
+  const captures = { share: () => true, streamOf: () => null };
+  const canvas = createCanvas({ store, previews: createCanvasPreviews(page), captures, addLog });
+  const { applyWorkspacePatch } = createWorkspacePatch({ ...canvas, store, saveNow: () => {}, addLog });
   const projects = createProjects({
     restoredWorkspace: (saved) => restoredWorkspace(stateParts, saved),
     ...{ host, store, addLog, applyWorkspace: applyWorkspacePatch, isFileThere: async () => false },
   });
   await projects.actions.openProject('Show');
   const state = store.getState;
-  return { ...projects.actions, projects: projects.store, store, state, host, folder };
+  return { ...projects.actions, ...canvas.actions, projects: projects.store, store, state, host, folder };
 };
 
 const saved = async () => {
@@ -117,20 +121,51 @@ test('filters bring their files, and nobody sees another file of this computer t
   const first = await computer({ cameraSources: [{ ...layer('camera'), deviceId: 'here', filters }] });
   await first.savePreset('Evening');
   const { preset, assets } = first.folder as { preset: { workspace: StudioState }; assets: PlannedAsset[] };
-  expect(assets.map(({ path, filePath }) => [path, filePath])).toEqual([
-    ['assets/filters/camera-f0.cube', '/library/1-warm.cube'],
-    ['assets/filters/camera-f1.png', undefined],
-  ]);
+  const [warm = '', drawn = ''] = assets.map(({ path }) => path);
+  expect(assets).toMatchObject([{ filePath: '/library/1-warm.cube' }, { dataUrl: addresses[1] }]);
+  expect([warm, drawn]).toEqual([expect.stringMatching(/\.cube$/), expect.stringMatching(/\.png$/)]);
 
   const filesAfter = async (saved: unknown) => {
     const { loadPreset, state } = await computer({}, { preset: saved });
     await loadPreset('evening');
     return state().cameraSources[0]?.filters?.map(({ settings }) => settings.lut ?? settings.image);
   };
-  const there = (path: string) => localMediaUrl(`/there/assets/filters/${path}`);
-  expect(await filesAfter(preset)).toEqual([there('camera-f0.cube'), there('camera-f1.png'), '']);
-  const stolen = JSON.stringify(preset).replace('assets/filters/camera-f0.cube', localMediaUrl('/home/private.png'));
-  expect(await filesAfter(JSON.parse(stolen))).toEqual(['', there('camera-f1.png'), '']);
+  const there = (path: string) => localMediaUrl(`/there/${path}`);
+  expect(await filesAfter(preset)).toEqual([there(warm), there(drawn), '']);
+  const stolen = JSON.stringify(preset).replace(warm, localMediaUrl('/home/private.png'));
+  expect(await filesAfter(JSON.parse(stolen))).toEqual(['', there(drawn), '']);
+
+  // The same filter with another table, in a second preset of this project.
+  const cold = { lut: localMediaUrl('/library/2-cold.cube') };
+  const changed = filters.map((filter, index) => (index === 0 ? { ...filter, settings: cold } : filter));
+  first.setSourceFilters({ kind: 'camera', id: 'camera' }, changed);
+  await first.savePreset('Morning');
+  expect(first.folder.assets?.map(({ path }) => path === warm)).toEqual([false, false]);
+});
+
+test('a preset of a thousand layers is neither loaded nor saved', async () => {
+  const textSources = Array.from({ length: 1000 }, (_, index) => ({
+    ...{ ...layer(`text${index}`), content: 'Hello', style: defaultTextStyle() },
+  }));
+  const first = await computer({ textSources });
+  const refusal = 'A preset holds up to 100 layers. This one has 1000.';
+  expect([await first.savePreset('Evening'), first.projects.getState().error]).toEqual([false, refusal]);
+  const preset = { presetSchemaVersion: 1, id: 'evening', name: 'Evening', workspace: { textSources } };
+  const second = await computer({}, { preset });
+  expect([await second.loadPreset('evening'), second.projects.getState().error]).toEqual([false, refusal]);
+  expect(second.state().textSources).toEqual([]);
+});
+
+test('undo does not mix a loaded canvas with the one before it', async () => {
+  vi.useFakeTimers();
+  const { preset } = await saved();
+  const second = await computer({}, { preset });
+  second.addTextSource({ content: 'Before' });
+  vi.runAllTimers();
+  await second.loadPreset('evening');
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect([second.undoCanvas(), second.state().textSources]).toMatchObject([false, [{ content: 'Hello' }]]);
 });
 
 test('the mix is set on the inputs that are there, and no microphone opens', async () => {

@@ -9,6 +9,7 @@ import { type MissingSource, missingSources } from './missingSources';
 import {
   assetsOfPreset,
   presetToWorkspacePatch,
+  refuseTooManyLayers,
   withMixOf,
   withRunningScreens,
   workspaceToPortablePreset,
@@ -231,6 +232,7 @@ export const createProjects = ({
       savePreset: (typed: string, presetId?: string) =>
         run(async () => {
           const { folder, manifest } = opened();
+          refuseTooManyLayers(store.getState());
           const { workspace, assets } = workspaceToPortablePreset(stateToSave());
           const before = manifest.presets.find(({ id }) => id === presetId);
           const [id, name] = [presetId ?? newPresetId(), typed.trim() || 'Preset'];
@@ -249,6 +251,7 @@ export const createProjects = ({
           refuseLive();
           const { preset } = await call((asked) => asked.loadPreset(folder, presetId), 'Could not load the preset.');
           const { name, workspace } = checked('preset', checkPreset(preset));
+          refuseTooManyLayers(workspace);
           const loaded = await readForHere(folder, workspace);
           // A broadcast may have begun since.
           refuseLive();

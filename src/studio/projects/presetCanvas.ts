@@ -1,5 +1,6 @@
 import { isSafeAssetPath, type PlannedAsset, type WantedAsset } from '../../../bridge/projects';
 import { localMediaUrl, localPathOf } from '../../config/localMedia';
+import { fnv1aHash } from '../../fnv1aHash';
 import { type DeviceEntry, matchCamerasToDevices } from '../capture';
 import {
   type CameraSource,
@@ -71,12 +72,15 @@ const endingOf = (filePath: string, url: string): string => {
 };
 const fileNameOf = (id: string): string => id.replace(/[^A-Za-z0-9_-]+/g, '-').slice(0, 60) || 'asset';
 
-/** The files of the filters travel with the project, too. */
-const filtersForProject = ({ id, filters = [] }: CameraSource | MediaSource, { plan }: Writing) => {
+/**
+ * The files of the filters travel with the project, too. Its presets share one folder, and the same filter may have
+ * another file in each. So a file is named after its address: what lies there is never replaced by something else.
+ */
+const filtersForProject = ({ filters = [] }: CameraSource | MediaSource, { plan }: Writing) => {
   const written = withFilterFiles(filters, (address, filter) => {
     if (isWebAddress(address)) return address;
     const filePath = localPathOf(address);
-    const path = `assets/filters/${fileNameOf(`${id}-${filter.id}`)}.${endingOf(filePath, address)}`;
+    const path = `assets/filters/${filter.kind}-${fnv1aHash(address).toString(36)}.${endingOf(filePath, address)}`;
     plan({ path, fileName: filter.name, kind: 'media', ...(filePath ? { filePath } : { dataUrl: address }) });
     return path;
   });
@@ -185,6 +189,15 @@ const KINDS = {
   mediaSources: media,
 } as { [List in 'cameraSources' | 'imageLayers']: Kind<never> } & Record<string, Kind<never>>;
 
+/** All of them are laid out and painted at once, and hundreds would hold up the picture for seconds. */
+const MOST_LAYERS = 100;
+
+export const refuseTooManyLayers = (canvas: object): void => {
+  const lists = canvas as UnknownRecord;
+  const count = Object.keys(KINDS).reduce((sum, list) => sum + listOf(lists[list]).length, 0);
+  if (count > MOST_LAYERS) throw new Error(`A preset holds up to ${MOST_LAYERS} layers. This one has ${count}.`);
+};
+
 const translateLists = (translate: (kind: Kind<never>, list: string) => unknown[]) =>
   Object.fromEntries(Object.entries(KINDS).map(([list, kind]) => [list, translate(kind, list)]));
 
@@ -198,7 +211,10 @@ const channelsToKeep = (channels: StudioState['channels']) =>
 
 export const workspaceToPortablePreset = (state: StudioState): { workspace: UnknownRecord; assets: PlannedAsset[] } => {
   const assets: PlannedAsset[] = [];
-  const writing: Writing = { cameras: state.cameras, plan: (asset) => assets.push(asset) };
+  const plan = (asset: PlannedAsset) => {
+    if (!assets.some(({ path }) => path === asset.path)) assets.push(asset);
+  };
+  const writing: Writing = { cameras: state.cameras, plan };
   const lists = translateLists((kind, list) =>
     (state[list as keyof StudioState] as never[]).map((source) => kind.write(source, writing)),
   );

@@ -255,6 +255,19 @@ test('REC cancels an armed recording; arming on air starts one, and leaving the 
   expect(seen).toMatchObject({ host: ['start', 'last', 'stop'], held: 0 });
 });
 
+test.each([true, false])(
+  'a page that takes over a broadcast records as before (%s), whatever is chosen',
+  async (was) => {
+    const { setRecordLocally, goOn, store, goVero, seen } = setUp();
+    setRecordLocally(!was);
+    patch(store, { recoveryBanner: { phase: 'recovering', message: '' } });
+    goOn(was);
+    goVero();
+    await pass();
+    expect(seen.host).toEqual(was ? ['start'] : []);
+  },
+);
+
 test('a clip reaches up to the moment that is asked for, and to the very end of a broadcast', async () => {
   const { saveReplayClip, goVero, store, recorders, seen } = setUp();
   goVero();

@@ -43,9 +43,9 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
   const saveSnapshot = capabilities.snapshotExport ? bridge.snapshot?.save : undefined;
 
   // A recovery goes on with the same broadcast: a recording that was stopped in it stays stopped.
-  let isNewBroadcast = false;
+  let startsWithBroadcast = () => false;
   const stopAwaitingBroadcast = watch(store, isBroadcasting, (isOn) => {
-    isNewBroadcast = isOn;
+    startsWithBroadcast = () => isOn && store.getState().recordLocally;
   });
   // Every broadcast gets a fresh buffer. A recording has its own life: no end or recovery of a broadcast stops it.
   const stopFollowingBroadcast = watch(
@@ -54,8 +54,8 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
     (phase) => {
       buffer.stop();
       if (phase !== 'vero') return;
-      if (isNewBroadcast) recording?.beginIfArmed();
-      isNewBroadcast = false;
+      if (startsWithBroadcast()) recording?.begin();
+      startsWithBroadcast = () => false;
       if (!saveClip) return;
       buffer
         .start()
@@ -73,6 +73,10 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
       ...(recording?.actions ?? refusedRecording(given.notices)),
       ...createClipActions({ ...given, save: saveClip, buffer, storage: page.localStorage }),
       ...createSnapshotActions({ ...given, save: saveSnapshot }),
+    },
+    /** The broadcast of a page that has died is on its way back. Its recording ended with that page. */
+    goOn: (wasRecording: boolean) => {
+      startsWithBroadcast = () => wasRecording;
     },
     dispose: () => {
       stopAwaitingStart();

@@ -177,8 +177,8 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
   const stopListening = host.onStopRequest(() => void finalizeLocalRecording());
 
   return {
-    beginIfArmed: () => {
-      if (store.getState().recordLocally && isIdle()) void beginIndependentRecording();
+    begin: () => {
+      if (isIdle()) void beginIndependentRecording();
     },
     finishInterrupted: async () => {
       const ends = await host.finishInterrupted();

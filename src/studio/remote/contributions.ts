@@ -55,7 +55,7 @@ export const contributionToRelay = (
   index = 0,
 ): RelayRecord => {
   const { id, status = '', sourceType = 'camera', controls, permissions } = contribution;
-  const { preview = {}, ingest = {} } = contribution;
+  const [preview, ingest] = [contribution.preview ?? {}, contribution.ingest ?? {}];
   const sources = [contribution, preview, ingest];
   const productionId = contribution.productionId || production.id;
   const first = (field: 'streamKey' | 'whepPreviewUrl' | 'previewUrl' | 'playbackUrl') =>

@@ -3,21 +3,24 @@ import { relayMediaChanged } from './relayRecords';
 import { isRemotePicturePaused } from './remoteLayers';
 
 type Field = keyof GuestRelay;
+type Decision = { isSaving: (relay: GuestRelay) => unknown; confirmedAt: Field; fields: Field[]; error?: Field };
 
 /**
  * What the operator decides about a guest, by the fields that it sets. While a decision is on its way, and in every
  * list that was asked for before it was confirmed, the service's word is older than the Studio's.
  */
-const DECISIONS: { isSaving: (relay: GuestRelay) => unknown; confirmedAt: Field; fields: Field[] }[] = [
+const DECISIONS: Decision[] = [
   {
     isSaving: ({ admissionStatusSaving }) => admissionStatusSaving,
     confirmedAt: 'admissionConfirmedAt',
     fields: ['admissionStatus', 'admissionConfirmedAt'],
+    error: 'admissionError',
   },
   {
     isSaving: ({ audioControlSaving }) => audioControlSaving,
     confirmedAt: 'audioControlConfirmedAt',
     fields: ['remoteAudioMuted', 'remoteVideoMuted', 'audioControlConfirmedAt'],
+    error: 'audioControlError',
   },
   {
     isSaving: ({ tallyStatus }) => tallyStatus === 'saving',
@@ -28,6 +31,7 @@ const DECISIONS: { isSaving: (relay: GuestRelay) => unknown; confirmedAt: Field;
 /** What the service knows nothing of. */
 const LOCAL: Field[] = [
   ...(['admissionStatusSaving', 'admissionError', 'audioControlSaving', 'audioControlError'] as const),
+  ...(['removalError', 'isCameraHeld'] as const),
   ...(['videoFlowing', 'videoFlowingAt', 'videoWidth', 'videoHeight', 'tallyError'] as const),
 ];
 
@@ -51,13 +55,20 @@ export const mergeServerRelay = (
   askedAt = Date.now(),
 ): RelayRecord => {
   if (!local) return server;
-  const held = DECISIONS.filter(
-    ({ isSaving, confirmedAt }) => isSaving(local) || Number(local[confirmedAt] ?? 0) > askedAt,
-  ).flatMap(({ fields }) => fields);
+  const isHeld = ({ isSaving, confirmedAt }: Decision) => isSaving(local) || Number(local[confirmedAt] ?? 0) > askedAt;
+  const held = DECISIONS.filter(isHeld).flatMap(({ fields }) => fields);
+  const isNews = (field: Field) => server[field] !== undefined && server[field] !== local[field];
+  // An answer that did not come was reported as a failure, and the list shows that it was none.
+  const outdated = DECISIONS.filter((decision) => !isHeld(decision) && decision.fields.some(isNews)).map(
+    ({ error }) => error,
+  );
   const pausesPictureWhenOff = isRemotePicturePaused(local, server.contributorVideoMuted === true, Date.now());
   return {
     ...server,
-    ...pick(local, LOCAL),
+    ...pick(
+      local,
+      LOCAL.filter((field) => !outdated.includes(field)),
+    ),
     ...pick(local, held),
     ...previewState(local, server),
     ...(pausesPictureWhenOff !== undefined && { pausesPictureWhenOff }),

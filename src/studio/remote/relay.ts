@@ -5,11 +5,14 @@ type Decisions = {
   admissionStatus?: AdmissionStatus;
   admissionStatusSaving?: boolean;
   admissionError?: string;
+  removalError?: string;
   /** When the service confirmed it. A list that was asked for before knows less. */
   admissionConfirmedAt?: number;
   /** Held by the server, at the operator's request. */
   remoteVideoMuted?: boolean;
   remoteAudioMuted?: boolean;
+  /** Not drawn here, whatever the server has made of the operator's wish. */
+  isCameraHeld?: boolean;
   audioControlSaving?: boolean;
   audioControlError?: string;
   audioControlConfirmedAt?: number;

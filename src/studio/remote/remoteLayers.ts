@@ -22,7 +22,7 @@ export const remoteLayerNeedsMedia = (
 ): boolean => Boolean((isRtmpInput(relay) && relay.activated) || (enabled && (visible || keepMedia)));
 
 export const isRemoteCameraOff = (relay: GuestRelay): boolean => {
-  if (relay.remoteVideoMuted) return true;
+  if (relay.remoteVideoMuted || relay.isCameraHeld) return true;
   const saysOff = relay.contributorVideoMuted === true;
   if (!remoteTileMode.nameOnly || relay.videoFlowing === undefined) return saysOff;
   if (!relay.videoFlowing) return true;

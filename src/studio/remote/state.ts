@@ -1,7 +1,11 @@
 import type { StatePart } from '../runtime';
 import type { RelayRecord } from './relay';
 
-export type RemoteState = { relays: RelayRecord[] };
+export type RemoteState = {
+  relays: RelayRecord[];
+  /** Guests whose network has dropped, as they were: for a while they keep their place, and look as before. */
+  absentGuests: RelayRecord[];
+};
 
 declare module '../runtime/state' {
   interface StudioState extends RemoteState {}
@@ -9,6 +13,7 @@ declare module '../runtime/state' {
 
 export const remotePart: StatePart<RemoteState> = {
   initial: () => ({
+    absentGuests: [],
     relays: [
       {
         id: 'relay-multi',

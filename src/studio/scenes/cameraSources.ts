@@ -41,8 +41,11 @@ const withMainCamera = (state: StudioState): StudioState => {
   return { ...state, sources: { ...state.sources, mainCamera } };
 };
 
+/** What it is to be seen through from its first picture on. */
+type NewCamera = OpenedCamera & Pick<CameraSource, 'filters'>;
+
 /** The first camera of an empty production fills the frame, behind all that comes later. */
-const withCamera = (state: StudioState, id: string, { aspect = 16 / 9, ...device }: OpenedCamera): StudioState => {
+const withCamera = (state: StudioState, id: string, { aspect = 16 / 9, ...device }: NewCamera): StudioState => {
   const isFirst = hasNoCanvasSources(state);
   const present = state.cameraSources;
   const box = isFirst
@@ -69,7 +72,7 @@ type Given = { store: Store<StudioState>; addLog: (line: string) => void; captur
 
 export const createCameraSources = ({ store, addLog, captures }: Given) => ({
   /** The layer of a camera that has been opened. Gives its id. */
-  addCameraSource: (opened: OpenedCamera): string => {
+  addCameraSource: (opened: NewCamera): string => {
     const id = newCameraId();
     store.update((state) => withCamera(state, id, opened));
     return id;

@@ -53,6 +53,8 @@ export const createCanvasUndo = ({ store, isInteracting }: Given) => {
   ];
 
   return {
+    /** Another canvas has taken the place of the one that was edited. */
+    startAfresh,
     actions: { undoCanvas: step('undo'), redoCanvas: step('redo') },
     dispose: () => {
       clearTimeout(timer);

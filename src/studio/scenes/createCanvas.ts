@@ -41,6 +41,7 @@ export const createCanvas = ({ store, previews, addLog, captures, isEditingText 
     previews,
     transforms,
     removeCameras,
+    forgetSteps: undo.startAfresh,
     actions: {
       undoCanvas: unlessMoving(undo.actions.undoCanvas),
       redoCanvas: unlessMoving(undo.actions.redoCanvas),

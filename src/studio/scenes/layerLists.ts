@@ -44,12 +44,12 @@ export const toggledVisible = <Layer extends { visible?: boolean }>(layer: Layer
   visible: layer.visible === false,
 });
 
-const orderWithout = (state: StudioState, id: string): string[] =>
-  orderedLayerIds(state).filter((other) => other !== id);
+const orderWithout = (canvas: Composition, id: string): string[] =>
+  orderedLayerIds(canvas).filter((other) => other !== id);
 
-export const withLayerInFront = (state: StudioState, id: string): StudioState => ({
-  ...state,
-  layerOrder: [...orderWithout(state, id), id],
+export const withLayerInFront = <Canvas extends Composition>(canvas: Canvas, id: string): Canvas => ({
+  ...canvas,
+  layerOrder: [...orderWithout(canvas, id), id],
 });
 
 export const withLayerBehind = (state: StudioState, id: string): StudioState => ({

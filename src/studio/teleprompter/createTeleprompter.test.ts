@@ -71,6 +71,20 @@ test('a corrected script and a closed panel leave the speaker where they are', (
   expect(prompter.place()).toBeCloseTo(2.5);
 });
 
+test('another page goes on where the speaker reads', () => {
+  const first = start();
+  first.showPresenter();
+  first.setPlaying(true);
+  first.pass(10);
+  const next = start();
+  next.goOn(first.moment());
+  next.pass(3);
+  next.showPresenter();
+  expect(next.place()).toBeCloseTo(0.5);
+  next.pass(10);
+  expect(next.place()).toBeCloseTo(1);
+});
+
 test('without a presenter screen both begin at the top', () => {
   const prompter = start();
   prompter.showPanel();

@@ -1,4 +1,5 @@
 import { createStore, patch } from '../../store';
+import type { Moment } from '../broadcast';
 import { createArea, type Notices } from '../runtime';
 import { type Motion, type PathPoint, type Place, placeAfterEdit, placeAt } from './place';
 import { MOST_SCRIPTS, type Script, withScript } from './scripts';
@@ -103,6 +104,15 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
     renew,
     setPlaying,
     restart: () => moveTo(0),
+    moment: (): Moment['reading'] => {
+      const { isPlaying, isOpen } = state.getState();
+      return { place: place(), isPlaying, isOpen };
+    },
+    /** From where another page has left the speaker. */
+    goOn: ({ place: from, ...fields }: Moment['reading']) => {
+      patch(state, fields);
+      moveTo(from);
+    },
     /** A hand holds the text: it stays under it, and goes on from there. */
     hold: (target: Place) => {
       isHeld = true;

@@ -1,4 +1,4 @@
-export { createTeleprompter, useTeleprompter } from './createTeleprompter';
+export { createTeleprompter, type Teleprompter, useTeleprompter } from './createTeleprompter';
 export { PresenterScreen } from './PresenterScreen';
 export { TeleprompterPanel } from './panel/TeleprompterPanel';
 export { ScriptButton } from './ScriptButton';

@@ -24,7 +24,7 @@ import { pagesOnAir, wantedPages } from './wantedPages';
 type Given = {
   store: Store<StudioState>;
   bridge: Pick<VarNeloBridge, 'webOverlay'>;
-  captures: Pick<LayerCaptures, 'attach' | 'captureOf'>;
+  captures: Pick<LayerCaptures, 'attach' | 'captureOf' | 'setResting'>;
   layers: Pick<CanvasActions, 'addWebSource' | 'changeWebSource'>;
   onAir: OnAir;
   addLog: (line: string) => void;
@@ -107,7 +107,10 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
     aired = pagesOnAir(onAir.getState());
     for (const [pageId, page] of wanted) {
       if (!pages.has(pageId)) run(pageId, page.source);
-      pages.get(pageId)?.follow(page, page.source.id === lookedAt);
+      const running = pages.get(pageId);
+      if (!running) continue;
+      running.follow(page, page.source.id === lookedAt);
+      captures.setResting(running, !page.view);
     }
     showErrors();
   };

@@ -37,7 +37,9 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     },
   };
   const addresses = new Map<string, string>();
-  const captures = createLayerCaptures({ setTrack: () => {} });
+  const resting = new Set<unknown>();
+  const setResting = (track: MediaStreamTrack, isResting: boolean) => void resting[isResting ? 'add' : 'delete'](track);
+  const captures = createLayerCaptures({ setTrack: () => {}, setResting });
   const keepHeld = () => captures.keepOnly(heldLayerIds(store.getState(), onAir.getState()));
   const previews = createCanvasPreviews(new EventTarget() as Window);
   const canvas = createCanvas({ store, previews, captures: {} as never, addLog: () => {}, isEditingText: () => false });
@@ -46,7 +48,7 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     ...{ store, captures, layers, onAir, addLog: () => {} },
     bridge: { webOverlay: host as never },
     openPictures: ({ url }) => ({
-      stream: { getVideoTracks: () => [] } as unknown as MediaStream,
+      stream: { getVideoTracks: () => [url] } as unknown as MediaStream,
       collect: (id) => void addresses.set(id, url),
       look: (view) => {
         looks[url] = view ? `${view.width}x${view.height}` : 'unseen';
@@ -55,7 +57,7 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     }),
   });
   return {
-    ...{ store, layers, done, looks, actions: overlays.actions },
+    ...{ store, layers, done, looks, resting, actions: overlays.actions },
     fail: (message: string) => tellError({ id: [...addresses.keys()].at(-1) ?? '', message }),
     paint: () => tellPainted({ id: [...addresses.keys()].at(-1) ?? '' }),
     take: () => {
@@ -108,6 +110,17 @@ test('a page that reloads with its scene leaves the one on Vero alone, and runs 
   store.update((before) => ({ ...before, activeScene: 'b', webSources: scenes[1]?.composition.webSources ?? [] }));
   expect(await happened()).toEqual(['reload waiting']);
   expect(looks.waiting).toBe('480x270');
+});
+
+test('a page that is hidden rests, so that it does not come back as it was', async () => {
+  const { actions, layers, store, resting, happened } = productionWith();
+  await actions.addWebOverlaySource({ url: 'score' });
+  const toggle = async () => {
+    layers.toggleWebSource(store.getState().webSources[0]?.id ?? '');
+    await happened();
+    return [...resting];
+  };
+  expect([await toggle(), await toggle()]).toEqual([['score'], []]);
 });
 
 test('an overlay says what is wrong with its page, until the page has painted', async () => {

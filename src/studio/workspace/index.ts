@@ -26,7 +26,7 @@ export {
 export { registerEscapeLayer } from './hotkeys/resolveHotkey';
 export { captureLegacyArchive } from './layout/legacyImport';
 export { createWorkspaceLayout } from './layout/workspaceLayout';
-export { createSceneClock, useSceneClock } from './rundown/sceneClock';
+export { createSceneClock, type SceneClock, useSceneClock } from './rundown/sceneClock';
 export { StudioWindowsManager } from './windows/manager/StudioWindowsManager';
 export { createPanelWindows, usePanelWindows } from './windows/panelWindows';
 export { StudioWindow } from './windows/StudioWindow';

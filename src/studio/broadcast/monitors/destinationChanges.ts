@@ -1,4 +1,5 @@
 import { messageOf } from '../../../../bridge/reading';
+import type { DestinationSyncResult } from '../../../../bridge/stream';
 import { patch } from '../../../store';
 import {
   type DestinationRecord,
@@ -15,30 +16,18 @@ import {
   waitingVeroChanges,
   withoutStreamKeys,
 } from '../../destinations';
+import { isSilence } from '../../webrtc';
 import { askWhoReceives } from '../activeVero';
 import type { StudioAccess } from '../studioAccess';
 import { pause } from '../waiting';
+import { createChangeNotices } from './changeNotices';
 import type { DestinationSync } from './destinationSync';
 
-const CONFIRM_TRIES = 12;
+const CONFIRM_WITHIN_MS = 12_000;
 const CONFIRM_EVERY_MS = 1000;
 
 const REFUSED = 'The destination change could not be applied. Please try again.';
-const STILL_RUNNING = 'The current live stream is still running with the destinations that were already active.';
-const UNAFFECTED =
-  'Your existing live destinations are unaffected and are still streaming. These destinations are still selected, so you can press Apply again to retry.';
-
 const platformOf = ({ platform, type }: Partial<DestinationRecord> = {}) => platform || type || 'unknown';
-
-const problemText = (failed: string[], unconfirmed: string[]): string =>
-  [
-    failed.length > 0 && `Did not start publishing: ${failed.join(', ')}.`,
-    unconfirmed.length > 0 &&
-      `Could not be confirmed: ${unconfirmed.join(', ')}. The request was accepted, but no confirmation arrived in time, so ${unconfirmed.length === 1 ? 'it is' : 'they are'} not shown as Vero.`,
-    UNAFFECTED,
-  ]
-    .filter(Boolean)
-    .join('\n\n');
 
 type Given = { access: StudioAccess; signal: AbortSignal; sync: DestinationSync };
 
@@ -47,7 +36,8 @@ type Given = { access: StudioAccess; signal: AbortSignal; sync: DestinationSync 
  * once the service says that it receives. All of it belongs to one broadcast: no answer reaches the next one.
  */
 export const createDestinationChanges = ({ access, signal, sync }: Given) => {
-  const { store, notices, addLog } = access;
+  const { store, addLog } = access;
+  const notices = createChangeNotices({ access, signal });
   const { getState } = store;
   const recordOf = (id: string) => getState().destinations.find((one) => one.id === id);
   const log = (id: string, line: string) =>
@@ -72,18 +62,20 @@ export const createDestinationChanges = ({ access, signal, sync }: Given) => {
   };
 
   /** The service needs a moment to connect, and not every answer says who receives. */
-  const confirm = async (added: string[], answer: unknown): Promise<VeroIdReport> => {
-    const listsAll = ({ veroIds, hasData }: VeroIdReport) => hasData && added.every((id) => veroIds.includes(id));
-    const reported = extractVeroDestinationIds(Object(answer).destinations);
+  const confirm = async ({ added, removed }: VeroDestinationDelta, taken: DestinationSyncResult) => {
+    const isDone = ({ veroIds, hasData }: VeroIdReport) =>
+      hasData && added.every((id) => veroIds.includes(id)) && (taken.ok || !removed.some((id) => veroIds.includes(id)));
+    const reported = extractVeroDestinationIds(Object(taken.ok && taken.raw).destinations);
     const own = matchVeroIdsToDestinations(reported, getState().destinations);
-    if (listsAll(own)) return own;
+    if (isDone(own)) return own;
     let report: VeroIdReport = { veroIds: [], hasData: false };
-    for (let asked = 0; asked < CONFIRM_TRIES; asked += 1) {
-      if (asked > 0) await pause(CONFIRM_EVERY_MS);
-      signal.throwIfAborted();
+    const until = performance.now() + CONFIRM_WITHIN_MS;
+    while (performance.now() < until) {
       const heard = await askWhoReceives(access);
+      signal.throwIfAborted();
       if (heard) report = { veroIds: heard.veroIds, hasData: true };
-      if (listsAll(report)) break;
+      if (isDone(report)) break;
+      await pause(CONFIRM_EVERY_MS);
     }
     return report;
   };
@@ -122,11 +114,7 @@ export const createDestinationChanges = ({ access, signal, sync }: Given) => {
       `[destination] apply complete: existingDestinationsRemainedConnected=${unchangedDestinationsStayedVero(delta, report)} (no FFmpeg restart, no timeline reset).`,
     );
     const { failed, unconfirmed } = splitUnsettledDestinations(delta, statuses);
-    if (failed.length + unconfirmed.length > 0)
-      notices.showNoticeModal({
-        title: 'Some Destinations Did Not Go Vero',
-        text: problemText(namesOf(failed), namesOf(unconfirmed)),
-      });
+    if (failed.length + unconfirmed.length > 0) notices.tellIncomplete(namesOf(failed), namesOf(unconfirmed));
   };
 
   const giveUp = ({ added, removed }: VeroDestinationDelta, failure: unknown) => {
@@ -143,8 +131,29 @@ export const createDestinationChanges = ({ access, signal, sync }: Given) => {
         return destination;
       }),
     });
-    notices.showNoticeModal({ title: 'Destination Update Failed', text: `${message}\n\n${STILL_RUNNING}` });
+    notices.tellFailed(message);
     addLog(`[destination] live destination update failed: ${message}; existing destinations remain live.`);
+  };
+
+  /** Whoever has been taken out counts as lost: that is told again until the service answers. */
+  const leaveOpen = ({ added, removed }: VeroDestinationDelta) => {
+    patch(store, {
+      veroDestinationUpdating: false,
+      destinations: mark((id) => {
+        if (added.includes(id)) return { veroStatus: 'unconfirmed', status: 'Offline' };
+        return removed.includes(id) ? { veroStatus: 'stopped', status: 'Offline' } : undefined;
+      }),
+    });
+    notices.tellUnanswered(namesOf(added), namesOf(removed));
+    addLog('[destination] no answer to the change, and nobody says who receives.');
+  };
+
+  /** The service may have made a change although its answer was lost. Only who receives tells. */
+  const settleUnanswered = (delta: VeroDestinationDelta, report: VeroIdReport, message: string) => {
+    const isReceiving = (id: string) => report.veroIds.includes(id);
+    if (!report.hasData) leaveOpen(delta);
+    else if (delta.removed.every(isReceiving) && !delta.added.some(isReceiving)) giveUp(delta, new Error(message));
+    else settle(delta, report);
   };
 
   return async (): Promise<void> => {
@@ -165,7 +174,7 @@ export const createDestinationChanges = ({ access, signal, sync }: Given) => {
         announce(delta);
         const taken = await sync.send(delta);
         signal.throwIfAborted();
-        if (!taken?.ok) throw new Error(taken?.message || REFUSED);
+        if (!taken || (!taken.ok && !isSilence(taken.status))) throw new Error(taken?.message || REFUSED);
         for (const id of delta.added) sync.expected.add(id);
         return taken;
       });
@@ -174,9 +183,10 @@ export const createDestinationChanges = ({ access, signal, sync }: Given) => {
         addLog('[destination] live destinations are already up to date.');
         return;
       }
-      const report = await confirm(delta.added, answer.raw);
+      const report = await confirm(delta, answer);
       signal.throwIfAborted();
-      settle(delta, report);
+      if (answer.ok) settle(delta, report);
+      else settleUnanswered(delta, report, answer.message);
     } catch (failure) {
       if (!signal.aborted) giveUp(delta, failure);
     }

@@ -11,6 +11,7 @@ import type { StudioAccess } from '../studioAccess';
 import { pause } from '../waiting';
 
 const ASK_EVERY_MS = 1000;
+const ASK_LATER_MS = 5000;
 /** A destination that has just been connected takes its first picture within seconds. */
 const PATIENCE = 12;
 /** Not every media server says where a broadcast goes. */
@@ -28,6 +29,8 @@ type Given = {
 export const createDestinationReports = ({ access, attempt, onStatus }: Given) => {
   const { store, addLog } = access;
   let heard = 0;
+  /** Since somebody last wanted to know. */
+  let asked = 0;
   let asking: Promise<void> | undefined;
 
   const setStatus = (ids: readonly string[], status: DestinationStatus) => {
@@ -56,29 +59,40 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
     );
   };
 
-  const askUntilSettled = async () => {
-    let isSaid = false;
-    let unsettled: string[] = [];
-    for (let asked = 0; asked < (isSaid ? PATIENCE : PATIENCE_WITH_SILENCE); asked += 1) {
-      if (asked > 0) await pause(ASK_EVERY_MS);
-      const heardBefore = heard;
-      const answer = await askWhoReceives(access);
-      if (attempt.signal.aborted) return;
-      // It may be older than a report that has overtaken it.
-      if (!answer || heard !== heardBefore) continue;
-      const { veroIds, failedIds } = answer;
-      isSaid = true;
-      settle(veroIds, 'VERO');
-      settle(failedIds, 'Offline');
-      unsettled = store.getState().veroDestinationIds.filter((id) => ![...veroIds, ...failedIds].includes(id));
-      if (unsettled.length === 0) return;
-    }
-    if (isSaid) return settle(unsettled, 'Offline');
+  const assumeReceived = () => {
     const { destinations } = store.getState();
     settle(
       destinations.filter(({ veroStatus }) => veroStatus === 'starting').map(({ id }) => id),
       'VERO',
     );
+  };
+  const hasReceived = (id: string) => store.getState().receivedDestinationIds.includes(id);
+
+  /** One that has received before is lost when it stays away. Another may need a minute to let the program in. */
+  const askUntilSettled = async () => {
+    let unsettled: string[] | undefined;
+    let unanswered = 0;
+    while (!attempt.signal.aborted) {
+      const heardBefore = heard;
+      const answer = await askWhoReceives(access);
+      if (attempt.signal.aborted) return;
+      asked += 1;
+      // It may be older than a report that has overtaken it.
+      if (answer && heard === heardBefore) {
+        const { veroIds, failedIds } = answer;
+        settle(veroIds, 'VERO');
+        settle(failedIds, 'Offline');
+        unsettled = store.getState().veroDestinationIds.filter((id) => ![...veroIds, ...failedIds].includes(id));
+      }
+      if (!unsettled) unanswered += 1;
+      if (unanswered === PATIENCE_WITH_SILENCE) return assumeReceived();
+      if (unsettled && asked >= PATIENCE) {
+        settle(unsettled.filter(hasReceived), 'Offline');
+        unsettled = unsettled.filter((id) => !hasReceived(id));
+      }
+      if (unsettled?.length === 0) return;
+      await pause(asked < PATIENCE ? ASK_EVERY_MS : ASK_LATER_MS);
+    }
   };
 
   return {
@@ -100,6 +114,7 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
     },
     /** What became of the destinations while nobody listened is not reported again. */
     ask: (): Promise<void> => {
+      asked = 0;
       asking ??= askUntilSettled().finally(() => {
         asking = undefined;
       });

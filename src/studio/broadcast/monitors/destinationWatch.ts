@@ -33,6 +33,11 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives }: Desti
     if (reconnectingDestinationIds.join() !== store.getState().reconnectingDestinationIds.join())
       patch(store, { reconnectingDestinationIds });
   };
+  const rememberReceived = () => {
+    const { destinations, receivedDestinationIds: known } = store.getState();
+    const fresh = destinations.filter(({ id, status }) => status === 'VERO' && !known.includes(id));
+    if (fresh.length > 0) patch(store, { receivedDestinationIds: [...known, ...fresh.map(({ id }) => id)] });
+  };
   const report = (ids: readonly string[], status: DestinationStatus) => {
     const arrived = ids.filter((id) => status === 'VERO' && sync.expected.delete(id) && !ownIds().includes(id));
     if (arrived.length > 0) patch(store, { veroDestinationIds: [...ownIds(), ...arrived] });
@@ -105,6 +110,7 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives }: Desti
     store,
     ({ destinations }) => destinations,
     (_now, before) => {
+      rememberReceived();
       withdraw();
       tryCorrected(before);
     },

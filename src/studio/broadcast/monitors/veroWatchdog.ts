@@ -4,7 +4,7 @@ import { createDestinationWatch, type DestinationWatchGiven } from './destinatio
 import { createGraceTimers } from './graceTimers';
 import { createPipelineStallDetector, type StallVerdict, VERO_STALL_TICK_MS } from './stallDetector';
 
-const WATCHDOG_PERF_LOG_MS = 10_000;
+const WATCHDOG_PERF_LOG_MS = 60_000;
 const MEDIA_FLOWED_WITHIN_MS = 5000;
 const GRACE_MS = {
   // A service that ends a broadcast on purpose closes the connection too; its reason must get here first.
@@ -52,7 +52,7 @@ export const runVeroWatchdog = ({ onFailure, ...given }: Given) => {
   let connection: RTCPeerConnectionState = 'connected';
   let isServerHeard = true;
   let lastMediaFlowAt = performance.now();
-  let loggedAt = performance.now();
+  let logged: { at: number; decision: StallVerdict['decision'] } = { at: performance.now(), decision: 'healthy' };
 
   const judgeTimer = (key: keyof typeof GRACE_MS, badForMs: number, now: number): BroadcastFailure | undefined => {
     const seconds = Math.round(badForMs / 1000);
@@ -70,8 +70,8 @@ export const runVeroWatchdog = ({ onFailure, ...given }: Given) => {
 
   const judgeFrames = (now: number): BroadcastFailure | undefined => {
     const verdict = detector.check(now);
-    if (now - loggedAt >= WATCHDOG_PERF_LOG_MS) {
-      loggedAt = now;
+    if (verdict.decision !== logged.decision || now - logged.at >= WATCHDOG_PERF_LOG_MS) {
+      logged = { at: now, decision: verdict.decision };
       const signal = verdict.decision === 'healthy' ? 'programFrame' : 'none';
       addLog(
         `[watchdog] decision=${verdict.decision} blockingSignal=${signal} ${describeVerdict(verdict)}${describeHeap()}`,

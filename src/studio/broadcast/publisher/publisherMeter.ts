@@ -14,7 +14,9 @@ import { describeSentPicture, outboundEntries, ratesBetween, summarizeOutboundSt
 
 const READ_EVERY_MS = 1000;
 const READS_PER_SAMPLE = 2;
-const READS_PER_LOG_LINE = 10;
+const READS_PER_LOG_LINE = 60;
+/** What holds the picture back may change from one second to the next. */
+const READS_PER_LOOK = 10;
 
 export type PublisherSample = {
   metrics: StreamMetrics;
@@ -104,7 +106,8 @@ export const startPublisherMeter = ({ publication, settings, onPictureSent, onSa
     reads += 1;
     const [picture] = outboundEntries(entries, 'video');
     if (picture) onPictureSent(picture);
-    if (picture && reads % READS_PER_LOG_LINE === 1) logPicture(picture);
+    const isHeldOtherwise = picture?.qualityLimitationReason !== loggedPicture?.qualityLimitationReason;
+    if (picture && reads % (isHeldOtherwise ? READS_PER_LOOK : READS_PER_LOG_LINE) === 1) logPicture(picture);
     if (reads === READS_PER_SAMPLE) logSound(entries);
     if (reads % READS_PER_SAMPLE === 0) sample(entries);
   };

@@ -88,17 +88,23 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
       if (store.getState().recoveryBanner?.message !== message) showRecovering(attempt, message);
       ownRound = round;
     };
+    /** The service answers for a media server that does not: what is shown and logged stays until that has changed. */
+    let isMediaAway = false;
     while (performance.now() < until) {
       const isThere = await isServiceThere(access);
       if (round !== ownRound) return undefined;
       if (isThere) {
-        say(text);
-        logRecoveryEvent(`attempt ${attempt}/${MAX_ATTEMPTS} starting (replace → fresh media session).`);
+        if (!isMediaAway) {
+          say(text);
+          logRecoveryEvent(`attempt ${attempt}/${MAX_ATTEMPTS} starting (replace → fresh media session).`);
+        }
         const outcome = await within(RESTART_WITHIN_MS, restart());
         if (round !== ownRound) return undefined;
         if (outcome?.kind !== 'unanswered') return outcome ?? { kind: 'failed', message: RESTART_TOO_SLOW };
+        isMediaAway = true;
       }
-      logRecoveryEvent('the service cannot be reached; waiting for it.');
+      if (store.getState().recoveryBanner?.message !== UNREACHABLE)
+        logRecoveryEvent('the service cannot be reached; waiting for it.');
       say(UNREACHABLE);
       await pause(ASK_AGAIN_MS);
       if (round !== ownRound) return undefined;

@@ -3,6 +3,7 @@ import type { OwnerIngestRefusal } from '../../../../bridge/stream';
 import { patch } from '../../../store';
 import { enabledBroadcastTargets } from '../../destinations';
 import type { StudioNotice, StudioState } from '../../runtime';
+import { isSilence, SilentServer } from '../../webrtc';
 import { awaitVero } from '../activeVero';
 import type { Attempt, Attempts } from '../attempts';
 import type { OwnerPublisher, PublisherRequest } from '../publisher/ownerPublisher';
@@ -17,7 +18,7 @@ const FAILED = 'Vero Stream Failed';
 
 /** `restart`: the operator brings back a broadcast that has failed, and `recovery-restart` the Studio by itself. */
 type StartReason = 'go-live' | 'restart' | 'recovery-restart';
-/** `unanswered`: the service has said nothing at all. */
+/** `unanswered`: the service, or its media server, has said nothing at all. */
 type FailureKind = 'failed' | 'unanswered' | 'open-elsewhere';
 /** A notice is the caller's to show; without one there is nothing to say, or it has been said. */
 export type StartOutcome = { kind: 'vero' } | { kind: FailureKind; message: string; notice?: StudioNotice };
@@ -36,20 +37,17 @@ class StartFailure extends Error {
   }
 }
 
-/** The service has not been heard. */
-class SilentService extends Error {}
-
 const unexpected = (failure: unknown, message: string) =>
   new StartFailure(
     { title: FAILED, text: `Your live could not start.\n\n${message}` },
     `[webrtc] owner ingest failed: ${message}`,
-    failure instanceof SilentService ? 'unanswered' : 'failed',
+    failure instanceof SilentServer ? 'unanswered' : 'failed',
   );
 
 const refusalOf = (answer: OwnerIngestRefusal | undefined): Error => {
   if (answer?.code !== VERO_OPEN_ON_ANOTHER_DEVICE) {
     const message = answer?.message || 'Your live could not start. Please try again.';
-    return answer?.status === 0 ? new SilentService(message) : new Error(message);
+    return isSilence(answer?.status) ? new SilentServer(message) : new Error(message);
   }
   const title = answer.title?.trim() || 'Vero open on another device';
   const text =

@@ -1,28 +1,41 @@
 import type { Program } from '../../program';
 import { watchFields } from '../../runtime';
 import type { StudioAccess } from '../studioAccess';
-import { KEPT_FIELDS, showOnAir } from './showOnAir';
+import type { LastShow } from './lastShow';
+import { KEPT_FIELDS, type Moments, showOnAir } from './showOnAir';
+
+/** A text that is read, or moved by hand, changes its place many times a second. */
+const TOLD_WITHIN_MS = 1000;
 
 type Given = Pick<StudioAccess, 'store' | 'machine' | 'host'> & {
   userId: string;
   onAir: Program['onAir'];
+  moments: Moments;
+  lastShow: Pick<LastShow, 'isOnAir'>;
   /** On air or coming back, and the operator has not asked for the end. */
   isWanted: () => boolean;
 };
 
 /** Tells the host what is on air, for the page that takes the place of this one should it die. */
-export const rememberVero = ({ store, machine, host, userId, onAir, isWanted }: Given): (() => void) => {
+export const rememberVero = ({ store, machine, host, userId, onAir, isWanted, ...given }: Given): (() => void) => {
   let isDue = false;
   let isRemembered = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
 
   const tell = () => {
+    clearTimeout(timer);
+    timer = undefined;
     if (!isDue) return;
     isDue = false;
     const state = store.getState();
     const isRunning = isWanted();
     const isKept = isRunning || state.isStartingVero || state.veroFailure !== null;
-    if (isKept) host.rememberVero?.({ userId, show: showOnAir(state, onAir.getState(), isRunning) });
-    else if (isRemembered) host.rememberVero?.(null);
+    given.lastShow.isOnAir(isRunning);
+    if (isKept) {
+      const now = { isRunning, moment: given.moments.read() };
+      host.rememberVero?.({ userId, show: showOnAir(state, onAir.getState(), now) });
+    }
+    if (!isKept && isRemembered) host.rememberVero?.(null);
     isRemembered = isKept;
   };
   // Not later: what has just been muted or hidden must not come back with the next page.
@@ -30,10 +43,14 @@ export const rememberVero = ({ store, machine, host, userId, onAir, isWanted }: 
     isDue = true;
     queueMicrotask(tell);
   };
+  const tellLater = () => {
+    if (isRemembered) timer ??= setTimeout(tellSoon, TOLD_WITHIN_MS);
+  };
   const stops = [
     watchFields(store, [...KEPT_FIELDS, 'isVero', 'isStartingVero', 'recoveryBanner', 'noticeModal'], tellSoon),
     machine.subscribe(tellSoon),
     onAir.subscribe(tellSoon),
+    given.moments.subscribe(tellLater),
   ];
   tellSoon();
 

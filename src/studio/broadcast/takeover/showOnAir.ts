@@ -5,7 +5,7 @@ import type { StudioState } from '../../runtime';
 import { reopenedCanvas, withActiveSceneSaved } from '../../scenes';
 
 export const KEPT_FIELDS = [
-  ...(['destinations', 'veroDestinationIds', 'veroSetup', 'quality', 'streamTitle'] as const),
+  ...(['destinations', 'veroDestinationIds', 'receivedDestinationIds', 'veroSetup', 'quality', 'streamTitle'] as const),
   ...([
     // What is chosen is not always what is saved: the saved choice may have been away, or the system's default.
     'selectedMicrophoneId',
@@ -19,9 +19,18 @@ export const KEPT_FIELDS = [
     'veroSyncTransition',
     'fadeSeconds',
     'isRecordingLocal',
+    'recordLocally',
     'chatHidden',
   ] as const),
 ] as const satisfies (keyof StudioState)[];
+
+/** What goes on by itself, and stands in no state: how long the scene and the show run, and where the speaker reads. */
+export type Moment = {
+  clock: { sceneMs: number; isRunning: boolean; showMs: number | null };
+  reading: { place: number; isPlaying: boolean; isOpen: boolean };
+};
+/** How to read it, and to hear that it has changed otherwise than by time. */
+export type Moments = { read: () => Moment; subscribe: (changed: () => void) => () => void };
 
 /**
  * All that another page needs to go on with a broadcast: what the audience saw and heard, and where it went. With its
@@ -31,6 +40,7 @@ export type ShowOnAir = Pick<StudioState, (typeof KEPT_FIELDS)[number]> & {
   program: Pick<OnAir, 'composition' | 'sceneId'>;
   /** False when it was still starting, or had failed and the operator had not decided yet whether it goes on. */
   isRunning: boolean;
+  moment: Moment;
 };
 
 /** What the host has kept of a page that died on air. */
@@ -39,13 +49,17 @@ export type Interrupted = Omit<InterruptedVero, 'show'> & { show: ShowOnAir };
 export const askForInterrupted = async (host: VarNeloBridge['stream']): Promise<Interrupted | undefined> =>
   ((await host?.interruptedVero?.().catch(() => null)) ?? undefined) as Interrupted | undefined;
 
-export const showOnAir = (state: StudioState, { composition, sceneId }: OnAir, isRunning: boolean): ShowOnAir => ({
+export const showOnAir = (
+  state: StudioState,
+  { composition, sceneId }: OnAir,
+  now: Pick<ShowOnAir, 'isRunning' | 'moment'>,
+): ShowOnAir => ({
   ...(Object.fromEntries(KEPT_FIELDS.map((field) => [field, state[field]])) as Pick<
     StudioState,
     (typeof KEPT_FIELDS)[number]
   >),
   program: { composition, sceneId },
-  isRunning,
+  ...now,
 });
 
 /** Each keeps its fader and its mute for the device that comes back; the mutes of a solo have become its own. */
@@ -70,7 +84,9 @@ export const withShowOnAir = (state: StudioState, show: ShowOnAir): StudioState 
     program,
     isRunning: _ended,
     veroStartedAt: _atThatTime,
-    isRecordingLocal,
+    // A recording ends with its page.
+    isRecordingLocal: _recorded,
+    moment: _moment,
     channels,
     destinations,
     ...kept
@@ -84,7 +100,5 @@ export const withShowOnAir = (state: StudioState, show: ShowOnAir): StudioState 
       destination.status === 'VERO' ? { ...destination, status: 'Ready' } : destination,
     ),
     channels: waiting(channels),
-    // A recording ends with its page. The next one begins with the broadcast.
-    recordLocally: isRecordingLocal,
   };
 };

@@ -8,6 +8,7 @@ import { createDefaultStudioState } from '../../studioState';
 import { createGoVeroStore } from '../goVeroMachine';
 import { createTestBroadcast } from '../testBroadcast';
 import { awaitSources } from './awaitSources';
+import { createLastShow } from './lastShow';
 import { rememberVero } from './rememberVero';
 import { showOnAir, withShowOnAir } from './showOnAir';
 
@@ -22,7 +23,12 @@ const onAirWith = (...screenShares: ScreenSource[]): OnAir => ({
   outgoing: [],
   transition: { number: 3, kind: 'cut', startedAtMs: 0, durationMs: 0 },
 });
-const handedOver = (state: StudioState, onAir: OnAir) => JSON.parse(JSON.stringify(showOnAir(state, onAir, true)));
+const moment = {
+  clock: { sceneMs: 4000, isRunning: true, showMs: 9000 },
+  reading: { place: 3.5, isPlaying: true, isOpen: true },
+};
+const handedOver = (state: StudioState, onAir: OnAir) =>
+  JSON.parse(JSON.stringify(showOnAir(state, onAir, { isRunning: true, moment })));
 
 test('another page has the destinations with their keys, the devices, and every sound as loud as it was', () => {
   const devices = { selectedMicrophoneId: 'headset', selectedSpeakerId: 'phones' };
@@ -51,11 +57,34 @@ test('on one screen the canvas is what the audience saw last, with its screens t
   expect(next.screenShares).toMatchObject([{ id: 'slides', unresolved: true, desktopSourceIdHint: 'screen:1' }]);
 });
 
+test('a recording ends with its page, and what was chosen for the next broadcast stays chosen', () => {
+  for (const recordLocally of [true, false]) {
+    const recorded = { ...blank, recordLocally, isRecordingLocal: !recordLocally };
+    expect(withShowOnAir(blank, handedOver(recorded, onAirWith()))).toMatchObject({
+      recordLocally,
+      isRecordingLocal: false,
+    });
+  }
+});
+
 test('the host knows what is on air, and forgets it once the operator has asked for the end', async () => {
   const store = createStore(blank);
   const told: (VeroMemory | null)[] = [];
   let isWanted = false;
+  const stored = new Map<string, string>();
+  const storage = {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, text: string) => stored.set(key, text),
+    removeItem: (key: string) => stored.delete(key),
+  };
+  const wasCutOff = () => createLastShow(storage).wasCutOff;
+  const reading = createStore({ place: 1 });
   const stop = rememberVero({
+    moments: {
+      read: () => ({ ...moment, reading: { ...moment.reading, ...reading.getState() } }),
+      subscribe: reading.subscribe,
+    },
+    lastShow: createLastShow(storage),
     store,
     machine: createGoVeroStore(),
     host: { rememberVero: (memory) => told.push(memory) },
@@ -72,10 +101,14 @@ test('the host knows what is on air, and forgets it once the operator has asked 
   patch(store, { isStartingVero: false, isVero: true, streamTitle: 'Harbour' });
   patch(store, { streamTitle: 'Harbour Nights' });
   await vi.advanceTimersByTimeAsync(0);
-  expect(told).toMatchObject([{ userId: 'ines', show: { streamTitle: 'Harbour Nights', isRunning: true } }]);
+  expect(told.splice(0)).toMatchObject([{ userId: 'ines', show: { streamTitle: 'Harbour Nights', isRunning: true } }]);
+  for (let place = 2; place < 62; place += 1) patch(reading, { place });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(told).toMatchObject([{ show: { moment: { reading: { place: 61 } } } }]);
+  expect(wasCutOff()).toBe(true);
   isWanted = false;
   stop();
-  expect(told.at(-1)).toBeNull();
+  expect([told.at(-1), wasCutOff()]).toEqual([null, false]);
 });
 
 test('a broadcast that was taken over waits for its devices, goes where it went, and can be ended before', async () => {

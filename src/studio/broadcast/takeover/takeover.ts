@@ -9,6 +9,7 @@ const GOES_ON_WITHIN_MS = 60_000;
 /** What makes one page after the other stop must not throw the audience in and out. */
 const MOST_DEATHS = 2;
 const STOPPED_ON_AIR = 'The Studio stopped while you were on air. Your program and its destinations are back.';
+export const ENDED_ON_AIR = 'The Studio ended while you were on air. Nothing is going out.';
 const STOPPED_EARLIER =
   'The Studio stopped before you were on air. Nothing is going out. Your program and its destinations are back.';
 

@@ -1,4 +1,5 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import type { SourceFilter } from '../../filters';
 import type { Notices, Store, StudioState } from '../../runtime';
 import type { CanvasActions } from '../../scenes';
 import { isDeviceBusyError } from '../devices/busyNotice';
@@ -48,29 +49,31 @@ export const createCameras = (given: Given) => {
 
   const findCamera = (id: string | undefined) => store.getState().cameraSources.find((camera) => camera.id === id);
 
-  const place = (capture: CameraCapture, target: RelinkTarget | undefined) => {
+  const place = (capture: CameraCapture, filters: SourceFilter[], target: RelinkTarget | undefined) => {
     const slot = findCamera(target?.slotId);
-    const id = slot?.id ?? layers.addCameraSource(capture.camera);
+    const id = slot?.id ?? layers.addCameraSource({ ...capture.camera, ...(filters.length > 0 && { filters }) });
     slots.fill([id], capture);
     const users = captures.layersOf(capture).length;
     addLog(`[camera] ${findCamera(id)?.name} added (deviceId=${capture.camera.deviceId}, shared instances=${users})`);
     if (target) relink.reportRelinked(target, { isSlotGone: !slot });
   };
 
-  const open = async (deviceId: string, target: RelinkTarget | undefined): Promise<void> => {
+  const open = async (deviceId: string, filters: SourceFilter[], target: RelinkTarget | undefined): Promise<void> => {
     try {
-      await cameraDevices.openCamera({ deviceId, isExact: false }, (capture) => place(capture, target));
+      await cameraDevices.openCamera({ deviceId, isExact: false }, (capture) => place(capture, filters, target));
     } catch (error) {
       if (error instanceof NoVideoTrackError) return addLog('[camera] the selected camera produced no video track.');
       addLog(`[camera] could not open the selected camera: ${failureMessage(error)}`);
-      if (isDeviceBusyError(error)) return recovery.reportBusy('camera', deviceId, () => open(deviceId, target));
+      if (isDeviceBusyError(error))
+        return recovery.reportBusy('camera', deviceId, () => open(deviceId, filters, target));
       return notices.showNoticeModal(cameraUnavailableNotice(error));
     }
     // Devices tell their names only once one of them has been opened.
     void devices.refreshDevices();
   };
   /** Without an id, the system's default camera. */
-  const addCamera = (deviceId = '') => open(deviceId, relink.takePendingRelink('camera'));
+  const addCamera = (deviceId = '', filters: SourceFilter[] = []) =>
+    open(deviceId, filters, relink.takePendingRelink('camera'));
 
   const leaveScans = devices.onScanned(({ cameras }) => {
     lost.noticeUnplugged(cameras);

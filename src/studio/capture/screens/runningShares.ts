@@ -55,6 +55,7 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
       const fps = shown.some(shows(capture)) ? frameRateOf(state) : 0;
       if (fps === capture.fps) continue;
       capture.fps = fps;
+      captures.setResting(capture, fps === 0);
       capture.display.setFrameRate(fps).then(
         () => fps > 0 && addLog(`[screen] applied preferred capture settings via applyConstraints (targetFps=${fps})`),
         (error) =>

@@ -46,7 +46,7 @@ const openStudio = (fields: Partial<StudioState> = {}) => {
   const page = new EventTarget() as Window;
   const log: string[] = [];
   const addLog = (line: string) => void log.push(line);
-  const captures = createLayerCaptures({ setTrack: () => {} });
+  const captures = createLayerCaptures({ setTrack: () => {}, setResting: () => {} });
   const layers = createCanvas({ store, previews: createCanvasPreviews(page), addLog, captures }).actions;
   layers.createScene('Main');
   const relink = createRelink({ page, addLog });

@@ -16,7 +16,7 @@ type Page = { mode: 'hub' } | { mode: 'destination'; platform: string } | { mode
 const isRtmpPlatform = (key: string): key is RtmpPlatform => ['rtmp', 'instagram', 'tiktok'].includes(key);
 
 const titleOf = (page: Page): string => {
-  if (page.mode === 'hub') return 'Destinations';
+  if (page.mode === 'hub') return 'Zavaduzed Eza';
   if (page.mode === 'destination') return platformLabel(page.platform);
   return page.platform === 'rtmp' ? 'Configure RTMP' : `Configure ${platformLabel(page.platform)}`;
 };
@@ -61,7 +61,7 @@ const HubDialog = () => {
       data-floating-panel
       data-broadcast-hub-surface="true"
       title={titleOf(page)}
-      closeLabel="Close Zavaduzed Eza"
+      closeLabel="Close Destinations"
       onClose={closeBroadcastHub}
       headStart={page.mode !== 'hub' && <IconButton icon={ArrowLeft} label="Back to destinations" onClick={back} />}
     >

@@ -14,7 +14,7 @@ const detailOf = (probe: Probe): string => {
   if (probe.phase === 'success')
     return `${probe.secure ? 'Encrypted connection' : 'Connection without encryption'} · ${probe.latencyMs} ms`;
   if (probe.phase === 'error') return probe.message;
-  return 'This tries whether the server can be reached. The server checks the stream key when you go live.';
+  return 'This tries whether the server can be reached. The server checks the stream key when you go live. A receiver that takes only one connection ends with this test.';
 };
 
 /** What a test of the server has found. */

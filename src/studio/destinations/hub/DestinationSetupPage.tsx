@@ -6,6 +6,7 @@ import { isBroadcasting, useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';
 import { platformLabel } from '../platforms/catalogue';
 import { Picture } from '../platforms/Picture';
+import { PlatformHelp } from '../platforms/PlatformHelp';
 import { platformMark } from '../platforms/PlatformIcon';
 import { LONGEST_TITLE } from '../records/texts';
 import {
@@ -147,6 +148,7 @@ export const DestinationSetupPage = ({ platform = 'youtube', onChangeAccount }: 
 
   return (
     <FeaturePage eyebrow={name.toUpperCase()} {...describe(platform, destinationNounFor(platform, current?.type))}>
+      <PlatformHelp platform={platform} />
       <PlatformConnectionStatus platform={platform} />
       <form onSubmit={submit}>
         <TextField

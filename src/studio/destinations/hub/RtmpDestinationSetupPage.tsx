@@ -4,6 +4,7 @@ import type { SavedRtmpItem } from '../../../../bridge/savedRtmp';
 import { Button, Checkbox, TextField } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';
+import { PlatformHelp } from '../platforms/PlatformHelp';
 import { hasDuplicateStreamKey, validateRtmpDestination } from '../records/rtmp';
 import { trimmed } from '../records/texts';
 import { ConnectionTest, type Probe } from './ConnectionTest';
@@ -130,6 +131,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
 
   return (
     <FeaturePage {...TEXTS[platform]} isNamedByDialog>
+      <PlatformHelp platform={platform} />
       <PlatformConnectionStatus platform={platform} />
       <form className="hub__form" autoComplete="off" onSubmit={testServer}>
         {platform !== 'rtmp' && (

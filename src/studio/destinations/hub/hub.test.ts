@@ -28,7 +28,10 @@ test('a tile says whose it is and what it does', () => {
     { key: 'rtmp', line: 'Add Custom RTMP', verb: 'Add' },
   ]);
   expect(tiles({ destinations: [rtmpDestination(), rtmpDestination({ id: '2' })] })).toMatchObject([
-    { line: 'Town hall · Broadcasting to Custom RTMP', selectedCount: 2, verb: 'Manage' },
+    { line: 'Town hall · Selected', selectedCount: 2, verb: 'Manage' },
+  ]);
+  expect(tiles({ destinations: [rtmpDestination({ status: 'VERO' })] })).toMatchObject([
+    { line: 'Town hall · Broadcasting to Custom RTMP' },
   ]);
   expect(tiles({}, true).map(({ verb }) => verb)).toEqual([...Array(8).fill('Connect'), 'Add']);
 });

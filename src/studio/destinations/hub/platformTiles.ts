@@ -38,7 +38,10 @@ const tileOf = ({ platformAccounts, platformConnections, destinations }: Known, 
     (accounts.length > 1 && label ? `${label} +${accounts.length - 1}` : label) ||
     (key === 'rtmp' ? '' : counted(accounts.length, 'connected account'));
   const start = key === 'rtmp' ? `Add ${name}` : `Connect to ${name}`;
-  const running = selectedCount > 0 ? `Broadcasting to ${name}` : `Start broadcasting to ${name}`;
+  const running = () => {
+    if (records.some(({ status }) => status === 'VERO')) return `Broadcasting to ${name}`;
+    return selectedCount > 0 ? 'Selected' : `Start broadcasting to ${name}`;
+  };
 
   return {
     key,
@@ -47,7 +50,7 @@ const tileOf = ({ platformAccounts, platformConnections, destinations }: Known, 
     selectedCount,
     picture: firstPresent(account && accountPicture(account), record?.destinationPictureURL, record?.accountPictureURL),
     pictureName: `${label || name} profile`,
-    line: isConnected ? [accountText, running].filter(Boolean).join(' · ') : start,
+    line: isConnected ? [accountText, running()].filter(Boolean).join(' · ') : start,
     verb: isConnected ? 'Manage' : key === 'rtmp' ? 'Add' : 'Connect',
   };
 };

@@ -47,12 +47,17 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
   const isStartingVero = useStudio((state) => state.isStartingVero);
   const isRunning = useStudio(isBroadcasting);
   const reconnectingDestinationIds = useStudio((state) => state.reconnectingDestinationIds);
+  const receivedDestinationIds = useStudio((state) => state.receivedDestinationIds);
   const { beginEditRtmpDestination, openBroadcastHub } = useDestinations().actions;
 
   const { id, type, platform, enabled, veroStatus } = destination;
   const name = hubDestinationName(destination);
   const reconnecting = reconnectingDestinationIds.includes(id);
-  const badge = destinationStateLabel({ isStartingVero, reconnectingDestinationIds }, destination, clock);
+  const badge = destinationStateLabel(
+    { isStartingVero, reconnectingDestinationIds, receivedDestinationIds },
+    destination,
+    clock,
+  );
   const tally = reconnecting && badge.kind === 'reconn' ? 'alert' : TALLIES[badge.kind];
 
   const lock = destinationRemovalLock(destination, {

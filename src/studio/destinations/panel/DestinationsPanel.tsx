@@ -45,7 +45,7 @@ const NoDestinations = () => {
     <EmptyState
       icon={Radio}
       title={hasDestinations ? 'No destinations selected' : 'Add destination'}
-      text={hasDestinations ? 'Choose destinations in Zavaduzed Eza' : 'Connect a platform or custom RTMP output'}
+      text={hasDestinations ? 'Choose where your program goes' : 'Connect a platform or custom RTMP output'}
     >
       <Button onClick={() => openBroadcastHub()}>
         {hasDestinations ? 'Manage destinations' : 'Connect destination'}

@@ -28,7 +28,7 @@ export const RemoveDestination = ({ id, onClose }: { id: string; onClose: () => 
   const stays =
     destination.type === 'platform'
       ? `Your connected ${platformLabel(destination.platform)} account will stay connected.`
-      : 'Its RTMP setup will stay available in Zavaduzed Eza.';
+      : 'Its RTMP setup will stay available in Destinations.';
   return (
     <AppModal
       open

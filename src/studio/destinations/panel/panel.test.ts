@@ -15,7 +15,11 @@ import { reportRtmpOutcomes } from './rtmpOutcomes';
 
 const linkedIn = { platform: 'linkedin' };
 const clock = { startedAtMs: 1000, nowMs: 31_500 };
-const idle = { isStartingVero: false, reconnectingDestinationIds: [] as string[] };
+const idle = {
+  isStartingVero: false,
+  reconnectingDestinationIds: [] as string[],
+  receivedDestinationIds: [] as string[],
+};
 
 test.each([
   { given: {}, expected: 'Selected' },
@@ -23,9 +27,14 @@ test.each([
   { given: { status: 'Offline' as const }, expected: 'Offline' },
   { given: { status: 'VERO' as const }, expected: 'Vero' },
   { given: { status: 'VERO' as const, veroStatus: 'stopping' as const }, expected: 'Stopping…' },
-  { given: { status: 'VERO' as const }, state: { reconnectingDestinationIds: ['d'] }, expected: 'Reconnecting' },
+  { given: { status: 'Offline' as const }, state: { reconnectingDestinationIds: ['d'] }, expected: 'Connecting' },
+  {
+    given: { status: 'Offline' as const },
+    state: { reconnectingDestinationIds: ['d'], receivedDestinationIds: ['d'] },
+    expected: 'Reconnecting',
+  },
   { given: {}, state: { isStartingVero: true }, expected: 'Starting…' },
-  { given: linkedIn, state: { isStartingVero: true }, expected: 'Vero in 0:30' },
+  { given: { ...linkedIn, veroStatus: 'starting' as const }, expected: 'Vero in 0:30' },
   { given: { ...linkedIn, status: 'VERO' as const }, expected: 'Vero' },
   { given: { ...linkedIn, veroStatus: 'failed' as const }, expected: 'Failed' },
 ])('$given with $state is shown as "$expected"', ({ given, state, expected }) => {

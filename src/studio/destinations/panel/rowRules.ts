@@ -71,17 +71,18 @@ export type DestinationBadge = {
 };
 
 export const destinationStateLabel = (
-  { isStartingVero, reconnectingDestinationIds }: Pick<StudioState, 'isStartingVero' | 'reconnectingDestinationIds'>,
+  state: Pick<StudioState, 'isStartingVero' | 'reconnectingDestinationIds' | 'receivedDestinationIds'>,
   destination: DestinationRecord,
   clock: ElapsedClock | undefined,
 ): DestinationBadge => {
   const { id, enabled, status, veroStatus } = destination;
+  if (clock && linkedInLeadInActive(destination, clock)) return { label: linkedInCountdown(clock), kind: 'countdown' };
   if (veroStatus === 'starting') return { label: 'Starting…', kind: 'reconn' };
   if (veroStatus === 'stopping') return { label: 'Stopping…', kind: 'reconn' };
   if (veroStatus === 'failed') return { label: 'Failed', kind: 'failed' };
-  if (clock && linkedInLeadInActive(destination, clock)) return { label: linkedInCountdown(clock), kind: 'countdown' };
-  if (isStartingVero && enabled) return { label: 'Starting…', kind: 'reconn' };
-  if (reconnectingDestinationIds.includes(id)) return { label: 'Reconnecting', kind: 'reconn' };
+  if (state.isStartingVero && enabled) return { label: 'Starting…', kind: 'reconn' };
+  if (state.reconnectingDestinationIds.includes(id))
+    return { label: state.receivedDestinationIds.includes(id) ? 'Reconnecting' : 'Connecting', kind: 'reconn' };
   if (status === 'VERO') return { label: 'Vero', kind: 'vero' };
   if (status === 'Offline') return { label: 'Offline', kind: 'offline' };
   return enabled ? { label: 'Selected', kind: 'selected' } : { label: 'Ready', kind: 'ready' };

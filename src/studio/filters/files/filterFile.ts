@@ -7,11 +7,13 @@ export type FilterFile = { kind: 'lut'; table: ColourTable } | { kind: 'image'; 
 const AS_IT_IS: ImageBitmapOptions = { colorSpaceConversion: 'none', premultiplyAlpha: 'none' };
 
 const pixelsOf = (picture: ImageBitmap): ImageData => {
-  const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d');
+  // A picture that has been closed has no size any more.
+  const { width, height } = picture;
+  const context = new OffscreenCanvas(width, height).getContext('2d');
   if (!context) throw new Error('this browser gives no canvas');
   context.drawImage(picture, 0, 0);
   picture.close();
-  return context.getImageData(0, 0, picture.width, picture.height);
+  return context.getImageData(0, 0, width, height);
 };
 
 const read = async (address: string, kind: FilterFile['kind']): Promise<FilterFile> => {

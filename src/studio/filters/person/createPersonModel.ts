@@ -3,12 +3,19 @@ import type { FromPersonWorker, ToPersonWorker } from './messages';
 
 type Receiver = (port: MessagePort | undefined) => void;
 
-/** The page's end of the one model that finds persons. It is loaded when the first source asks for it. */
+const AGAIN_AFTER_MS = 1000;
+
+/**
+ * The page's end of the one model that finds persons. It is loaded when the first source asks for it. One that has
+ * worked here is started again for as long as it takes: the sources wait for it with what they have shown last.
+ */
 export const createPersonModel = (onUnavailable: () => void) => {
   const receivers = new Set<Receiver>();
   let worker: Worker | undefined;
   let stopWatching = () => {};
   let state: 'loading' | FromPersonWorker = 'loading';
+  let hasWorked = false;
+  let again: ReturnType<typeof setTimeout> | undefined;
 
   const give = (receiver: Receiver) => {
     if (state === 'loading') return;
@@ -24,18 +31,32 @@ export const createPersonModel = (onUnavailable: () => void) => {
     for (const receiver of receivers) give(receiver);
   };
 
+  const end = () => {
+    clearTimeout(again);
+    stopWatching();
+    worker?.terminate();
+  };
   const start = () => {
     const started = new Worker(new URL('./personWorker.ts', import.meta.url), { name: 'person' });
     worker = started;
+    const fail = () => {
+      if (!hasWorked) return settle('unavailable');
+      end();
+      state = 'loading';
+      again = setTimeout(start, AGAIN_AFTER_MS);
+    };
     stopWatching = watchLife(started, () => {
-      // One that ends before it is ready would do so again.
-      if (state === 'loading') return settle('unavailable');
+      if (state !== 'ready') return fail();
       state = 'loading';
       start();
     });
-    started.onmessage = ({ data }: MessageEvent<FromPersonWorker>) => settle(data);
+    started.onmessage = ({ data }: MessageEvent<FromPersonWorker>) => {
+      if (data === 'unavailable') return fail();
+      hasWorked = true;
+      settle(data);
+    };
     started.onerror = () => {
-      if (state === 'loading') settle('unavailable');
+      if (state === 'loading') fail();
     };
   };
 
@@ -48,9 +69,8 @@ export const createPersonModel = (onUnavailable: () => void) => {
       return () => receivers.delete(receiver);
     },
     dispose: () => {
-      stopWatching();
       receivers.clear();
-      worker?.terminate();
+      end();
     },
   };
 };

@@ -56,7 +56,7 @@ test('a model that hangs costs half a second, and its last mask is not trusted f
   expect(await finder.find(500)).toBeUndefined();
 
   finder.connect(undefined);
-  expect(await finder.find()).toBe('unavailable');
+  expect(await finder.find()).toBeUndefined();
   expect(finder.onFound).toHaveBeenCalled();
 });
 

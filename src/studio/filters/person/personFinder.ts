@@ -92,8 +92,8 @@ export const createPersonFinder = ({ askForModel, onFound }: Given) => {
     });
   };
 
-  const find = async (picture: ImageData): Promise<PersonMask | 'unavailable' | undefined> => {
-    if (model === 'unavailable') return model;
+  const find = async (picture: ImageData): Promise<PersonMask | undefined> => {
+    if (model === 'unavailable') return undefined;
     const nowMs = performance.now();
     const isAfterPause = nowMs - lastAskedAtMs > PAUSE_MS;
     lastAskedAtMs = nowMs;

@@ -10,6 +10,7 @@ import {
   remoteLayerId,
 } from '../../remote';
 import type { StudioState } from '../../runtime';
+import { withLayerInFront } from '../../scenes';
 
 /** Somebody at the door is listed, too: showing them lets them in. */
 const isListed = (relay: RelayRecord): boolean =>
@@ -51,10 +52,8 @@ export const withGuestsListed = (state: StudioState): StudioState => {
   return hasNews ? { ...state, remoteSources: layers } : state;
 };
 
-type Canvas = Pick<Composition, 'remoteSources'>;
-
 /** A scene's canvas is the Studio's own while it is open. */
-const inScene = (state: StudioState, sceneId: string, change: <Each extends Canvas>(canvas: Each) => Each) => {
+const inScene = (state: StudioState, sceneId: string, change: <Each extends Composition>(canvas: Each) => Each) => {
   if (sceneId === state.activeScene) return change(state);
   return {
     ...state,
@@ -74,10 +73,24 @@ export const withGuestShown = (state: StudioState, sceneId: string, relayId: str
     return { ...canvas, remoteSources };
   });
 
+/** In front: a film that fills the frame would hide whoever has just been let in. */
+export const withGuestEntered = (state: StudioState, sceneId: string, relayId: string): StudioState =>
+  inScene(withGuestShown(state, sceneId, relayId, true), sceneId, (canvas) => {
+    const layer = canvas.remoteSources.find((one) => one.relayId === relayId && isShown(one));
+    return layer ? withLayerInFront(canvas, layer.id) : canvas;
+  });
+
+/** In no scene: whoever opens one must not bring them back. */
+export const withGuestHidden = (state: StudioState, relayId: string): StudioState =>
+  [state.activeScene, ...state.scenes.map(({ id }) => id)].reduce(
+    (now, sceneId) => withGuestShown(now, sceneId, relayId, false),
+    state,
+  );
+
 /** They will not come back: no scene keeps a place for them. */
 export const withoutGuests = (state: StudioState, relayIds: readonly string[]): StudioState => {
   const isGone = ({ relayId = '' }: RemoteSource) => relayIds.includes(relayId);
-  const clear = <Each extends Canvas & { layerOrder: string[] }>(canvas: Each): Each => {
+  const clear = <Each extends Composition>(canvas: Each): Each => {
     const gone = canvas.remoteSources.filter(isGone).map(({ id }) => id);
     if (gone.length === 0) return canvas;
     return {
@@ -91,6 +104,7 @@ export const withoutGuests = (state: StudioState, relayIds: readonly string[]): 
     return composition === scene.composition ? scene : { ...scene, composition };
   });
   const isSame = scenes.every((scene, index) => scene === state.scenes[index]);
-  const cleared = clear(state);
+  const absentGuests = state.absentGuests.filter(({ id }) => !relayIds.includes(id));
+  const cleared = clear(absentGuests.length < state.absentGuests.length ? { ...state, absentGuests } : state);
   return isSame ? cleared : { ...cleared, scenes };
 };

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { patch } from '../../../store';
+import { orderedLayerIds } from '../../composition';
 import type { RelayRecord } from '../../remote';
 import { createTestProduction } from '../testProduction';
 import { keepConnected } from './keepConnected';
@@ -95,7 +97,69 @@ test('a refused tally opens a dialog only for what the operator has asked for', 
   expect(studio.relay('ada')).toMatchObject({ stage: 'preview', tallyError: 'The service is tired.' });
   expect(studio.store.getState().noticeModal).toBeNull();
   await studio.guests.actions.setRelayStage('production:ada', 'hidden');
-  expect(studio.store.getState().noticeModal?.text).toBe('ada was not moved to Hidden. The service is tired.');
+  expect(studio.store.getState().noticeModal?.text).toBe(
+    'ada is off air, but has not been told. The service is tired.',
+  );
+  expect([studio.onVero(), studio.layers()]).toEqual([0, ['ada hidden']]);
+
+  // They are told as soon as the service can be reached, and nothing is said of a failure that is over.
+  studio.world.failing.clear();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(studio.relay('ada')).toMatchObject({ stage: 'hidden', tallyState: 'idle' });
+  expect(studio.relay('ada')?.tallyError).toBeUndefined();
+});
+
+test('whoever is removed is off air at once, and stays off when the service refuses', async () => {
+  const studio = await openStudio();
+  await studio.letIn('ada');
+  studio.take();
+  studio.open('two');
+  await settle();
+  studio.hold('revokeContribution');
+  studio.world.failing.set('revokeContribution', 'Not now.');
+  const removed = studio.guests.actions.revokeRemoteCameraSlot('production:ada').catch((failure) => failure.message);
+  const isMuted = () => studio.store.getState().channels['guest:ada']?.muted;
+  expect([studio.onVero(), isMuted()]).toEqual([0, true]);
+  await studio.release('revokeContribution');
+  expect([await removed, studio.relay('ada')?.removalError]).toEqual(['Not now.', 'Not now.']);
+  studio.open('one');
+  expect([studio.onVero(), isMuted(), studio.layers()]).toEqual([0, true, ['ada hidden']]);
+});
+
+test.each([
+  { name: 'Preview on two screens', mode: {}, layers: ['ada shown'] },
+  { name: 'the only screen', mode: { studioScreenMode: 'single' as const }, layers: ['ada hidden'] },
+  { name: 'Preview while Vero follows it', mode: { veroSync: true }, layers: ['ada hidden'] },
+])('who lets themselves in comes to $name: $layers', async ({ mode, layers }) => {
+  const studio = await openStudio();
+  studio.arrive('ada', { admissionStatus: 'approved', autoApproved: true, videoMuted: true });
+  await settle();
+  patch(studio.store, mode);
+  studio.world.contributions = studio.world.contributions.map((one) => ({ ...one, videoMuted: false }));
+  studio.world.changed('people');
+  await settle();
+  expect(studio.layers()).toEqual(layers);
+});
+
+test('whom the operator lets in stands in front of everything', async () => {
+  const studio = await openStudio();
+  const film = { id: 'film', name: 'film', visible: true, x: 0, y: 0, w: 1920, h: 1080 };
+  studio.store.update((state) => ({ ...state, mediaSources: [film as (typeof state.mediaSources)[number]] }));
+  await studio.letIn('ada');
+  expect(orderedLayerIds(studio.store.getState())).toEqual(['film', 'remote:production:ada']);
+});
+
+test('a Studio beside the one that leads tells guests nothing, until it leads itself', async () => {
+  const studio = await openStudio();
+  studio.world.isLeading = false;
+  await studio.letIn('ada');
+  studio.take();
+  await settle();
+  expect([studio.onVero(), studio.countOf('setContributionTally')]).toEqual([1, 0]);
+  studio.world.isLeading = true;
+  studio.world.changed('room');
+  await settle();
+  expect(studio.stage('ada')).toBe('program');
 });
 
 test('who came by an open link arrives once, however often their network fails', async () => {
@@ -116,8 +180,22 @@ test('who came by an open link arrives once, however often their network fails',
   expect([arrivals(), studio.layers(), studio.onVero()]).toEqual([1, ['ada shown'], 1]);
 
   await setStatus('disconnected');
+  const looks = () => studio.store.getState().absentGuests.map(({ name }) => name);
+  expect([studio.layers(), studio.onVero(), looks()]).toEqual([['ada shown'], 1, ['ada']]);
   await vi.advanceTimersByTimeAsync(130_000);
-  expect([studio.layers(), studio.onVero()]).toEqual([[], 0]);
+  expect([studio.layers(), studio.onVero(), looks()]).toEqual([[], 0, []]);
+});
+
+test('a guest who has left can be deleted before their place is given up', async () => {
+  const studio = await openStudio();
+  await studio.letIn('ada');
+  await studio.letIn('ben');
+  studio.take();
+  studio.world.contributions = [{ ...studio.world.contributions[0], id: 'ada', status: 'disconnected' }];
+  studio.world.changed('people');
+  await settle();
+  for (const id of ['ada', 'ben']) await studio.guests.actions.revokeRemoteCameraSlot(`production:${id}`);
+  expect([studio.layers(), studio.onVero(), studio.countOf('revokeContribution')]).toEqual([[], 0, 1]);
 });
 
 test('a lost connection is tried again ever more seldom, and a server that hangs counts as one', async () => {

@@ -5,7 +5,7 @@ import { isGuestGone } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
-import { withGuestsListed, withoutGuests } from './guestLayers';
+import { withGuestHidden, withGuestsListed, withoutGuests } from './guestLayers';
 
 /** Somebody who has lost their connection keeps their place for this long, on the canvas and on air. */
 const PLACE_KEPT_MS = 60_000;
@@ -29,6 +29,11 @@ export const createPlaces = ({ store, list, program, addLog }: Given) => {
   const takeOffAir = (relayIds: readonly string[]) => {
     for (const { id, relayId = '' } of layersOnAir()) if (relayIds.includes(relayId)) program.takeOffAir(id);
   };
+  /** Hidden first: on one screen the canvas is what the audience sees. */
+  const hide = (relayId: string) => {
+    store.update((state) => withGuestHidden(state, relayId));
+    takeOffAir([relayId]);
+  };
   const drop = (relayIds: readonly string[]) => {
     for (const id of relayIds) awaySince.delete(id);
     store.update((state) => withoutGuests(state, relayIds));
@@ -42,7 +47,7 @@ export const createPlaces = ({ store, list, program, addLog }: Given) => {
       () => true,
       () => false,
     );
-    const due = Date.now() - PLACE_KEPT_MS;
+    const due = performance.now() - PLACE_KEPT_MS;
     const gone = [...awaySince].filter(([id, since]) => isRead && since <= due && !list.find(id)).map(([id]) => id);
     if (gone.length > 0) drop(gone);
     waitForAway();
@@ -53,10 +58,11 @@ export const createPlaces = ({ store, list, program, addLog }: Given) => {
 
   const follow = () => {
     store.update(withGuestsListed);
-    const { relays, remoteSources } = store.getState();
-    const placed = new Set([...remoteSources, ...layersOnAir()].flatMap(({ relayId }) => relayId ?? []));
+    const { relays, absentGuests, remoteSources } = store.getState();
+    const shown = [...remoteSources, ...layersOnAir()].flatMap(({ relayId }) => relayId ?? []);
+    const placed = new Set([...shown, ...absentGuests.map(({ id }) => id)]);
     for (const id of awaySince.keys()) if (!placed.has(id) || list.find(id)) awaySince.delete(id);
-    for (const id of placed) if (!list.find(id) && !awaySince.has(id)) awaySince.set(id, Date.now());
+    for (const id of placed) if (!list.find(id) && !awaySince.has(id)) awaySince.set(id, performance.now());
     const sentAway = relays.filter((relay) => isGuestGone(relay) && !relay.departed && placed.has(relay.id));
     if (sentAway.length > 0) drop(sentAway.map(({ id }) => id));
     waitForAway();
@@ -66,6 +72,7 @@ export const createPlaces = ({ store, list, program, addLog }: Given) => {
 
   return {
     drop,
+    hide,
     takeOffAir,
     actions: {
       /** Another view of the same guest. */

@@ -50,6 +50,8 @@ const voiceOf = ({ audioChannelName = '' }: GuestRelay): string => audioChannelN
 /** What comes in: one connection for each guest, however many layers show them. */
 export const createPreviews = ({ store, list, feeds, sound, addLog }: Given) => {
   const lines = new Map<string, { address: string; end: () => void }>();
+  /** Relays with a picture, which outlives its connection. */
+  const pictured = new Set<string>();
 
   const receive = (relayId: string, ended: AbortSignal) => {
     const relay = () => list.find(relayId);
@@ -77,8 +79,11 @@ export const createPreviews = ({ store, list, feeds, sound, addLog }: Given) => 
         if (signal.aborted) return;
         const [picture] = stream.getVideoTracks();
         if (picture) feeds.setTrack(remoteLayerId(relayId), picture, { isContinued: true });
+        if (picture) pictured.add(relayId);
         sound.actions.injectGuestTrack(voiceOf(asked), new MediaStream(stream.getAudioTracks()), nameOf(asked));
-        change({ subscribeStatus: 'connected', subscribeError: '' });
+        // The tile of a camera that is off stays until this connection brings its first picture.
+        const noPicture = relay()?.contributorVideoMuted && { videoWidth: undefined, videoHeight: undefined };
+        change({ subscribeStatus: 'connected', subscribeError: '', ...noPicture });
         addLog(`[remote] ${nameOf(asked)} WHEP preview connected.`);
       },
       onLost: (reason) => {
@@ -97,16 +102,27 @@ export const createPreviews = ({ store, list, feeds, sound, addLog }: Given) => 
     const ending = new AbortController();
     receive(relay.id, ending.signal);
     const end = () => {
-      // Before the tracks end: one that stops while it is read stays in the browser.
-      feeds.setTrack(remoteLayerId(relay.id), null);
       sound.actions.injectGuestTrack(voiceOf(relay), new MediaStream());
       ending.abort();
     };
     lines.set(relay.id, { address: addressOf(relay), end });
   };
 
+  const forgetPictures = (isOver: (relayId: string) => boolean) => {
+    for (const relayId of [...pictured].filter(isOver)) {
+      pictured.delete(relayId);
+      feeds.setTrack(remoteLayerId(relayId), null);
+    }
+  };
+
   const follow = () => {
-    const wanted = store.getState().relays.filter(isReceived);
+    const { relays, absentGuests } = store.getState();
+    const wanted = relays.filter(isReceived);
+    const present = new Set(
+      [...wanted, ...relays.filter(({ departed }) => departed), ...absentGuests].map(({ id }) => id),
+    );
+    // Before the tracks end: one that stops while it is read stays in the browser.
+    forgetPictures((relayId) => !present.has(relayId));
     for (const [relayId, { address, end }] of lines) {
       if (wanted.some((relay) => relay.id === relayId && addressOf(relay) === address)) continue;
       lines.delete(relayId);
@@ -127,11 +143,12 @@ export const createPreviews = ({ store, list, feeds, sound, addLog }: Given) => 
     }
   };
 
-  const stops = [watchFields(store, ['relays'], follow), feeds.sources.subscribe(noteSizes)];
+  const stops = [watchFields(store, ['relays', 'absentGuests'], follow), feeds.sources.subscribe(noteSizes)];
   follow();
   return {
     dispose: () => {
       for (const stop of stops) stop();
+      forgetPictures(() => true);
       for (const { end } of lines.values()) end();
       lines.clear();
     },

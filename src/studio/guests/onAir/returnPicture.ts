@@ -15,7 +15,7 @@ export type PictureTarget = { url: string; authorization: IngestAuthorization; i
 const KBPS = 1500;
 const HALF_KBPS = 600;
 const READ_EVERY_MS = 1000;
-const READS_PER_LINE = 10;
+const READS_PER_LINE = 60;
 
 /** Half the show's rate in 720p, however large the show is: guests look at it beside their own camera. */
 export const returnPictureShape = ({ quality }: Pick<StudioState, 'quality'>, scale = 1) => {

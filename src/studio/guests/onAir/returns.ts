@@ -5,6 +5,7 @@ import { isAdmitted, isContributor, isGuestGone, isInviteSlot, isSilentAttendee,
 import { isContributing, type StudioState } from '../../runtime';
 import type { Sound } from '../../sound';
 import { publishWhip } from '../../webrtc';
+import { leadsProduction } from '../state';
 import { type Attempt, keepConnected } from './keepConnected';
 import { loseWith, openHalfPicture, type PictureTarget, publishReturnPicture, returnBusOf } from './returnPicture';
 
@@ -132,8 +133,11 @@ export const createReturns = ({ store, program, sound, addLog }: Given) => {
 
   const follow = () => {
     const state = store.getState();
-    const guests = isContributing(state) ? [] : state.relays.filter(getsReturn);
+    const isLeading = leadsProduction(state);
+    const guests = isContributing(state) || !isLeading ? [] : state.relays.filter(getsReturn);
     const target = pictureTargetOf(guests);
+    // The Studio that leads now sends to the same address, and each would end the other's.
+    if (!isLeading) endPicture();
     followPicture(target, state.quality.orientation);
 
     const hasPicture = !target || isPictureLost;
@@ -156,7 +160,7 @@ export const createReturns = ({ store, program, sound, addLog }: Given) => {
 
   const stop = watchFields(
     store,
-    ['relays', 'contributorSession', 'quality', 'studioScreenMode', 'programTakeEpoch'],
+    ['relays', 'remoteProduction', 'contributorSession', 'quality', 'studioScreenMode', 'programTakeEpoch'],
     follow,
   );
   follow();

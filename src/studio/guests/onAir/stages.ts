@@ -11,10 +11,12 @@ import {
 } from '../../remote';
 import type { Notices, StudioState } from '../../runtime';
 import { guestBusId, type Sound } from '../../sound';
+import type { GuestControls } from '../guestControls';
 import type { GuestDecisions } from '../guestDecisions';
 import type { GuestList } from '../guestList';
 import { type AskProduction, wordsOf } from '../productionCalls';
-import { showsGuest, withGuestShown } from './guestLayers';
+import { leadsProduction } from '../state';
+import { showsGuest, withGuestEntered, withGuestShown } from './guestLayers';
 import type { Places } from './places';
 
 export type GuestStage = 'hidden' | 'preview' | 'program';
@@ -26,7 +28,7 @@ type Given = {
   places: Places;
   program: Pick<Program, 'onAir'>;
   groups: Pick<Sound['guestGroups'], 'welcome'>;
-  decisions: Pick<GuestDecisions, 'setGuestAdmission' | 'setRemoteContributionVideoMuted'>;
+  decisions: Pick<GuestDecisions, 'setGuestAdmission'> & Pick<GuestControls, 'setRemoteContributionVideoMuted'>;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
 };
@@ -44,10 +46,10 @@ type Seen = { isOnVero: boolean; isOnPreview: boolean; isHiddenByHand: boolean }
 /** What a guest should be told. On one screen whoever leaves the canvas by a change of scene stays on call. */
 export const stageOf = (stage: string, isTwoScreen: boolean, seen: Seen): GuestStage | undefined => {
   if (seen.isOnVero) return stage === 'program' ? undefined : 'program';
+  if (seen.isHiddenByHand) return stage === 'hidden' ? undefined : 'hidden';
   if (!isTwoScreen) return undefined;
   if (seen.isOnPreview) return stage === 'preview' ? undefined : 'preview';
-  if (stage !== 'program') return undefined;
-  return seen.isHiddenByHand ? 'hidden' : 'preview';
+  return stage === 'program' ? 'preview' : undefined;
 };
 
 /** Where a guest stands: the tally that they see follows the pictures, and changes when the service has confirmed it. */
@@ -55,11 +57,13 @@ export const createStages = (given: Given) => {
   const { store, ask, list, places, program, groups, decisions, notices, addLog } = given;
   /** By relay: the scene that was open when the operator let them in. */
   const entering = new Map<string, string>();
-  /** Hidden on Preview while Vero still showed them. */
+  /** By the operator, and the guest has not been told yet: Vero may still show them, or the service did not answer. */
   const hiddenByHand = new Set<string>();
   /** What the operator has decided is on its way: what is seen meanwhile says nothing. */
   const deciding = new Set<string>();
   const isTwoScreen = () => store.getState().studioScreenMode !== 'single';
+  /** Whatever is put on the canvas is on Vero, too. */
+  const isSeenAtOnce = () => !isTwoScreen() || store.getState().veroSync;
   const isOnVero = (relayId: string) => showsGuest(program.onAir.getState().composition, relayId);
 
   /** True when the service has confirmed it. Only what the operator has asked for opens a dialog. */
@@ -69,12 +73,16 @@ export const createStages = (given: Given) => {
       list.patchRelay(id, { stage });
       return true;
     }
+    // Here they come and go like any picture. What they read is where the Studio that leads shows them.
+    if (!leadsProduction(store.getState())) return true;
     if (relay.tallyStatus === 'saving') {
       addLog(`[remote] ignored ${stage} for ${relay.name}: a contribution tally update is already pending.`);
       return false;
     }
     const before = relay.tallyError;
-    list.patchRelay(id, { tallyStatus: 'saving', tallyPendingStage: stage });
+    // Whoever has been hidden is off air already. Nobody is shown as on air before they know it.
+    const isOff = stage === 'hidden';
+    list.patchRelay(id, { tallyStatus: 'saving', tallyPendingStage: stage, ...(isOff && { stage }) });
     if (!before) addLog(`[remote] requesting ${stage} tally for ${nameOf(relay)}.`);
     try {
       const answer = await ask('setContributionTally', {
@@ -95,7 +103,9 @@ export const createStages = (given: Given) => {
       if (isAsked && !isQuiet(stage, list.find(id), problem))
         notices.showNoticeModal({
           title: 'Contributor Stage Update Failed',
-          text: `${nameOf(relay)} was not moved to ${relayStageLabel(stage)}. ${problem}`,
+          text: isOff
+            ? `${nameOf(relay)} is off air, but has not been told. ${problem}`
+            : `${nameOf(relay)} was not moved to ${relayStageLabel(stage)}. ${problem}`,
         });
       return false;
     }
@@ -115,17 +125,19 @@ export const createStages = (given: Given) => {
     // Nobody needs a tile of somebody who has not turned on their camera yet.
     if (sceneId === undefined || (relay.contributorVideoMuted && !relay.webinarRole)) return;
     entering.delete(relay.id);
-    store.update((state) => withGuestShown(state, sceneId, relay.id, true));
+    // Nobody has looked at them yet, and there is no TAKE between this canvas and the audience.
+    if (relay.autoApproved && isSeenAtOnce()) return;
+    store.update((state) => withGuestEntered(state, sceneId, relay.id));
   };
 
   /** By a link that lets everybody in. A contribution arrives once, however often its guest or this page comes back. */
   const greet = (relay: RelayRecord) => {
     if (!relay.autoApproved) return;
-    const { contributionId = '', inviteId, inviteUrl, webUrl, ownerDevice = false } = relay;
-    const group = groups.welcome(guestBusId(contributionId), [inviteId, inviteUrl, webUrl], ownerDevice);
+    const { contributionId = '', ownerDevice = false } = relay;
+    const group = groups.welcome(guestBusId(contributionId), ownerDevice);
     if (!group) return;
-    if (isTwoScreen()) entering.set(relay.id, store.getState().activeScene);
-    const place = isTwoScreen() ? 'in Preview' : 'off the canvas until shown';
+    entering.set(relay.id, store.getState().activeScene);
+    const place = isSeenAtOnce() ? 'off the canvas until shown' : 'in Preview';
     addLog(`[remote] ${nameOf(relay)} came in on an auto-approve link - ${place}, heard in ${group.label}.`);
   };
 
@@ -144,9 +156,10 @@ export const createStages = (given: Given) => {
       if (deciding.has(id) || relay.tallyStatus === 'saving' || relay.tallyStatus === 'error') continue;
       const isOnPreview = showsGuest(store.getState(), id);
       const seen = { isOnVero: isOnVero(id), isOnPreview, isHiddenByHand: hiddenByHand.has(id) };
-      if (!seen.isOnVero || isOnPreview) hiddenByHand.delete(id);
+      if (isOnPreview || relay.tallyState === 'idle') hiddenByHand.delete(id);
       const stage = stageOf(relay.stage, isTwoScreen(), seen);
       if (stage) void requestStage(relay, stage, false);
+      else if (relay.tallyError) list.patchRelay(id, { tallyError: undefined });
     }
   };
 
@@ -170,11 +183,16 @@ export const createStages = (given: Given) => {
     if (!relay) return;
     if (stage !== 'hidden' && !isAdmitted(relay)) return refuseUnadmitted(relay, stage);
     const isThere = relay.stage === stage && relay.tallyStatus !== 'error' && !force;
+    const { activeScene } = store.getState();
+    const show = (isShown: boolean) => store.update((state) => withGuestShown(state, activeScene, relayId, isShown));
     await decide(relayId, async () => {
+      if (stage === 'hidden') {
+        show(false);
+        places.takeOffAir([relayId]);
+        hiddenByHand.add(relayId);
+      }
       if (!isThere && !(await requestStage(relay, stage, true))) return;
-      const { activeScene } = store.getState();
-      store.update((state) => withGuestShown(state, activeScene, relayId, stage !== 'hidden'));
-      if (stage === 'hidden') places.takeOffAir([relayId]);
+      if (stage !== 'hidden') show(true);
     });
   };
 
@@ -190,7 +208,11 @@ export const createStages = (given: Given) => {
         ...state,
         remoteSources: state.remoteSources.map((one) => (one.id === layerId ? { ...one, visible } : one)),
       }));
-      if (visible && relay.contributionId && (relay.remoteVideoMuted || relay.contributorVideoMuted))
+      if (
+        visible &&
+        relay.contributionId &&
+        (relay.isCameraHeld || relay.remoteVideoMuted || relay.contributorVideoMuted)
+      )
         decisions.setRemoteContributionVideoMuted(relay.id, false).catch(() => {});
       if (!visible && showsGuest(store.getState(), relay.id)) return;
       if (!visible && isOnVero(relay.id)) return void hiddenByHand.add(relay.id);

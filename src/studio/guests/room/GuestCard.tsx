@@ -51,13 +51,18 @@ const videoTip = (name: string, byHost: boolean, byGuest: boolean): string => {
   return byGuest ? `${name} turned their own camera off` : `Turn off the camera for ${name} - enforced by the server`;
 };
 
+/** What has failed stands on the card, for as long as it is so. */
+const onCard = (work: () => Promise<void>) => () => void work().catch(() => {});
+
 type CardProps = { relay: RelayRecord; pendingKey: string; run: Run };
 
 const GuestTools = ({ relay, pendingKey, run, isMoving }: CardProps & { isMoving: boolean }) => {
   const { actions } = useGuests();
   const isTwoScreen = useStudio((state) => state.studioScreenMode !== 'single');
-  const { id, stage, remoteAudioMuted = false, remoteVideoMuted = false, audioControlSaving = false } = relay;
-  const { contributorSelfMuted = false, contributorVideoMuted = false } = relay;
+  const isMutedHere = useStudio(({ channels }) => channels[relay.audioChannelName ?? '']?.muted === true);
+  const { id, stage, contributorSelfMuted = false, contributorVideoMuted = false } = relay;
+  const isMutedByHost = isMutedHere || relay.remoteAudioMuted === true;
+  const isDarkByHost = relay.isCameraHeld || relay.remoteVideoMuted === true;
   const name = relay.guestName || relay.name;
   const isOnScreen = stage !== 'hidden' && isMoving;
   const mayAsk = stage !== 'hidden' && !isMoving;
@@ -65,8 +70,8 @@ const GuestTools = ({ relay, pendingKey, run, isMoving }: CardProps & { isMoving
   const screen = isOnScreen ? `Turn off the camera for ${name}` : `Turn on the camera for ${name}`;
   // Before a TAKE nobody is told that they are on air.
   const shown = isTwoScreen && stage !== 'program' ? 'preview' : 'program';
-  const isMuted = remoteAudioMuted || contributorSelfMuted;
-  const isDark = remoteVideoMuted || contributorVideoMuted;
+  const isMuted = isMutedByHost || contributorSelfMuted;
+  const isDark = isDarkByHost || contributorVideoMuted;
   return (
     <>
       <IconButton
@@ -82,18 +87,16 @@ const GuestTools = ({ relay, pendingKey, run, isMoving }: CardProps & { isMoving
       <IconButton
         icon={isMuted ? MicOff : Mic}
         label={`${isMuted ? 'Restore' : 'Mute'} audio for ${name}`}
-        data-tip={audioTip(name, remoteAudioMuted, contributorSelfMuted)}
+        data-tip={audioTip(name, isMutedByHost, contributorSelfMuted)}
         isOn={isMuted}
-        disabled={audioControlSaving || pendingKey === `audio:${id}`}
-        onClick={() => run(`audio:${id}`, () => actions.setRemoteContributionAudioMuted(id, !isMuted))}
+        onClick={onCard(() => actions.setRemoteContributionAudioMuted(id, !isMuted))}
       />
       <IconButton
         icon={isDark ? VideoOff : Video}
         label={`${isDark ? 'Ask for' : 'Turn off'} camera for ${name}`}
-        data-tip={videoTip(name, remoteVideoMuted, contributorVideoMuted)}
+        data-tip={videoTip(name, isDarkByHost, contributorVideoMuted)}
         isOn={isDark}
-        disabled={audioControlSaving || pendingKey === `video:${id}`}
-        onClick={() => run(`video:${id}`, () => actions.setRemoteContributionVideoMuted(id, !isDark))}
+        onClick={onCard(() => actions.setRemoteContributionVideoMuted(id, !isDark))}
       />
     </>
   );
@@ -108,10 +111,9 @@ export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
   const isPending = admissionStatus === 'pending';
   const look = guestLookOf(relay);
   const isMoving = useMovingPicture(relay) && !look.isCameraOff;
-  const error = [relay.admissionError, relay.tallyError, relay.audioControlError, relay.subscribeError].find(Boolean);
-  const isAdmitting = relay.admissionStatusSaving || pendingKey === `admission:${id}`;
-  const decide = (status: 'approved' | 'declined') => () =>
-    run(`admission:${id}`, () => actions.setGuestAdmission(id, status));
+  const { admissionError, removalError, tallyError, audioControlError, subscribeError } = relay;
+  const error = admissionError || removalError || tallyError || audioControlError || subscribeError;
+  const decide = (status: 'approved' | 'declined') => onCard(() => actions.setGuestAdmission(id, status));
   const shape = (relay.videoHeight ?? 0) > (relay.videoWidth ?? 0) ? 'portrait' : 'landscape';
 
   return (
@@ -134,10 +136,10 @@ export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
       <div className="guest-card__tools" role="group" aria-label={`Controls for ${name}`}>
         {isPending ? (
           <>
-            <Button size="s" disabled={isAdmitting} onClick={decide('declined')}>
+            <Button size="s" disabled={relay.admissionStatusSaving} onClick={decide('declined')}>
               Decline
             </Button>
-            <Button size="s" kind="main" disabled={isAdmitting} onClick={decide('approved')}>
+            <Button size="s" kind="main" disabled={relay.admissionStatusSaving} onClick={decide('approved')}>
               Approve
             </Button>
           </>
@@ -149,7 +151,7 @@ export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
           label={`Remove ${name} from this production`}
           data-tip={`Remove ${name} - they cannot rejoin on this link, and it keeps working for everyone else`}
           disabled={pendingKey === `revoke:${id}`}
-          onClick={() => run(`revoke:${id}`, () => actions.revokeRemoteCameraSlot(id))}
+          onClick={() => run(`revoke:${id}`, () => actions.revokeRemoteCameraSlot(id).catch(() => {}))}
         />
       </div>
       {error && (

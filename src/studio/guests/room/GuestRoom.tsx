@@ -28,9 +28,6 @@ const HostedRoom = () => {
   const [list, setList] = useState<ListState>({ state: 'loading' });
   const [isEnding, setEnding] = useState(false);
   const guests = relays.filter(isOnList);
-  const isOnCard = guests.some((relay) =>
-    [relay.admissionError, relay.tallyError, relay.audioControlError].includes(error),
-  );
 
   const load = useEffectEvent(() =>
     refreshMediaRelays().then(
@@ -56,7 +53,7 @@ const HostedRoom = () => {
       </SurfaceControls>
       <div className="guest-room__main scroll">
         <p className="note">Prepare remote guests backstage, then bring them live with confidence.</p>
-        {error && !isOnCard && (
+        {error && (
           <p className="guest-error" role="alert">
             {error}
           </p>

@@ -20,7 +20,7 @@ export const PresetList = ({ project, onAskName }: PresetListProps) => {
   const load = ({ id, name }: PresetEntry) =>
     setQuestion({
       title: 'Load preset?',
-      text: `“${name}” replaces everything on the canvas, and the settings of mix and output.`,
+      text: `“${name}” replaces everything on the canvas, and the settings of mix and output. Undo does not bring them back.`,
       accept: 'Load preset',
       run: () => actions.loadPreset(id),
     });

@@ -56,6 +56,13 @@ test('the stage is heard by all; backstage only by the operator', () => {
   });
 });
 
+test('a link for the stage puts nobody on air whom the operator has not let in', () => {
+  const inviteId = 'i1';
+  const { groups, hearing } = studioWith([phone('ada', { inviteId, autoApproved: true }), phone('bo', { inviteId })]);
+  groups.setLinkDefault(inviteId, 'stage');
+  expect(hearing()).toMatchObject({ 'ada Audio': 'monitor', 'bo Audio': 'master guest:ada monitor' });
+});
+
 test('after a talkback each microphone is as much on air as it was before', () => {
   const cue = { ...open, type: 'audio-interface', sends: [] };
   const { groups, hearing } = studioWith([phone('ada'), phone('bo')], {

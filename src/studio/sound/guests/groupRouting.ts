@@ -27,7 +27,9 @@ export const guestBusesByGroup = (
     if (!guestId || (relay && (!isAdmitted(relay) || isSilentAttendee(relay)))) return [];
     const belongsOnStage = relay?.webinarRole || (userId && relay?.contributorUserId === userId);
     if (belongsOnStage && !groups.assigned[bus]) return { bus, group: STAGE_GROUP_ID };
-    return { bus, group: resolveGuestGroup(groups, bus, [relay?.inviteId, relay?.inviteUrl, relay?.webUrl]) };
+    // The group of a link is for those whom the operator lets in. Whom nobody has looked at is heard backstage only.
+    const linkKeys = relay?.autoApproved ? [] : [relay?.inviteId, relay?.inviteUrl, relay?.webUrl];
+    return { bus, group: resolveGuestGroup(groups, bus, linkKeys) };
   });
 
 const isSameSet = (first: readonly string[] | undefined, second: readonly string[]) =>

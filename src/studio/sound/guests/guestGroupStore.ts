@@ -1,6 +1,7 @@
 import { createStore, patch } from '../../../store';
 import { readJson, writeJson } from '../storedJson';
 import {
+  BACKSTAGE_GROUP_ID,
   freeGroupColours,
   type GuestGroupState,
   groupTarget,
@@ -10,7 +11,6 @@ import {
   type NestedFlags,
   normalizeGroupLabel,
   normalizeGuestGroups,
-  resolveGuestGroup,
   STAGE_GROUP_ID,
 } from './guestGroups';
 
@@ -48,10 +48,10 @@ export const createGuestGroupStore = (storage: Storage) => {
     assign: (bus: string, group: string): void => {
       if (isKnown(group)) setText('assigned', bus, group);
     },
-    /** The group of a guest who comes in for the first time; nothing for whoever has been there before. */
-    welcome: (bus: string, linkKeys: readonly (string | undefined)[], isOperator: boolean) => {
+    /** The group of somebody who lets themselves in, for the first time; nothing for whoever has been there before. */
+    welcome: (bus: string, isOperator: boolean) => {
       if (getState().assigned[bus]) return undefined;
-      const id = isOperator ? STAGE_GROUP_ID : resolveGuestGroup(getState(), bus, linkKeys);
+      const id = isOperator ? STAGE_GROUP_ID : BACKSTAGE_GROUP_ID;
       setText('assigned', bus, id);
       return listGuestGroups(getState()).find((group) => group.id === id);
     },

@@ -1,18 +1,20 @@
 import { expect, test } from 'vitest';
+import { addSourceFilter, type SourceFilter } from '../../filters';
 import type { StudioState } from '../../runtime';
 import { canvasWith } from '../testCanvas';
 import { createSourceClipboard } from './sourceClipboard';
 
 const box = { x: 100, y: 50.4, w: 320, h: 180 };
-const camera = { ...box, id: 'a', name: 'Camera 1', deviceId: 'desk' };
+const blurred = addSourceFilter([], 'backgroundBlur');
+const camera = { ...box, id: 'a', name: 'Camera 1', deviceId: 'desk', filters: blurred };
 const screen = { ...box, id: 's', name: 'Slides' };
 const logo = { ...box, id: 'i', name: 'Logo', url: 'data:picture', assetPath: '/files/logo.png' };
 
 const clipboardOn = (fields: Partial<StudioState>) => {
   const { store, actions } = canvasWith(fields);
-  const opened: string[] = [];
-  const addCamera = async (deviceId: string) => {
-    opened.push(deviceId);
+  const opened: [deviceId: string, filters?: SourceFilter[]][] = [];
+  const addCamera = async (...asked: (typeof opened)[number]) => {
+    opened.push(asked);
   };
   return { store, actions, opened, ...createSourceClipboard({ store, layers: { ...actions, addCamera } }) };
 };
@@ -33,7 +35,7 @@ test('each paste of a picture lands further away, and keeps the path under which
   expect(copies[0]).toMatchObject({ name: 'Logo copy', w: 320, h: 180, assetPath: '/files/logo.png' });
 });
 
-test('what was cut is pasted after it has gone', async () => {
+test('what was cut is pasted after it has gone, a camera with its filters', async () => {
   const { store, actions, opened, cutSelectedSource, pasteSourceClip } = clipboardOn({ cameraSources: [camera] });
   const id = actions.addTextSource({ name: 'Title', content: 'Tonight' });
   expect(cutSelectedSource(`text:${id}`)).toBeUndefined();
@@ -43,7 +45,7 @@ test('what was cut is pasted after it has gone', async () => {
   cutSelectedSource('camera:a');
   actions.removeCamera('a');
   await pasteSourceClip();
-  expect(opened).toEqual(['desk']);
+  expect(opened).toEqual([['desk', blurred]]);
 });
 
 test('a screen share is shared again while it is there, and a refused cut leaves what was copied', async () => {

@@ -1,12 +1,13 @@
 import type { Store } from '../../../store';
 import type { ImageLayer, TextSource } from '../../composition';
+import type { SourceFilter } from '../../filters';
 import { createArea, type StudioState } from '../../runtime';
 import { duplicationRuleOf, parseSelectionKey, SOURCE_DUPLICATION_RULES } from '../../scenes';
 import { addImageCopy, addTextCopy, COPY_OFFSET, type CopyOperations, movedBy } from './layerCopies';
 
-/** Cameras and screens run elsewhere: a clip only names them. Pictures and texts are kept whole, as they were. */
+/** Cameras and screens run elsewhere: a clip only names them, and what must not be seen bare. Pictures and texts are kept whole, as they were. */
 type SourceClip =
-  | { kind: 'camera'; deviceId: string }
+  | { kind: 'camera'; deviceId: string; filters?: SourceFilter[] | undefined }
   | { kind: 'screen'; id: string }
   | { kind: 'image'; layer: ImageLayer }
   | { kind: 'text'; layer: TextSource };
@@ -14,7 +15,7 @@ type SourceClip =
 type Given = {
   store: Store<StudioState>;
   layers: CopyOperations & {
-    addCamera: (deviceId: string) => Promise<void>;
+    addCamera: (deviceId: string, filters?: SourceFilter[]) => Promise<void>;
     duplicateScreenShareSource: (id: string) => void;
   };
 };
@@ -31,8 +32,8 @@ const clipFromSelection = (state: StudioState, key: string | null): SourceClip |
   const isSelected = (source: { id: string }) => source.id === id;
   switch (kind) {
     case 'camera': {
-      const deviceId = state.cameraSources.find(isSelected)?.deviceId;
-      return deviceId ? { kind, deviceId } : 'This camera is not connected.';
+      const { deviceId = '', filters } = state.cameraSources.find(isSelected) ?? {};
+      return deviceId ? { kind, deviceId, filters } : 'This camera is not connected.';
     }
     case 'screen':
       return state.screenShares.some(isSelected) ? { kind, id } : GONE;
@@ -86,7 +87,7 @@ export const createSourceClipboard = ({ store, layers }: Given) => {
           return undefined;
         case 'camera':
           // It tells by itself when the camera cannot be opened.
-          await layers.addCamera(clip.deviceId);
+          await layers.addCamera(clip.deviceId, clip.filters);
           return undefined;
         case 'screen': {
           const { id } = clip;

@@ -128,13 +128,13 @@ const filterEntry = (
 
 const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel => {
   const { canvas, capture } = actions;
-  const { id, deviceId } = camera;
+  const { id, deviceId, filters } = camera;
   const row = {
     ...rowOf('camera', camera),
     icon: Video,
     rename: (name: string) => canvas.renameCamera(id, name),
     filters: filterEntry('camera', camera, actions),
-    duplicate: () => capture.addCamera(deviceId),
+    duplicate: () => capture.addCamera(deviceId, filters),
     remove: () => canvas.removeCamera(id),
   };
   if (camera.enabled && isLive(canvas.getCameraStream(id)))

@@ -11,6 +11,8 @@ type StageFrameProps = {
   isPortrait: boolean;
   /** The Preview canvas holds something. */
   hasSources: boolean;
+  /** What the audience sees until this canvas holds something, where it would otherwise go out by itself. */
+  sceneOnVero?: string | undefined;
   onAddSource: () => void;
 };
 
@@ -22,6 +24,7 @@ export const StageFrame = ({
   tally,
   isPortrait,
   hasSources,
+  sceneOnVero,
   onAddSource,
 }: StageFrameProps) => (
   <div className="stage__place">
@@ -31,8 +34,12 @@ export const StageFrame = ({
         <div className="stage__prompt">
           <EmptyState
             icon={Plus}
-            title="Build your first scene"
-            text="Add a camera, screen share, video, image, text or web overlay to begin."
+            title={sceneOnVero ? 'Build this scene' : 'Build your first scene'}
+            text={
+              sceneOnVero
+                ? `It goes on Vero with its first source. Until then “${sceneOnVero}” stays there.`
+                : 'Add a camera, screen share, video, image, text or web overlay to begin.'
+            }
           >
             <Button kind="main" onClick={onAddSource}>
               Add source

@@ -5,7 +5,7 @@ import { useStudio } from '../../runtime';
 import { useSourceDialogs } from '../../sources';
 import { StageFrame } from '../cards';
 import { StageContextMenu } from '../windows/StageContextMenu';
-import { type Bus, useBusTally } from './StageBar';
+import { type Bus, useBusTally, useSceneBeforeBlank } from './StageBar';
 
 export const Stage = ({ bus }: { bus: Bus }) => {
   const isPortrait = useStudio((state) => state.quality.orientation === 'portrait');
@@ -19,6 +19,7 @@ export const Stage = ({ bus }: { bus: Bus }) => {
         tally={useBusTally(bus)}
         isPortrait={isPortrait}
         hasSources={hasSources}
+        sceneOnVero={useSceneBeforeBlank()}
         onAddSource={useSourceDialogs().actions.openAddSource}
         previewContent={<PreviewCanvas />}
         programContent={

@@ -8,19 +8,31 @@ export type Bus = 'preview' | 'program';
 const showsVero = (bus: Bus, state: StudioState): boolean =>
   bus === 'program' || state.studioScreenMode === 'single' || isInAnothersShow(state);
 
-/** Red only while the picture really goes out. */
-export const useBusTally = (bus: Bus): Tally | undefined =>
-  useStudio((state) => {
-    if (!showsVero(bus, state)) return 'next';
-    if (isOnAir(state)) return 'air';
-    return state.contributorSession.tallyState === 'preview' ? 'next' : undefined;
+/** The scene that stays on Vero although no TAKE is needed: the one on the canvas is new, and has no layer yet. */
+export const useSceneBeforeBlank = (): string | undefined => {
+  const takenId = useStore(useProgram().onAir, ({ sceneId }) => sceneId);
+  return useStudio((state) => {
+    const { studioScreenMode, veroSync, activeScene, scenes } = state;
+    const followsEdit = studioScreenMode === 'single' || veroSync || isInAnothersShow(state);
+    const isWaiting = followsEdit && takenId !== activeScene;
+    return isWaiting ? scenes.find(({ id }) => id === takenId)?.name : undefined;
   });
+};
+
+/** Red only while the picture really goes out. */
+export const useBusTally = (bus: Bus): Tally | undefined => {
+  const isBlank = useSceneBeforeBlank() !== undefined;
+  return useStudio((state) => {
+    if (!showsVero(bus, state) || (isBlank && bus === 'preview')) return 'next';
+    return isOnAir(state) ? 'air' : undefined;
+  });
+};
 
 export const StageTab = ({ bus }: { bus: Bus }) => {
   const tally = useBusTally(bus);
   return (
     <Chip tally={tally} isLit={tally === 'air'}>
-      {useStudio((state) => (showsVero(bus, state) ? 'Vero' : 'Preview'))}
+      {tally === 'next' ? 'Preview' : 'Vero'}
     </Chip>
   );
 };

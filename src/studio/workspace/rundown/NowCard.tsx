@@ -55,7 +55,7 @@ export const NowCard = () => {
   const readWords = () => {
     const words = [isEmpty ? 'since the Studio opened' : read().words];
     if (!isRunning) words.push('paused');
-    if (showSince !== null) words.push(`show ${formatClock(Date.now() - showSince)}`);
+    if (showSince !== null) words.push(`show ${formatClock(performance.now() - showSince)}`);
     return words.join(' · ');
   };
   // Rendered again only when it becomes late, or is no longer.

@@ -81,6 +81,17 @@ test('a paused clock moves nothing on, and goes on from where it stood', async (
   expect(show.taken).toHaveLength(2);
 });
 
+test("the computer's clock is set anew: nothing goes on air for that, and no scene gets older", async () => {
+  const show = productionWith();
+  show.takeProgram();
+  show.toggleSceneClock();
+  await show.pass(1);
+  vi.setSystemTime(Date.now() + 3_600_000);
+  patch(show.store, { scenes: [...show.store.getState().scenes] });
+  await show.pass(1);
+  expect([show.seconds(), show.taken]).toEqual([2, ['cut a']]);
+});
+
 test('no scene comes while the hand is on a layer', async () => {
   const show = productionWith();
   show.takeProgram();
@@ -105,6 +116,25 @@ test('going live starts the clock once; a recovery goes on with it', async () =>
   expect(show.seconds()).toBe(30);
   patch(show.store, { isVero: false, veroStartedAt: null });
   expect(show.clock.state.getState().showSince).toBeNull();
+});
+
+test('another page goes on with the time that the scene and the show have left', async () => {
+  const first = productionWith();
+  first.takeProgram();
+  patch(first.store, { isVero: true, veroStartedAt: Date.now() });
+  await first.pass(2);
+  const moment = first.clock.moment();
+  first.clock.dispose();
+
+  const next = productionWith({ recoveryBanner: recovering });
+  patch(next.clock.state, { sceneId: 'a' });
+  next.clock.goOn(moment, 1000);
+  patch(next.store, { isVero: true, veroStartedAt: Date.now(), recoveryBanner: null });
+  await next.pass(1.9);
+  expect([next.seconds(), next.taken]).toEqual([4.9, []]);
+  await next.pass(0.2);
+  expect(next.taken).toEqual(['fade b']);
+  expect(Date.now() - (next.clock.state.getState().showSince ?? 0)).toBe(5100);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import { createStore, patch, type Store, watch } from '../../../store';
+import type { Moment } from '../../broadcast';
 import { createRestingHand, type OnAir, type Program } from '../../program';
 import { createArea, isBroadcasting, type StudioState } from '../../runtime';
 import type { CanvasActions, CanvasPreviews } from '../../scenes';
@@ -20,7 +21,7 @@ export type SceneClockState = {
   /** Vero shows it. Before the first TAKE the clock measures a rehearsal on Preview. */
   isTaken: boolean;
   stopwatch: Stopwatch;
-  /** When the broadcast went on air, also while it is recovered. */
+  /** When the broadcast went on air, on the stopwatch's clock, also while it is recovered. */
   showSince: number | null;
   /** The show moves on by itself when a planned time is over. */
   isAuto: boolean;
@@ -63,7 +64,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, setAct
     isAuto: readAuto(storage),
   });
   const change = (operation: (stopwatch: Stopwatch, now: number) => Stopwatch) =>
-    patch(clock, { stopwatch: operation(clock.getState().stopwatch, Date.now()) });
+    patch(clock, { stopwatch: operation(clock.getState().stopwatch, performance.now()) });
   const hand = createRestingHand({ previews, page });
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -84,7 +85,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, setAct
     const index = scenes.findIndex(({ id }) => id === sceneId);
     const [scene, next] = index < 0 ? [] : scenes.slice(index);
     if (!isAuto || !isStopwatchRunning(stopwatch) || !scene?.durationSec || !next) return;
-    const leftMs = scene.durationSec * 1000 - stopwatchElapsed(stopwatch, Date.now());
+    const leftMs = scene.durationSec * 1000 - stopwatchElapsed(stopwatch, performance.now());
     timer = setTimeout(() => hand.whenResting(() => bringToVero(next.id)), Math.max(0, leftMs));
   };
 
@@ -92,15 +93,17 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, setAct
     const { sceneId, isTaken } = measured();
     const before = clock.getState();
     if (sceneId === before.sceneId && isTaken === before.isTaken) return;
-    patch(clock, { sceneId, isTaken, stopwatch: restartStopwatch(before.stopwatch, Date.now()) });
+    patch(clock, { sceneId, isTaken, stopwatch: restartStopwatch(before.stopwatch, performance.now()) });
   };
   /** Each attempt of a recovery has a start of its own; the show has one. */
   const followShow = () => {
     const state = store.getState();
     const { showSince } = clock.getState();
     if (!isBroadcasting(state)) patch(clock, { showSince: null });
-    else if (showSince === null && state.isVero && state.veroStartedAt !== null)
-      patch(clock, { showSince: state.veroStartedAt, stopwatch: startStopwatch(state.veroStartedAt) });
+    else if (showSince === null && state.isVero && state.veroStartedAt !== null) {
+      const since = performance.now() - Math.max(0, Date.now() - state.veroStartedAt);
+      patch(clock, { showSince: since, stopwatch: startStopwatch(since) });
+    }
   };
 
   const stops = [
@@ -114,7 +117,24 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, setAct
 
   return {
     state: clock,
-    elapsedMs: () => stopwatchElapsed(clock.getState().stopwatch, Date.now()),
+    elapsedMs: () => stopwatchElapsed(clock.getState().stopwatch, performance.now()),
+    moment: (): Moment['clock'] => {
+      const { stopwatch, showSince } = clock.getState();
+      const now = performance.now();
+      return {
+        sceneMs: stopwatchElapsed(stopwatch, now),
+        isRunning: isStopwatchRunning(stopwatch),
+        showMs: showSince === null ? null : now - showSince,
+      };
+    },
+    /** As the clock of another page was so long ago. */
+    goOn: ({ sceneMs, isRunning, showMs }: Moment['clock'], agoMs: number) => {
+      const now = performance.now();
+      patch(clock, {
+        showSince: showMs === null ? null : now - agoMs - showMs,
+        stopwatch: isRunning ? { baseMs: sceneMs + agoMs, runningSince: now } : { baseMs: sceneMs, runningSince: null },
+      });
+    },
     actions: {
       toggleSceneClock: () => change(toggleStopwatch),
       resetSceneClock: () => change(restartStopwatch),

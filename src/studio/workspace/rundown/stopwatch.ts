@@ -2,7 +2,7 @@
 export type Stopwatch = {
   /** What had passed when it was last stopped. */
   baseMs: number;
-  /** When it last started, in ms since the epoch. */
+  /** When it last started, by a clock that nobody can set. */
   runningSince: number | null;
 };
 

@@ -1,0 +1,37 @@
+import type { Broadcasts } from '../mediaApi/broadcasts';
+import type { Rooms } from '../realtime/rooms';
+import type { Production } from './records';
+
+/** A Studio whose network stumbles keeps the lead. */
+const KEPT_MS = 10_000;
+
+type Given = { rooms: Pick<Rooms, 'holds'>; findLive: Broadcasts['findLive'] };
+type Lead = { signInId: string; heardAt: number };
+
+/**
+ * An account may have several Studios open, and one production. Only one of them tells guests where they are seen and
+ * sends them the show: the one on air, else the first that has asked for the guests.
+ */
+export const createLeads = ({ rooms, findLive }: Given) => {
+  const leads = new Map<string, Lead>();
+
+  const find = ({ id, accountId }: Production): string | undefined => {
+    const now = performance.now();
+    const onAir = findLive(accountId)?.signInId;
+    const lead = onAir ? { signInId: onAir, heardAt: now } : leads.get(id);
+    if (lead && rooms.holds({ productionId: id }, lead.signInId)) lead.heardAt = now;
+    if (lead && now - lead.heardAt < KEPT_MS) leads.set(id, lead);
+    else leads.delete(id);
+    return leads.get(id)?.signInId;
+  };
+
+  return {
+    find,
+    /** A Studio has asked for something of its production. */
+    isLeading: (production: Production, signInId: string): boolean => {
+      const isLeading = (find(production) ?? signInId) === signInId;
+      if (isLeading) leads.set(production.id, { signInId, heardAt: performance.now() });
+      return isLeading;
+    },
+  };
+};

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { createStore, patch } from '../../store';
+import { createDefaultStudioState } from '../studioState';
+import { tellHostOfBroadcast } from './hostPresence';
+
+test('the host works before others while the broadcast or a guest gets the show', () => {
+  const store = createStore(createDefaultStudioState(null));
+  const told: boolean[] = [];
+  const stop = tellHostOfBroadcast({
+    store,
+    app: { setBroadcastPriority: async (isActive) => ({ ok: told.push(isActive) > 0 }) as { ok: true } },
+    hasReceivingGuests: ({ streamTitle }) => streamTitle === 'with guests',
+  });
+  patch(store, { streamTitle: 'with guests' });
+  patch(store, { isStartingVero: true });
+  patch(store, { streamTitle: '' });
+  expect(told).toEqual([true]);
+  patch(store, { isStartingVero: false });
+  patch(store, { streamTitle: 'with guests' });
+  stop();
+  expect(told).toEqual([true, false, true, false]);
+});

@@ -1,0 +1,6 @@
+import { isContributing, type StudioState } from '../../runtime';
+import { getsReturn } from './returns';
+
+/** Whether the show goes out to guests, on air or before it. */
+export const hasReceivingGuests = (state: StudioState): boolean =>
+  !isContributing(state) && state.relays.some(getsReturn);
