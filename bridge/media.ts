@@ -24,7 +24,8 @@ export const media = {
     /** Without a kind it offers both. */
     chooseFile: call<{ kind?: MediaKind }, Result<ChosenMediaFile>>(),
     listLibrary: call<undefined, Result<{ items: MediaLibraryItem[] }>>(),
-    fileExists: call<{ filePath: string }, { ok: true; exists: boolean }>(),
+    /** `version` changes with the file's content. */
+    fileExists: call<{ filePath: string }, { ok: true; exists: boolean; version?: string }>(),
     relays: openCall(),
     createRemoteCameraSlot: openCall(),
     createObsRtmpRelay: openCall(),

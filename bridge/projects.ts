@@ -40,7 +40,7 @@ export type WantedAsset = Pick<PlannedAsset, 'path' | 'fileName'>;
 export type ProjectListEntry = {
   folder: string;
   name: string;
-  id?: unknown;
+  id?: string;
   updatedAt: number;
   createdAt: number;
   presetCount: number;

@@ -14,6 +14,7 @@ import {
   createNotifications,
   createSecrets,
   createShell,
+  type LinkState,
   newSecret,
   openInDefaultBrowser,
   registerLinkScheme,
@@ -169,7 +170,7 @@ const studioFiles = createStudioFiles({
   settings: accountSettings,
 });
 
-const sessionLog = createSessionLog(prodLog);
+const sessionLog = createSessionLog(prodLog, accountSettings.account);
 
 if (!(await shell.instanceLock.take(profileFolder, argv))) process.exit(0);
 announceEnvironment(urls);
@@ -185,8 +186,9 @@ const account = createAccountSession({
 
 // Links: the system starts the program again for each one, and the second start hands it over.
 const programCommand = [process.execPath, ...process.execArgv];
+const icon = join(isDev ? join(appFolder, 'public') : rendererDistDir, 'varnelo-icon.png');
 const registerLinks = () =>
-  registerLinkScheme(APPLICATION_NAME, OAUTH_PROTOCOL_SCHEME, [
+  registerLinkScheme({ name: APPLICATION_NAME, scheme: OAUTH_PROTOCOL_SCHEME, icon }, [
     ...programCommand,
     ...buildDevelopmentProtocolArgs({ appEntry: argv[1] ?? '', runtimeDevServerUrl, brandedDevelopmentRuntime }),
   ]);
@@ -243,11 +245,11 @@ const mainWindow = createMainWindow({
 
 const tellPage = (line: string) => mainWindow.push(bridge.eventChannel('stream', 'onLog'), line);
 
-let isLinkSchemeReady = false;
+let linkState: LinkState = 'failed';
 const links = createLinks({
   ...{ bridge, mainWindow, clients, urls, env, log: prodLog },
   scheme: OAUTH_PROTOCOL_SCHEME,
-  isLinkSchemeReady: () => isLinkSchemeReady,
+  linkState: () => linkState,
   openExternal: safeOpenExternal,
 });
 
@@ -302,10 +304,7 @@ const shutdown = createShutdown({
 const admission = untilQuit(
   registerAdmissionNotifier({
     ...shared,
-    notifications: createNotifications({
-      name: 'VarNelo Vero Desktop',
-      icon: join(isDev ? join(appFolder, 'public') : rendererDistDir, 'varnelo-icon.png'),
-    }),
+    notifications: createNotifications({ name: 'VarNelo Vero Desktop', icon }),
     links: createAdmissionLinks(OAUTH_PROTOCOL_SCHEME, newSecret()),
   }),
 );
@@ -398,4 +397,4 @@ mainWindow.onClosed(() => {
   // A window beside it that is still open must not keep a confirmed exit from ending the program.
   if (platform !== 'darwin') application.quit();
 });
-isLinkSchemeReady = registerLinks();
+linkState = registerLinks();

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { createAccounts } from './accounts/accounts';
 import { createInviteSettings } from './accounts/inviteSettings';
+import { createPasswordCheck } from './accounts/passwordCheck';
 import { createPasswordChallenge } from './accounts/passwords';
 import { createPost } from './accounts/post';
 import { createSignIns } from './accounts/signIns';
@@ -92,6 +93,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
       chat,
       mediaAddress: media.address,
       challenge: createPasswordChallenge(),
+      passwordCheck: createPasswordCheck(accounts),
       verification: createVerification({ accounts, post }),
       providers: createProviders(),
       consents: createConsents(),

@@ -30,7 +30,7 @@ export {
 } from './fileDialog';
 export { showItemInFolder } from './fileManager';
 export { systemFolders } from './folders';
-export { openInDefaultBrowser, registerLinkScheme } from './links';
+export { type LinkState, openInDefaultBrowser, registerLinkScheme } from './links';
 export { askQuestion, type Message, type Question, showError } from './messageDialog';
 export type { PageTransport } from './messages';
 export { createNotifications, type Notifications } from './notifications';

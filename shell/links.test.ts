@@ -2,11 +2,14 @@ import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
 import { desktopEntry, linkStarter } from './links';
 
+const SCHEME = { name: 'Studio', scheme: 'varnelo-studio', icon: '/opt/studio/icon.png' };
+
 test('the command of a link scheme is one word without quotes, where its folder allows that', () => {
-  const entry = desktopEntry('Studio', 'varnelo-studio', '/home/ines/.local/share/varnelo-studio/open-link');
+  const entry = desktopEntry(SCHEME, '/home/ines/.local/share/varnelo-studio/open-link');
   expect(entry).toContain('Exec=/home/ines/.local/share/varnelo-studio/open-link %u\n');
+  expect(entry).toContain('Icon=/opt/studio/icon.png\n');
   expect(entry).toContain('MimeType=x-scheme-handler/varnelo-studio;');
-  expect(desktopEntry('Studio', 'x', '/home/a "b" 100%/$c')).toContain('Exec="/home/a \\\\"b\\\\" 100%%/\\\\$c" %u\n');
+  expect(desktopEntry(SCHEME, '/home/a "b" 100%/$c')).toContain('Exec="/home/a \\\\"b\\\\" 100%%/\\\\$c" %u\n');
 });
 
 test('each word of the command arrives whole, and the link behind them', () => {

@@ -26,6 +26,15 @@ export const openInDefaultBrowser = (address: string): Promise<void> =>
     });
   });
 
+/** Desktop environments open links themselves, and read a command with its quotes. */
+const hasDesktopEnvironment = ({ XDG_CURRENT_DESKTOP, DESKTOP_SESSION, KDE_FULL_SESSION }: NodeJS.ProcessEnv) =>
+  /gnome|kde|plasma|xfce|mate|cinnamon|lxde|lxqt|deepin|enlightenment/i.test(
+    `${XDG_CURRENT_DESKTOP} ${DESKTOP_SESSION}`,
+  ) || Boolean(KDE_FULL_SESSION);
+
+/** The desktop shows the program's name and icon beside its windows, too. */
+type LinkScheme = { name: string; scheme: string; icon: string };
+
 /** Inside a desktop entry's command, quotes, backslashes, "$" and "`" need a backslash and "%" stands twice. */
 const quoted = (argument: string) =>
   `"${argument.replace(/[\\"$`]/g, '\\$&').replace(/%/g, '%%')}"`.replace(/\\/g, '\\\\');
@@ -37,20 +46,27 @@ const quoted = (argument: string) =>
 export const linkStarter = (command: readonly string[]): string =>
   `#!/bin/sh\nexec ${command.map((word) => `'${word.replaceAll("'", "'\\''")}'`).join(' ')} "$@"\n`;
 
-export const desktopEntry = (name: string, scheme: string, program: string): string =>
+const isOneWord = (program: string) => /^[\w./@:+-]+$/.test(program);
+
+export const desktopEntry = ({ name, scheme, icon }: LinkScheme, program: string): string =>
   [
     '[Desktop Entry]',
     'Type=Application',
     `Name=${name}`,
-    `Exec=${/^[\w./@:+-]+$/.test(program) ? program : quoted(program)} %u`,
+    `Icon=${icon.replaceAll('\\', '\\\\')}`,
+    `Exec=${isOneWord(program) ? program : quoted(program)} %u`,
     `MimeType=x-scheme-handler/${scheme};`,
     'StartupWMClass=varnelo-studio',
     'NoDisplay=true',
     '',
   ].join('\n');
 
+/** `blocked`: whatever opens links here would not find the program in its folder. */
+export type LinkState = 'ready' | 'blocked' | 'failed';
+
 /** Makes this program the one that opens links of a scheme. The system starts it again with the link. */
-export const registerLinkScheme = (name: string, scheme: string, command: readonly string[]): boolean => {
+export const registerLinkScheme = (asked: LinkScheme, command: readonly string[]): LinkState => {
+  const { scheme } = asked;
   try {
     const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
     const file = `${scheme}.desktop`;
@@ -59,15 +75,15 @@ export const registerLinkScheme = (name: string, scheme: string, command: readon
     mkdirSync(join(data, scheme), { recursive: true });
     writeFileSync(starter, linkStarter(command));
     chmodSync(starter, 0o755);
-    writeFileSync(join(data, 'applications', file), desktopEntry(name, scheme, starter));
+    writeFileSync(join(data, 'applications', file), desktopEntry(asked, starter));
     const settings = findProgram('xdg-mime');
-    if (!settings) return false;
+    if (!settings) return 'failed';
     const given = ['default', file, `x-scheme-handler/${scheme}`];
     spawn(settings, given, { stdio: 'ignore', detached: true })
       .on('error', () => {})
       .unref();
-    return true;
+    return isOneWord(starter) || hasDesktopEnvironment(process.env) ? 'ready' : 'blocked';
   } catch {
-    return false;
+    return 'failed';
   }
 };

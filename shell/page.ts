@@ -1,13 +1,11 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
-import type { WebSocket } from 'ws';
 import type { OpenedWindow } from './chromium/browser';
 import type { Devtools } from './chromium/devtools';
-import { decode, encode } from './codec';
 import { createDeferred } from './deferred';
-import type { FromPage, PageConfiguration, ToPage } from './messages';
+import type { PageConfiguration } from './messages';
 import type { PageServer } from './pageServer';
+import { createPageSocket } from './pageSocket';
 import { createSignal, type Listen } from './signal';
 
 export type PageBridge = {
@@ -54,9 +52,6 @@ const ERROR_CODES: Record<string, number> = {
   ERR_EMPTY_RESPONSE: -324,
 };
 const ERROR_FAILED = -2;
-/** A page connects again within a second after the browser's network process has ended. */
-const DEAF_AFTER_MS = 3000;
-const CATCHES_UP_WITHIN_MS = 500;
 
 type Given = {
   server: PageServer;
@@ -113,13 +108,9 @@ export const createPage = ({
   const gone = createSignal<[{ reason: string; exitCode: number }]>();
   const windowRequested = createSignal<[string]>();
   const closeAsked = createSignal<[(close: boolean) => void]>();
-  const caughtUp = createSignal();
 
   let attached = createDeferred<Session>();
   let stopListening = () => {};
-  let socket: WebSocket | undefined;
-  let lostSocketAt: number | undefined;
-  const unheard: ToPage[] = [];
   let documentComplete = false;
   let loading = true;
   let alive = false;
@@ -134,72 +125,31 @@ export const createPage = ({
   let unreachable: string | undefined;
 
   const completeLoading = () => {
-    if (!loading || !documentComplete || address === placeholder || (bridge && address.startsWith(origin) && !socket))
+    if (
+      !loading ||
+      !documentComplete ||
+      address === placeholder ||
+      (bridge && address.startsWith(origin) && !socket.isConnected())
+    )
       return;
     loading = false;
     loaded.emit();
   };
 
-  const isDeaf = () => lostSocketAt !== undefined && performance.now() - lostSocketAt > DEAF_AFTER_MS;
-  const post = (message: ToPage) => {
-    if (socket?.readyState === 1) socket.send(encode(message));
-    else if (lostSocketAt !== undefined && !isDeaf()) unheard.push(message);
-  };
-  const hearAgain = () => {
-    lostSocketAt = undefined;
-    for (const message of unheard.splice(0)) post(message);
-  };
-
-  const receive = async (message: FromPage, from: WebSocket) => {
-    if (message.kind === 'new-window') {
-      windowRequested.emit(String(message.address));
-      return;
-    }
-    if (message.kind === 'caught-up') {
-      caughtUp.emit();
-      return;
-    }
-    if (message.kind === 'message') {
-      bridge?.receive(message.channel, message.payload, page);
-      return;
-    }
-    const { id } = message;
-    const answer = await Promise.resolve()
-      .then(() => bridge?.call(message.channel, message.payload, page))
-      .then(
-        (value): ToPage => ({ kind: 'answer', id, value }),
-        (error): ToPage => ({ kind: 'refusal', id, message: error instanceof Error ? error.message : String(error) }),
-      );
-    // The document that asked may have been replaced; its successor has questions of its own.
-    if (from === socket) post(answer);
-  };
-
-  const socketPath = server.openSocketPath((connected) => {
-    socket?.terminate();
-    socket = connected;
-    connected.on('message', (data: Buffer, isBinary) => {
-      let message: FromPage;
-      try {
-        message = decode(isBinary ? data : data.toString()) as FromPage;
-      } catch {
-        connected.terminate();
-        return;
-      }
-      receive(message, connected);
-    });
-    connected.on('close', () => {
-      if (socket !== connected) return;
-      socket = undefined;
-      lostSocketAt = performance.now();
-    });
-    hearAgain();
-    completeLoading();
+  const socket = createPageSocket({
+    server,
+    onConnected: completeLoading,
+    call: ({ channel, payload }) => bridge?.call(channel, payload, page),
+    receive: (message) => {
+      if (message.kind === 'new-window') windowRequested.emit(String(message.address));
+      else bridge?.receive(message.channel, message.payload, page);
+    },
   });
 
   const script = () => {
     const configuration: PageConfiguration = {
       origin,
-      socketAddress: `${origin.replace('http', 'ws')}${socketPath.path}`,
+      socketAddress: `${origin.replace('http', 'ws')}${socket.path}`,
       asksBeforeClosing,
       bridge: bridge?.configuration(),
     };
@@ -218,8 +168,7 @@ export const createPage = ({
   const lose = (reason: string, exitCode = 0) => {
     if (!alive) return;
     alive = false;
-    socket?.terminate();
-    socket = undefined;
+    socket.drop();
     gone.emit({ reason, exitCode });
   };
 
@@ -357,16 +306,11 @@ export const createPage = ({
         throw new Error(`${unreachable} could not be loaded.`);
       });
     },
-    push: (channel, payload) => post({ kind: 'event', channel, payload }),
-    catchUp: async () => {
-      if (!socket) return;
-      const heard = new Promise<void>(caughtUp.once);
-      post({ kind: 'catch-up' });
-      await Promise.race([heard, sleep(CATCHES_UP_WITHIN_MS, undefined, { ref: false })]);
-    },
+    push: (channel, payload) => socket.post({ kind: 'event', channel, payload }),
+    catchUp: socket.catchUp,
     isLoading: () => loading,
     isGone: () => !alive,
-    isDeaf,
+    isDeaf: socket.isDeaf,
     onLoaded: loaded.listen,
     onLoadFailed: loadFailed.listen,
     onNavigated: navigated.listen,
@@ -382,8 +326,7 @@ export const createPage = ({
     },
     dispose: () => {
       stopListening();
-      socketPath.close();
-      socket?.terminate();
+      socket.close();
       alive = false;
     },
   };

@@ -6,7 +6,7 @@ import type { Displays, Rectangle } from './x11/displays';
 import type { NativeWindow, WindowState } from './x11/nativeWindows';
 
 export type WindowOptions = {
-  /** Without a position the window is centred on the first display. */
+  /** Without a position the window is centred on the primary display. */
   bounds: { width: number; height: number; x?: number; y?: number };
   minimumSize?: { width: number; height: number };
   maximized?: boolean;
@@ -103,8 +103,9 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
       needBrowser: () => needSurface(),
     });
 
+    const primary = displays.list().find(({ isPrimary }) => isPrimary);
     let normalBounds: Rectangle =
-      x === undefined || y === undefined ? centred(size, displays.list()[0]?.workArea) : { x, y, ...size };
+      x === undefined || y === undefined ? centred(size, primary?.workArea) : { x, y, ...size };
     let bounds = normalBounds;
     let state: WindowState = options.maximized ? 'maximized' : 'normal';
     let visible = false;
@@ -164,7 +165,8 @@ export const createWindows = ({ browser, server, displays }: Given): StudioWindo
         devtools.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId }),
         page.attach(opened),
       ]);
-      const { minimumSize } = options;
+      const { minimumSize, backgroundColor } = options;
+      native.setDark(backgroundColor);
       if (minimumSize) native.setMinimumSize(minimumSize.width, minimumSize.height);
       const made: Surface = { ...opened, windowId, isShown: false };
       native.onChanged(() => readBoundsSoon(made));

@@ -124,14 +124,20 @@ test('what is hidden leaves the picture, and a line for the guests never reaches
   const { page, service } = await goOnAir(computer);
   const viewer = await (await openAudience(service))();
   const runtime = await runtimeOf(page);
-  await runtime.evaluate(({ actions }) => actions.toggleSource('chatBox'));
+  await page.getByRole('switch', { name: 'Show in the picture' }).click();
   await take(page, 'Cut');
   expect(await writtenOnAir(page)).toBe(0);
   await viewer.getByRole('textbox', { name: 'Your name' }).fill('Rude');
   await say(viewer, 'Comment', 'Buy my coins');
   await eventually(() => writtenOnAir(page));
   await chooseInSceneMenu(page, 'Community chat');
-  await page.getByRole('button', { name: 'Block Rude locally' }).click();
+  await page.getByRole('button', { name: 'Block Rude locally' }).hover();
+  await say(viewer, 'Comment', 'Buy now');
+  await eventually(async () => (await page.getByRole('log').innerText()).includes('Buy now'));
+  // The list rests under the pointer, so the key is still where it was.
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.getByRole('list', { name: 'Blocked senders' }).getByText('Rude').waitFor();
   await eventually(
     () => writtenOnAir(page),
     (pixels) => pixels === 0,

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { serveGallery } from '../scripts/gallery.mjs';
 
@@ -147,6 +147,24 @@ test('a double press does not reach what the first press has uncovered', async (
   expect(await place.jsonValue()).toEqual(['Fold', 'GO VERO', 'GO VERO']);
 });
 
+test('what is on looks on under the pointer, too', async () => {
+  await open('panel-mixer');
+  const lit = page.locator('button[aria-pressed="true"]');
+  const fill = (key: Locator) =>
+    key.evaluate(async (element) => {
+      await Promise.all(element.getAnimations().map(({ finished }) => finished));
+      return getComputedStyle(element).backgroundColor;
+    });
+  const keys = await lit.all();
+  expect(keys.length).toBeGreaterThan(2);
+  for (const key of keys) {
+    await page.mouse.move(0, 0);
+    const resting = await fill(key);
+    await key.hover();
+    expect(await fill(key), (await key.getAttribute('aria-label')) ?? '').toBe(resting);
+  }
+});
+
 test('a notice that cannot do what it offers says so', async () => {
   await open('live-notice');
   await button('Show in folder').click();
@@ -189,6 +207,33 @@ test('a fader is moved by hand, keys and numbers, and renders nothing on the way
   expect(await gain.innerText()).toBe('10.0 dB');
   await fader.dblclick();
   expect(await gain.innerText()).toBe('0.0 dB');
+});
+
+test('the window of the panels folds, keeps its place, and stays inside a smaller page', async () => {
+  await open('dialog-workspace');
+  const manager = page.getByRole('dialog', { name: 'Workspace and panels' });
+  const box = async () => (await manager.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  const title = manager.getByRole('heading', { name: 'Workspace & panels' });
+  const initial = await box();
+  await title.hover();
+  await page.mouse.down();
+  await page.mouse.move(1600, 300, { steps: 5 });
+  await page.mouse.up();
+  const moved = await box();
+  expect(moved.x).toBe(1672 - moved.width - 8);
+
+  await button('Close workspace and panels').click();
+  await button('Account menu').click();
+  await page.getByRole('menuitem', { name: 'Workspace & panels' }).click();
+  await expect.poll(box).toEqual(moved);
+  await button('Minimize workspace and panels').click();
+  expect((await box()).height).toBeLessThan(100);
+  await page.setViewportSize({ width: 1100, height: 728 });
+  await expect.poll(async () => (await box()).x + (await box()).width).toBe(1100 - 8);
+  await page.setViewportSize({ width: 1672, height: 941 });
+  await title.dblclick();
+  await button('Expand workspace and panels').click();
+  expect(await box()).toEqual(initial);
 });
 
 test('the levels of 20 channels and 500 log lines a second leave the page thread free', async () => {

@@ -1,14 +1,14 @@
 import { writeFileSync } from 'node:fs';
 import { expect } from 'vitest';
 import { createGuestLink } from './harness/guests';
-import { runtimeOf, showPatches, watchProgram } from './harness/program';
+import { runtimeOf, showPatches } from './harness/program';
 import { startSecondStudio } from './harness/secondStudio';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
 test('trial', async ({ computer }) => {
   const { page, service } = await startSignedIn(computer, {}, { fullName: 'Gila Guest' });
-  const shot = async (name: string, of = page) => writeFileSync(`/tmp/shots/${name}.png`, await of.screenshot());
+  const shot = async (name: string, of = page) => writeFileSync(`/tmp/contributor-shots/${name}.png`, await of.screenshot());
   const host = await startSecondStudio(service, { fullName: 'Hanna Host' });
   const hosting = await runtimeOf(host.page);
   const link = await createGuestLink(hosting, 2);

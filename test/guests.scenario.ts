@@ -7,15 +7,15 @@ import { eventually, test } from './harness/studio';
 
 const openInviteDialog = async (page: Page) => {
   await page.getByRole('button', { name: 'Add source' }).first().click();
-  await page.getByRole('button', { name: 'Contributor invite' }).click();
-  return page.getByRole('dialog', { name: 'Invite a contributor' });
+  await page.getByRole('button', { name: 'Guest invite' }).click();
+  return page.getByRole('dialog', { name: 'Invite a guest' });
 };
 
 const createLink = async (page: Page, places: string): Promise<string> => {
   const dialog = await openInviteDialog(page);
-  await dialog.getByRole('combobox', { name: /^Contributors allowed/ }).selectOption(places);
+  await dialog.getByRole('combobox', { name: /^Guests allowed/ }).selectOption(places);
   await dialog.getByRole('combobox', { name: /^Guest group/ }).selectOption('On stage');
-  await dialog.getByRole('button', { name: 'Create contributor invite' }).click();
+  await dialog.getByRole('button', { name: /^Create (a new )?link/ }).click();
   const link = await eventually(async () => (await dialog.getByRole('status').textContent())?.match(/http\S+/)?.[0]);
   await dialog.getByRole('button', { name: 'Close' }).click();
   return link;
@@ -64,12 +64,17 @@ test('a guest waits until the operator has the time, is let in from the desktop,
   await page.keyboard.press('Enter');
   await eventually(tom.state, ({ said }) => said.some((line) => line.includes('In five minutes')));
 
+  await page.getByRole('button', { name: `Mute ${name}`, exact: true }).click();
+  await page.getByRole('button', { name: 'Solo Mic' }).click();
   const runtime = await runtimeOf(page);
   await runtime.evaluate(({ actions }, id) => actions.renameRelaySource(`production:${id}`, 'Dr. Tom'), tom.id);
   const next = await createLink(page, '2');
   studio.host.kill('SIGTERM');
   await studio.ended;
   const again = await computer.start({ env: service.studioEnvironment }).page();
+  // Whom the operator has muted stays so, and not because another channel was soloed then.
+  await again.getByRole('button', { name: 'Unmute Dr. Tom', exact: true }).waitFor();
+  await again.getByRole('button', { name: 'Solo Mic' }).waitFor();
   const dialog = await openInviteDialog(again);
   await dialog.getByText(next).waitFor();
   await dialog.getByRole('button', { name: 'Copy link' }).click();

@@ -103,10 +103,13 @@ test('whatever the service says of the account, a broadcast goes on; what must b
   await page.getByRole('button', { name: 'Close Destinations' }).click();
   const receiver = await startDestination(port, `${computer.home}/received.flv`);
   await goVero(page);
-  const refresh = async () => {
-    const asked = (await service.requests('users/user-accounts')).length;
+  const askToRefresh = async () => {
     await page.getByRole('button', { name: 'Account menu' }).click();
     await page.getByRole('menuitem', { name: 'Refresh profile' }).click();
+  };
+  const refresh = async () => {
+    const asked = (await service.requests('users/user-accounts')).length;
+    await askToRefresh();
     await eventually(async () => (await service.requests('users/user-accounts')).length > asked);
   };
 
@@ -115,6 +118,10 @@ test('whatever the service says of the account, a broadcast goes on; what must b
   await refresh();
   await service.refuse({ path: 'users/user-accounts' }, { status: 401 });
   await refresh();
+  await refresh();
+  expect(await page.getByText('You will have to sign in again').count()).toBe(0);
+  await service.refuse({ path: 'auth/refresh' }, { status: 401 });
+  await askToRefresh();
   await page.getByText('You will have to sign in again').waitFor();
   // Every destination gone for twelve seconds would be the end of it.
   await page.waitForTimeout(14_000);

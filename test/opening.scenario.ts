@@ -181,16 +181,18 @@ test('a profile that another computer seems to use is opened only when somebody 
   await placeOf(computer);
 });
 
-test('keys of the browser open nothing and reload nothing', async ({ computer }) => {
+test('keys and wheel of the browser open, reload and zoom nothing', async ({ computer }) => {
   const page = await computer.start().page();
   await placeOf(computer);
   await page.evaluate(() => {
     document.title = 'VarNelo untouched';
   });
+  computer.display.run('xdotool', 'mousemove', '900', '500', 'keydown', 'ctrl', 'click', '4', 'keyup', 'ctrl');
   for (const key of ['ctrl+n', 'ctrl+shift+n', 'ctrl+t', 'ctrl+h', 'ctrl+j', 'ctrl+u', 'F1', 'F5', 'ctrl+r', 'F12'])
     computer.display.run('xdotool', 'key', key);
   await page.waitForTimeout(1000);
   const windows = computer.windows();
   expect(windows).toHaveLength(1);
   expect(windows[0]?.title).toContain('VarNelo untouched');
+  expect(await page.evaluate(() => devicePixelRatio)).toBe(1);
 });

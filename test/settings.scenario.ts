@@ -38,7 +38,7 @@ test('a shortcut takes effect at once, and a key that cannot be given says why',
 test('the account changes its address, its phone number and its password without leaving the Studio', async ({
   computer,
 }) => {
-  const { page, service, account } = await startSignedIn(computer);
+  const { page, service, account } = await startSignedIn(computer, {}, { authMethod: 'google' });
   await openSection(page, 'Personal info');
   const field = (name: string) => settings(page).getByLabel(name, { exact: true });
   await field('Full name').fill('Mara Berg');

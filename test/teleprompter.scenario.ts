@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { startSignedIn } from './harness/signedIn';
+import { signIn, startSignedIn } from './harness/signedIn';
 import { test } from './harness/studio';
 import { studioWindow } from './harness/windows';
 
@@ -90,7 +90,7 @@ test('operator and speaker see the same words at the cue, whatever the operator 
 });
 
 test('what was typed is not lost unasked, and a file that is no script is refused', async ({ computer }) => {
-  const { page } = await startSignedIn(computer);
+  const { page, account } = await startSignedIn(computer);
   const notice = (title: string) => page.getByRole('alertdialog', { name: title });
   const openFile = async (name: string, content: string | Buffer) => {
     const file = join(computer.home, name);
@@ -105,6 +105,12 @@ test('what was typed is not lost unasked, and a file that is no script is refuse
   await page.keyboard.press('Control+End');
   await page.keyboard.press('Space');
   await page.keyboard.type('three');
+  await page.getByRole('button', { name: 'Account menu' }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await signIn(page, account);
+  await page.locator('.cover').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Open the teleprompter' }).click();
   await control(page, 'Back to reading').click();
   await notice('Discard your changes?').getByRole('button', { name: 'Keep' }).click();
   expect(await panelOf(page).getByLabel('Script text').inputValue()).toBe('One two three');

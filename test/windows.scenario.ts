@@ -15,7 +15,7 @@ const MAIN = 'VarNelo Vero Desktop';
 /** The title of the window that has the keyboard. */
 const focused = ({ display }: Computer) => display.run('xdotool', 'getactivewindow', 'getwindowname').trim();
 
-test('a fader and a mute are the same in the main window and in a window of its own', async ({ computer }) => {
+test('what is done in a window holds in the main one, also when it closes under the hand', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   const mixer = await openStudioWindow(page, 'audio-mixer');
   await mixer.getByRole('button', { name: 'Mute Master' }).click();
@@ -28,6 +28,32 @@ test('a fader and a mute are the same in the main window and in a window of its 
 
   await mixer.evaluate(() => localStorage.setItem('varnelo-of-this-test', 'chosen in the window'));
   expect(await page.evaluate(() => localStorage.getItem('varnelo-of-this-test'))).toBe('chosen in the window');
+
+  // What such a window opens stands in the main one.
+  await mixer.getByRole('button', { name: 'Routing for Mic' }).click();
+  await page.getByRole('dialog', { name: 'Routing' }).getByRole('button', { name: 'Close routing' }).click();
+
+  // Closed under the hand, and while a name is being typed.
+  const cap = await there?.boundingBox();
+  if (!cap) throw new Error('The mixer has no fader.');
+  await mixer.mouse.move(cap.x + cap.width / 2, cap.y + cap.height / 2);
+  await mixer.mouse.down();
+  await mixer.mouse.move(cap.x + cap.width / 2, cap.y + cap.height - 4);
+  const held = await there?.inputValue();
+  expect(held).not.toBe('40');
+  computer.display.run('wmctrl', '-c', 'VarNelo Audio Mixer');
+  await expect.poll(() => here?.inputValue()).toBe(held);
+
+  const scenes = await openStudioWindow(page, 'scenes');
+  await button(scenes, 'Manage Main').click();
+  await scenes.getByRole('menuitem', { name: 'Rename' }).click();
+  await scenes.getByRole('textbox', { name: 'Scene name' }).fill('Opening');
+  computer.display.run('wmctrl', '-c', 'VarNelo Scenes');
+  await page.getByRole('list', { name: 'Rundown' }).getByText('Opening').waitFor();
+
+  const guestRoom = await openStudioWindow(page, 'guest-room');
+  await guestRoom.getByRole('button', { name: 'Create invite' }).click();
+  await page.getByRole('dialog', { name: 'Invite a guest' }).waitFor();
 });
 
 test('Vero fills the second display, and goes back there when it was unplugged', async ({ computer, display }) => {
@@ -40,8 +66,11 @@ test('Vero fills the second display, and goes back there when it was unplugged',
       () => shown(computer, VERO),
       (window) => window?.x === SECOND.x && window.width === SECOND.width,
     );
+  const brightest = display.watchBrightness();
   const monitor = await openStudioWindow(page, 'program', { displayId: second, mode: 'fullscreen' });
   await fillsSecond();
+  await monitor.getByRole('img', { name: 'Vero output' }).waitFor();
+  expect(await brightest()).toBeLessThan(60);
   await page.bringToFront();
   await eventually(
     () => focused(computer),
@@ -74,6 +103,23 @@ test('Vero fills the second display, and goes back there when it was unplugged',
   );
   expect(left.x).toBeGreaterThanOrEqual(SECOND.x);
   expect(left.width).toBe(rescued.width);
+
+  // Where somebody has moved it while its display was off, it stays.
+  const place = () => shown(computer, VERO)?.x ?? SECOND.x;
+  display.unplug();
+  await eventually(() => place() < 1000);
+  computer.display.run('wmctrl', '-r', VERO, '-e', '0,60,400,-1,-1');
+  await eventually(() => place() < 100);
+  await monitor.getByText('A display was disconnected.').waitFor({ state: 'hidden' });
+  display.plugIn();
+  await eventually(displays, ({ length }) => length === 2);
+  await page.waitForTimeout(1500);
+  expect(place()).toBeLessThan(100);
+
+  const primary = async () => (await displays()).filter((each) => each.primary).map(({ id }) => id);
+  expect(await primary()).toEqual(['DUMMY0']);
+  display.run('xrandr', '--output', 'DUMMY1', '--primary');
+  await expect.poll(primary).toEqual(['DUMMY1']);
 });
 
 test('windows return to their places when the page was killed, and go when the operator signs out', async ({

@@ -18,6 +18,13 @@ export class ApiFailure extends Error {
   }
 }
 
+/**
+ * For an answer that was cut off, or is not the service's although it came with its status. Read as it stands it would
+ * say that there is nothing, and what the operator has would be thrown away.
+ */
+export const unreadableAnswer = (cause?: unknown): ApiFailure =>
+  new ApiFailure('The answer of the VarNelo server could not be read. Please try again.', { cause });
+
 const bodyOf = (failure: unknown) => (failure instanceof ApiFailure ? failure.data : undefined);
 export const statusOf = (failure: unknown): number => (failure instanceof ApiFailure ? (failure.status ?? 0) : 0);
 

@@ -1,4 +1,4 @@
-import { ApiFailure } from './failures';
+import { ApiFailure, unreadableAnswer } from './failures';
 
 export type ApiOptions = {
   method?: string;
@@ -27,22 +27,23 @@ export const joinAddress = (base: string, path: string, params: Record<string, u
 /** Texts come as "text/html" too, so only what they begin with tells them apart. */
 const isWebPage = (text: string) => /^\s*</.test(text);
 
-const decode = (text: string, contentType: string): unknown => {
+const isSuccess = (status: number) => status >= 200 && status < 300;
+
+const decode = (text: string, { status, headers }: Response): unknown => {
   // The error page of a proxy is nothing that an operator should read as a message.
   if (isWebPage(text)) return '';
-  if (contentType.includes('json')) {
-    try {
-      return JSON.parse(text);
-    } catch {
-      return text;
-    }
+  if (!text || !headers.get('content-type')?.includes('json')) return text;
+  try {
+    return JSON.parse(text);
+  } catch (cause) {
+    if (isSuccess(status)) throw unreadableAnswer(cause);
+    return /^\s*[[{]/.test(text) ? '' : text;
   }
-  return text;
 };
 
 /** The portal of a hotel or a train lets nobody through, and gives its own page for every address. */
 const isPortal = (status: number, text: string): boolean =>
-  isWebPage(text) && (status < 300 || status === NETWORK_AUTHENTICATION_REQUIRED);
+  isWebPage(text) && (isSuccess(status) || status === NETWORK_AUTHENTICATION_REQUIRED);
 
 /** One request. Every status outside 200 to 299 is a failure, which carries what the server said. */
 export const request = async (address: string, given: Given): Promise<ApiAnswer> => {
@@ -65,17 +66,18 @@ export const request = async (address: string, given: Given): Promise<ApiAnswer>
     });
     // The time-out covers the body too: a server may send its headers and then fall silent.
     const text = await response.text();
-    answer = { status: response.status, data: decode(text, response.headers.get('content-type') ?? '') };
+    answer = { status: response.status, data: decode(text, response) };
     intercepted = isPortal(response.status, text);
     answerHeaders = response.headers;
   } catch (cause) {
+    if (cause instanceof ApiFailure) throw cause;
     throw new ApiFailure(ending.signal.aborted ? String(ending.signal.reason) : UNREACHABLE, { cause });
   } finally {
     clearTimeout(timer);
     signal?.removeEventListener('abort', cancel);
   }
   if (intercepted) throw new ApiFailure(INTERCEPTED);
-  if (answer.status >= 200 && answer.status < 300) return answer;
+  if (isSuccess(answer.status)) return answer;
   throw new ApiFailure(`The VarNelo server refused the request (status ${answer.status}).`, {
     ...answer,
     headers: answerHeaders,

@@ -88,6 +88,17 @@ test('the error page of a proxy is not shown to anybody', async () => {
   expect(normalizeAxiosError(failure)).toBe('The VarNelo server refused the request (status 502).');
 });
 
+test('an answer that was cut off says nothing, whatever its status', async () => {
+  server.answers['GET things'] = () => ({ body: { things: [1, 2, 3] }, cutOff: true });
+  const { userApiStatus } = server.clients();
+  expect(await userApiStatus('things')).toMatchObject({
+    status: 0,
+    data: { message: expect.stringContaining('could not be read') },
+  });
+  server.answers['GET things'] = () => ({ status: 503, body: { message: 'Later.' }, cutOff: true });
+  expect(await userApiStatus('things')).toEqual({ status: 503, data: '' });
+});
+
 test.each([{ status: 200 }, { status: 511 }])(
   'a portal that answers with $status asks to sign in to the network',
   async ({ status }) => {

@@ -1,11 +1,13 @@
 import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Page } from '../../shell/index';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { createProductionLog } from '../logging/productionLog';
+import { png } from '../testing/pictures';
+import { createDeletedImages } from './deletedImages';
 import { createImageLibrary } from './imageLibrary';
 import { registerStudioAssetHandlers } from './registerStudioAssetHandlers';
 
@@ -41,7 +43,30 @@ test('a picked picture is copied, listed by its name, read and deleted', async (
   expect(await library.read(chosen.filePath)).toEqual({ fileName: 'My-logo-2-.JPG', base64: chosen.base64 });
   await library.remove(chosen.filePath);
   expect(await library.list()).toEqual([]);
-  await expect(library.read(chosen.filePath)).rejects.toThrow('Scene image is unavailable.');
+  expect((await library.read(chosen.filePath)).base64).toBe(chosen.base64);
+});
+
+test('the file of a deleted picture goes once no production and no list names it', async () => {
+  const library = libraryIn('Library');
+  const pictures: { filePath: string }[] = [];
+  for (const name of ['shown.png', 'listed.png', 'gone.png']) pictures.push(await library.add(fileWith(name, 1)));
+  const deleted = createDeletedImages({
+    file: join(folder, 'deleted.json'),
+    assetsDir: () => join(folder, 'Assets'),
+    namedIn: [join(folder, 'Page storage'), join(folder, 'Library')],
+  });
+  const production = join(folder, 'Page storage', 'account-ines', 'workspace.item');
+  mkdirSync(dirname(production), { recursive: true });
+  writeFileSync(production, JSON.stringify({ assetPath: pictures[0]?.filePath }));
+  for (const { filePath } of pictures) deleted.add(await library.remove(filePath));
+  writeFileSync(join(folder, 'Library', 'other.json'), basename(pictures[1]?.filePath ?? ''));
+
+  const left = () => pictures.map(({ filePath }) => existsSync(filePath));
+  await deleted.sweep();
+  expect(left()).toEqual([true, true, false]);
+  rmSync(production);
+  await deleted.sweep();
+  expect(left()).toEqual([false, true, false]);
 });
 
 test('the same picture can be picked twice; a new installation lists neither, and still reads both', async () => {
@@ -70,6 +95,15 @@ test('12 MB is the largest picture', async () => {
   await expect(libraryIn().add(fileWith('larger.png', largest + 1))).rejects.toThrow('under 12MB');
 });
 
+test('a small file with a huge picture is refused', async () => {
+  const picked = join(folder, 'wall.png');
+  writeFileSync(picked, png(8000, 5000));
+  expect((await libraryIn().add(picked)).fileName).toBe('wall.png');
+  writeFileSync(picked, png(8001, 5000));
+  await expect(libraryIn().add(picked)).rejects.toThrow('under 40 megapixels');
+  await expect(libraryIn().addForFilter(picked)).rejects.toThrow('under 40 megapixels');
+});
+
 test('a file of another kind is not copied', async () => {
   await expect(libraryIn().add(fileWith('notes.txt', 10))).rejects.toThrow('Use a PNG');
   expect(existsSync(join(folder, 'Assets'))).toBe(false);
@@ -91,8 +125,11 @@ test('a picture that is gone when it is picked is refused in plain words', async
   const bridge = createBridgeHandlers(mainWindowBridge);
   const chooseFile = async () => join(folder, 'gone.png');
   const log = createProductionLog({ dir: folder, redact: (line) => line });
-  const studioFiles = { assetsDir: () => join(folder, 'Assets'), imageLibraryFile: () => join(folder, 'library.json') };
-  registerStudioAssetHandlers({ bridge, studioFiles, chooseFile, log });
+  const studioFiles = {
+    assetsDir: () => join(folder, 'Assets'),
+    imageLibraryFile: () => join(folder, 'library.json'),
+  };
+  registerStudioAssetHandlers({ bridge, studioFiles, chooseFile, log, profileFolder: folder });
   expect(await bridge.call('assets:choose-image', {}, {} as Page)).toEqual({
     ok: false,
     message: 'The file or its folder is no longer there.',

@@ -1,10 +1,11 @@
-import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { copyFile, readdir, readFile, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve, sep } from 'node:path';
 import type { ChosenImage, LibraryImage, ReadImage } from '../../bridge/images';
 import { COLOUR_TABLE_EXTENSION, IMAGE_FILE_EXTENSIONS } from '../files/localMedia';
 import { contentOf, digestOf, withOrdinaryFile } from '../files/ordinaryFiles';
 import { uniqueFilePath, writeFileAtomically, writeFileInBackground } from '../files/writing';
+import { hasTooManyPixels, TOO_MANY_PIXELS } from './imageSize';
 
 /** Pictures cross to the page as text; larger ones would hold it up. */
 export const LARGEST_IMAGE_BYTES = 12 * 1024 * 1024;
@@ -82,6 +83,7 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
       if ((await stat(picked)).size > LARGEST_IMAGE_BYTES)
         throw new Error('Image is too large. Please choose a file under 12MB.');
       const bytes = await readFile(picked);
+      if (hasTooManyPixels(bytes)) throw new Error(TOO_MANY_PIXELS);
       const filePath = join(openFolder(), copyNameOf(picked, now()));
       await copyFile(picked, filePath);
       writeNames([basename(filePath), ...readNames()]);
@@ -97,6 +99,7 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
         throw new Error(
           `${name} is ${Math.round(megabytes)}MB. A LUT or a mask is kept inside the project, so it has to stay under ${LARGEST_FILTER_FILE_MB}MB.`,
         );
+      if (isImage(picked) && hasTooManyPixels(await readFile(picked))) throw new Error(TOO_MANY_PIXELS);
       return copyOf(picked, name);
     },
     list: async (): Promise<LibraryImage[]> => {
@@ -136,11 +139,13 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
       }
       return adopted;
     },
-    remove: async (filePath: unknown): Promise<void> => {
+    /** Off the list. Gives the file's name; the file itself stays for productions that show it. */
+    remove: async (filePath: unknown): Promise<string> => {
       const path = copyAt(filePath);
       if (!path) throw new Error('The selected image is not in the Studio image library.');
-      rmSync(path);
-      writeNames(readNames().filter((name) => name !== basename(path)));
+      const removed = basename(path);
+      writeNames(readNames().filter((name) => name !== removed));
+      return removed;
     },
   };
 };

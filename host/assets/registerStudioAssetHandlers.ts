@@ -1,14 +1,16 @@
-import { basename } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { Failure, Result } from '../../bridge/declaration';
 import type { ChosenImage, FilterFileKind } from '../../bridge/images';
 import type { FileChoice } from '../../shell/index';
 import { fileFailure } from '../files/failures';
 import { COLOUR_TABLE_EXTENSION, IMAGE_FILE_EXTENSIONS } from '../files/localMedia';
 import type { StudioFiles } from '../files/studioFiles';
+import { pageStorageFolder } from '../pageStorage/pageStorage';
 import type { Shared } from '../shared';
+import { createDeletedImages } from './deletedImages';
 import { createImageLibrary } from './imageLibrary';
 
-type Given = Pick<Shared, 'bridge' | 'chooseFile' | 'log'> & {
+type Given = Pick<Shared, 'bridge' | 'chooseFile' | 'log' | 'profileFolder'> & {
   studioFiles: Pick<StudioFiles, 'assetsDir' | 'imageLibraryFile'>;
 };
 
@@ -25,9 +27,15 @@ const FILTER_FILES: Record<FilterFileKind, FileChoice> = {
   image: { title: 'Choose a mask image', filter: CHOICE.filter },
 };
 
-export const registerStudioAssetHandlers = ({ bridge, studioFiles, chooseFile, log }: Given) => {
+export const registerStudioAssetHandlers = ({ bridge, studioFiles, chooseFile, log, profileFolder }: Given) => {
   const { assetsDir, imageLibraryFile: libraryFile } = studioFiles;
   const library = createImageLibrary({ assetsDir, libraryFile });
+  const deleted = createDeletedImages({
+    file: join(profileFolder, 'deleted-images.json'),
+    assetsDir,
+    namedIn: [pageStorageFolder(profileFolder), dirname(libraryFile())],
+  });
+  deleted.sweep().catch((error) => log.warn('file', `deleted images stay: ${error.message}`));
   const refused =
     (usual: string, logged?: string) =>
     (error: Error): Failure => {
@@ -55,7 +63,10 @@ export const registerStudioAssetHandlers = ({ bridge, studioFiles, chooseFile, l
   bridge.answer('assets', 'deleteImage', ({ filePath }) =>
     library
       .remove(filePath)
-      .then(() => ({ ok: true as const }))
+      .then((name) => {
+        deleted.add(name);
+        return { ok: true as const };
+      })
       .catch(refused('Unable to delete the image.')),
   );
   const chooseFilterFile = async (kind: FilterFileKind): Promise<Result<{ filePath: string }>> => {

@@ -19,7 +19,7 @@ const SECRETS_WITHIN_MS = 20_000;
  * Names who was signed in when the service was asked. What it answers is adopted only while that is still so: neither
  * a slow answer nor an old page may bring back somebody who has signed out.
  */
-export type SessionClaim = { signIn: number | undefined; startsAnew: boolean };
+export type SessionClaim = { signIn: number | undefined; startsAnew: boolean; page?: number };
 
 type Given = {
   profileFolder: string;
@@ -37,6 +37,8 @@ export const createAccountSession = ({ profileFolder, secrets, userApiStatus, lo
   const signedOut = createSignal();
   /** Rises when somebody signs in or out; a renewal leaves it. */
   let signIn = 0;
+  /** Rises when a page ends: whom it was signing in would be signed in behind the next one's sign-in screen. */
+  let page = 0;
   let refreshInFlight: Promise<AuthAnswer<SessionTokens>> | undefined;
 
   secrets.opened.then((available) => {
@@ -111,7 +113,10 @@ export const createAccountSession = ({ profileFolder, secrets, userApiStatus, lo
       return token && user && expiresAt > Date.now() ? { ok: true, status: 200, token, user } : undefined;
     },
     /** For an answer that signs somebody in. */
-    claimSignIn: (): SessionClaim => ({ signIn, startsAnew: true }),
+    claimSignIn: (): SessionClaim => ({ signIn, startsAnew: true, page }),
+    pageEnded: () => {
+      page++;
+    },
     /** For an answer that renews or changes the session to which this token belongs. */
     claimSession: (token: string): SessionClaim => ({
       signIn: isOfThisSession(token) ? signIn : undefined,
@@ -119,7 +124,7 @@ export const createAccountSession = ({ profileFolder, secrets, userApiStatus, lo
     }),
     /** False when the claim no longer holds; nothing is changed then. */
     rememberAuthSession: (claim: SessionClaim, given: Remembered): boolean => {
-      if (claim.signIn !== signIn) return false;
+      if (claim.signIn !== signIn || (claim.startsAnew && claim.page !== page)) return false;
       if (claim.startsAnew) {
         // A credential that an earlier account has left behind would bring that account back.
         session.clear();

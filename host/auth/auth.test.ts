@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
-import type { Page } from '../../shell/index';
+import { createSignal, type Page } from '../../shell/index';
 import type { Fields } from '../api/reading';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { createProductionLog } from '../logging/productionLog';
@@ -56,9 +56,14 @@ const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => 
     log,
   });
   const bridge = createBridgeHandlers(mainWindowBridge);
+  const reloaded = createSignal();
   registerAuthHandlers({
     ...{ bridge, clients, account },
-    mainWindow: { isPage: (sender) => sender === page },
+    mainWindow: {
+      isPage: (sender) => sender === page,
+      onPageGone: createSignal<[string]>().listen,
+      onPageNavigated: reloaded.listen,
+    },
     isOnAir: () => isOnAir,
     diagnose: (line, details) => console.push(`${line} ${JSON.stringify(details)}`),
     browser: startTestBrowser(clients).browser,
@@ -66,7 +71,13 @@ const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => 
   });
   const ask = async (channel: string, request?: Fields, sender = page) =>
     (await bridge.call(channel, request, sender)) as Fields;
-  return { account, ask, console, signIn: (email: string) => ask('auth:login', { email, password: PASSWORD }) };
+  return {
+    account,
+    ask,
+    console,
+    reload: () => reloaded.emit(),
+    signIn: (email: string) => ask('auth:login', { email, password: PASSWORD }),
+  };
 };
 
 const requestIds = () => server.asked('POST auth/refresh').map(({ body }) => body.refreshRequestId);
@@ -106,6 +117,18 @@ describe('signing in', () => {
         unauthorized: true,
       });
     expect(server.asked('POST auth/login')).toHaveLength(0);
+  });
+
+  test('ends with the page that asked for it', async () => {
+    const host = startHost();
+    const { answer, release } = held(signedInAs(ines));
+    server.answers['POST auth/login'] = answer;
+    const asked = host.signIn(ines.email);
+    await vi.waitUntil(() => server.asked('POST auth/login').length > 0);
+    host.reload();
+    release();
+    expect(await asked).toMatchObject({ ok: false });
+    expect(await host.ask('auth:restore-session')).toMatchObject({ noSession: true });
   });
 
   test('without a credential does not leave that of the account before it', async () => {

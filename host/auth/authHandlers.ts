@@ -14,7 +14,7 @@ import { createVerification } from './verification';
 type Given = AuthServices &
   Departures &
   Pick<Shared, 'bridge' | 'browser'> & {
-    mainWindow: Pick<MainWindow, 'isPage'>;
+    mainWindow: Pick<MainWindow, 'isPage' | 'onPageGone' | 'onPageNavigated'>;
     /** Whether a page that loads now takes over a broadcast. */
     isOnAir: () => boolean;
   };
@@ -26,6 +26,9 @@ export const registerAuthHandlers = (given: Given) => {
     <Request, Answer>(handler: (request: Request) => Answer | Promise<Answer>) =>
     (request: Request, sender: Page): Answer | AuthFailure | Promise<Answer> =>
       mainWindow.isPage(sender) ? handler(request) : { ok: false, unauthorized: true };
+
+  mainWindow.onPageGone(account.pageEnded);
+  mainWindow.onPageNavigated(account.pageEnded);
 
   const { login, resetPassword } = createPasswordSignIn(given);
   const { register, completeRegistration } = createRegistration(given);

@@ -14,8 +14,9 @@ export const validateRegistrationField = async (
   const field = textOf(payload.field);
   if (!field) return { ok: false, available: true };
   const { status, data } = await userApiStatus('validate', { method: 'POST', body: { [field]: payload.value } });
-  if (!isSuccess(status)) return { ok: false, status, available: true };
-  return { ok: true, available: Boolean(fieldsOf(data)[`${field}IsAvailable`]) };
+  const available = fieldsOf(data)[`${field}IsAvailable`];
+  if (!isSuccess(status) || available === undefined) return { ok: false, status, available: true };
+  return { ok: true, available: Boolean(available) };
 };
 
 export const countryByIp = async ({ userApiStatus }: Dependencies): Promise<CountryGuess> => {

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { AuthAnswer, SignedIn } from '../../bridge/auth';
-import { normalizeAxiosError, statusOf } from '../api/failures';
+import { ApiFailure, normalizeAxiosError } from '../api/failures';
 import { type Fields, fieldsOf, firstText, textOf } from '../api/reading';
 import { createAppleAuthAttempt, createOAuthAttempt, providerChallenge } from '../oauth/attempt';
 import type { BrowserConsent } from '../oauth/browserConsent';
@@ -145,9 +145,13 @@ export const createSocialSignIn = ({ clients, account, diagnose, browser }: Give
       return { ok: true, token, user, isRegister: Boolean(isRegister), isNewUser: Boolean(isNewUser) };
     } catch (failure) {
       if (isCancelledLogin(failure)) return { ok: false, cancelled: true };
-      const message = normalizeAxiosError(failure, GENERAL_FAILURE);
-      diagnose('[VarNelo Desktop] auth:social-login failed', { provider, status: statusOf(failure) });
-      return { ok: false, message };
+      const { status, data } = failure instanceof ApiFailure ? failure : {};
+      diagnose('[VarNelo Desktop] auth:social-login failed', {
+        ...{ provider, status },
+        shape: data ? describeAuthResponseShape(data) : null,
+        message: (failure as Error).message,
+      });
+      return { ok: false, message: normalizeAxiosError(failure, GENERAL_FAILURE) };
     }
   };
 };

@@ -13,7 +13,12 @@ import { displaysUnder, normalizeSharedSourceIds } from './mirroredScreens';
 import { registerScreenCapture } from './screenCapture';
 
 const area = (x: number, width = 1920) => ({ x, y: 0, width, height: 1080 });
-const DISPLAYS = ['left', 'right'].map((id, index) => ({ id, bounds: area(index * 1920), workArea: area(0) }));
+const DISPLAYS = ['left', 'right'].map((id, index) => ({
+  id,
+  bounds: area(index * 1920),
+  workArea: area(0),
+  isPrimary: index === 0,
+}));
 const SOURCES: DesktopSource[] = [
   ...DISPLAYS.map(({ id, bounds }) => ({ id: `screen:${id}`, name: id, displayId: id, target: { area: bounds } })),
   { id: 'window:7:0', name: 'Clock', target: { window: 7 } },

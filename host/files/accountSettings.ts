@@ -10,6 +10,7 @@ export type StudioConfig = { studioFilesPath?: unknown; recordingFolder?: unknow
 export type AccountSettings = {
   /** Whose settings apply; nobody's when the id is missing or not one. */
   setAccount: (accountId: unknown) => void;
+  account: () => string | undefined;
   readStudioConfig: () => StudioConfig;
   writeStudioConfig: (patch: StudioConfig) => boolean;
 };
@@ -48,6 +49,7 @@ export const createAccountSettings = (userDataFolder: string): AccountSettings =
         // The next launch then starts without a remembered account.
       }
     },
+    account: () => account,
     readStudioConfig,
     writeStudioConfig: (patch) => {
       const path = studioConfigPath();

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -51,6 +51,18 @@ test('the folder that an account has chosen is found again, and its other settin
   next.settings.setAccount(null);
   expect(existsSync(join(folder, 'varnelo-studio-account.json'))).toBe(false);
   expect(next.settings.readStudioConfig()).toEqual({});
+});
+
+test('what was used before is listed for whoever used it, and a list that all shared goes to the first', () => {
+  const { settings, files } = studio();
+  mkdirSync(join(folder, 'Library'));
+  const listed = () => existsSync(files.webLibraryFile());
+  writeFileSync(files.webLibraryFile(), '{}');
+  const seen = ['ines', 'omar', 'ines'].map((account) => {
+    settings.setAccount(account);
+    return listed();
+  });
+  expect(seen).toEqual([true, false, true]);
 });
 
 test('a settings file is replaced whole, never rewritten in place', () => {

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync } from 'node:fs';
 import { join, posix, resolve, win32 } from 'node:path';
 import type { AccountSettings } from './accountSettings';
 
@@ -101,7 +101,15 @@ export const createStudioFiles = ({
   };
   const inRoot = (name: string, before = `VarNelo ${name}`) =>
     studioFilesRoot ? join(studioFilesRoot, name) : join(userDataFolder, before);
-  const libraryFile = (name: string) => join(userDataFolder, 'Library', name);
+  /** A list from the time when all accounts shared one goes to the first that asks for it. */
+  const libraryFile = (name: string): string => {
+    const shared = join(userDataFolder, 'Library', `${name}.json`);
+    const account = settings.account();
+    if (!account) return shared;
+    const own = join(userDataFolder, 'Library', `${name}.${account}.json`);
+    if (!existsSync(own) && existsSync(shared)) renameSync(shared, own);
+    return own;
+  };
 
   return {
     resolveRoot: () => {
@@ -112,9 +120,9 @@ export const createStudioFiles = ({
     },
     root: () => studioFilesRoot,
     assetsDir: () => inRoot('Assets', 'VarNelo Scene Assets'),
-    mediaLibraryFile: () => libraryFile('media-library.json'),
-    webLibraryFile: () => libraryFile('web-library.json'),
-    imageLibraryFile: () => libraryFile('image-library.json'),
+    mediaLibraryFile: () => libraryFile('media-library'),
+    webLibraryFile: () => libraryFile('web-library'),
+    imageLibraryFile: () => libraryFile('image-library'),
     snapshotsDir: () => create(inRoot('Snapshots')),
     clipsDir: () => create(inRoot('Clips')),
     replaysDir: () => create(inRoot('Replays')),

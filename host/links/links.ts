@@ -1,3 +1,4 @@
+import type { LinkState } from '../../shell/index';
 import { createBrowserConsent } from '../oauth/browserConsent';
 import { createBrowserSlot } from '../oauth/browserSlot';
 import { createReturningLinks } from '../oauth/returningLinks';
@@ -6,7 +7,7 @@ import { createJoinLinkRouter } from './joinLinkRouter';
 
 type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'clients' | 'urls' | 'env' | 'log'> & {
   scheme: string;
-  isLinkSchemeReady: () => boolean;
+  linkState: () => LinkState;
   openExternal: (address: string) => Promise<boolean>;
 };
 

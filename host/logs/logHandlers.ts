@@ -15,7 +15,7 @@ import { writeFileInBackground } from '../files/writing';
 import { redactLogLines } from '../logging/redaction';
 import type { Shared } from '../shared';
 import { copyAndVerify } from '../system/clipboard';
-import { listSessionLogs, openSessionFile } from './sessionFiles';
+import { openSessionFile } from './sessionFiles';
 import type { SessionLog } from './sessionLog';
 import { supportBundle } from './supportBundle';
 
@@ -88,7 +88,7 @@ export const registerStudioLogHandlers = ({ bridge, sessionLog, log, ...given }:
     const directory = sessionLog.directory();
     if (!directory) return NO_FOLDER;
     const asked = Array.isArray(chosen) ? chosen.map(String) : [];
-    const names = asked.length > 0 ? asked : (await listSessionLogs(directory)).map(({ name }) => name);
+    const names = asked.length > 0 ? asked : (await sessionLog.list()).map(({ name }) => name);
     if (!(await canRead(directory, names))) return empty(NO_SESSIONS);
     try {
       const filePath = await askWhere('Save Studio logs for support', 'VarNelo-logs');
@@ -142,7 +142,7 @@ export const registerStudioLogHandlers = ({ bridge, sessionLog, log, ...given }:
     const directory = sessionLog.directory();
     if (!directory) return { ...NO_FOLDER, sessions: [] };
     const own = basename(sessionLog.filePath());
-    const sessions = (await listSessionLogs(directory)).map((entry) => ({ ...entry, current: entry.name === own }));
+    const sessions = (await sessionLog.list()).map((entry) => ({ ...entry, current: entry.name === own }));
     return { ok: true, directory, sessions };
   });
   bridge.answer('logs', 'read', async ({ name }): Promise<SavedSessionLog> => {

@@ -41,7 +41,8 @@ const launch = ({ opened = true } = {}) => {
     write: (_: string, ...rest: [string, string]) => tell(...rest),
   };
   const bridge = createBridgeHandlers(mainWindowBridge);
-  const sessionLog = createSessionLog(log);
+  const signedIn = { account: undefined as string | undefined };
+  const sessionLog = createSessionLog(log, () => signedIn.account);
   const desktop = { chosen: undefined as string | undefined, asked: 0, clipboard: '' };
   registerStudioLogHandlers({
     bridge,
@@ -67,6 +68,7 @@ const launch = ({ opened = true } = {}) => {
   return {
     told,
     desktop,
+    signedIn,
     sessionLog,
     ask: async (channel: string, request?: unknown) => (await bridge.call(channel, request, {} as Page)) as Answer,
     append: (lines: unknown) => bridge.message('logs:append', lines, {} as Page),
@@ -83,6 +85,19 @@ test('a launch writes its lines without blanks and secrets, each on a line of it
   const [head, ...lines] = readFileSync(join(home, 'logs', OWN), 'utf8').split('\n');
   expect(head).toMatch(/^Studio 1\.2\.3 - session started 20\d\d-.*Z$/);
   expect(lines).toEqual(['10:00 [app] one', '10:01 Authorization: ***', '10:02 [app] alone', '']);
+});
+
+test('whoever signs in has a log of their own, and sees those of nobody else', async () => {
+  const { ask, append, signedIn } = launch();
+  const seen: Record<string, string[]> = {};
+  for (const account of ['ines', 'omar', 'ines']) {
+    signedIn.account = account;
+    append(`by ${account}`);
+    const sessions = (await ask('logs:list')).sessions as { name: string; current: boolean }[];
+    const own = sessions.find(({ current }) => current)?.name;
+    seen[account] = [String(sessions.length), ...((await ask('logs:read', { name: own })).lines as string[]).slice(1)];
+  }
+  expect(seen).toEqual({ ines: ['2', 'by ines', 'by ines'], omar: ['2', 'by omar'] });
 });
 
 test('a log folder that cannot be made, or takes no more, is told once and stops nothing', async () => {

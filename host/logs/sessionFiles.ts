@@ -4,17 +4,18 @@ import { join } from 'node:path';
 
 const PREFIX = 'varnelo-session-';
 const SUFFIX = '.log';
-const STARTED = /^varnelo-session-(\d{4})-(\d\d)-(\d\d)_(\d\d)-(\d\d)-(\d\d)\.log$/;
+const STARTED = /^varnelo-session-(\d{4})-(\d\d)-(\d\d)_(\d\d)-(\d\d)-(\d\d)\b/;
+const OWNER = /\.([\w-]+)\.log$/;
 const MAX_LISTED_SESSIONS = 200;
 const MAX_READ_BYTES = 8 * 1024 * 1024;
 
 const twoDigits = (number: number): string => String(number).padStart(2, '0');
 
 /** In local time, so that operators find their evening. The names sort by time. */
-export const sessionLogFileName = (now: Date): string => {
+export const sessionLogFileName = (now: Date, account = ''): string => {
   const day = [now.getFullYear(), twoDigits(now.getMonth() + 1), twoDigits(now.getDate())].join('-');
   const time = [now.getHours(), now.getMinutes(), now.getSeconds()].map(twoDigits).join('-');
-  return `${PREFIX}${day}_${time}${SUFFIX}`;
+  return `${PREFIX}${day}_${time}${account && `.${account}`}${SUFFIX}`;
 };
 
 /** Nothing else in the folder is listed, read or deleted. A name with a separator would lead out of it. */
@@ -28,16 +29,23 @@ export const sessionStartedAt = (name: string): number | undefined => {
   return new Date(year, month - 1, day, hours, minutes, seconds).getTime();
 };
 
-/** Newest first. A folder that is not there has no sessions. */
-export const listSessionLogs = async (directory: string, limit = MAX_LISTED_SESSIONS) => {
-  const names = (await readdir(directory).catch(() => [])).filter(isSessionLogFile);
+/** Those from before a sign-in, and from earlier releases, belong to nobody. */
+const isOfAnother = (name: string, account: string | undefined): boolean => {
+  const owner = OWNER.exec(name)?.[1];
+  return owner !== undefined && owner !== account;
+};
+
+/** Newest first, without those of other accounts. A folder that is not there has no sessions. */
+export const listSessionLogs = async (directory: string, account: string | undefined) => {
+  const found = await readdir(directory).catch(() => []);
+  const names = found.filter((name) => isSessionLogFile(name) && !isOfAnother(name, account));
   const entries = await Promise.all(
     names.map(async (name) => {
       const { size, mtimeMs } = await stat(join(directory, name)).catch(() => ({ size: 0, mtimeMs: 0 }));
       return { name, size, modifiedAtMs: mtimeMs, startedAtMs: sessionStartedAt(name) ?? mtimeMs };
     }),
   );
-  return entries.sort((one, other) => other.startedAtMs - one.startedAtMs).slice(0, limit);
+  return entries.sort((one, other) => other.startedAtMs - one.startedAtMs).slice(0, MAX_LISTED_SESSIONS);
 };
 
 /** Some whole lines at a time, so that the host's other work comes in between. */

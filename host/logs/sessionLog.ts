@@ -3,22 +3,27 @@ import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileFailure } from '../files/failures';
 import type { ProductionLog } from '../logging/productionLog';
-import { isSessionLogFile, sessionLogFileName } from './sessionFiles';
+import { isSessionLogFile, listSessionLogs, sessionLogFileName } from './sessionFiles';
 
 const RETENTION_MS = 30 * 24 * 60 * 60 * 1000;
 
 /**
- * This launch's copy of the event log, beside the operator's own files. Without a disk that takes it, the Studio works
+ * This launch's copy of the event log, beside the operator's own files, and one for each account that signs in. Without a disk that takes it, the Studio works
  * all the same: the first failure ends the file, so that a full disk does not fail once for each line.
  */
-export const createSessionLog = (log: Pick<ProductionLog, 'warn' | 'error'>) => {
+export const createSessionLog = (log: Pick<ProductionLog, 'warn' | 'error'>, account: () => string | undefined) => {
   let directory = '';
-  let filePath = '';
+  let startedAt = new Date();
+  let head = '';
+  const begun = new Set<string>();
   let isAvailable = false;
 
+  const filePath = () => (directory ? join(directory, sessionLogFileName(startedAt, account())) : '');
   const write = (text: string) => {
+    const file = filePath();
     try {
-      appendFileSync(filePath, text);
+      appendFileSync(file, begun.has(file) ? text : head + text);
+      begun.add(file);
       isAvailable = true;
     } catch (error) {
       isAvailable = false;
@@ -28,17 +33,19 @@ export const createSessionLog = (log: Pick<ProductionLog, 'warn' | 'error'>) => 
 
   return {
     directory: () => directory,
-    filePath: () => filePath,
+    filePath,
+    list: () => listSessionLogs(directory, account()),
     isAvailable: () => isAvailable,
     open: (studioRoot: string, program: string, now = new Date()) => {
       directory = join(studioRoot, 'logs');
-      filePath = join(directory, sessionLogFileName(now));
+      startedAt = now;
+      head = `${program} - session started ${now.toISOString()}\n`;
       try {
         mkdirSync(directory, { recursive: true });
       } catch {
         // Writing tells why.
       }
-      write(`${program} - session started ${now.toISOString()}\n`);
+      write('');
     },
     /** The lines of one call stay together. */
     append: (lines: readonly string[]) => {

@@ -88,7 +88,10 @@ test('the page can choose, look for and remember files; what names none is refus
     ['Choose a video file', false],
     ['Choose a video or audio file', true],
   ]);
-  expect(await call('file-exists', { filePath })).toEqual({ ok: true, exists: true });
+  const { version, ...found } = (await call('file-exists', { filePath })) as { version: string };
+  expect(found).toEqual({ ok: true, exists: true });
+  writeFileSync(filePath, 'longer');
+  expect(await call('file-exists', { filePath })).not.toMatchObject({ version });
   expect(await call('file-exists', { filePath: folder })).toEqual({ ok: true, exists: false });
   expect([await call('remember'), await call('forget', { filePath: 5 })]).toEqual([{ ok: false }, { ok: false }]);
 });

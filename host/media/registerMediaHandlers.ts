@@ -6,7 +6,7 @@ import { fileFailure } from '../files/failures';
 import { MEDIA_FILE_EXTENSIONS } from '../files/localMedia';
 import type { StudioFiles } from '../files/studioFiles';
 import type { Shared } from '../shared';
-import { createMediaLibrary, fileSize } from './mediaLibrary';
+import { createMediaLibrary, fileSize, regularFile } from './mediaLibrary';
 
 type Given = Pick<Shared, 'bridge' | 'chooseFile'> & { studioFiles: Pick<StudioFiles, 'mediaLibraryFile'> };
 
@@ -36,10 +36,10 @@ export const registerMediaHandlers = ({ bridge, studioFiles, chooseFile }: Given
   bridge.answer('media', 'chooseFile', ({ kind }) =>
     choose(kind).catch((error) => ({ ok: false, message: fileFailure(error, 'Unable to choose a media file.') })),
   );
-  bridge.answer('media', 'fileExists', async (request) => ({
-    ok: true as const,
-    exists: (await fileSize(pathIn(request))) !== undefined,
-  }));
+  bridge.answer('media', 'fileExists', async (request) => {
+    const file = await regularFile(pathIn(request));
+    return { ok: true as const, exists: file !== undefined, ...(file && { version: `${file.size}-${file.mtimeMs}` }) };
+  });
   bridge.answer('media', 'listLibrary', async () => ({ ok: true as const, items: await library.list() }));
   bridge.answer('media', 'rememberFile', async (request) => {
     const ok = pathIn(request) !== '';

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { mainWindowBridge } from '../../bridge/mainWindow';
 // biome-ignore lint/style/noRestrictedImports: the two sides of the road meet here.
 import { startTestService, type TestService } from '../../service/testing/service';
-import type { Page } from '../../shell/index';
+import { createSignal, type LinkState, type Page } from '../../shell/index';
 import { createServerClients } from '../api/serverClients';
 import { createAccountSession } from '../auth/accountSession';
 import { registerAuthHandlers } from '../auth/authHandlers';
@@ -32,7 +32,7 @@ afterEach(async () => {
 });
 
 /** The host's side of the road, with an operator who answers on the pages of the service. */
-const startHost = ({ relay = service, ...options }: { relay?: TestService; isLinkSchemeReady?: boolean } = {}) => {
+const startHost = ({ relay = service, ...options }: { relay?: TestService; linkState?: LinkState } = {}) => {
   const port = new URL(service.addresses.user).port;
   const env = {
     VARNELO_ENV: 'local',
@@ -56,7 +56,11 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; isLin
   const { browser } = operator;
   registerAuthHandlers({
     ...{ bridge, clients, account, browser, diagnose },
-    mainWindow: { isPage: () => true },
+    mainWindow: {
+      isPage: () => true,
+      onPageGone: createSignal<[string]>().listen,
+      onPageNavigated: createSignal().listen,
+    },
     isOnAir: () => false,
     beforeLogout: async () => {},
   });
@@ -126,12 +130,16 @@ describe('signing in', () => {
     expect(host.account.getUser()?.email).toBe('ines@example.org');
   });
 
-  test('is not begun where no link comes back', async () => {
-    const host = startHost({ isLinkSchemeReady: false });
+  test.each([
+    { linkState: 'failed', message: 'could not register' },
+    { linkState: 'blocked', message: 'the path of your home folder has a space' },
+  ] as const)('is not begun where no link comes back: $linkState', async ({ linkState, message }) => {
+    const host = startHost({ linkState });
     expect(await host.ask('auth:social-login', { provider: 'google' })).toMatchObject({
-      message: expect.stringContaining('could not register'),
+      message: expect.stringContaining(message),
     });
     expect(host.opened).toEqual([]);
+    expect(host.said()).toMatch(new RegExp(`social-login failed.*${message}`));
   });
 
   test('goes on waiting whatever other links arrive', async () => {

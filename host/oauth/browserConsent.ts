@@ -1,3 +1,4 @@
+import type { LinkState } from '../../shell/index';
 import { fieldsOf, firstText } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
 import type { ServerUrls } from '../config/URL';
@@ -6,7 +7,11 @@ import type { OAuthAttempt } from './attempt';
 import type { BrowserSlot } from './browserSlot';
 import type { Callback, ReturningLinks } from './returningLinks';
 
-const NOT_REGISTERED = 'VarNelo Studio could not register its secure sign-in callback. Restart the app and try again.';
+const NO_WAY_BACK = {
+  failed: 'VarNelo Studio could not register its secure sign-in callback. Restart the app and try again.',
+  blocked:
+    'Your browser could not return to the Studio: the path of your home folder has a space or another special character, and no desktop environment is running.',
+};
 
 type Given = {
   slot: BrowserSlot;
@@ -18,7 +23,7 @@ type Given = {
   >;
   env: NodeJS.ProcessEnv;
   /** Whether links of the Studio's own scheme come back to it. */
-  isLinkSchemeReady: () => boolean;
+  linkState: () => LinkState;
   openExternal: (address: string) => Promise<boolean>;
   tellOpened: (provider: string) => void;
   tellReturned: (provider: string) => void;
@@ -67,7 +72,8 @@ export const createBrowserConsent = (given: Given) => {
     /** Gives the one-time hand-off with which the service lets the attempt be finished. */
     consent: async ({ callback, provider, attempt, signal, register, cannotOpen }: Step): Promise<string> => {
       // Before the browser opens: nobody should agree to something that cannot come back.
-      if (!given.isLinkSchemeReady()) throw new Error(NOT_REGISTERED);
+      const scheme = given.linkState();
+      if (scheme !== 'ready') throw new Error(NO_WAY_BACK[scheme]);
       const step = new AbortController();
       const arrived = links.wait(callback, attempt.state, AbortSignal.any([signal, step.signal]));
       arrived.catch(() => {});

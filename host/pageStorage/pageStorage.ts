@@ -7,6 +7,8 @@ import type { Shared } from '../shared';
 
 const ENDING = '.item';
 
+export const pageStorageFolder = (profileFolder: string): string => join(profileFolder, 'Page storage');
+
 /** The first line is the revision, the rest the text as the page has written it. */
 const parseItem = (content: string): Omit<StoredItem, 'key'> => {
   const [, revision, text] = /^(\d+)\n(.*)$/s.exec(content) ?? [];
@@ -72,7 +74,7 @@ export const createPageStorage = (folder: string) => {
 type Given = Pick<Shared, 'bridge' | 'profileFolder' | 'log'>;
 
 export const registerPageStorageHandlers = ({ bridge, profileFolder, log }: Given) => {
-  const storage = createPageStorage(join(profileFolder, 'Page storage'));
+  const storage = createPageStorage(pageStorageFolder(profileFolder));
   const refused = (doing: string) => (error: Error) => {
     log.warn('page-storage', `${doing} failed: ${error.message}`);
     return { ok: false as const, message: fileFailure(error, 'The Studio cannot use its own folder.') };

@@ -81,6 +81,10 @@ export const findAccountCandidates = (data: unknown): AccountCandidate[] => {
   return candidates;
 };
 
+/** An account without connections has an empty list; an answer without any list is about something else. */
+export const holdsAccountList = (data: unknown): boolean =>
+  [data, ...ROOTS.map((path) => valueAt(data, path))].some(Array.isArray);
+
 const CONNECTION_FIELDS = [
   ...['connectedPlatforms', 'platformConnections', 'platformStatuses', 'connected', 'connections'],
   ...['socialConnections', 'streamingPlatforms'],

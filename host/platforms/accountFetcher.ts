@@ -1,7 +1,8 @@
 import type { ConnectedPlatformAccount } from '../../bridge/platforms';
-import { statusOf } from '../api/failures';
+import { statusOf, unreadableAnswer } from '../api/failures';
 import { isRecord } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
+import { holdsAccountList } from './accountCandidates';
 
 /** The first one decides. The others served the same before it existed. */
 const [AUTHORITATIVE, ...COMPATIBILITY] = [
@@ -53,6 +54,7 @@ export const createConnectedPlatformAccountFetcher = (services: Services) => {
       const params = refreshCredentials ? { refreshCredentials: true } : undefined;
       const { data: raw } = await userAxios(AUTHORITATIVE, { token, params, isWaitedFor: true });
       const accounts = normalizeAccounts(raw);
+      if (accounts.length === 0 && !holdsAccountList(raw)) throw unreadableAnswer();
       logAttempts([`${AUTHORITATIVE}:ok:${accounts.length}`]);
       return { endpoint: AUTHORITATIVE, accounts, raw, hasRequiredPlatform: hasRequired(accounts) };
     } catch (failure) {

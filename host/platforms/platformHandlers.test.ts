@@ -45,6 +45,11 @@ test('one request, and its answer counts even when it is empty', async () => {
   expect(server.asked('GET users/platform-accounts')).toEqual([]);
 });
 
+test('somebody else’s answer is no empty list', async () => {
+  const { answer } = await ask({ 'users/user-accounts': { body: { status: 'ok', user: { name: 'guest' } } } });
+  expect(answer).toMatchObject({ ok: false, authInvalid: false });
+});
+
 test('only a service without that route is asked for the older ones', async () => {
   const older = { 'users/platform-accounts': accounts(), 'users/accounts': accounts('kick', 'twitch') };
   expect((await ask(older)).platforms).toEqual(['kick', 'twitch']);

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { extname } from 'node:path';
 import { isSafeAssetPath, type PlannedAsset, type ProjectAssetEntry, type WantedAsset } from '../../bridge/projects';
 import { type ImageLibrary, isKept, LARGEST_IMAGE_BYTES } from '../assets/imageLibrary';
+import { hasTooManyPixels } from '../assets/imageSize';
 import { contentOf, digestOf, withOrdinaryFile } from '../files/ordinaryFiles';
 import { ProjectRefusal, placeInside, writeInside } from './projectFiles';
 
@@ -63,7 +64,9 @@ export const writeAssets = async (dir: string, planned: readonly PlannedAsset[])
 const readablePicture = async (dir: string, path: string): Promise<string | undefined> => {
   try {
     const source = await placeInside(dir, path);
-    return await withOrdinaryFile(source, LARGEST_IMAGE_BYTES, async () => source);
+    return await withOrdinaryFile(source, LARGEST_IMAGE_BYTES, async (file) =>
+      hasTooManyPixels(await file.readFile()) ? undefined : source,
+    );
   } catch {
     return undefined;
   }

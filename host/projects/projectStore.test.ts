@@ -15,6 +15,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createImageLibrary } from '../assets/imageLibrary';
+import { png } from '../testing/pictures';
 import { createProjectStore } from './projectStore';
 
 let home = '';
@@ -60,7 +61,10 @@ test('a project that was copied to another computer brings its pictures, once', 
 
   rmSync(inHome('Assets'), { recursive: true });
   expect(await store.loadPreset('Show', 'evening')).toMatchObject({ preset: { name: 'Evening' } });
-  const wanted = [PICTURE, { path: 'assets/images/old.png', fileName: 'old' }, { ...PICTURE, path: 'assets/no.png' }];
+  // Somebody else's project may hold a picture that would stop the show.
+  writeFileSync(inShow('assets', 'images', 'wall.png'), png(12000, 12000));
+  const missing = ['assets/no.png', 'assets/images/wall.png'].map((path) => ({ ...PICTURE, path }));
+  const wanted = [PICTURE, { path: 'assets/images/old.png', fileName: 'old' }, ...missing];
   const { files } = await store.takeAssets('Show', wanted);
   expect(Object.values(files).map(read)).toEqual(['picture', 'drawn']);
   expect(await store.takeAssets('Show', wanted)).toEqual({ files });
@@ -113,6 +117,16 @@ test('nothing outside a project is read, written or deleted through a folder tha
   for (const name of ['', '.', '..', '../Show', 'a\\b', '..hidden'])
     await expect(store.openProject(name)).rejects.toThrow('Invalid project name.');
   await expect(store.openProject('Linked')).rejects.toThrow('outside');
+});
+
+test('a project with an odd id costs nobody the list', async () => {
+  const store = await withShow();
+  await store.createProject('Other', { ...MANIFEST, name: 'Other' });
+  // Deeper than any answer can be written.
+  const id = '['.repeat(100_000) + ']'.repeat(100_000);
+  writeFileSync(inShow('project.json'), `{"name": "Show", "id": ${id}}`);
+  const { projects } = await store.listProjects();
+  expect(JSON.parse(JSON.stringify(projects))).toHaveLength(2);
 });
 
 test('a damaged project is told, kept and copied aside once; the others work', async () => {

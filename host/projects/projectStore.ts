@@ -139,7 +139,7 @@ export const createProjectStore = ({ projectsDir, library, appVersion, log, now 
       return {
         folder,
         name: typeof name === 'string' ? name : folder,
-        id,
+        ...(typeof id === 'string' && { id }),
         updatedAt: numberOf(updatedAt),
         createdAt: numberOf(createdAt),
         presetCount: Array.isArray(presets) ? presets.length : 0,

@@ -17,10 +17,10 @@ const SOUGHT_FOR_MS = 90 * 24 * 3600 * 1000;
 /** A longer recording without a picture is still worth its sound. */
 const PICTURE_WITHIN_SECONDS = 5;
 
-type Given = Omit<Finalizing, 'stop'> & { journal: Journal };
+type Given = Omit<Finalizing, 'stop'> & { journal: Journal; account: () => string | undefined };
 
 /** Takes part files to their end: those that have just been stopped, and those that an earlier run has left. */
-export const createFinisher = ({ journal, findMediaTools, log }: Given) => {
+export const createFinisher = ({ journal, account, findMediaTools, log }: Given) => {
   const quitting = new AbortController();
   /** By final path: what is being recorded or finished by this run, and so is nobody's leftover. */
   const inHand = new Set<string>();
@@ -86,17 +86,19 @@ export const createFinisher = ({ journal, findMediaTools, log }: Given) => {
 
   return {
     /** From now on a crash leaves work for the next start. */
-    begin: ({ filePath, format, startedAt, metadata }: Omit<Unfinished, 'failures'>) => {
+    begin: ({ filePath, format, startedAt, metadata }: Omit<Unfinished, 'account' | 'failures'>) => {
       inHand.add(filePath);
-      journal.note({ filePath, format, startedAt, metadata, failures: 0 });
+      journal.note({ filePath, format, startedAt, metadata, account: account(), failures: 0 });
     },
     finish,
     /** Its file has been copied, and what stays at its place is nobody's concern. */
     forget: journal.forget,
     /** Leaves a closed part file to the next `finishInterrupted`. */
     letGo: (filePath: string) => inHand.delete(filePath),
+    /** Those of the account that is signed in: what somebody else has recorded waits for them. */
     finishInterrupted: async (): Promise<RecordingEnd[]> => {
-      const left = journal.list().filter(({ filePath }) => !inHand.has(filePath));
+      const isOwn = (entry: Unfinished) => !entry.account || entry.account === account();
+      const left = journal.list().filter((entry) => isOwn(entry) && !inHand.has(entry.filePath));
       for (const { filePath } of left) inHand.add(filePath);
       const ends: RecordingEnd[] = [];
       for (const entry of left) {

@@ -11,6 +11,8 @@ export type Unfinished = {
   format: RecordingFormat;
   startedAt: number;
   metadata: RecordingMetadata;
+  /** Missing in what an earlier release has noted. */
+  account?: string | undefined;
   /** Later starts that could not finish it. */
   failures: number;
 };

@@ -61,7 +61,7 @@ const put = (path: string, content: string | Buffer = 'theirs') => {
 type Answer = { ok: boolean; [field: string]: unknown };
 
 /** One run of the host. */
-const startHost = (tools: MediaTools | null = TOOLS) => {
+const startHost = (tools: MediaTools | null = TOOLS, account = 'ines') => {
   const bridge = createBridgeHandlers(mainWindowBridge);
   const [pushed, pageGone] = [createSignal(), createSignal<[string]>()];
   const desktop = { chosen: undefined as string | undefined, shown: [] as string[] };
@@ -74,6 +74,7 @@ const startHost = (tools: MediaTools | null = TOOLS) => {
     defaultFolder: join(home, 'Videos'),
     wholeRecordingFolder: join(home, 'Whole'),
     settings: {
+      account: () => account,
       readStudioConfig: () => config,
       writeStudioConfig: (fields) => {
         config = fields;
@@ -195,7 +196,7 @@ test.each([
   expect([await host.finishInterrupted(), names()]).toEqual([[], []]);
 });
 
-test('an interrupted recording is finished once its disk is there again', async () => {
+test('an interrupted recording is finished for its account, once its disk is there again', async () => {
   const host = startHost();
   await host.record(FILM);
   host.crashPage();
@@ -205,6 +206,7 @@ test('an interrupted recording is finished once its disk is there again', async 
   expect(await startHost().finishInterrupted()).toEqual([]);
   rmdirSync(join(home, 'Videos'));
   renameSync(join(home, 'Unplugged'), join(home, 'Videos'));
+  expect(await startHost(TOOLS, 'omar').finishInterrupted()).toEqual([]);
   expect(await startHost().finishInterrupted()).toMatchObject([{ ok: true }]);
 });
 

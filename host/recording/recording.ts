@@ -16,7 +16,7 @@ type Given = Pick<Shared, 'bridge' | 'profileFolder' | 'findMediaTools' | 'choos
   defaultFolder: string;
   /** For a recording that a page sends in one piece. */
   wholeRecordingFolder: string;
-  settings: Pick<AccountSettings, 'readStudioConfig' | 'writeStudioConfig'>;
+  settings: Pick<AccountSettings, 'account' | 'readStudioConfig' | 'writeStudioConfig'>;
   studioFiles: Pick<StudioFiles, 'snapshotsDir' | 'replaysDir' | 'clipsDir'>;
   log: RecordingLog;
 };
@@ -28,7 +28,8 @@ export const createRecording = (given: Given) => {
     const { recordingFolder } = given.settings.readStudioConfig();
     return (typeof recordingFolder === 'string' && recordingFolder.trim()) || given.defaultFolder;
   };
-  const finisher = createFinisher({ journal: createJournal(given.profileFolder, log), findMediaTools, log });
+  const journal = createJournal(given.profileFolder, log);
+  const finisher = createFinisher({ journal, account: given.settings.account, findMediaTools, log });
   const requestStop = () => mainWindow.push(bridge.eventChannel('recording', 'onStopRequest'));
   const writer = createRecordingWriter({ ...given, finisher, folder, requestStop });
 

@@ -1,10 +1,14 @@
+import type { LinkState } from '../../shell/index';
 import type { ServerClients } from '../api/serverClients';
 import { createBrowserConsent } from '../oauth/browserConsent';
 import { createBrowserSlot } from '../oauth/browserSlot';
 import { createReturningLinks } from '../oauth/returningLinks';
 
 /** The operator's browser: the test sees what opens there, and gives the links that come back. */
-export const startTestBrowser = (clients: ServerClients, { isLinkSchemeReady = true, relay = '' } = {}) => {
+export const startTestBrowser = (
+  clients: ServerClients,
+  { linkState = 'ready', relay = '' }: { linkState?: LinkState; relay?: string } = {},
+) => {
   const opened: string[] = [];
   const log: string[] = [];
   const told: string[] = [];
@@ -25,7 +29,7 @@ export const startTestBrowser = (clients: ServerClients, { isLinkSchemeReady = t
       redirectCallbackUrl: `${shownAt}callback`,
       localConsentUrl: `${shownAt}consent/`,
     },
-    isLinkSchemeReady: () => isLinkSchemeReady,
+    linkState: () => linkState,
     openExternal: async (address) => {
       opened.push(address);
       return true;

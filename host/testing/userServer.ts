@@ -5,7 +5,8 @@ import { createServerClients } from '../api/serverClients';
 import { resolveUrls } from '../config/URL';
 
 export type Asked = { call: string; headers: IncomingHttpHeaders; body: Fields };
-export type Reply = { status?: number; body?: unknown } | 'swallowed';
+/** `cutOff`: the connection ends within the body, and nothing tells where it would have ended. */
+export type Reply = { status?: number; body?: unknown; cutOff?: true } | 'swallowed';
 type Answering = (asked: Asked) => Reply | Promise<Reply>;
 
 export const tokenFor = (payload: Fields): string =>
@@ -31,7 +32,8 @@ export const startUserServer = async (answers: Record<string, Answering> = {}) =
     }
     const isText = typeof reply.body === 'string';
     response.writeHead(reply.status ?? 200, { 'content-type': isText ? 'text/html' : 'application/json' });
-    response.end(isText ? reply.body : JSON.stringify(reply.body ?? {}));
+    const body = isText ? String(reply.body) : JSON.stringify(reply.body ?? {});
+    response.end(reply.cutOff ? body.slice(0, -3) : body);
   });
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
   const port = String((server.address() as AddressInfo).port);

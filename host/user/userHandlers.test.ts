@@ -41,6 +41,8 @@ test('the workspace goes to the service and comes back as it is', async () => {
   expect(loaded.answer).toEqual({ ok: true, layout, updatedAt: 'now' });
   const empty = await ask('workspace-layout:load', { token }, { data: { layout: [] } });
   expect(empty.answer).toEqual({ ok: true, layout: null, updatedAt: null });
+  const foreign = await ask('workspace-layout:load', { token }, { data: { status: 'ok' } });
+  expect(foreign.answer).toMatchObject({ ok: false, layout: null });
 });
 
 test('a profile is cut to what the service takes', async () => {

@@ -1,5 +1,6 @@
 import type { Failure, Result } from '../../bridge/declaration';
 import type { StoredWorkspaceLayout } from '../../bridge/workspaceLayout';
+import { unreadableAnswer } from '../api/failures';
 import { isRecord } from '../api/reading';
 import { askUserApi, signInAgain, type UserRecords } from './userApi';
 
@@ -18,6 +19,8 @@ export const registerWorkspaceLayoutHandlers = ({ bridge, clients, account }: Us
     const answer = await askUserApi(clients, { path: PATH, method: 'GET', token, fallback });
     if (!answer.ok) return withoutLayout(answer);
     const { layout, updatedAt } = answer.fields;
+    // Nothing kept there is an answer, too: the page sends its own layouts then, and replaces what the service has.
+    if (layout === undefined) return withoutLayout({ ok: false, message: unreadableAnswer().message });
     return { ok: true, layout: isRecord(layout) ? layout : null, updatedAt: timeOf(updatedAt) };
   });
 

@@ -7,6 +7,7 @@ import { normalizeAxiosError, statusOf } from '../api/failures';
 import { fieldsOf, firstText } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
 import { dataAddress, extensionOf } from '../assets/imageLibrary';
+import { hasTooManyPixels, TOO_MANY_PIXELS } from '../assets/imageSize';
 import type { AccountSession } from '../auth/accountSession';
 import { GENERAL_FAILURE, OVERTAKEN } from '../auth/services';
 import { accountOfToken } from '../auth/userRecord';
@@ -36,6 +37,7 @@ export const registerWatermarkHandlers = ({ bridge, chooseFile, clients, account
     if ((await stat(filePath)).size > LARGEST_BYTES)
       return { ok: false, message: 'Image is too large. Please choose a file under 6MB.' };
     const buffer = await readFile(filePath);
+    if (hasTooManyPixels(buffer)) return { ok: false, message: TOO_MANY_PIXELS };
     const checked = validateWatermarkImage({ extension: extensionOf(filePath), buffer });
     if (!checked.ok) return { ok: false, code: checked.code, message: checked.message };
     const base64 = dataAddress(filePath, buffer);

@@ -6,46 +6,9 @@ import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Page } from '../../shell/index';
 import type { Fields } from '../api/reading';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
+import { bytes, png } from '../testing/pictures';
 import { startUserServer, tokenFor, type UserServer } from '../testing/userServer';
 import { registerWatermarkHandlers } from './registerWatermarkHandlers';
-import { readImageSize } from './watermarkImage';
-
-const bytes = (...parts: (string | number[])[]): Buffer => {
-  const known = Buffer.concat(
-    parts.map((part) => (typeof part === 'string' ? Buffer.from(part, 'latin1') : Buffer.from(part))),
-  );
-  return Buffer.concat([known, Buffer.alloc(Math.max(0, 40 - known.length))]);
-};
-const png = (width: number, height: number): Buffer => {
-  const picture = bytes('\x89PNG\r\n\x1a\n', [0, 0, 0, 13], 'IHDR');
-  picture.writeUInt32BE(width, 16);
-  picture.writeUInt32BE(height, 20);
-  return picture;
-};
-const HUFFMAN_TABLE = [0xff, 0xc4, 0, 4, 0xff, 0xc0];
-
-test.each([
-  ['PNG', png(500, 300), { width: 500, height: 300 }],
-  [
-    'progressive JPEG behind a table',
-    bytes([0xff, 0xd8, ...HUFFMAN_TABLE, 0xff, 0xc2, 0, 17, 8, 1, 0x2c, 1, 0xf4]),
-    { width: 500, height: 300 },
-  ],
-  ['JPEG that ends early', bytes([0xff, 0xd8, 0xff, 0xe0, 0xff, 0xff]), undefined],
-  ['JPEG with an empty segment', bytes([0xff, 0xd8, 0xff, 0xe0, 0, 0]), undefined],
-  [
-    'WEBP',
-    bytes('RIFF....WEBPVP8 ', [0, 0, 0, 0, 0, 0, 0, 0, 0, 0], [0xf4, 0x41, 0x2c, 0x41]),
-    { width: 500, height: 300 },
-  ],
-  ['lossless WEBP', bytes('RIFF....WEBPVP8L', [0, 0, 0, 0, 0x2f], [0xf3, 0xc1, 0x4a, 0]), { width: 500, height: 300 }],
-  [
-    'extended WEBP',
-    bytes('RIFF....WEBPVP8X', [0, 0, 0, 0, 0, 0, 0, 0], [0xf3, 1, 0, 0x2b, 1, 0]),
-    { width: 500, height: 300 },
-  ],
-  ['text', bytes('This is no picture, whatever its name says.'), undefined],
-])('the size of a %s', (_kind, picture, size) => expect(readImageSize(picture)).toEqual(size));
 
 let folder = '';
 let server: UserServer;
@@ -85,6 +48,7 @@ test.each([
   ['tall.PNG', png(100, 240), { ok: true, width: 100, height: 240, fileName: 'tall.PNG' }],
   ['logo.gif', png(500, 300), { code: 'unsupported-type' }],
   ['notes.png', bytes('This is no picture.'), { code: 'unreadable' }],
+  ['wall.png', png(12000, 12000), { message: 'Image is too large. Please choose one under 40 megapixels.' }],
 ])('choosing %s', async (name, content, answer) => {
   const file = join(folder, name);
   writeFileSync(file, content);

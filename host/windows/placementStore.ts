@@ -46,3 +46,4 @@ export const createPlacementStore = (file: string, warn: (message: string) => vo
     flush,
   };
 };
+export type PlacementStore = ReturnType<typeof createPlacementStore>;

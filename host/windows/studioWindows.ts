@@ -1,12 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type {
-  OpenedStudioWindow,
-  StudioWindowDescriptor,
-  StudioWindowRequest,
-  WindowPlacement,
-} from '../../bridge/studioWindows';
+import type { OpenedStudioWindow, StudioWindowDescriptor, StudioWindowRequest } from '../../bridge/studioWindows';
 import {
   BROWSER_ENDED,
   createDeferred,
@@ -18,49 +13,31 @@ import {
 import type { WindowConfiguration } from '../bridgeScripts/configuration';
 import type { Shared } from '../shared';
 import { BACKGROUND_COLOR } from './mainWindow';
-import { moveWindow } from './moveWindow';
 import { createPlacementStore } from './placementStore';
-import { describeDisplays } from './studioDisplays';
-import { centredIn, displayOf, keptInside, type PlacedWindow, placeWindow, primaryOf } from './windowPlacement';
+import { displayOf, keptInside, type PlacedWindow, placeWindow } from './windowPlacement';
+import { createWindowPlaces, type StandingWindow } from './windowPlaces';
 
 const PLACES_FILE = 'varnelo-studio-windows-v1.json';
-/** Browser and window manager hear of a new display as well, and squeeze what they find beyond the old ones. */
-const DISPLAY_SETTLES_AFTER_MS = 1000;
 const DEFAULT_KEY = 'default';
 /** A window appears with its content, or without it after this time: then it says what is wrong. */
 const DRAWN_WITHIN_MS = 3000;
-/** So long after its last move a window has been left there. A display that goes is reported before. */
-const SETTLES_AFTER_MS = 300;
 /** What happens many times a second while a window is dragged is told once. */
 const TELL_AFTER_MS = 50;
 const CASCADE = 32;
 
 const NOT_FOUND = { ok: false, code: 'WINDOW_NOT_FOUND', message: 'Studio window was not found.' } as const;
-const WARNINGS = {
-  openedElsewhere: 'The previously selected display is unavailable. This window was placed on the primary display.',
-  movedElsewhere: 'The selected display is no longer available. This window was moved to the primary display.',
-  unplugged: 'A display was disconnected. This window was moved to the primary display.',
-};
+const OPENED_ELSEWHERE =
+  'The previously selected display is unavailable. This window was placed on the primary display.';
 
-type Entry = {
+type Entry = StandingWindow & {
   id: string;
   /** One window for each surface and instance. */
   key: string;
-  /** Under which its place is remembered. */
-  placeKey: string;
   request: StudioWindowRequest;
-  window: StudioWindow;
-  /** Where it was left. */
-  place: PlacedWindow;
-  /** Where it goes back to when its display returns. */
-  home?: PlacedWindow | undefined;
-  warning: string;
   drawn: Deferred<void>;
-  isMinimized?: boolean;
   isLoading: boolean;
   /** The page that had opened it is gone. */
   isLost?: boolean;
-  settling?: NodeJS.Timeout | undefined;
 };
 
 /** What a window takes over from the one in whose place it opens. */
@@ -81,14 +58,6 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
   const places = createPlacementStore(join(given.profileFolder, PLACES_FILE), warn);
   const entries = new Map<string, Entry>();
   let isTelling = false;
-
-  const present = () => describeDisplays(displays.list());
-
-  /** Minimising says nothing about how a window stands when it comes back. */
-  const modeOf = ({ window, place }: Pick<Entry, 'window' | 'place'>) => {
-    if (window.isMinimized()) return place.mode;
-    return window.isFullScreen() ? 'fullscreen' : 'windowed';
-  };
 
   const describe = ({ id, request, window, warning, place, isLoading }: Entry): StudioWindowDescriptor => ({
     windowId: id,
@@ -112,43 +81,12 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
     }, TELL_AFTER_MS);
   };
 
-  const settle = (entry: Entry) => {
-    clearTimeout(entry.settling);
-    entry.settling = undefined;
-    const { window, home } = entry;
-    const bounds = window.normalBounds();
-    const displayId = displayOf(present(), window.bounds())?.id ?? '';
-    const mode = modeOf(entry);
-    const isWhereItWasPut = Math.abs(bounds.x - entry.place.bounds.x) + Math.abs(bounds.y - entry.place.bounds.y) < 64;
-    // A place that the operator has not chosen is none to come back to.
-    if (home && isWhereItWasPut) return;
-    entry.place = { displayId, bounds, mode, alwaysOnTop: entry.place.alwaysOnTop };
-    places.set(entry.placeKey, entry.place);
-  };
-  const moved = (entry: Entry) => {
-    tellStudio();
-    clearTimeout(entry.settling);
-    entry.settling = setTimeout(settle, SETTLES_AFTER_MS, entry);
-  };
-
-  const put = async (entry: Entry, place: PlacedWindow) => {
-    // Where it stands on its way there is nobody's choice.
-    clearTimeout(entry.settling);
-    entry.settling = undefined;
-    entry.place = place;
-    // One that is minimised cannot be moved; it goes there when it comes back.
-    if (!entry.isMinimized) await moveWindow(entry.window, place);
-  };
-  const follow = (entry: Entry) => {
-    const { window, isMinimized, place } = entry;
-    entry.isMinimized = window.isMinimized();
-    if (entry.isMinimized) {
-      if (entry.settling) settle(entry);
-      return tellStudio();
-    }
-    if (isMinimized) put(entry, place);
-    moved(entry);
-  };
+  const { present, modeOf, follow, moved, leave, change } = createWindowPlaces({
+    displays,
+    places,
+    windows: () => entries.values(),
+    onChanged: tellStudio,
+  });
 
   const options = ({ minimumSize }: StudioWindowRequest, { bounds }: PlacedWindow, opener: StudioWindow) =>
     ({
@@ -193,7 +131,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
       request,
       window,
       place,
-      warning: replaced?.warning ?? (isDisplayMissing ? WARNINGS.openedElsewhere : ''),
+      warning: replaced?.warning ?? (isDisplayMissing ? OPENED_ELSEWHERE : ''),
       home: replaced?.home,
       drawn: createDeferred(),
       isLoading: true,
@@ -201,7 +139,7 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
     entries.set(entry.key, entry);
     window.onBoundsChanged(() => follow(entry));
     window.onClosed(() => {
-      if (entry.settling) settle(entry);
+      leave(entry);
       if (entries.get(entry.key) === entry) entries.delete(entry.key);
       tellStudio();
     });
@@ -216,53 +154,6 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
     window.show({ isQuiet: replaced !== undefined });
     moved(entry);
     return entry;
-  };
-
-  /** What the operator has chosen for a window that is open. */
-  const change = async (entry: Entry, { displayId, bounds, mode, alwaysOnTop }: WindowPlacement) => {
-    const { window, request } = entry;
-    const now = window.normalBounds();
-    const known = present();
-    const found =
-      displayId === undefined ? displayOf(known, window.bounds()) : known.find(({ id }) => id === displayId);
-    const display = found ?? primaryOf(known);
-    const isMoved = bounds !== undefined || displayId !== undefined;
-    const wanted = bounds || !display ? { ...now, ...bounds } : centredIn(display, now);
-    entry.home = undefined;
-    entry.warning = found ? '' : WARNINGS.movedElsewhere;
-    if (alwaysOnTop !== undefined) window.setAlwaysOnTop(alwaysOnTop);
-    await put(entry, {
-      displayId: display?.id ?? '',
-      bounds: isMoved && display ? keptInside(display, wanted, request.minimumSize) : now,
-      mode: mode ?? modeOf(entry),
-      alwaysOnTop: alwaysOnTop ?? entry.place.alwaysOnTop,
-    });
-    moved(entry);
-  };
-
-  const bringHome = (entry: Entry) => {
-    const { home, request } = entry;
-    const display = home && present().find(({ id }) => id === home.displayId);
-    if (!home || !display) return;
-    Object.assign(entry, { home: undefined, warning: '' });
-    put(entry, { ...home, bounds: keptInside(display, home.bounds, request.minimumSize) });
-    tellStudio();
-  };
-  const followDisplays = () => {
-    const known = present();
-    const primary = primaryOf(known);
-    for (const entry of entries.values()) {
-      const { place, home, request } = entry;
-      if (home && known.some(({ id }) => id === home.displayId)) {
-        setTimeout(bringHome, DISPLAY_SETTLES_AFTER_MS, entry);
-      } else if (!home && primary && place.displayId && !known.some(({ id }) => id === place.displayId)) {
-        // The window manager may have moved it already, and over everything else if it filled its display.
-        Object.assign(entry, { home: place, warning: WARNINGS.unplugged });
-        const bounds = keptInside(primary, place.bounds, request.minimumSize);
-        put(entry, { ...place, displayId: primary.id, bounds, mode: 'windowed' });
-      }
-    }
-    tellStudio();
   };
 
   const byId = (windowId: string) => [...entries.values()].find(({ id }) => id === windowId);
@@ -343,8 +234,6 @@ export const registerStudioWindows = ({ bridge, mainWindow, displays, origin, lo
       );
     return { ok: true as const, windows: list(), displays: present() };
   });
-  displays.onChanged(followDisplays);
-
   const dispose = () => {
     closeAll();
     places.flush();

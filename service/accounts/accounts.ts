@@ -12,6 +12,8 @@ export type Account = Profile & {
   authMethod: string;
   passwordHash: string;
   isConfirmed: boolean;
+  /** By a code or a password that was sent there. Whom a provider's sign-in has registered needs neither. */
+  isEmailProven: boolean;
   verificationChannel: Channel;
   /** New addresses that wait for their code; the account keeps its present ones until then. */
   phoneNumberToChange: string;
@@ -48,6 +50,7 @@ const EMPTY: Omit<Account, 'id'> = {
   authMethod: 'varnelo',
   passwordHash: '',
   isConfirmed: false,
+  isEmailProven: false,
   verificationChannel: 'email',
   phoneNumberToChange: '',
   pendingEmail: '',

@@ -12,30 +12,39 @@ export const requireConsent = (body: Fields): void => {
     throw new Refusal(400, 'Please agree to the Terms and Privacy Policy.', { code: 'CONSENT_REQUIRED' });
 };
 
+/**
+ * The account that has the address of somebody for whom a provider has vouched. Anybody can have made it with an
+ * address that is not theirs: unless that was proven, they lose every way into it.
+ */
+const findForOwner = ({ accounts, signIns }: Given, email: string, authMethod: string): Account | undefined => {
+  const known = accounts.findBy('email', email);
+  if (!known || known.isEmailProven || known.authMethod !== 'varnelo') return known;
+  signIns.endAll(known.id);
+  return accounts.change(known, {
+    ...{ authMethod, passwordHash: '', isConfirmed: true, verificationChannel: 'email' },
+    ...{ phoneNumber: '', phoneNumberToChange: '', pendingEmail: '' },
+  });
+};
+
 /** The provider has confirmed the address; what the operator types cannot change it. */
-export const registerFromProvider = (accounts: Accounts, user: Fields, body: Fields): Account => {
-  const email = asText(user.email).toLowerCase();
+export const registerFromProvider = (given: Given, user: Fields, body: Fields): Account => {
+  const [email, authMethod] = [asText(user.email).toLowerCase(), asText(user.authMethod)];
   const profile = readProfile({ ...body, email: undefined });
   return (
-    accounts.findBy('email', email) ??
-    accounts.create({
-      fullName: asText(user.fullName),
-      ...profile,
-      email,
-      authMethod: asText(user.authMethod),
-      isConfirmed: true,
-    })
+    findForOwner(given, email, authMethod) ??
+    given.accounts.create({ fullName: asText(user.fullName), ...profile, email, authMethod, isConfirmed: true })
   );
 };
 
 /** Finds the account of somebody for whom a provider has vouched, or makes it. */
-export const signInWithProvider = ({ accounts, signIns }: Given, user: ProviderUser, body: Fields) => {
-  const known = accounts.findBy('email', user.email.toLowerCase());
+export const signInWithProvider = (given: Given, user: ProviderUser, body: Fields) => {
+  const { signIns } = given;
+  const known = findForOwner(given, user.email.toLowerCase(), user.provider);
   if (known) return { ...signIns.start(known), isRegister: true, isNewUser: false };
   const claim = { email: user.email, fullName: user.fullName, authMethod: user.provider };
   if (body.quickSignup !== true)
     return { accessToken: signIns.temporaryToken(claim), isRegister: false, isNewUser: false };
   requireConsent(body);
-  const created = registerFromProvider(accounts, claim, { location: body.location });
+  const created = registerFromProvider(given, claim, { location: body.location });
   return { ...signIns.start(created), isRegister: true, isNewUser: true };
 };

@@ -18,6 +18,7 @@ export const createReadyAccount = async (
     birthday: '01/02/1990',
     category: 'Content Creator',
     isConfirmed: true,
+    isEmailProven: true,
     ...given,
     passwordHash: await hashPassword(password),
   });

@@ -35,6 +35,7 @@ export const userClaim = (account: Account) => ({
   phoneNumberToChange: account.phoneNumberToChange,
   verificationChannel: account.verificationChannel,
   watermarkURL: account.watermarkURL,
+  hasPassword: account.passwordHash !== '',
   subscription: { streamingSettings: { displayLogo: account.displayLogo } },
 });
 
@@ -124,6 +125,11 @@ export const createSignIns = ({ file, find }: Accounts) => {
       throw expired();
     },
     end,
+    /** For whoever may have come in by what is no longer good. */
+    endAll: (accountId: string, exceptId = ''): void => {
+      for (const { id, ...signIn } of Object.values(file.read().signIns))
+        if (signIn.accountId === accountId && id !== exceptId) end(id);
+    },
     /** Ends the sign-in that a refresh token belongs to, whichever of its tokens it is. */
     endByRefreshToken: (token: string): void => {
       const [id = '', generation = '', signature = ''] = token.split('.');

@@ -2,14 +2,11 @@ import { randomInt } from 'node:crypto';
 import { Refusal } from '../http/refusal';
 import type { Account, Accounts, Channel } from './accounts';
 import type { Post } from './post';
+import { createTries, TRIES_COUNT_MINUTES } from './tries';
 
 const CODE_LASTS_MS = 5 * 60 * 1000;
-const MOST_TRIES = 5;
-/** Tries belong to the account, not to the code: four digits would soon be guessed with ever new codes. */
-const TRIES_COUNT_MINUTES = 15;
 
 type Sent = { code: string; channel: Channel; address: string; expiresAt: number };
-type Tries = { count: number; until: number };
 
 /** Where the account's next code goes. The Studio derives the same channel from the access token. */
 export const verificationChannel = (account: Account): Channel =>
@@ -21,13 +18,7 @@ const addressFor = (account: Account, channel: Channel): string =>
 /** Four-digit codes that prove that an address belongs to its account. */
 export const createVerification = ({ accounts, post }: { accounts: Accounts; post: Post }) => {
   const sent = new Map<string, Sent>();
-  const wrong = new Map<string, Tries>();
-
-  const triesOf = ({ id }: Account): Tries => {
-    const tries = wrong.get(id);
-    if (tries && tries.until > Date.now()) return tries;
-    return { count: 0, until: Date.now() + TRIES_COUNT_MINUTES * 60_000 };
-  };
+  const tries = createTries();
 
   const send = (account: Account, channel = verificationChannel(account)): void => {
     const code = String(randomInt(10_000)).padStart(4, '0');
@@ -39,7 +30,7 @@ export const createVerification = ({ accounts, post }: { accounts: Accounts; pos
   return {
     send,
     sendAgain: (account: Account, channel: Channel): void => {
-      if (triesOf(account).count >= MOST_TRIES)
+      if (tries.areUsedUp(account.id))
         throw new Refusal(429, `Too many wrong codes. Request a new code in ${TRIES_COUNT_MINUTES} minutes.`, {
           code: 'TOO_MANY_TRIES',
         });
@@ -52,20 +43,19 @@ export const createVerification = ({ accounts, post }: { accounts: Accounts; pos
     /** Confirms the address that the code was sent to, and makes it the account's. */
     confirm: (account: Account, code: string, channel: string): Account => {
       const wanted = sent.get(account.id);
-      const tries = triesOf(account);
-      if (!wanted || wanted.expiresAt < Date.now() || tries.count >= MOST_TRIES)
+      if (!wanted || wanted.expiresAt < Date.now() || tries.areUsedUp(account.id))
         throw new Refusal(400, 'This code has expired. Request a new code.', { code: 'CODE_EXPIRED' });
       if (wanted.code !== code || wanted.channel !== channel) {
-        wrong.set(account.id, { ...tries, count: tries.count + 1 });
+        tries.add(account.id);
         throw new Refusal(400, 'The code you entered is incorrect.', { code: 'CODE_INCORRECT' });
       }
       const confirmed =
         wanted.channel === 'sms'
           ? { phoneNumber: wanted.address, phoneNumberToChange: '' }
-          : { email: wanted.address, pendingEmail: '' };
+          : { email: wanted.address, pendingEmail: '', isEmailProven: true };
       const changed = accounts.change(account, { ...confirmed, isConfirmed: true });
       sent.delete(account.id);
-      wrong.delete(account.id);
+      tries.forget(account.id);
       return changed;
     },
   };

@@ -42,6 +42,10 @@ test('what the host writes reaches the audience, and the Studio under the id tha
   expect((await comment(' Welcome! ')).status).toBe(200);
   expect(await said).toMatchObject({ value: 'Welcome!', profileDisplayName: 'Mara', isCommentByStreamer: true });
   await vi.waitFor(() => expect(heard.items).toMatchObject([{ id: 'desktop-1', platformName: 'varnelo' }]));
+  // The answer was lost, and the Studio says the same again.
+  expect((await comment(' Welcome! ')).body).toMatchObject({ comment: { id: 'desktop-1' } });
+  const isSilent = new Promise((resolve) => setTimeout(resolve, 100, 'silent'));
+  expect(await Promise.race([nextEvent(socket, 'said'), isSilent])).toBe('silent');
 });
 
 test('viewers are counted while they watch, and heard', async () => {

@@ -68,15 +68,22 @@ export const createChat = ({ tellStudio, tellViewers }: Given) => {
   };
 
   return {
-    /** The host's own words. They keep the id under which the Studio shows them already. */
-    answer: ({ id }: Broadcast, comment: Fields): ChatItem =>
-      say(id, {
-        id: asText(comment.id) || newId(),
+    /**
+     * The host's own words. They keep the id under which the Studio shows them already, and which tells that it has only
+     * missed the answer and says them again.
+     */
+    answer: ({ id }: Broadcast, comment: Fields): ChatItem => {
+      const commentId = asText(comment.id) || newId();
+      const known = latest.get(id)?.find((item) => item.id === commentId);
+      if (known) return known;
+      return say(id, {
+        id: commentId,
         value: readText(comment.value),
         profileDisplayName: asText(comment.profileDisplayName),
         profilePhotoUrl: asText(comment.profilePhotoUrl),
         isCommentByStreamer: true,
-      }),
+      });
+    },
     comment: (broadcastId: string, { name, text }: Fields): ChatItem =>
       say(broadcastId, { value: readText(text), ...authorOf(name) }),
     heart: (broadcastId: string, { name }: Fields): ChatItem =>

@@ -29,6 +29,8 @@ const signIn = async (password: string, email = 'mara@example.org') =>
   service.user('POST', 'auth/login', { email, token: await service.encrypt(password) });
 const nextCode = async (to: string) => (await service.steer('next-code', { to })).body.code;
 const userOf = (token: unknown) => asFields(claimsOf(token).user);
+const isSignedIn = async (token: unknown) =>
+  (await service.user('POST', 'subscription/refresh-data', {}, String(token))).status === 200;
 
 test('an account is registered, confirmed with its code, and still there after a restart', async () => {
   const registered = await register();
@@ -152,13 +154,15 @@ test('signing out ends the access token too', async () => {
   expect((await service.user('POST', 'auth/refresh', { refreshToken: body.refreshToken })).status).toBe(401);
 });
 
-test('a forgotten password is replaced only once the new one is used', async () => {
-  await register();
+test('a forgotten password is replaced only once the new one is used, and nobody who used it stays signed in', async () => {
+  const { accessToken } = (await register()).body;
   await nextCode('mara@example.org');
   await service.user('POST', 'auth/reset-password', { email: MARA.email });
   const sent = String(await nextCode('mara@example.org'));
   expect((await signIn(PASSWORD)).status).toBe(200);
+  expect(await isSignedIn(accessToken)).toBe(true);
   expect((await signIn(sent)).status).toBe(200);
+  expect(await isSignedIn(accessToken)).toBe(false);
   expect((await signIn(PASSWORD)).status).toBe(401);
   expect((await signIn(sent)).status).toBe(200);
 });
@@ -208,6 +212,61 @@ test('a provider’s sign-in makes an account at once or after its profile, and 
   expect(again.body).toMatchObject({ isRegister: true, isNewUser: false });
 });
 
+test('whoever registers with the address of somebody else loses the account to the one who owns it', async () => {
+  const stranger = (await register({ verificationChannel: 'sms' })).body;
+  const byPhone = { email: MARA.email, code: await nextCode(MARA.phoneNumber), verificationChannel: 'sms' };
+  expect((await service.user('POST', 'auth/verify-otp-code', byPhone, String(stranger.accessToken))).status).toBe(200);
+
+  const { token } = (await service.steer('provider-token', { provider: 'google', email: 'mara@example.org' })).body;
+  const enter = async () => {
+    const given = { platform: 'google', accessToken: token };
+    return (await service.user('POST', 'auth/check-is-register', given)).body.accessToken;
+  };
+  const owner = await enter();
+  expect(userOf(owner)).toMatchObject({ authMethod: 'google', phoneNumber: '', hasPassword: false, isConfirmed: true });
+  expect(await isSignedIn(stranger.accessToken)).toBe(false);
+  expect((await signIn(PASSWORD)).status).toBe(401);
+
+  const newPassword = await service.encrypt('Another-horse7');
+  await service.user('POST', 'auth/change-password', { oldPassword: '', newPassword }, String(owner));
+  expect(userOf(await enter())).toMatchObject({ hasPassword: true });
+  expect(await isSignedIn(owner)).toBe(true);
+});
+
+test('an account whose address was proven keeps its password beside a provider’s sign-in', async () => {
+  const registered = (await register()).body;
+  const byEmail = { email: MARA.email, code: await nextCode('mara@example.org'), verificationChannel: 'email' };
+  await service.user('POST', 'auth/verify-otp-code', byEmail, String(registered.accessToken));
+  const { token } = (await service.steer('provider-token', { provider: 'google', email: 'mara@example.org' })).body;
+  await service.user('POST', 'auth/check-is-register', { platform: 'google', accessToken: token });
+  expect((await signIn(PASSWORD)).status).toBe(200);
+  expect(await isSignedIn(registered.accessToken)).toBe(true);
+});
+
+test.each([
+  { way: 'signing in', guess: (password: string) => signIn(password) },
+  { way: 'an address without an account', guess: (password: string) => signIn(password, 'nobody@example.org') },
+  {
+    way: 'registering again',
+    guess: async (password: string) => register({ password: await service.encrypt(password) }),
+  },
+])('a password cannot be guessed by $way, also with many guesses at once', async ({ guess }) => {
+  await register();
+  const guesses = await Promise.all(Array.from({ length: 8 }, (_, index) => guess(`Wrong-horse${index}`)));
+  expect(guesses.filter(({ status }) => status !== 429)).toHaveLength(5);
+  expect((await guess(PASSWORD)).status).toBe(429);
+});
+
+test('who is kept out by the guesses of others comes in with a new password', async () => {
+  await register();
+  await nextCode('mara@example.org');
+  for (let attempt = 0; attempt < 5; attempt++) await signIn('Wrong-horse7');
+  expect((await signIn(PASSWORD)).body).toMatchObject({ code: 'TOO_MANY_TRIES' });
+  await service.user('POST', 'auth/reset-password', { email: MARA.email });
+  const sent = String(await nextCode('mara@example.org'));
+  expect([(await signIn(sent)).status, (await signIn(sent)).status]).toEqual([200, 200]);
+});
+
 test('what the form asks while somebody types', async () => {
   await register();
   const ask = async (body: object) => (await service.user('POST', 'validate', body)).body;
@@ -229,8 +288,9 @@ test('the workspace layout is kept whole, for each account', async () => {
   expect((await service.user('GET', path, undefined, String(other.accessToken))).body.layout).toBeNull();
 });
 
-test('a password is changed by whoever knows the old one', async () => {
+test('a password is changed by whoever knows the old one, and everybody else who used it is signed out', async () => {
   const token = String((await register()).body.accessToken);
+  const elsewhere = (await signIn(PASSWORD)).body;
   const change = async (from: string, to: string) => {
     const [oldPassword, newPassword] = [await service.encrypt(from), await service.encrypt(to)];
     return service.user('POST', 'auth/change-password', { oldPassword, newPassword }, token);
@@ -238,6 +298,9 @@ test('a password is changed by whoever knows the old one', async () => {
   expect((await change('Wrong-horse7', 'Another-horse7')).status).toBe(400);
   expect((await change(PASSWORD, 'short')).status).toBe(400);
   expect((await change(PASSWORD, 'Another-horse7')).status).toBe(200);
+  expect(await isSignedIn(token)).toBe(true);
+  expect(await isSignedIn(elsewhere.accessToken)).toBe(false);
+  expect((await service.user('POST', 'auth/refresh', { refreshToken: elsewhere.refreshToken })).status).toBe(401);
   expect((await signIn(PASSWORD)).status).toBe(401);
   expect((await signIn('Another-horse7')).status).toBe(200);
 });

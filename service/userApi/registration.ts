@@ -1,5 +1,5 @@
 import type { Account } from '../accounts/accounts';
-import { hashPassword, isPassword } from '../accounts/passwords';
+import { hashPassword } from '../accounts/passwords';
 import { checkPassword, PROFILE_FIELDS, readProfile, requireFields } from '../accounts/profileRules';
 import { registerFromProvider, requireConsent, signInWithProvider } from '../accounts/providerSignIn';
 import { asText, type Fields } from '../http/fields';
@@ -15,7 +15,7 @@ const countryHere = () => {
 };
 
 export const registrationRoutes = (services: UserServices): Routes => {
-  const { accounts, signIns, challenge, verification, providers } = services;
+  const { accounts, signIns, challenge, passwordCheck, verification, providers } = services;
 
   const registerWithPassword = async (body: Fields): Promise<Account> => {
     const profile = readProfile(body);
@@ -24,7 +24,7 @@ export const registrationRoutes = (services: UserServices): Routes => {
     checkPassword(password);
     const known = accounts.findBy('email', profile.email ?? '');
     // Whoever did not get the answer sends the same again.
-    if (known && !known.isConfirmed && (await isPassword(password, known.passwordHash))) {
+    if (known && !known.isConfirmed && (await passwordCheck.isOwner(known.email, password))) {
       verification.sendWhenNeeded(known);
       return known;
     }
@@ -41,7 +41,7 @@ export const registrationRoutes = (services: UserServices): Routes => {
       requireConsent(body);
       const provided = signIns.readTemporaryToken(bearer);
       return signIns.start(
-        provided ? registerFromProvider(accounts, provided, body) : await registerWithPassword(body),
+        provided ? registerFromProvider(services, provided, body) : await registerWithPassword(body),
       );
     },
 

@@ -1,5 +1,6 @@
 import type { Accounts } from '../accounts/accounts';
 import type { InviteSettings } from '../accounts/inviteSettings';
+import type { PasswordCheck } from '../accounts/passwordCheck';
 import type { PasswordChallenge } from '../accounts/passwords';
 import type { Post } from '../accounts/post';
 import type { SignIns } from '../accounts/signIns';
@@ -19,6 +20,7 @@ export type UserServices = {
   inviteSettings: InviteSettings;
   signIns: SignIns;
   challenge: PasswordChallenge;
+  passwordCheck: PasswordCheck;
   verification: Verification;
   post: Post;
   providers: Providers;

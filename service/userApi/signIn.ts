@@ -8,7 +8,7 @@ import type { UserServices } from './services';
 const RECOVERY_LASTS_MS = 60 * 60 * 1000;
 
 export const signInRoutes = (services: UserServices): Routes => {
-  const { accounts, signIns, challenge, verification, post } = services;
+  const { accounts, signIns, challenge, passwordCheck, verification, post } = services;
   /** New passwords that were sent; the old one stays good until the new one is used. */
   const recoveries = new Map<string, { passwordHash: string; expiresAt: number }>();
 
@@ -25,11 +25,15 @@ export const signInRoutes = (services: UserServices): Routes => {
 
     'POST auth/login': async ({ body }) => {
       const password = challenge.read(asText(body.token));
-      const account = accounts.findBy('email', asText(body.email).toLowerCase());
+      const email = asText(body.email).toLowerCase();
+      const account = accounts.findBy('email', email);
+      // Before the tries are counted: who is kept out by the guesses of others comes in with a new password.
       if (account && (await isRecovery(account.id, password))) {
         recoveries.delete(account.id);
-        accounts.change(account, { passwordHash: await hashPassword(password) });
-      } else if (!account || !(await isPassword(password, account.passwordHash))) {
+        accounts.change(account, { passwordHash: await hashPassword(password), isEmailProven: true });
+        signIns.endAll(account.id);
+        passwordCheck.startAnew(email);
+      } else if (!(await passwordCheck.isOwner(email, password)) || !account) {
         throw new Refusal(401, 'Email or password is incorrect.', { code: 'INVALID_CREDENTIALS' });
       }
       if (!account.isConfirmed || account.phoneNumberToChange) verification.sendWhenNeeded(account);
@@ -46,13 +50,14 @@ export const signInRoutes = (services: UserServices): Routes => {
     },
 
     'POST auth/change-password': async (call) => {
-      const { account } = signIns.signedIn(call);
+      const { account, signIn } = signIns.signedIn(call);
       const { oldPassword, newPassword } = call.body;
       const password = challenge.read(asText(newPassword));
-      const isOwner = !account.passwordHash || (await isPassword(readOld(oldPassword), account.passwordHash));
+      const isOwner = !account.passwordHash || (await passwordCheck.isOwner(account.email, readOld(oldPassword)));
       if (!isOwner) throw new Refusal(400, 'Your current password is incorrect.', { field: 'oldPassword' });
       checkPassword(password);
       accounts.change(account, { passwordHash: await hashPassword(password) });
+      signIns.endAll(account.id, signIn.id);
       return { message: 'Your password has been changed.' };
     },
 

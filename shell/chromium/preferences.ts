@@ -7,6 +7,8 @@ const WANTED = {
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
+  // Of an earlier version, which could be zoomed by accident.
+  partition: { per_host_zoom_levels: undefined },
 };
 
 type Preferences = { [name: string]: unknown };

@@ -30,6 +30,11 @@ export const teachManners = (askForWindow: (address: string) => void): void => {
     },
     { capture: true },
   );
+  // It would zoom the whole Studio, and the key that takes that back is the browser's as well.
+  const keepSize = (event: WheelEvent) => {
+    if (event.ctrlKey) event.preventDefault();
+  };
+  window.addEventListener('wheel', keepSize, { capture: true, passive: false });
   window.addEventListener(
     'contextmenu',
     (event) => {

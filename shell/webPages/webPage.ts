@@ -6,6 +6,8 @@ import type { PageFailure, PageSize } from './messages';
 import { createScreencast, type View } from './screencast';
 
 const AGAIN_AFTER_MS = 5000;
+/** The browser would wait for minutes, and longer on a connection that nobody holds any more. */
+const ANSWERS_WITHIN_MS = 20_000;
 /** A page that has loaded and painted nothing is meant to be empty, as one that waits for an alert. */
 const EMPTY_AFTER_MS = 2000;
 
@@ -35,6 +37,7 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
   /** How far the page has come since it began. */
   const stages = new Set<string>();
   let timer: NodeJS.Timeout | undefined;
+  let patience: NodeJS.Timeout | undefined;
 
   const tell = (method: string, params?: object) => {
     tab?.send(method, params).catch(() => {});
@@ -42,8 +45,21 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
 
   const input = createInput(tell);
 
-  const fail = (failure: PageFailure) => {
+  const awaitPage = () => {
+    isAwaited = true;
+    clearTimeout(patience);
+    patience = setTimeout(() => {
+      fail({ kind: 'unloaded', reason: 'the server does not answer' });
+      tell('Page.stopLoading');
+    }, ANSWERS_WITHIN_MS);
+  };
+  const endAwaiting = () => {
     isAwaited = false;
+    clearTimeout(patience);
+  };
+
+  const fail = (failure: PageFailure) => {
+    endAwaiting();
     failed(failure);
     if (hasPage) return;
     clearTimeout(timer);
@@ -89,7 +105,7 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
         screencast?.hold();
         stages.clear();
         hasPage = !unreachableUrl;
-        if (hasPage) isAwaited = false;
+        if (hasPage) endAwaiting();
         else fail({ kind: 'unloaded', reason: 'the browser refuses it' });
         return;
       }
@@ -105,6 +121,7 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
 
   const closeTab = () => {
     clearTimeout(timer);
+    clearTimeout(patience);
     screencast?.hold();
     tab?.close();
     tab = undefined;
@@ -138,7 +155,7 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
 
   const load = async () => {
     clearTimeout(timer);
-    isAwaited = true;
+    awaitPage();
     try {
       if (!tab) await openTab();
       const { errorText } = (await tab?.send<{ errorText?: string }>('Page.navigate', { url: address })) ?? {};
@@ -152,7 +169,7 @@ export const createWebPage = ({ browser, address, size, deliver, painted, failed
   return {
     reload: () => {
       if (!hasPage) return void load();
-      isAwaited = true;
+      awaitPage();
       tell('Page.reload', { ignoreCache: true });
     },
     input: input.enter,

@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createInput } from './input';
 import { refusalOf } from './loading';
 import type { PageInput } from './messages';
 import { createPictureGate } from './pictures';
 import { createScreencast } from './screencast';
+import { createWebPage } from './webPage';
 
 test.each([
   { url: 'https://a.test/', status: 200, hasPage: true, refusal: undefined },
@@ -88,4 +89,33 @@ test('nobody gets a picture of an earlier page, or of one that has not painted',
   screencast.look(undefined);
   await receive('unwanted', 2);
   expect(delivered).toEqual(['first', 'second']);
+});
+
+test('a server that never answers is named, and asked again until it does', async () => {
+  vi.useFakeTimers();
+  const sent: string[] = [];
+  const failures: string[] = [];
+  let tellEvent = (_event: { method: string; params: object }) => {};
+  const page = createWebPage({
+    browser: {
+      openTab: async (_size, { onEvent }) => {
+        tellEvent = onEvent as typeof tellEvent;
+        const send = async (method: string) => {
+          sent.push(method);
+          return method === 'Page.navigate' ? new Promise(() => {}) : {};
+        };
+        return { id: 'main', send: send as never, close: () => {} };
+      },
+    },
+    ...{ address: 'https://a.test/', size: { width: 10, height: 10 }, deliver: async () => {}, painted: () => {} },
+    failed: ({ reason }) => failures.push(reason),
+  });
+  const asked = () => sent.filter((method) => method === 'Page.navigate').length;
+  await vi.advanceTimersByTimeAsync(26_000);
+  expect([failures, asked()]).toEqual([['the server does not answer'], 2]);
+  tellEvent({ method: 'Page.frameNavigated', params: { frame: { url: 'https://a.test/' } } });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([failures.length, asked()]).toEqual([1, 2]);
+  page.close();
+  vi.useRealTimers();
 });

@@ -3,7 +3,8 @@ import { createSignal, type Listen } from '../signal';
 import { answerOf, type XConnection } from './connection';
 
 export type Rectangle = { x: number; y: number; width: number; height: number };
-export type Display = { id: string; bounds: Rectangle; workArea: Rectangle };
+/** One of several is the primary one: there the desktop has its panels, and opens windows. */
+export type Display = { id: string; bounds: Rectangle; workArea: Rectangle; isPrimary: boolean };
 export type Displays = { list: () => Display[]; onChanged: Listen };
 
 export const intersection = (one: Rectangle, other: Rectangle): Rectangle => {
@@ -15,6 +16,15 @@ export const intersection = (one: Rectangle, other: Rectangle): Rectangle => {
     width: Math.max(0, Math.min(one.x + one.width, other.x + other.width) - x),
     height: Math.max(0, Math.min(one.y + one.height, other.y + other.height) - y),
   };
+};
+
+/** Where the system names none that is switched on, it is the one at the desktop's origin. */
+const withPrimary = (displays: Display[]): Display[] => {
+  const primary =
+    displays.find(({ isPrimary }) => isPrimary) ??
+    displays.find(({ bounds }) => bounds.x === 0 && bounds.y === 0) ??
+    displays[0];
+  return displays.map((display) => ({ ...display, isPrimary: display === primary }));
 };
 
 /** The displays that are switched on, kept up to date so that a window can be placed without waiting. */
@@ -34,7 +44,10 @@ export const watchDisplays = async (connection: XConnection): Promise<Displays> 
     const { outputs } = await answerOf<{ outputs: number[] }>((answer) =>
       randr.GetScreenResourcesCurrent(root, answer),
     );
-    const workArea = await readWorkArea();
+    const [workArea, primary] = await Promise.all([
+      readWorkArea(),
+      answerOf<number>((answer) => randr.GetOutputPrimary(root, answer)),
+    ]);
     const displays = await Promise.all(
       outputs.map(async (output): Promise<Display | undefined> => {
         const { crtc, name } = await answerOf<{ crtc: number; name: string }>((answer) =>
@@ -43,10 +56,15 @@ export const watchDisplays = async (connection: XConnection): Promise<Displays> 
         if (!crtc) return undefined;
         const { x, y, width, height } = await answerOf<Rectangle>((answer) => randr.GetCrtcInfo(crtc, 0, answer));
         const bounds = { x, y, width, height };
-        return { id: name, bounds, workArea: workArea ? intersection(bounds, workArea) : bounds };
+        return {
+          id: name,
+          bounds,
+          workArea: workArea ? intersection(bounds, workArea) : bounds,
+          isPrimary: output === primary,
+        };
       }),
     );
-    return displays.filter((display) => display !== undefined);
+    return withPrimary(displays.filter((display) => display !== undefined));
   };
 
   let displays = await read();

@@ -18,6 +18,8 @@ export type NativeWindow = {
   /** Hands the window over to the window manager; until then nobody sees it. */
   show: (bounds: Rectangle, appearance: Appearance) => Promise<void>;
   setMinimumSize: (width: number, height: number) => void;
+  /** For what others draw: the window before its page does, which would be white, and the frame around it. */
+  setDark: (background: string) => void;
   setAlwaysOnTop: (above: boolean) => Promise<void>;
   /** By the window manager: the browser would lay a hint about its keys over the picture. */
   setFullScreen: (full: boolean) => Promise<void>;
@@ -37,6 +39,8 @@ export type NativeWindows = {
 const SMALLEST_PAGE_WINDOW = 100;
 const LOCAL_PROCESS_ID = 2;
 const FROM_A_PAGER = 2;
+/** Some displays have windows that can be seen through. */
+const OPAQUE = 0xff000000;
 
 const NORMAL_HINTS = { words: 18, flags: 0, x: 1, y: 2, minWidth: 5, minHeight: 6, gravity: 17 };
 const USER_POSITION = 1;
@@ -65,6 +69,8 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
   const userTime = await connection.atom('_NET_WM_USER_TIME');
   const atomType = await connection.atom('ATOM');
   const cardinal = await connection.atom('CARDINAL');
+  const frameVariant = await connection.atom('_GTK_THEME_VARIANT');
+  const text = await connection.atom('UTF8_STRING');
 
   // A window inside one that is never mapped is invisible, yet its page runs at full rate.
   const dark = client.AllocID();
@@ -139,6 +145,10 @@ export const watchNativeWindows = async (connection: XConnection): Promise<Nativ
       setMinimumSize: (width, height) => {
         smallest = { width, height };
         keepMinimumSize();
+      },
+      setDark: (background) => {
+        client.ChangeWindowAttributes(id, { backgroundPixel: OPAQUE + Number.parseInt(background.slice(1), 16) });
+        client.ChangeProperty(0, id, frameVariant, text, 8, Buffer.from('dark'));
       },
       setAlwaysOnTop: (above) => changeState(above, '_NET_WM_STATE_ABOVE'),
       setFullScreen: async (full) => {

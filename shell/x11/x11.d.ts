@@ -22,7 +22,7 @@ declare module 'x11' {
     atoms: Record<string, number>;
     AllocID: () => number;
     CreateWindow: (...given: unknown[]) => void;
-    ChangeWindowAttributes: (window: number, values: { eventMask: number }) => void;
+    ChangeWindowAttributes: (window: number, values: { eventMask?: number; backgroundPixel?: number }) => void;
     ConfigureWindow: (window: number, values: { x?: number; y?: number; width?: number; height?: number }) => void;
     ReparentWindow: (window: number, parent: number, x: number, y: number) => void;
     MapWindow: (window: number) => void;
@@ -75,6 +75,8 @@ declare module 'x11' {
       time: number,
       answer: Answer<{ crtc: number; connection: number; name: string }>,
     ) => void;
+    /** 0 when none is named. */
+    GetOutputPrimary: (window: number, answer: Answer<number>) => void;
     GetCrtcInfo: (
       crtc: number,
       time: number,

@@ -79,7 +79,7 @@ export const SampleStudio = ({ state, children }: { state: Partial<StudioState>;
           session: () => ({ token: '', user: null }),
           notices,
           addLog: () => {},
-          onAuthInvalid: () => {},
+          onTokenRefused: () => {},
           storage: window.localStorage,
         }),
       );

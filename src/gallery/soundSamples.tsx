@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import { createStore } from '../store';
 import { useCapture } from '../studio/capture';
 import { StudioRuntimeProvider, type StudioState, useStudio } from '../studio/runtime';
 import {
@@ -6,12 +7,12 @@ import {
   AudioMixerPanel,
   AudioMixerToolbar,
   FullMixer,
-  openRouting,
   RoutingStudio,
   SourceVolumeControl,
   type StudioAudioChannel,
   useSound,
 } from '../studio/sound';
+import { floatOf } from '../studio/workspace/frame/surfaceTable';
 import { SurfaceFloat } from '../studio/workspace/surfaces/SurfaceFloat';
 import { Panel } from '../ui';
 import { createSampleRuntime } from './sampleStudio';
@@ -86,7 +87,7 @@ export const Mixer = withDesk(() => (
   </main>
 ));
 export const Full = withDesk(() => (
-  <SurfaceFloat title="Full mixer" onClose={nothing}>
+  <SurfaceFloat title="Full mixer" size={floatOf('operations-audio-mixer')?.float.size} onClose={nothing}>
     <FullMixer onAddAudioInput={nothing} />
   </SurfaceFloat>
 ));
@@ -96,7 +97,6 @@ const GUESTS = ['Ines Moreau', 'Tomas Berg'];
 /** Two guests, one of them backstage. */
 export const Routing = () => {
   const [runtime] = useState(() => {
-    openRouting('Piano');
     const relays = GUESTS.map((name, index) => ({
       ...{ id: `g${index}`, contributionId: `g${index}`, name, status: 'receiving', stage: 'preview' },
       ...{
@@ -110,6 +110,7 @@ export const Routing = () => {
     return createSampleRuntime({ ...DESK, channels, relays }, (standIn) =>
       standIn(useSound, {
         levels: { read: () => ({ level: 0.4, peak: 0.5 }) },
+        routingRequest: createStore({ source: 'Piano' }),
         groupGuests: () => GUESTS.map((_, index) => ({ bus: `guest:g${index}`, group: index ? 'backstage' : 'stage' })),
       } as never),
     );

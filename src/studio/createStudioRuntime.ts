@@ -100,6 +100,7 @@ export const createStudioRuntime = ({
   );
   const studio = createRuntime(store);
   const { open, atEnd } = studio;
+  const onTokenRefused = () => void account.renewRefused();
 
   const logs = open(
     useEventLog,
@@ -169,6 +170,7 @@ export const createStudioRuntime = ({
       ...{ store, program, feeds, notices, addLog },
       host: bridge.media,
       desk: sound.desk,
+      changeHistory: canvas.changeHistory,
       isTakingOver: interrupted !== undefined,
     }),
   );
@@ -216,8 +218,6 @@ export const createStudioRuntime = ({
       storage,
     }),
   );
-  const layers = { ...canvas.actions, ...capture.actions };
-  open(useSourceClipboard, { actions: createSourceClipboard({ store, layers }) });
   const destinations = open(
     useDestinations,
     createDestinations({
@@ -228,7 +228,7 @@ export const createStudioRuntime = ({
       session: () => session,
       notices,
       addLog,
-      onAuthInvalid,
+      onTokenRefused,
       storage,
     }),
   );
@@ -236,7 +236,7 @@ export const createStudioRuntime = ({
   const guests = open(
     useGuests,
     createGuests({
-      ...{ store, bridge, capabilities, storage, notices, addLog, onAuthInvalid, feeds, program, sound },
+      ...{ store, bridge, capabilities, storage, notices, addLog, onTokenRefused, feeds, program, sound },
       token: () => session.token,
       mediaOrigin: mediaOriginOf(serverUrlMedia),
       setLandingGroup: sound.guestGroups.setLinkDefault,
@@ -245,6 +245,8 @@ export const createStudioRuntime = ({
   );
   // An invite that still waits for a nickname would be made in a Studio that is gone.
   atEnd(handle.cancelHandleRequest);
+  const layers = { ...canvas.actions, ...capture.actions, ...guests.actions };
+  open(useSourceClipboard, { actions: createSourceClipboard({ store, layers }) });
   const chat = open(
     useChat,
     createChat({
@@ -279,7 +281,7 @@ export const createStudioRuntime = ({
   const contributor = open(
     useContributor,
     createContributor({
-      ...{ store, bridge, program, sound, feeds, guests, dialogs, notices, addLog, onAuthInvalid },
+      ...{ store, bridge, program, sound, feeds, guests, dialogs, notices, addLog },
       accountEvents: accountEventHub,
       closeBroadcastHub: destinations.actions.closeBroadcastHub,
       token: () => session.token,

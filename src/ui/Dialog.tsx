@@ -77,19 +77,30 @@ export const DialogFrame = ({
   );
 };
 
-type DialogHeadProps = {
+type DialogHeadProps = Omit<ComponentProps<'header'>, 'title' | 'children'> & {
   id: string;
   /** Before the title, as the way back from a page of the dialog. */
   start?: ReactNode;
   title: ReactNode;
   note?: ReactNode;
+  /** Beside the way out. */
+  keys?: ReactNode;
   closeLabel?: string | undefined;
   onClose?: (() => void) | undefined;
 };
 
 /** Title, what it is for, and the way out. */
-export const DialogHead = ({ id, start, title, note, closeLabel = 'Close', onClose }: DialogHeadProps) => (
-  <header className="dialog__head">
+export const DialogHead = ({
+  id,
+  start,
+  title,
+  note,
+  keys,
+  closeLabel = 'Close',
+  onClose,
+  ...header
+}: DialogHeadProps) => (
+  <header className="dialog__head" {...header}>
     {start}
     <div className="grow">
       <h2 className="dialog__title" id={id}>
@@ -97,6 +108,7 @@ export const DialogHead = ({ id, start, title, note, closeLabel = 'Close', onClo
       </h2>
       {note && <p className="note">{note}</p>}
     </div>
+    {keys}
     <IconButton icon={X} size="l" label={closeLabel} disabled={!onClose} onClick={onClose} />
   </header>
 );

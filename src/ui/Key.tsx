@@ -4,7 +4,7 @@ import { classes } from './classes';
 type KeyProps = Omit<ComponentProps<'button'>, 'aria-label' | 'aria-pressed'> & {
   label: string;
   isOn: boolean;
-  /** Changes only what the operator hears: solo, monitor. */
+  /** Changes only what the operator hears. */
   isForEar?: boolean;
 };
 

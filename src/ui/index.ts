@@ -12,6 +12,7 @@ export { copyTextToClipboard } from './copyTextToClipboard';
 export * from './Dialog';
 export * from './EmptyState';
 export { useFocusReturn } from './focusReturn';
+export { followPointer } from './followPointer';
 export { friendlyConnectionError } from './friendlyConnectionError';
 export { Icon, type IconDrawing } from './Icon';
 export * from './IconButton';

@@ -20,5 +20,10 @@ const root = createRoot(element);
 // At once, so that the window has its content when it appears.
 flushSync(() => root.render(<StudioWindow id={id} surface={surface} studio={studio} />));
 window.varnelo?.windows?.ready?.(id);
-// The production outlives this window, and must not go on drawing for it.
-window.addEventListener('pagehide', () => root.unmount());
+window.addEventListener('pagehide', () => {
+  // What a hand holds or types here ends as if it had let go. Faders listen in the Studio's page.
+  studio?.dispatch('pointercancel', undefined);
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  // The production outlives this window, and must not go on drawing for it.
+  root.unmount();
+});

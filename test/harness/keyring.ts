@@ -17,12 +17,27 @@ export const NO_KEYRING = 'unix:path=/nonexistent';
 
 const UNANSWERED_DIALOG = '[D-BUS Service]\nName=org.gnome.keyring.SystemPrompter\nExec=/bin/sleep 300\n';
 
+/**
+ * A bus that starts only the services of one folder. Those of the desktop would outlive the test, and mount folders into
+ * the home that is to be removed.
+ */
+const busConfiguration = (runtime: string, services: string) => `<busconfig>
+  <type>session</type>
+  <listen>unix:dir=${runtime}</listen>
+  <auth>EXTERNAL</auth>
+  <servicedir>${services}</servicedir>
+  <policy context="default"><allow send_destination="*"/><allow receive_sender="*"/><allow own="*"/></policy>
+</busconfig>
+`;
+
 /** The unlocked keyring of a person who has just signed in to this computer. What it holds stays in the home folder. */
 export const startKeyring = async (home: string): Promise<Keyring> => {
   const runtime = join(home, 'runtime');
-  const services = join(runtime, 'dbus-1', 'services');
+  const services = join(runtime, 'services');
+  const configuration = join(runtime, 'bus.conf');
   mkdirSync(services, { recursive: true, mode: 0o700 });
   writeFileSync(join(services, 'org.gnome.keyring.SystemPrompter.service'), UNANSWERED_DIALOG);
+  writeFileSync(configuration, busConfiguration(runtime, services));
 
   const { XDG_DATA_HOME: _data, DISPLAY: _display, ...inherited } = process.env;
   const env: NodeJS.ProcessEnv = { ...inherited, HOME: home, XDG_RUNTIME_DIR: runtime };
@@ -39,7 +54,12 @@ export const startKeyring = async (home: string): Promise<Keyring> => {
     return { child, ended };
   };
 
-  const { child: bus, ended: busEnded } = companion('dbus-daemon', '--session', '--nofork', '--print-address');
+  const { child: bus, ended: busEnded } = companion(
+    'dbus-daemon',
+    `--config-file=${configuration}`,
+    '--nofork',
+    '--print-address',
+  );
   const [printed] = (await Promise.race([once(bus.stdout, 'data'), busEnded])) as [Buffer];
   const address = printed.toString().trim();
   env.DBUS_SESSION_BUS_ADDRESS = address;

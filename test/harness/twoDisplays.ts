@@ -1,3 +1,5 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -33,7 +35,12 @@ Section "Screen"
 EndSection
 `;
 
-export type TwoDisplays = Display & { plugIn: () => void; unplug: () => void };
+export type TwoDisplays = Display & {
+  plugIn: () => void;
+  unplug: () => void;
+  /** Watches the right one until it is called back, and gives how bright its brightest picture was, from 0 to 255. */
+  watchBrightness: () => () => Promise<number>;
+};
 
 /** A desktop of two displays of 1920 by 1080 beside each other. The right one can be pulled. */
 const startTwoDisplays = async (): Promise<TwoDisplays> => {
@@ -56,6 +63,20 @@ const startTwoDisplays = async (): Promise<TwoDisplays> => {
     plugIn,
     unplug: () => {
       display.run('xrandr', '--output', 'DUMMY1', '--off');
+    },
+    watchBrightness: () => {
+      const grab = ['-framerate', '50', '-video_size', '1920x1080', '-i', `${display.name}+1920,0`];
+      const onePixel = ['-vf', 'scale=1:1:flags=area', '-pix_fmt', 'gray', '-f', 'rawvideo', '-'];
+      const camera = spawn('ffmpeg', ['-v', 'error', '-f', 'x11grab', ...grab, ...onePixel]);
+      let brightest = 0;
+      camera.stdout.on('data', (pixels: Buffer) => {
+        brightest = Math.max(brightest, ...pixels);
+      });
+      return async () => {
+        camera.kill('SIGINT');
+        await once(camera, 'close');
+        return brightest;
+      };
     },
     end: () => {
       display.end();

@@ -73,21 +73,13 @@ export const Keys = () => (
           draw: (shown) => <IconButton icon={EllipsisVertical} label="Example" {...shown} />,
           more: <IconButton icon={Lock} label="Example" isOn />,
         },
-        Mute: {
+        'Mute, solo': {
           draw: (shown) => (
             <Key label="Example" isOn={false} {...shown}>
               M
             </Key>
           ),
           more: <LitKey letter="M" />,
-        },
-        Solo: {
-          draw: (shown) => (
-            <Key label="Example" isOn={false} isForEar {...shown}>
-              S
-            </Key>
-          ),
-          more: <LitKey letter="S" isForEar />,
         },
         Monitor: {
           draw: (shown) => (

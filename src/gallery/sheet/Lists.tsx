@@ -201,7 +201,7 @@ const SampleStrip = ({ name, sample }: { name: string; sample: Sample }) => {
           <Key label="Mute" isOn={isMuted} disabled={isOffline} onClick={() => setMuted(!isMuted)}>
             M
           </Key>
-          <Key label="Solo" isForEar isOn={isSolo} disabled={isOffline} onClick={() => setSolo(!isSolo)}>
+          <Key label="Solo" isOn={isSolo} disabled={isOffline} onClick={() => setSolo(!isSolo)}>
             S
           </Key>
           <Key label="Monitor" isForEar isOn={sample.isHeard ?? false} disabled={isOffline}>

@@ -15,15 +15,20 @@ const renewed = { ok: true, token: RENEWED, user: { ...ines, fullName: 'Ines Mor
 
 const studioWith = (token: string, session: object, profile: RefreshResult) => {
   const store = createStore(createDefaultStudioState(null));
-  const seen = { sessionCalls: 0, isSignedOut: false, platformsAskedWith: '' };
+  const seen = { sessionCalls: 0, profileCalls: 0, isSignedOut: false, platformsAskedWith: '' };
   const refreshSession = async () => {
     seen.sessionCalls += 1;
     return session;
   };
-  const { refreshAll, dispose } = createAccountRefresh({
+  const { dispose, ...account } = createAccountRefresh({
     store,
     bridge: { auth: { refreshSession } } as VarNeloBridge,
-    tokens: createSessionTokenManager({ refresh: async () => profile }),
+    tokens: createSessionTokenManager({
+      refresh: async () => {
+        seen.profileCalls += 1;
+        return profile;
+      },
+    }),
     session: () => ({ token, user: normalizeVarNeloUser(ines) }),
     addLog: () => {},
     onAuthInvalid: () => {
@@ -36,7 +41,7 @@ const studioWith = (token: string, session: object, profile: RefreshResult) => {
     },
   });
   onTestFinished(dispose);
-  return { store, seen, refreshAll };
+  return { store, seen, ...account };
 };
 
 test.each([
@@ -48,6 +53,29 @@ test.each([
   const { seen, refreshAll } = studioWith(token, session, unreachable);
   await refreshAll();
   expect(seen).toMatchObject({ isSignedOut, platformsAskedWith });
+});
+
+test.each([
+  { session: renewed, isSignedOut: false, platformsAskedWith: RENEWED },
+  { session: unreachable, isSignedOut: false, platformsAskedWith: '' },
+  { session: rejected, isSignedOut: true, platformsAskedWith: '' },
+  { session: { ok: false, noSession: true }, isSignedOut: true, platformsAskedWith: '' },
+])(
+  'a call that was refused ends the sign-in only when that cannot be renewed: $session',
+  async ({ session, ...expected }) => {
+    const { seen, renewRefused } = studioWith(GOOD, session, unreachable);
+    await renewRefused();
+    const { isSignedOut, platformsAskedWith } = seen;
+    expect({ isSignedOut, platformsAskedWith }).toEqual(expected);
+  },
+);
+
+test('a service that refuses a new token, too, is not asked for ever newer ones', async () => {
+  const { seen, refreshAll, renewRefused } = studioWith(GOOD, renewed, rejected);
+  await refreshAll({ authAlreadyHandled: true });
+  await vi.waitFor(() => expect(seen.profileCalls).toBe(2));
+  await renewRefused();
+  expect(seen).toMatchObject({ sessionCalls: 1, profileCalls: 2, isSignedOut: false });
 });
 
 test('a token that runs out while somebody works is renewed in time, and only then', async () => {
@@ -65,6 +93,6 @@ test('the start takes the profile without a new sign-in, once, and a step that f
   const { store, seen, refreshAll } = studioWith(GOOD, rejected, renewed);
   const [result] = await Promise.all([refreshAll({ authAlreadyHandled: true }), refreshAll()]);
   expect(result).toEqual({ sessionOk: true, profileOk: true, platformsOk: false });
-  expect(seen).toEqual({ sessionCalls: 0, isSignedOut: false, platformsAskedWith: RENEWED });
+  expect(seen).toEqual({ sessionCalls: 0, profileCalls: 1, isSignedOut: false, platformsAskedWith: RENEWED });
   expect(store.getState().user?.fullName).toBe('Ines Moreau');
 });

@@ -26,11 +26,15 @@ type Given = {
 type Renewed = { token: string; user?: unknown };
 
 const LOOK_EVERY_MS = 30_000;
+/** What a new token cannot open either is no matter of the sign-in. */
+const RENEWED_LATELY_MS = 60_000;
 
 /** Keeps the sign-in, the profile and what hangs on them fresh while the Studio runs for hours. */
 export const createAccountRefresh = (given: Given) => {
   const { store, bridge, tokens, addLog } = given;
   let running: Promise<RefreshResult> | undefined;
+  let renewedAt = Number.NEGATIVE_INFINITY;
+  let refusedToken = '';
 
   const tokenInHand = (offered = '') => {
     const token = offered || tokens.getToken() || given.session().token;
@@ -57,12 +61,14 @@ export const createAccountRefresh = (given: Given) => {
     // Whoever signed out or in meanwhile keeps what they have.
     if (tokens.getToken() !== token) return { ok: true, token: tokens.getToken() };
     if (answer?.ok && answer.token) {
+      renewedAt = performance.now();
       tokens.setSession(answer.token, answer.user);
       adopt({ token: answer.token, user: answer.user });
       addLog('[refresh] authentication session renewed');
       return { ok: true, token: answer.token };
     }
-    if (answer && !answer.ok && answer.authInvalid) {
+    // A token that is refused and that nothing can replace is the end as well.
+    if (answer && !answer.ok && (answer.authInvalid || (answer.noSession && token === refusedToken))) {
       addLog('[refresh] refresh token was rejected; signing out');
       given.onAuthInvalid();
       return { ok: false, token: '' };
@@ -85,8 +91,8 @@ export const createAccountRefresh = (given: Given) => {
       return { ok: true, token: answer.token };
     }
     if (answer.status === 'logout') {
-      addLog('[user] session is no longer valid - signing out.');
-      given.onAuthInvalid();
+      addLog('[user] the service refused the access token.');
+      void renewRefused();
       return { ok: false, token: '' };
     }
     if (answer.status === 'kept-transient')
@@ -103,6 +109,18 @@ export const createAccountRefresh = (given: Given) => {
     return running;
   };
 
+  /**
+   * For whoever was refused because of the token: often the sign-in itself is good. Only a refused renewal ends it, and
+   * after any other everything is asked once more.
+   */
+  const renewRefused = async (): Promise<void> => {
+    if (performance.now() - renewedAt < RENEWED_LATELY_MS) return;
+    refusedToken = tokenInHand();
+    const { ok, token } = await refreshSession();
+    await running;
+    if (ok && token) await refreshAll({ authAlreadyHandled: true });
+  };
+
   /** A broadcast may outlast its token, and would then be refused its end, its recovery and every change. */
   const timer = setInterval(() => {
     if (['near-expiry', 'expired'].includes(tokens.classify())) refreshSession();
@@ -110,6 +128,7 @@ export const createAccountRefresh = (given: Given) => {
 
   return {
     refreshAll,
+    renewRefused,
     updateSessionUser,
     refreshUserProfile: async (): Promise<StepResult> => {
       const { profileOk } = await refreshAll();

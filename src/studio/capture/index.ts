@@ -13,6 +13,7 @@ export {
   heldLayerIds,
   type OnAir,
   type Shown,
+  scenesWithinReach,
 } from './heldLayers';
 export { createLayerCaptures, type LayerCaptures } from './layerCaptures';
 export { matchCamerasToDevices } from './restore/matchCameras';

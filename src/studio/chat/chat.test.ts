@@ -4,6 +4,7 @@ import type { DestinationRecord } from '../destinations';
 import type { StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';
 import { createChat } from './createChat';
+import { isPictureOfTheWeb } from './pictureAddress';
 
 beforeEach(() => void vi.useFakeTimers({ now: 1_700_000_000_000 }));
 afterEach(() => void vi.useRealTimers());
@@ -69,6 +70,11 @@ test.each([
       timestamp: SECOND + 1,
     },
   },
+  {
+    name: 'a time that is in no calendar',
+    entry: { value: 'hi', timestamp: 1e20 },
+    item: { value: 'hi', timestamp: SECOND + 100 },
+  },
   { name: 'a gift without words', entry: { type: 'gift', paidStars: '5' }, item: { value: '', paidStars: 5 } },
   {
     name: 'more than anybody reads, cut between two characters',
@@ -97,6 +103,21 @@ test('whoever writes in the same second is heard, and nobody twice', () => {
   });
   hear({ chatData: [{ ...said('Cy', 'again'), id: '1' }] });
   expect(texts()).toEqual(['old', 'new', 'yes', 'yes', 'no', 'no']);
+});
+
+test.each([
+  ['https://pictures.example.com/a.png?size=64', true],
+  ['http://pictures.example.com/a.png', false],
+  ['https://192.168.1.1/restart', false],
+  ['https://2130706433/a.png', false],
+  ['https://[::1]:8443/a.png', false],
+  ['https://router/a.png', false],
+  ['https://Printer.LOCAL/a.png', false],
+  ['https://studio.localhost/a.png', false],
+  ['https://localhost./a.png', false],
+  ['', false],
+])('a picture at "%s" is loaded: %s', (address, expected) => {
+  expect(isPictureOfTheWeb(address)).toBe(expected);
 });
 
 test('a busy chat changes the state ten times a second, and keeps its newest messages', () => {
@@ -147,7 +168,7 @@ test('reactions are counted by the service, or else by the Studio', () => {
   expect([state().reactionCount, state().sessionAnalytics.chatMessagesTotal]).toEqual([10, 1]);
 });
 
-test('what is hidden is hidden everywhere and for good, but never the host', async () => {
+test('what is hidden is hidden everywhere until a block is taken back, but never the host', async () => {
   const { hear, actions, begin, texts, forwarded, state } = openChat();
   const said = (id: number, name: string, more = {}) => ({ id, name, value: `${name} ${id}`, ...more });
   hear({
@@ -162,6 +183,9 @@ test('what is hidden is hidden everywhere and for good, but never the host', asy
   hear({ chatData: [said(1, 'Ann'), said(5, 'Tomas'), said(6, 'Ann')] });
   await vi.advanceTimersByTimeAsync(1000);
   expect([texts(), forwarded.at(-1)]).toEqual([['Ann 6'], ['Ann 6']]);
+  actions.unblockSender('Tomas');
+  hear({ chatData: [said(7, 'Tomas')] });
+  expect(texts()).toEqual(['Tomas 7', 'Ann 6']);
 });
 
 test('the answer of the host stands in the chat once, whichever way it is heard first', async () => {
@@ -176,6 +200,34 @@ test('the answer of the host stands in the chat once, whichever way it is heard 
   expect(await actions.sendChatMessage('lost')).toEqual({ ok: true });
   expect(texts()).toEqual(['lost', 'fast', 'slow']);
   expect(state().chatData[0]).toMatchObject({ isCommentByStreamer: true, profileDisplayName: '' });
+});
+
+const lost = { ok: false as const, status: 0, message: 'The server did not answer in time.' };
+
+test('a message whose answer is lost counts as sent once it is heard, and is said again under its id', async () => {
+  const ids: string[] = [];
+  const { actions, hear, texts } = openChat({}, async ({ comment }) => {
+    ids.push(comment.id);
+    if (comment.value === 'heard') setTimeout(() => hear({ chatData: [comment] }), 1000);
+    return lost;
+  });
+  const send = async (text: string) => {
+    const sent = actions.sendChatMessage(text);
+    await vi.advanceTimersByTimeAsync(5000);
+    return sent;
+  };
+  expect(await send('heard')).toEqual({ ok: true });
+  expect([await send('gone'), await send('gone')]).toEqual([false, false].map((ok) => ({ ok, message: lost.message })));
+  expect([texts(), ids[1] === ids[2], ids[0] === ids[1]]).toEqual([['heard'], true, false]);
+});
+
+test('a late answer brings no message into the next broadcast', async () => {
+  let answer = (_given: { ok: true; status: number; data: null }) => {};
+  const { actions, begin, texts } = openChat({}, () => new Promise((resolve) => (answer = resolve)));
+  const sent = actions.sendChatMessage('late');
+  begin();
+  answer({ ok: true, status: 200, data: null });
+  expect([await sent, texts()]).toEqual([{ ok: true }, []]);
 });
 
 test.each([

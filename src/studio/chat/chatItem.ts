@@ -53,13 +53,19 @@ const platformOf = (entry: UnknownRecord): string => {
   return platform.toLowerCase() === 'telegram' ? 'telegram' : platform;
 };
 
+/** A number that no calendar holds cannot be shown: such a message was written just now. */
+const timeOf = (value: unknown, now: number): number => {
+  const time = countOf(value);
+  return time === 0 || Number.isNaN(new Date(time).getTime()) ? now : time;
+};
+
 /** What was said, by whom and where, whatever the platform calls these. */
 const normalizeChatItem = (entry: UnknownRecord, now: number): ChatItem => {
   const value = writtenIn(entry, VALUES);
   const platformName = platformOf(entry);
   const isCommentByStreamer = entry.isCommentByStreamer === true;
   const profileDisplayName = pickChatField(entry, AUTHOR_NAMES) || (isCommentByStreamer ? '' : 'Viewer');
-  const timestamp = countOf(entry.timestamp) || now;
+  const timestamp = timeOf(entry.timestamp, now);
   return {
     ...entry,
     // Two people may write in the same moment, and one may be told of twice.

@@ -8,7 +8,7 @@ import { parseChatPayload } from './chatEvent';
 import { chatItemKey, readChatItems } from './chatItem';
 import type { GuestRoom } from './guestRoom';
 import { type Hidden, isHidden } from './hidden';
-import { createSending, type Given as Sending } from './sending';
+import { createSending, type OwnWords, type Given as Sending } from './sending';
 import { createVeroCommentForwarder } from './veroComments';
 
 /** A hundred messages a second come one by one; the state changes ten times. */
@@ -16,7 +16,7 @@ const GATHER_MS = 100;
 /** Of those that are known, so that none is shown twice. */
 const MOST_KNOWN = 5000;
 
-type Given = Omit<Sending, 'add' | 'wasHeard' | 'host'> & {
+type Given = Omit<Sending, 'expectOwn' | 'host'> & {
   store: Store<StudioState>;
   bridge: Pick<VarNeloBridge, 'user' | 'production'>;
   guestRoom: GuestRoom;
@@ -29,7 +29,9 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
       bridge.production?.postVeroComments?.({ token: given.session().token, productionId, comments }),
     log: given.addLog,
   });
-  const known = new Set<string>();
+  /** Of the running conversation: the next one has a set of its own. */
+  let known = new Set<string>();
+  const awaited = new Map<string, () => void>();
   let gathered: unknown[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
   let hasHeard = false;
@@ -38,6 +40,8 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
     const key = chatItemKey(item);
     if (known.has(key)) return false;
     known.add(key);
+    awaited.get(key)?.();
+    awaited.delete(key);
     const [oldest] = known;
     if (known.size > MOST_KNOWN && oldest !== undefined) known.delete(oldest);
     return true;
@@ -61,6 +65,17 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
       store,
       heard.reduce<Audience>((before, one) => withHeard(before, one, state, now), state),
     );
+  };
+  const expectOwn = (item: ChatItem): OwnWords => {
+    const key = chatItemKey(item);
+    const conversation = known;
+    return {
+      heard: new Promise((resolve) => awaited.set(key, resolve)),
+      isHeard: () => conversation.has(key),
+      add: () => {
+        if (conversation === known) hear([{ chatData: [item] }]);
+      },
+    };
   };
   const flush = () => {
     timer = undefined;
@@ -98,7 +113,8 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
     /** Another broadcast begins, which is not the one before coming back. */
     begin: () => {
       gathered = [];
-      known.clear();
+      known = new Set();
+      awaited.clear();
       patch(store, noAudience());
     },
     actions: {
@@ -107,11 +123,16 @@ export const createChat = ({ store, bridge, guestRoom, ...given }: Given) => {
         ...given,
         store,
         host: bridge.user,
-        add: (item) => hear([{ chatData: [item] }]),
-        wasHeard: (item) => known.has(chatItemKey(item)),
+        expectOwn,
       }),
       hideMessage: (item: ChatItem) => hide({ messages: [chatItemKey(item)] }),
       blockSender: (name: string) => hide({ senders: [name] }),
+      /** For what is still to come: what was blocked has left the conversation. */
+      unblockSender: (name: string) =>
+        store.update(({ chatHidden, ...state }) => ({
+          ...state,
+          chatHidden: { ...chatHidden, senders: chatHidden.senders.filter((sender) => sender !== name) },
+        })),
     },
     dispose: () => {
       clearTimeout(timer);

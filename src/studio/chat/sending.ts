@@ -1,3 +1,4 @@
+import type { Failure } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { Store } from '../../store';
 import { displayNameOf } from '../account';
@@ -7,8 +8,16 @@ import type { Notices, StudioState, StudioUser } from '../runtime';
 export const LONGEST_MESSAGE = 500;
 const FAILED = 'Unable to send your comment. Please try again later';
 
+/** The service tells everybody of a message, the Studio too, and its answer may be lost nevertheless. */
+const HEARD_WITHIN_MS = 3000;
+
 /** `message` is the reason, for the one who has written. */
 export type Sent = { ok: true } | { ok: false; message: string };
+
+type PostComment = NonNullable<NonNullable<VarNeloBridge['user']>['postComment']>;
+
+/** What the host says now, and the conversation in which it is said: another may have begun before the answer comes. */
+export type OwnWords = { heard: Promise<void>; isHeard: () => boolean; add: () => void };
 
 export type Given = {
   store: Store<StudioState>;
@@ -17,16 +26,16 @@ export type Given = {
   session: () => { token: string; user: StudioUser | null };
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
-  /** Shows it as if it had been heard. */
-  add: (item: ChatItem) => void;
-  /** Whether the service has told of it already. */
-  wasHeard: (item: ChatItem) => boolean;
+  expectOwn: (item: ChatItem) => OwnWords;
 };
 
 const newId = (now: number): string => `desktop-${now}-${Math.random().toString(16).slice(2)}`;
 
 /** What the host says to everybody who watches, wherever they do. */
-export const createSending = ({ store, host, canPost, session, notices, addLog, add, wasHeard }: Given) => {
+export const createSending = ({ store, host, canPost, session, notices, addLog, expectOwn }: Given) => {
+  /** Nobody knows whether it is out. Said again it keeps its id, by which the service knows it. */
+  let uncertain: { streamId: string; comment: ChatItem } | undefined;
+
   const refuse = (title: string, text: string): Sent => {
     notices.showNoticeModal({ title, text });
     return { ok: false, message: text };
@@ -47,6 +56,25 @@ export const createSending = ({ store, host, canPost, session, notices, addLog, 
     };
   };
 
+  /** Gives the reason why it is not out. */
+  const say = async (post: PostComment, streamId: string, comment: ChatItem): Promise<string | undefined> => {
+    uncertain = undefined;
+    const own = expectOwn(comment);
+    const answered = post({ token: session().token, streamId, comment }).catch(
+      ({ message }: Error): Failure => ({ ok: false, message }),
+    );
+    const answer = await Promise.race([own.heard, answered]);
+    const refusal = answer && !answer.ok ? answer : undefined;
+    const isLost = refusal?.status === 0;
+    if (isLost) await Promise.race([own.heard, new Promise((resolve) => setTimeout(resolve, HEARD_WITHIN_MS))]);
+    if (refusal && !own.isHeard()) {
+      if (isLost) uncertain = { streamId, comment };
+      return refusal.message || FAILED;
+    }
+    own.add();
+    return undefined;
+  };
+
   return async (given: string): Promise<Sent> => {
     const value = given.trim();
     if (!value) return { ok: false, message: '' };
@@ -59,18 +87,13 @@ export const createSending = ({ store, host, canPost, session, notices, addLog, 
       addLog('[chat] message was not sent: start a live stream first.');
       return { ok: false, message: 'Nobody is watching yet. Start a broadcast first.' };
     }
-    const comment = commentOf(value);
-    try {
-      const answer = await host.postComment({ token: session().token, streamId: veroStreamId, comment });
-      if (!answer.ok) throw new Error(answer.message || FAILED);
-    } catch (failure) {
-      // Only the answer was lost: whoever tries again would say it twice.
-      if (wasHeard(comment)) return { ok: true };
-      const message = (failure instanceof Error && failure.message) || FAILED;
+    const isAgain = uncertain?.streamId === veroStreamId && uncertain.comment.value === value;
+    const comment = (isAgain && uncertain?.comment) || commentOf(value);
+    const message = await say(host.postComment, veroStreamId, comment);
+    if (message) {
       addLog(`[chat] send failed: ${message}`);
       return { ok: false, message };
     }
-    add(comment);
     addLog('[chat] message sent to the active live destinations through the user server comments endpoint.');
     return { ok: true };
   };

@@ -37,3 +37,9 @@ export const OVERLAY_DESIGN_SIZES = {
 } as const satisfies Partial<Record<OverlayKey, Size>>;
 
 export type DrawnOverlayKey = keyof typeof OVERLAY_DESIGN_SIZES;
+
+export const OVERLAY_NAMES: Record<DrawnOverlayKey, string> = {
+  alertBox: 'Alert box',
+  logoOverlay: 'Logo overlay',
+  chatBox: 'Chat box',
+};

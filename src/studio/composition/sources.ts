@@ -146,3 +146,7 @@ export type Composition = {
   /** Layer ids from back to front. */
   layerOrder: string[];
 };
+
+/** Of the sources that every Studio has. */
+export const isBuiltInShown = ({ sources }: Pick<Composition, 'sources'>, key: string): boolean =>
+  Boolean(sources[key]?.enabled && sources[key].visible);

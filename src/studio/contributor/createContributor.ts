@@ -41,14 +41,13 @@ type Given = Pick<InviteNeeds, 'askForNickname'> & {
   closeBroadcastHub: () => void;
   notices: Pick<Notices, 'showNoticeModal'>;
   token: () => string;
-  onAuthInvalid: () => void;
   addLog: (line: string) => void;
 };
 
 /** This Studio as a guest in somebody else's show. */
 export const createContributor = (given: Given) => {
   const { store, bridge, program, sound, feeds, dialogs, notices, token, addLog } = given;
-  const ask = createProductionCalls({ host: bridge.production, token, onAuthInvalid: given.onAuthInvalid });
+  const ask = createProductionCalls({ host: bridge.production, token });
   const { createBroadcastRenderer } = program;
   const output = { createBroadcastRenderer, tapMaster: sound.tapMaster, carriesSound: sound.carriesSound };
   const session = () => store.getState().contributorSession;

@@ -28,7 +28,7 @@ const launch = (
   const stored = new Map(given.saved ? [[KEY, given.saved]] : []);
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...given.state });
   const log: string[] = [];
-  const onAuthInvalid = vi.fn();
+  const onTokenRefused = vi.fn();
   let answer: PlatformAccountsAnswer = { ok: true, accounts: [connectedAccount()] };
   const getAccounts = vi.fn(async () => answer);
   const bridge = { platforms: { getAccounts, ...given.platforms }, savedRtmp: given.savedRtmp } as VarNeloBridge;
@@ -40,7 +40,7 @@ const launch = (
     session: () => ({ token: 'token', user: null }),
     notices: createNotices(store),
     addLog: (line) => log.push(line),
-    onAuthInvalid,
+    onTokenRefused,
     storage: {
       getItem: (key: string) => stored.get(key) ?? null,
       setItem: (key: string, value: string) => stored.set(key, value),
@@ -51,7 +51,7 @@ const launch = (
     state: store.getState,
     set: (fields: Partial<StudioState>) => patch(store, fields),
     log,
-    onAuthInvalid,
+    onTokenRefused,
     getAccounts,
     answerWith: (next: PlatformAccountsAnswer) => {
       answer = next;
@@ -212,15 +212,15 @@ test('on air a list of accounts takes nothing from the broadcast, and counts aft
   expect(shown()).toEqual(['Offline -', 'Offline -', 'Offline -']);
 });
 
-test('a rejected session signs out, unless the Studio has ended meanwhile', async () => {
-  const { refreshPlatformAccounts, answerWith, onAuthInvalid, dispose } = launch();
+test('a refused token is told, unless the Studio has ended meanwhile', async () => {
+  const { refreshPlatformAccounts, answerWith, onTokenRefused, dispose } = launch();
   answerWith({ ...outage, authInvalid: true });
   await refreshPlatformAccounts();
-  expect(onAuthInvalid).toHaveBeenCalledTimes(1);
+  expect(onTokenRefused).toHaveBeenCalledTimes(1);
   const late = refreshPlatformAccounts();
   dispose();
   await late;
-  expect(onAuthInvalid).toHaveBeenCalledTimes(1);
+  expect(onTokenRefused).toHaveBeenCalledTimes(1);
 });
 
 test('an account on air is not disconnected; another takes its destinations along', async () => {

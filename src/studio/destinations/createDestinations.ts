@@ -22,7 +22,7 @@ type Given = {
   session: () => { token: string; user: StudioUser | null };
   notices: Notices;
   addLog: (line: string) => void;
-  onAuthInvalid: () => void;
+  onTokenRefused: () => void;
   storage: Storage;
 };
 
@@ -42,7 +42,7 @@ export const createDestinations = (given: Given) => {
     session,
     notices,
     addLog,
-    onAuthInvalid: given.onAuthInvalid,
+    onTokenRefused: given.onTokenRefused,
     canConnect,
     savedSelection: saved.selectedStableDestinationIds,
   });

@@ -17,7 +17,7 @@ type Given = {
   session: () => { token: string; user: StudioUser | null };
   notices: Notices;
   addLog: (line: string) => void;
-  onAuthInvalid: () => void;
+  onTokenRefused: () => void;
   canConnect: boolean;
   /** What was selected when the Studio last ended. */
   savedSelection: readonly string[];
@@ -110,7 +110,7 @@ export const createPlatformAccounts = (given: Given) => {
     if (answered.outcome === 'auth-invalid') {
       // On air the Studio stays for a while.
       patch(store, { platformLoading: false });
-      given.onAuthInvalid();
+      given.onTokenRefused();
       return false;
     }
     const selection = waitingSelection;

@@ -2,7 +2,13 @@ import './editor.css';
 import { Gamepad2 } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { EmptyState, Icon } from '../../ui';
-import { COMPOSITION_FIELDS, type Composition, orderedLayerIds, visualLayerCount } from '../composition';
+import {
+  COMPOSITION_FIELDS,
+  type Composition,
+  isBuiltInShown,
+  orderedLayerIds,
+  visualLayerCount,
+} from '../composition';
 import { useStudioUi, useStudioUiState } from '../desk';
 import { useStudio } from '../runtime';
 import { parseSelectionKey } from '../scenes';
@@ -12,7 +18,7 @@ import { DrawingLayer } from './drawing/DrawingLayer';
 import { Layer } from './layers/Layer';
 import { PaneContext, usePaneOf } from './pane';
 import { PreviewAudioPlayers } from './players/StageAudioPlayers';
-import { isBuiltInShown, type ShownLayer, shownLayers } from './shownLayers';
+import { type ShownLayer, shownLayers } from './shownLayers';
 
 /** The same record until something on the canvas changes. */
 const useComposition = (): Composition => {

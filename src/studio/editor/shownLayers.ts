@@ -5,7 +5,9 @@ import {
   DEFAULT_OVERLAY_BOXES,
   type DrawnOverlayKey,
   type ImageLayer,
+  isBuiltInShown,
   type MediaSource,
+  OVERLAY_NAMES,
   orderedLayerIds,
   type RemoteSource,
   type ScreenSource,
@@ -34,15 +36,6 @@ export type ShownLayer<Kind extends LayerKind = LayerKind> = {
 
 const LOWEST_SOURCE_LEVEL = 10;
 const LOWEST_OVERLAY_LEVEL = 1000;
-
-const OVERLAY_NAMES: Record<DrawnOverlayKey, string> = {
-  alertBox: 'Alert box',
-  logoOverlay: 'Logo overlay',
-  chatBox: 'Chat box',
-};
-
-export const isBuiltInShown = ({ sources }: Composition, key: string): boolean =>
-  Boolean(sources[key]?.enabled && sources[key].visible);
 
 const isVisible = ({ visible }: CanvasSource) => visible === true;
 const isOn = (source: CanvasSource) => isVisible(source) && source.enabled !== false;

@@ -61,6 +61,11 @@ export const createSurfaceViewer = (canvas: OffscreenCanvas, hasAlpha: boolean) 
   };
 };
 
+/**
+ * A compositor takes any answer for a source's first picture, and goes on air with it. So there is none before that has
+ * come, unless it takes longer than this from the start of the intake.
+ */
+const FIRST_PICTURE_WITHIN_MS = 2000;
 /** A compositor shows one delivery and lets two wait, while the next is being drawn. */
 const DELIVERIES_IN_USE = 4;
 
@@ -73,6 +78,7 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
   let order: Order = { edition: 0, wants: [] };
   let isUnderWay = false;
   let hasMissed = false;
+  let answering: ReturnType<typeof setTimeout> | undefined;
   /** What the compositor shows now. */
   let delivered = new Set<string>();
 
@@ -112,6 +118,11 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
       if (hasMissed) return;
       const { edition, wants } = order;
       const source = picture.size();
+      if (!source && performance.now() < FIRST_PICTURE_WITHIN_MS) {
+        clearTimeout(answering);
+        answering = setTimeout(onBehind, FIRST_PICTURE_WITHIN_MS - performance.now());
+        return;
+      }
       const placed: Delivery['placed'] = {};
       const looks: { key: string; placement: PicturePlacement; filters?: SourceFilter[]; shown: ShownPicture }[] = [];
       for (const { key, layer, stage } of wants) {
@@ -154,6 +165,7 @@ export const createCompositorViewer = (port: MessagePort, onBehind: () => void):
       isUnderWay = true;
     },
     close: () => {
+      clearTimeout(answering);
       order = { edition: 0, wants: [] };
       keepRingsOf([]);
       port.close();

@@ -98,9 +98,7 @@ export const createBackstage = ({ store, ask, addLog }: Given) => {
       const [target, id] = [room(), roomId()];
       const isGuest = isContributing(store.getState());
       if (!target)
-        throw new Error(
-          `${isGuest ? 'Join the production' : 'Create a contributor invite'} before sending a backstage message.`,
-        );
+        throw new Error(`${isGuest ? 'Join the production' : 'Invite a guest'} before sending a backstage message.`);
       const { message } = await ask('sendBackstageMessage', { ...target, text });
       take(id, [message]);
       addLog('[backstage] private message confirmed by the production server.');

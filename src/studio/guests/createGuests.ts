@@ -33,7 +33,7 @@ type Given = InviteNeeds & {
   mediaOrigin: string;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
-  onAuthInvalid: () => void;
+  onTokenRefused: () => void;
   /** Rings for the operator, on the output with this id. */
   ring?: (outputId: string) => void;
   feeds: Pick<Feeds, 'sources' | 'setTrack'>;
@@ -47,8 +47,8 @@ type Given = InviteNeeds & {
 
 /** The Studio's own production and everybody in it. None of this depends on an open panel. */
 export const createGuests = (given: Given) => {
-  const { store, bridge, token, onAuthInvalid } = given;
-  const ask = createProductionCalls({ host: bridge.production, token, onAuthInvalid });
+  const { store, bridge, token, onTokenRefused } = given;
+  const ask = createProductionCalls({ host: bridge.production, token, onTokenRefused });
   const shared = {
     ...given,
     ask,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ContributionRecord, ListedInvite } from '../../../bridge/production';
 import { contributionToRelay, inviteToRelay, mediaOriginOf, type RelayRecord, shareScreenRelay } from '../remote';
-import type { ChannelMap } from '../sound';
+import { type ChannelMap, soundPart } from '../sound';
 import { type FreshList, withFreshList } from './freshList';
 
 type GuestState = Parameters<typeof withFreshList>[0];
@@ -17,7 +17,7 @@ const placeholder: RelayRecord = {
   stage: 'hidden',
 };
 const empty: GuestState = {
-  ...{ relays: [placeholder], absentGuests: [], guestNames: {}, channels: {} },
+  ...{ relays: [placeholder], absentGuests: [], guestNames: {}, channels: {}, restingChannels: {} },
   ...{ remoteProduction: null, remoteInvite: null },
 };
 
@@ -98,14 +98,24 @@ test('a guest keeps the name that the operator has given, for as long as they ca
   expect([state.relays[0]?.guestName, Object.keys(state.guestNames)]).toEqual(['Dr. Ana', ['production:c1']]);
 });
 
-test('a guest who was muted comes back muted', () => {
-  const admitted = guest({ admissionStatus: 'approved' });
-  const state = withFreshList(empty, fresh({ contributions: [admitted] }), given);
-  const earlierChannels = { 'guest:c1': { gain: 20, muted: true } };
-  const away = withFreshList(state, fresh({ contributions: [{ ...admitted, status: 'disconnected' }] }), given);
-  expect([away.relays, away.channels]).toEqual([[placeholder], {}]);
-  const back = withFreshList(away, fresh({ contributions: [admitted] }), { ...given, earlierChannels });
-  expect(back.channels['guest:c1']).toMatchObject({ gain: 20, muted: true, label: 'Ana' });
+const leaves = (state: GuestState) =>
+  withFreshList(state, fresh({ contributions: [guest({ status: 'disconnected' })] }), given);
+const restarts = ({ channels, restingChannels }: GuestState) => {
+  const restored = soundPart.restore?.(JSON.parse(JSON.stringify({ channels, restingChannels })));
+  return { ...empty, ...restored };
+};
+
+test.each([
+  ['has lost the connection', leaves],
+  ['is there when the Studio starts again', restarts],
+])('a guest who was muted, and %s, comes back muted', (_what, happens) => {
+  const admitted = fresh({ contributions: [guest({ admissionStatus: 'approved' })] });
+  const muted = { ...withFreshList(empty, admitted, given).channels['guest:c1'], gain: 20, muted: true };
+  const away = happens({ ...empty, channels: { 'guest:c1': muted } });
+  expect([away.relays, away.channels['guest:c1']]).toEqual([[placeholder], undefined]);
+  expect(withFreshList(away, admitted, given).channels['guest:c1']).toMatchObject({
+    ...{ gain: 20, muted: true, label: 'Ana' },
+  });
 });
 
 test.each<[string, Partial<RelayRecord>, number, Partial<RelayRecord>]>([

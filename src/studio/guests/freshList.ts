@@ -15,7 +15,7 @@ import {
   slotRelayId,
 } from '../remote';
 import type { StudioState } from '../runtime';
-import { type ChannelMap, reconcileGuestAudioChannels } from '../sound';
+import { reconcileGuestAudioChannels } from '../sound';
 
 import type { RemoteInvite } from './state';
 
@@ -30,14 +30,12 @@ export type FreshList = {
 
 type GuestState = Pick<
   StudioState,
-  'relays' | 'absentGuests' | 'guestNames' | 'channels' | 'remoteProduction' | 'remoteInvite'
+  'relays' | 'absentGuests' | 'guestNames' | 'channels' | 'restingChannels' | 'remoteProduction' | 'remoteInvite'
 >;
 
 type Given = {
   mediaOrigin: string;
   linksOf: (inviteId: string) => InviteLinks | undefined;
-  /** The channels of guests who have left. */
-  earlierChannels?: ChannelMap;
   /** Relays that the operator has removed, and when the service confirmed it. */
   removed?: ReadonlyMap<string, number>;
 };
@@ -65,7 +63,7 @@ const namesOf = ({ guestNames, absentGuests }: GuestState, known: readonly Relay
 export const withFreshList = <State extends GuestState>(
   state: State,
   { production, contributions, invites, askedAt }: FreshList,
-  { mediaOrigin, linksOf, earlierChannels, removed }: Given,
+  { mediaOrigin, linksOf, removed }: Given,
 ): State => {
   const isRemoved = (id: string) => (removed?.get(id) ?? 0) > askedAt;
   const held = new Map([...state.absentGuests, ...state.relays].map((relay) => [relay.id, relay]));
@@ -116,7 +114,7 @@ export const withFreshList = <State extends GuestState>(
     relays: isSameList ? state.relays : relays,
     absentGuests: absentAfter(state, listedGuests),
     guestNames: namesOf(state, listedGuests),
-    channels: reconcileGuestAudioChannels(relays, state.channels, earlierChannels),
+    ...reconcileGuestAudioChannels(relays, state),
     remoteProduction: keepUnchanged(state.remoteProduction ?? undefined, production),
     remoteInvite: remoteInvite && keepUnchanged<RemoteInvite>(state.remoteInvite ?? undefined, remoteInvite),
   };

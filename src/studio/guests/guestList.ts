@@ -9,7 +9,7 @@ import {
   type RelayRecord,
 } from '../remote';
 import { isContributing, type Notices, type StudioState } from '../runtime';
-import { type ChannelMap, isAutoGuestChannel, reconcileGuestAudioChannels } from '../sound';
+import { reconcileGuestAudioChannels } from '../sound';
 import { withFreshList } from './freshList';
 import { invitationNotices } from './invitationNotices';
 import type { InviteLinksStore } from './inviteLinks';
@@ -32,8 +32,6 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
   const toldInvitations = new Set<string>();
   const toldPictures = new Set<string>();
   const removed = new Map<string, number>();
-  /** What the operator had set for guests who have left. */
-  const earlierChannels: ChannelMap = {};
   let lastLine = '';
 
   /** A list is read every few seconds: only what is new in it belongs into the log. */
@@ -41,13 +39,6 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     if (line !== lastLine) addLog(line);
     lastLine = line;
   };
-  const change = (next: (state: StudioState) => StudioState) =>
-    store.update((state) => {
-      const after = next(state);
-      for (const [name, channel] of Object.entries(state.channels))
-        if (!after.channels[name] && isAutoGuestChannel(name, channel)) earlierChannels[name] = channel;
-      return after;
-    });
   const find = (relayId: string): RelayRecord | undefined => store.getState().relays.find(({ id }) => id === relayId);
   const findAbsent = (relayId: string) => store.getState().absentGuests.find(({ id }) => id === relayId);
 
@@ -94,11 +85,11 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       if (!isOpenProduction(store.getState(), productionId)) return;
       const contributions = people.contributions.filter((contribution) => contribution?.id);
       const { production } = people;
-      change((state) =>
+      store.update((state) =>
         withFreshList(
           state,
           { production, contributions, invites: invited.invites, askedAt },
-          { mediaOrigin, linksOf: links.read, earlierChannels, removed },
+          { mediaOrigin, linksOf: links.read, removed },
         ),
       );
       const open = invited.invites.filter(({ status }) => status === 'active').length;
@@ -108,7 +99,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       logPictures(contributions);
       tellOfInvitations(invited.invites);
     } catch (failure) {
-      const problem = wordsOf(failure, 'Unable to refresh production contributors.');
+      const problem = wordsOf(failure, 'Unable to refresh the list of guests.');
       logOnce(`[relay] failed to refresh relays: ${problem}`);
       throw failure;
     }
@@ -134,23 +125,17 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     find,
     /** One whose network has dropped. */
     findAbsent,
-    findLatestInvite: (): RelayRecord | undefined => {
-      const { relays, remoteInvite } = store.getState();
-      return remoteInvite
-        ? relays.find((relay) => isInviteSlot(relay) && relay.inviteId === remoteInvite.id)
-        : undefined;
-    },
     patchRelay,
     /** Their channel keeps its own name, which no guest can share. */
     rename: (relayId: string, wanted: string) => {
       const name = wanted.trim();
       if (!name) return;
-      change((state) => {
+      store.update((state) => {
         const renamed = (relay: RelayRecord) => (relay.id === relayId ? { ...relay, name, guestName: name } : relay);
         const relays = state.relays.map(renamed);
-        const channels = reconcileGuestAudioChannels(relays, state.channels, earlierChannels);
+        const mixer = reconcileGuestAudioChannels(relays, state);
         const guestNames = { ...state.guestNames, [relayId]: name };
-        return { ...state, relays, absentGuests: state.absentGuests.map(renamed), channels, guestNames };
+        return { ...state, relays, absentGuests: state.absentGuests.map(renamed), ...mixer, guestNames };
       });
     },
     /** The service has confirmed a decision about one guest: `decided` holds against every list asked for before. */
@@ -159,7 +144,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       { production, contribution }: { production: ProductionRecord; contribution: ContributionRecord },
       decided: Partial<GuestRelay>,
     ) =>
-      change((state) => {
+      store.update((state) => {
         if (!isOpenProduction(state, production.id)) return state;
         const relays = state.relays.map((relay, index) => {
           if (relay.id !== relayId) return relay;
@@ -167,20 +152,20 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
           // Decisions that were confirmed before stay marked as such: a list may still be on its way.
           return { ...mergeServerRelay(relay, confirmed, 0), ...decided };
         });
-        const channels = reconcileGuestAudioChannels(relays, state.channels, earlierChannels);
+        const mixer = reconcileGuestAudioChannels(relays, state);
         const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, production);
-        return { ...state, relays, channels, remoteProduction };
+        return { ...state, relays, ...mixer, remoteProduction };
       }),
     /** For whoever adds to the list what the service has just made. */
     add: (relay: RelayRecord) =>
-      change((state) => ({
+      store.update((state) => ({
         ...state,
         relays: [{ ...relay, addedAt: Date.now() }, ...state.relays.filter(({ id }) => id !== relay.id)],
       })),
     /** They are gone at the service. Their layers leave the canvas, too. */
     remove: (relayIds: readonly string[]) => {
       for (const id of relayIds) removed.set(id, Date.now());
-      change((state) => {
+      store.update((state) => {
         const isOther = ({ id }: RelayRecord) => !relayIds.includes(id);
         const relays = state.relays.filter(isOther);
         const isOffered = relays.some((relay) => isInviteSlot(relay) && relay.inviteId === state.remoteInvite?.id);
@@ -188,7 +173,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
           ...state,
           relays,
           absentGuests: state.absentGuests.filter(isOther),
-          channels: reconcileGuestAudioChannels(relays, state.channels, earlierChannels),
+          ...reconcileGuestAudioChannels(relays, state),
           remoteSources: state.remoteSources.filter(({ relayId }) => !relayIds.includes(relayId ?? '')),
           remoteInvite: isOffered ? state.remoteInvite : null,
         };

@@ -78,7 +78,7 @@ test('answers that arrive after the end of their production do not bring it back
   await release('createInvite');
   await release('listContributions');
   await approving;
-  expect(await inviting).toBe('Unable to create the production contribution invite.');
+  expect(await inviting).toBe('Unable to create the invite.');
   await pass(0);
   const { remoteProduction, remoteInvite, relays } = store.getState();
   expect([remoteProduction?.id, remoteInvite, relays.length]).toEqual(['p2', null, 1]);

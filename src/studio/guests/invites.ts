@@ -128,26 +128,26 @@ export const createInvites = ({
 
   const createRemoteCameraSlot = async (options: InviteOptions = {}): Promise<void> => {
     if (isContributing(store.getState())) {
-      const text = 'Leave contributor mode before creating contribution invitations.';
+      const text = 'Leave contributor mode before inviting guests.';
       notices.showNoticeModal({ title: 'Owner controls unavailable', text });
       return;
     }
     if (!isOffered) {
-      const text = desktopOnlyReason('Contributor invites');
-      notices.showNoticeModal({ title: 'Desktop contributor invites required', text });
+      const text = desktopOnlyReason('Guest invites');
+      notices.showNoticeModal({ title: 'Desktop guest invites required', text });
       return;
     }
     try {
       await create(options);
     } catch (failure) {
-      const message = wordsOf(failure, 'Unable to create the production contribution invite.');
+      const message = wordsOf(failure, 'Unable to create the invite.');
       addLog(`[remote] failed to create production invite: ${message}`);
       if (asksForNickname(message))
         askForNickname({
           actionLabel: 'Send invite',
           onReady: () => void createRemoteCameraSlot(options).catch(() => {}),
         });
-      else notices.showNoticeModal({ title: 'Contributor invite failed', text: message });
+      else notices.showNoticeModal({ title: 'Guest invite failed', text: message });
       throw new Error(message);
     }
   };

@@ -8,14 +8,14 @@ type Production = Required<NonNullable<VarNeloBridge['production']>>;
 const REFUSED = {
   create: 'Unable to create the production workspace.',
   end: 'The production server did not confirm termination.',
-  createInvite: 'Unable to create the production contribution invite.',
-  listInvites: 'Production contribution invites could not be loaded.',
+  createInvite: 'Unable to create the invite.',
+  listInvites: 'The invites could not be loaded.',
   revokeInvite: 'The production server did not confirm the invite revocation.',
-  listContributions: 'Production contributions could not be loaded.',
+  listContributions: 'The list of guests could not be loaded.',
   setContributionAdmission: 'The production server did not confirm the admission change.',
   setContributionControls: 'The production server did not confirm the audio control.',
-  setContributionTally: 'Unable to set the contributor tally.',
-  revokeContribution: 'The production server did not confirm the contributor removal.',
+  setContributionTally: 'Unable to tell the guest where they are seen.',
+  revokeContribution: 'The production server did not confirm that the guest was removed.',
   listBackstageMessages: 'Unable to load backstage messages.',
   sendBackstageMessage: 'Unable to send the backstage message.',
   resolveInvite: 'The production invite could not be resolved.',
@@ -44,18 +44,18 @@ export class UnknownToService extends RefusedCall {}
 type Given = {
   host: VarNeloBridge['production'];
   token: () => string;
-  onAuthInvalid: () => void;
+  onTokenRefused: () => void;
 };
 
 /** One way to ask about the production: whatever is not done is an error with words for the operator. */
 export const createProductionCalls =
-  ({ host, token, onAuthInvalid }: Given) =>
+  ({ host, token, onTokenRefused }: Given) =>
   async <Asked extends Name>(name: Asked, request: Request<Asked>): Promise<Answer<Asked>> => {
     const call = host?.[name] as ((request: object) => Promise<Answer<Asked> | { ok: false }>) | undefined;
     const answer = await call?.({ token: token(), ...request });
     if (answer?.ok) return answer;
     const { authInvalid, message, status } = (answer ?? {}) as Partial<Failure>;
-    if (authInvalid) onAuthInvalid();
+    if (authInvalid) onTokenRefused();
     const words = message || REFUSED[name];
     const Refusal = status === NOT_FOUND ? UnknownToService : RefusedCall;
     throw new Refusal(words, status);

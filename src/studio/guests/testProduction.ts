@@ -180,7 +180,7 @@ export const createTestProduction = () => {
     mediaOrigin: 'https://media.test',
     notices: createNotices(store),
     addLog: (line) => world.log.push(line),
-    onAuthInvalid: () => {},
+    onTokenRefused: () => {},
     setLandingGroup: (inviteId, group) => world.landing.set(inviteId, group),
     askForNickname: (request) => {
       world.nicknameAsked = request;

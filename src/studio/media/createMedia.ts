@@ -6,14 +6,14 @@ import { type MediaPlaybackSettings, type MediaSource, normalizeMediaPlaybackSet
 import type { Feeds } from '../feeds';
 import type { Program } from '../program';
 import { createArea, type Notices, type StudioState } from '../runtime';
-import { changeLayer, findLayer } from '../scenes';
+import { type Canvas, changeLayer, findLayer } from '../scenes';
 import type { Sound } from '../sound';
 import { changeClipEverywhere, MEDIA_NAME_MAX_CHARS, type NewClip, newMediaId, withNewClip } from './clips/clipRecords';
 import { withNextMode } from './clips/clipUses';
-import { watchFiles } from './clips/fileWatch';
+import { followFiles } from './clips/followFiles';
 import { createRunningClips } from './clips/runningClips';
-import { inspectMediaFile, metadataOf, validateMediaFile } from './files/checkFile';
-import { type MediaRefusal, mediaFileName, mediaKindForFile, missingMessage } from './files/mediaFiles';
+import { validateMediaFile } from './files/checkFile';
+import { type MediaRefusal, mediaFileName, mediaKindForFile } from './files/mediaFiles';
 import type { MediaCommand } from './transport/playback';
 
 type Given = {
@@ -22,6 +22,7 @@ type Given = {
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'untilShown'>;
   feeds: Pick<Feeds, 'setTrack'>;
   desk: Sound['desk'];
+  changeHistory: Canvas['changeHistory'];
   notices: Notices;
   addLog: (line: string) => void;
   /** The page before this one has died on air. */
@@ -36,31 +37,14 @@ const setupOf = ({ settings, crop, x, y, w, h }: MediaSource) => ({ settings, cr
 const SETUP_FIELDS = ['filePath', 'settings', 'crop', 'x', 'y', 'w', 'h'] as const;
 
 /** Video and audio files in the production: which there are, and how each of them plays. */
-export const createMedia = ({ store, host, program, feeds, desk, notices, addLog, isTakingOver }: Given) => {
-  const exists = async (filePath: string): Promise<boolean> =>
-    (await host?.fileExists?.({ filePath }).catch(() => undefined))?.exists ?? true;
-  const clips = createRunningClips({ store, program, feeds, desk, addLog, isThere: exists, isTakingOver });
-
-  /** One that came with a project may say nothing about its file. */
-  const learnMetadata = async ({ id, kind }: MediaSource, filePath: string) => {
-    const metadata = metadataOf(filePath, await inspectMediaFile(filePath, kind));
-    if (metadata) clips.change(id, { metadata });
-  };
-  const watcher = watchFiles({
-    files: () => clips.sources().flatMap(({ filePath }) => filePath ?? []),
-    exists,
-    onFound: (filePath, isThere) => {
-      for (const source of clips.sources().filter((one) => one.filePath === filePath)) {
-        const { id, missing = false } = source;
-        if (isThere && !source.metadata?.durationSec) void learnMetadata(source, filePath);
-        if (missing !== isThere) continue;
-        const error = isThere ? undefined : missingMessage(filePath);
-        if (isThere) clips.reopen(id);
-        else clips.stop(id, `: ${error}`);
-        clips.change(id, { missing: !isThere, error });
-      }
-    },
+export const createMedia = ({ store, host, notices, addLog, ...given }: Given) => {
+  const clips = createRunningClips({
+    ...given,
+    store,
+    addLog,
+    isUnchanged: (filePath) => watcher.isUnchanged(filePath),
   });
+  const watcher = followFiles({ clips, host });
 
   const remember = (filePath: string, kind: MediaKind, setup: object = {}) =>
     void host?.rememberFile?.({ filePath, kind, ...setup }).catch(() => {});

@@ -1,3 +1,4 @@
+export { newMediaId } from './clips/clipRecords';
 export { mediaVisibilityMode } from './clips/clipUses';
 export { ClipTransport } from './controls/ClipTransport';
 export { useIsPlaying } from './controls/MediaTransportBar';

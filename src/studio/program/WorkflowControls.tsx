@@ -113,6 +113,8 @@ export const OrientationControl = () => {
   );
 };
 
+const VERO_MODE_HINT = 'A scene that you choose goes on air at once, and so does every edit';
+
 export const VeroModeControl = () => {
   const isShown = useStudio(takesByHand);
   const isOn = useStudio((state) => state.veroSync);
@@ -122,16 +124,11 @@ export const VeroModeControl = () => {
     <>
       <span className="legend bus__note">Audio follows Vero</span>
       {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button inside it. */}
-      <label className="vero-mode legend">
+      <label className="vero-mode legend" data-tip={VERO_MODE_HINT}>
         <span>
           Vero Mode <span className="vero-mode__state">{isOn ? 'On' : 'Off'}</span>
         </span>
-        <Switch
-          label="Vero Mode"
-          data-tip="Vero follows Preview by itself, with the chosen transition"
-          isOn={isOn}
-          onChange={setVeroSync}
-        />
+        <Switch label="Vero Mode" data-tip={VERO_MODE_HINT} isOn={isOn} onChange={setVeroSync} />
       </label>
     </>
   );

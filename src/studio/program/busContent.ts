@@ -1,5 +1,6 @@
 import { type Store, watch, watchFields } from '../../store';
-import { COMPOSITION_FIELDS, type Composition } from '../composition';
+import { scenesWithinReach } from '../capture';
+import { COMPOSITION_FIELDS, type Composition, type ImageLayer, isBuiltInShown } from '../composition';
 import { chatLines, continuousBackground } from '../drawing';
 import { guestLooksOf } from '../remote';
 import type { StudioState } from '../runtime';
@@ -10,7 +11,10 @@ import type { OnAir } from './takeModel';
 type Given = { store: Store<StudioState>; previews: CanvasPreviews['store']; onAir: Store<OnAir> };
 type Content = Pick<PipelineGiven, 'content' | 'onContentChange'>;
 
-const FIELDS = [...COMPOSITION_FIELDS, 'quality', 'relays', 'absentGuests', 'studioScreenMode'] as const;
+const FIELDS = [
+  ...[...COMPOSITION_FIELDS, 'quality' as const, 'relays' as const, 'absentGuests' as const],
+  ...(['studioScreenMode', 'veroSync', 'contributorSession', 'scenes'] as const),
+] as const;
 
 const surroundings = ({ quality, chatData, relays, absentGuests }: StudioState) => ({
   orientation: quality.orientation,
@@ -18,7 +22,10 @@ const surroundings = ({ quality, chatData, relays, absentGuests }: StudioState) 
   guests: guestLooksOf([...absentGuests, ...relays]),
 });
 
-const hasChatBox = ({ sources: { chatBox } }: Composition): boolean => Boolean(chatBox?.enabled && chatBox.visible);
+const addressIfSeen = ({ url, visible, enabled }: ImageLayer): string[] =>
+  url && visible !== false && enabled !== false ? [url] : [];
+
+const hasChatBox = (canvas: Composition): boolean => isBuiltInShown(canvas, 'chatBox');
 
 /** A message changes the picture only where the chat box shows it. */
 const watchChat = (store: Given['store'], isShown: (state: StudioState) => boolean, changed: () => void) =>
@@ -46,6 +53,7 @@ export const programContent = ({ store, previews, onAir }: Given): Content => {
       return {
         ...surroundings(state),
         take: takeOf(onAir.getState()),
+        soon: scenesWithinReach(state).flatMap(({ imageLayers }) => imageLayers.flatMap(addressIfSeen)),
         ...(isSingle()
           ? { composition: withPreviews(composition, previews.getState()) }
           : { composition, standby: state }),

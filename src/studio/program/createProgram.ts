@@ -1,5 +1,5 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import { createStore, type Store } from '../../store';
+import type { Store } from '../../store';
 import type { Feeds } from '../feeds';
 import { createArea, type StudioState } from '../runtime';
 import type { CanvasPreviews } from '../scenes';
@@ -33,15 +33,13 @@ export const createProgram = ({ store, bridge, feeds, previews, page, masterLeve
   const takeTrace = createTakeTrace({ feeds, masterLevel, addLog });
   const takes = createTakes({ store, takenOver, trace: takeTrace.trace, addLog });
   const stopAutomaticTakes = startAutomaticTakes({ store, previews, page, take: takes.takeSilently });
-  const shownTake = createStore(0);
   const edit = { store, previews: previews.store };
   const buses = {
     program: createBus({
       ...programContent({ ...edit, onAir: takes.onAir }),
       sources: feeds.sources,
       onReport: (report) => {
-        if (report.kind === 'shown') shownTake.update(() => report.take);
-        else if (report.kind === 'settled') takes.settle(report.take);
+        if (report.kind === 'settled') takes.settle(report.take);
         else bridge.logs?.event?.('info', 'transition', report.line);
       },
       addLog,
@@ -53,19 +51,11 @@ export const createProgram = ({ store, bridge, feeds, previews, page, masterLeve
   return {
     onAir: takes.onAir,
     takeOffAir: takes.takeOffAir,
-    /** Settles when the last TAKE is in the picture; at once while nobody looks. */
+    /** For a sound that must not be heard before what has just changed is seen. */
     untilShown: () =>
       new Promise<void>((settled) => {
-        const { number } = takes.onAir.getState().transition;
-        const isShown = () => !buses.program.isRunning() || shownTake.getState() >= number;
-        if (isShown()) return settled();
-        const end = () => {
-          stopWatching();
-          clearTimeout(limit);
-          settled();
-        };
-        const stopWatching = shownTake.subscribe(() => isShown() && end());
-        const limit = setTimeout(end, SHOWN_WITHIN_MS);
+        setTimeout(settled, SHOWN_WITHIN_MS);
+        void buses.program.untilShown().then(settled);
       }),
     createProgramRenderer: ({ bus = 'program', ...shape }: ViewShape & { bus?: keyof typeof buses }): ProgramRenderer =>
       buses[bus].openTrack(shape),

@@ -185,6 +185,20 @@ test('the mix is set on the inputs that are there, and no microphone opens', asy
   expect(second.state().restingChannels['System Audio']).toMatchObject({ gain: 30, muted: true });
 });
 
+test.each([
+  { name: 'played in the same way is the same clip', more: {}, isOwn: false },
+  { name: 'from another file is one of its own', more: { filePath: '/films/b.mp4' }, isOwn: true },
+  { name: 'at another speed, too', more: { settings: { rate: 2 } as never }, isOwn: true },
+])('a clip of a preset that is $name', async ({ more, isOwn }) => {
+  const { preset } = await saved();
+  const film = { ...layer('film'), kind: 'video' as const, filePath: '/films/a.mp4', ...more };
+  const { loadPreset, state } = await computer({ mediaSources: [film] }, { preset });
+  await loadPreset('evening');
+  const [loaded] = state().mediaSources;
+  expect([loaded?.filePath, loaded?.id !== 'film']).toEqual(['/films/a.mp4', isOwn]);
+  expect(orderedLayerIds(state())).toContain(loaded?.id);
+});
+
 test('a preset lands on the scene in front', async () => {
   const { preset } = await saved();
   const scenes = ['main', 'talk'].map((id) => ({ id, name: id, composition: {}, createdAt: 0, updatedAt: 0 }) as never);

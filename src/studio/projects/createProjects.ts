@@ -3,6 +3,7 @@ import type { ProjectListEntry, ProjectManifest, ProjectResult } from '../../../
 import { loadableAddress, localMediaUrl } from '../../config/localMedia';
 import { createStore, patch, type Store, watchFields } from '../../store';
 import type { UnknownRecord } from '../composition';
+import { newMediaId } from '../media';
 import type { WorkspacePatch } from '../persistence';
 import { createArea, isBroadcasting, isContributing, type StudioState } from '../runtime';
 import { type MissingSource, missingSources } from './missingSources';
@@ -14,6 +15,7 @@ import {
   withRunningScreens,
   workspaceToPortablePreset,
 } from './presetCanvas';
+import { withOwnClips } from './presetClips';
 import {
   type Checked,
   checkPreset,
@@ -250,8 +252,9 @@ export const createProjects = ({
           const { folder } = opened();
           refuseLive();
           const { preset } = await call((asked) => asked.loadPreset(folder, presetId), 'Could not load the preset.');
-          const { name, workspace } = checked('preset', checkPreset(preset));
-          refuseTooManyLayers(workspace);
+          const { name, ...checkedPreset } = checked('preset', checkPreset(preset));
+          refuseTooManyLayers(checkedPreset.workspace);
+          const workspace = withOwnClips(checkedPreset.workspace, store.getState(), newMediaId);
           const loaded = await readForHere(folder, workspace);
           // A broadcast may have begun since.
           refuseLive();

@@ -24,7 +24,7 @@ import {
 import { filterAsset, normalizeFilterList, withFilterFiles } from '../filters';
 import type { WorkspacePatch } from '../persistence';
 import type { StudioState } from '../runtime';
-import { isMicLikeChannel, restingChannelsOf, type StudioAudioChannel } from '../sound';
+import { channelsWithoutSolo, isMicLikeChannel, restingChannelsOf, type StudioAudioChannel } from '../sound';
 
 /**
  * A canvas as it travels: nothing in it is true only of this computer. Devices and screens are hints, pictures are files
@@ -203,10 +203,12 @@ const translateLists = (translate: (kind: Kind<never>, list: string) => unknown[
 
 const channelsToKeep = (channels: StudioState['channels']) =>
   Object.fromEntries(
-    Object.entries(channels).map(([name, { gain, muted, monitoring, mono, removable, type, dawHint }]) => [
-      name,
-      { gain, muted, monitoring: monitoring === true, mono, removable, type, dawHint },
-    ]),
+    Object.entries(channelsWithoutSolo(channels)).map(
+      ([name, { gain, muted, monitoring, mono, removable, type, dawHint }]) => [
+        name,
+        { gain, muted, monitoring: monitoring === true, mono, removable, type, dawHint },
+      ],
+    ),
   );
 
 export const workspaceToPortablePreset = (state: StudioState): { workspace: UnknownRecord; assets: PlannedAsset[] } => {

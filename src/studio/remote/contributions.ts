@@ -137,7 +137,7 @@ export const contributionToRelay = (
 };
 
 const whyNoPreview = ({ status }: RelayRecord): string => {
-  if (status === 'offline') return 'Contributor is disconnected. Refresh after they rejoin.';
+  if (status === 'offline') return 'This guest is disconnected. Refresh after they rejoin.';
   if (status === 'ended') return 'Contribution was revoked.';
   return 'Waiting for owner-side preview credentials from the production API.';
 };

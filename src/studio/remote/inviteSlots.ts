@@ -33,7 +33,7 @@ export const inviteToRelay = (
     ...{ name, guestName: name },
     sourceType: 'mobile-device',
     status: 'waiting',
-    viewerLabel: 'Production contributor invite',
+    viewerLabel: 'Guest invite',
     inviteUrl: universalLink || deepLink,
     webUrl: universalLink,
     appLink: deepLink,

@@ -140,7 +140,7 @@ export const relayStageLabel = (stage: string | undefined): string => {
 /** Why a contribution cannot be looked at yet, or any more. */
 export const remotePreviewStatusText = (relay: GuestRelay): string | null => {
   if (!relay.contributionId) return null;
-  if (relay.status === 'offline') return 'Contributor is disconnected. Refresh after they rejoin.';
+  if (relay.status === 'offline') return 'This guest is disconnected. Refresh after they rejoin.';
   if (relay.status === 'ended') return 'Contribution was revoked or ended.';
   const { whepPreviewUrl, previewUrl, playbackUrl, flvUrl, httpFlvUrl, playerUrl, preview } = relay;
   const addresses = [

@@ -119,6 +119,10 @@ export const createCanvasHistory = (limit = 50) => {
     replaceCurrent: (composition: RecordedCanvas) => {
       entries = entries.with(position, composition);
     },
+    /** In every step, so that none brings back what it was before. */
+    changeAll: (change: (canvas: RecordedCanvas) => RecordedCanvas) => {
+      entries = entries.map(change);
+    },
     current: () => entries[position],
     undo: () => moveTo(position - 1),
     redo: () => moveTo(position + 1),

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { CameraSource, ScreenSource } from '../composition';
+import type { CameraSource, Composition, ScreenSource } from '../composition';
 import { applyQualityPatch } from '../composition';
+import { changeLayer } from './layerLists';
 import { canvasWith } from './testCanvas';
 
 beforeEach(() => vi.useFakeTimers());
@@ -167,4 +168,17 @@ test('a camera that connects is no step', () => {
   setCameraConnection('cam', { enabled: true });
   rest();
   expect(undoCanvas()).toBe(false);
+});
+
+test('what happens by itself is no step, and none brings it back', () => {
+  const { changeHistory, store, move, place, undoCanvas } = canvas();
+  move(10);
+  rest();
+  const hide = <Canvas extends Composition>(state: Canvas) =>
+    changeLayer(state, 'screenShares', 'screen', (share) => ({ ...share, visible: false }));
+  changeHistory(hide);
+  store.update(hide);
+  rest();
+  undoCanvas();
+  expect([place(), store.getState().screenShares[0]?.visible]).toEqual([0, false]);
 });

@@ -55,6 +55,8 @@ export const createCanvasUndo = ({ store, isInteracting }: Given) => {
   return {
     /** Another canvas has taken the place of the one that was edited. */
     startAfresh,
+    /** For what happens by itself: that is no step, and no step undoes it. */
+    changeHistory: history.changeAll,
     actions: { undoCanvas: step('undo'), redoCanvas: step('redo') },
     dispose: () => {
       clearTimeout(timer);

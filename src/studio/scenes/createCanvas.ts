@@ -42,6 +42,7 @@ export const createCanvas = ({ store, previews, addLog, captures, isEditingText 
     transforms,
     removeCameras,
     forgetSteps: undo.startAfresh,
+    changeHistory: undo.changeHistory,
     actions: {
       undoCanvas: unlessMoving(undo.actions.undoCanvas),
       redoCanvas: unlessMoving(undo.actions.redoCanvas),
@@ -53,7 +54,7 @@ export const createCanvas = ({ store, previews, addLog, captures, isEditingText 
       ...createWebSources(store),
       ...cameras,
       ...createScreenShares({ store, addLog, captures }),
-      ...createBuiltInSources({ store, addLog, removeCameras }),
+      ...createBuiltInSources(store),
       ...createDrawing(store),
       ...createFilteredSources({ store, previews }),
       getRemoteStream: captures.streamOf,

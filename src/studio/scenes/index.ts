@@ -9,7 +9,7 @@ export {
   withPreviews,
 } from './canvasPreviews';
 export type { OpenedCamera } from './captures';
-export { type CanvasActions, createCanvas, useCanvas } from './createCanvas';
+export { type Canvas, type CanvasActions, createCanvas, useCanvas } from './createCanvas';
 export type { FilteredSource } from './filteredSources';
 export { changeLayer, findLayer, LAYER_LISTS, patchRecord, withLayerInFront, withoutLayer } from './layerLists';
 export * from './layerOrder';

@@ -1,36 +1,29 @@
 import { patch, type Store, watchFields } from '../../store';
 import type { StudioState } from '../runtime';
 import { isMicLikeChannel, MASTER_CHANNEL, type StudioAudioChannel } from './channels';
-import { applyChannelPatchWithSolo, type MuteSnapshot, reapplySolo, type Solo } from './model/solo';
+import { settleSolo, withChannelFields } from './model/solo';
 import { restingChannelsOf } from './model/storedChannels';
 
 /** The one way by which the channels of the state change, so that a solo holds whoever comes, goes or is muted. */
 export const createChannelBook = (store: Store<StudioState>) => {
-  let snapshot: MuteSnapshot | null = null;
-  const current = (): Solo => ({ channels: store.getState().channels, snapshot });
-  const adopt = (solo: Solo) => {
-    const settled = reapplySolo(solo);
-    snapshot = settled.snapshot;
-    patch(store, { channels: settled.channels });
-  };
-  const get = (name: string): StudioAudioChannel | undefined => store.getState().channels[name];
-  const update = (name: string, fields: Partial<StudioAudioChannel>) =>
-    adopt(applyChannelPatchWithSolo(current(), name, fields));
+  const all = () => store.getState().channels;
+  const get = (name: string): StudioAudioChannel | undefined => all()[name];
 
   return {
     get,
     /** Nothing happens to a channel that is not there. */
-    update,
+    update: (name: string, fields: Partial<StudioAudioChannel>) =>
+      patch(store, { channels: withChannelFields(all(), name, fields) }),
     put: (name: string, channel: StudioAudioChannel) =>
-      adopt({ channels: { ...store.getState().channels, [name]: channel }, snapshot }),
+      patch(store, { channels: settleSolo({ ...all(), [name]: channel }) }),
     remove: (name: string) => {
-      const { [name]: removed, ...channels } = store.getState().channels;
+      const { [name]: removed, ...channels } = all();
       if (!removed) return;
-      // Whatever a solo makes of it for now.
-      const muted = removed.soloed ? removed.muted : (snapshot?.[name] ?? removed.muted);
-      const resting = restingChannelsOf({ [name]: { ...removed, muted } });
-      patch(store, { restingChannels: { ...store.getState().restingChannels, ...resting } });
-      adopt({ channels, snapshot });
+      const resting = restingChannelsOf({ [name]: removed });
+      patch(store, {
+        restingChannels: { ...store.getState().restingChannels, ...resting },
+        channels: settleSolo(channels),
+      });
     },
     /** What was set on it comes back for nobody. */
     forget: (name: string) => {
@@ -40,11 +33,11 @@ export const createChannelBook = (store: Store<StudioState>) => {
     /** The channel, or what the operator had set on it before its source went. */
     recall: (name: string): StudioAudioChannel | undefined => get(name) ?? store.getState().restingChannels[name],
     mutedVoices: (): string[] =>
-      Object.entries(store.getState().channels)
+      Object.entries(all())
         .filter(([name, channel]) => channel.muted && (isMicLikeChannel(name, channel) || name === MASTER_CHANNEL))
         .map(([name]) => name),
     // A workspace that is loaded brings a whole map of its own.
-    dispose: watchFields(store, ['channels'], () => adopt(current())),
+    dispose: watchFields(store, ['channels'], () => patch(store, { channels: settleSolo(all()) })),
   };
 };
 export type ChannelBook = ReturnType<typeof createChannelBook>;

@@ -10,6 +10,8 @@ export type StudioAudioChannel = {
   monitoring?: boolean;
   mono?: boolean;
   soloed?: boolean;
+  /** Whether it would be muted if no other channel was soloed. */
+  mutedWithoutSolo?: boolean | undefined;
   listen?: boolean;
   /** The buses that hear it; every bus when absent. */
   sends?: string[];
@@ -35,8 +37,12 @@ export const SYSTEM_AUDIO_CHANNEL = 'System Audio';
 /** The whole computer's sound. */
 export const COMPUTER_SOUND_CHANNEL = 'Computer Sound';
 export const AUDIO_INTERFACE_CHANNEL = 'Audio Interface';
+/** All RTMP inputs share it. */
+export const RTMP_CHANNEL = 'OBS Audio';
 /** A clip's id follows. */
 export const MEDIA_CHANNEL = 'media:';
+/** The id of a contribution follows. */
+export const GUEST_CHANNEL = 'guest:';
 
 export const defaultChannels: Readonly<ChannelMap> = {
   Mic: { gain: 78, muted: false, monitoring: true, mono: true },
@@ -87,7 +93,7 @@ export const guestChannelId = (guestId: string): string => {
     .trim()
     .replace(/\s+/g, '-')
     .replace(/[^A-Za-z0-9._:-]/g, '');
-  return `guest:${plain || 'unknown'}`;
+  return `${GUEST_CHANNEL}${plain || 'unknown'}`;
 };
 
 /** The name itself, else the first of "name 2", "name 3" … that is free. */

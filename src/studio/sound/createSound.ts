@@ -34,6 +34,7 @@ import type { Desk } from './inputs/desk';
 import { createDeviceChannels } from './inputs/deviceChannels';
 import { followAudioProcessing } from './inputs/followAudioProcessing';
 import { createMicrophone } from './inputs/microphone';
+import { createMicrophoneReplacement } from './inputs/microphoneReplacement';
 import { createProcessAudioCapture } from './inputs/processAudio';
 import { createRouteGuard } from './inputs/routeGuard';
 import { startAudioDebugMode } from './model/debugMode';
@@ -41,6 +42,7 @@ import { channelGain } from './model/gainLaw';
 import { routedChannels } from './model/routedChannels';
 import { guestBusId, MASTER_BUS, toggleChannelSend } from './model/routing';
 import { createMonitor } from './monitoring/monitor';
+import { createRoutingRequest } from './routing/routingRequest';
 import { createScreenSound } from './screen/screenSound';
 
 const NEVER_DELETED = [MICROPHONE_CHANNEL, SYSTEM_AUDIO_CHANNEL, MASTER_CHANNEL];
@@ -73,6 +75,7 @@ export const createSound = (given: Given) => {
   const channels = createChannelBook(store);
   const inputs = createSoundInputs();
   const desk: Desk = { store, channels, inputs, mediaDevices, storage, notices, addLog, ended: ending.signal };
+  const routing = createRoutingRequest();
   const debugMode = startAudioDebugMode(storage, import.meta.env.DEV, addLog);
   const guestGroups = createGuestGroupStore(storage);
   const groupRouting = followGuestGroups({ store, groups: guestGroups, userId });
@@ -126,8 +129,17 @@ export const createSound = (given: Given) => {
     addLoopbackSource: deviceChannels.actions.addLoopbackSource,
   });
 
+  /** For the Mic channel. The one that runs stays until the new one is open: then the answer is true. */
+  const setSelectedMicrophoneId = async (selectedMicrophoneId: string): Promise<boolean> => {
+    saveSelectedMicrophoneId(selectedMicrophoneId);
+    patch(store, { selectedMicrophoneId });
+    return selectedMicrophoneId !== '' && microphone.startMicrophone(selectedMicrophoneId);
+  };
+  const replacement = createMicrophoneReplacement({ channels, open: setSelectedMicrophoneId });
+
   const updateChannel = (name: string, fields: Partial<StudioAudioChannel>): void => {
     channels.update(name, fields);
+    if (name === MICROPHONE_CHANNEL && fields.muted !== undefined) replacement.forgetWish();
     const guest = fields.muted === undefined ? undefined : relayOfChannel(store.getState().relays, name);
     if (guest?.contributionId && isContributor(guest)) given.holdGuest(guest.id, fields.muted === true);
     if (name === MICROPHONE_CHANNEL && fields.muted === false && !microphone.isOpen())
@@ -139,6 +151,7 @@ export const createSound = (given: Given) => {
     /** For sources of other areas that sound: each brings a channel and its input. */
     desk: { channels, inputs, reconcile },
     guestGroups,
+    routingRequest: routing.request,
     /** Whoever has been let in, each in their group. */
     groupGuests: (...[buses, relays, groups]: [readonly string[], readonly GuestRelay[], GuestGroupState]) =>
       guestBusesByGroup(buses, relays, groups, userId),
@@ -161,6 +174,7 @@ export const createSound = (given: Given) => {
       [...inputs.all().keys()].some((name) => channelGain(channels.get(name)) > 0),
     actions: {
       ...monitor.actions,
+      ...routing.actions,
       ...deviceChannels.actions,
       ...computerSound,
       ...createGuestChannels(desk),
@@ -168,13 +182,8 @@ export const createSound = (given: Given) => {
       startMicrophone: microphone.startMicrophone,
       stopMicrophone: microphone.stopMicrophone,
       assignScreenShareAudioLoopback: screenSound.assignScreenShareAudioLoopback,
-      /** For the Mic channel. The one that runs stays until the new one is open. */
-      /** True once it is open. The one that runs stays until then. */
-      setSelectedMicrophoneId: async (selectedMicrophoneId: string): Promise<boolean> => {
-        saveSelectedMicrophoneId(selectedMicrophoneId);
-        patch(store, { selectedMicrophoneId });
-        return selectedMicrophoneId !== '' && microphone.startMicrophone(selectedMicrophoneId);
-      },
+      setSelectedMicrophoneId,
+      replaceMicrophone: replacement.replaceMicrophone,
       updateChannel,
       /** Heard at once and kept nowhere: `updateChannel` follows when the hand lets go. */
       slideFader: mix.slideFader,

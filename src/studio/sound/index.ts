@@ -6,9 +6,10 @@ export { glide } from './graph/nodes';
 export { heardCompositions } from './graph/routes';
 export type { Audience, SoundInput } from './graph/soundInputs';
 export { silenceTitle } from './guard/audioPresence';
-export { GuestMutedBadge } from './guests/GuestMuted';
+export { GuestMutedBadge, HostMutedBadge } from './guests/GuestMuted';
 export { BACKSTAGE_GROUP_ID, listGuestGroups } from './guests/guestGroups';
-export { isAutoGuestChannel, reconcileGuestAudioChannels } from './guests/relayChannels';
+export { isHostMuted } from './guests/guestRelays';
+export { reconcileGuestAudioChannels } from './guests/relayChannels';
 export {
   type AudioProcessingSettings,
   readAudioProcessingSettings,
@@ -18,11 +19,11 @@ export { SourceVolumeControl } from './mixer/SourceVolumeControl';
 export { VeroMuteButton } from './mixer/VeroMuteButton';
 export { restoreChannels } from './model/restoreChannels';
 export { guestBusId } from './model/routing';
+export { channelsWithoutSolo } from './model/solo';
 export { restingChannelsOf } from './model/storedChannels';
 export type { MonitoringSnapshot } from './monitoring/outputMonitoring';
 export { playTones } from './playTones';
 export { RoutingStudio } from './routing/RoutingStudio';
-export { openRouting } from './routing/routingRequest';
 export { soundPart } from './state';
 export { ChannelEffects } from './surfaces/ChannelEffects';
 export { isMicrophoneLost, MicrophoneRecovery } from './surfaces/MicrophoneRecovery';

@@ -1,6 +1,7 @@
 import type { StatePart } from '../runtime';
 import { type ChannelMap, defaultChannels } from './channels';
 import { restoreChannels, restoreRestingChannels } from './model/restoreChannels';
+import { channelsWithoutSolo } from './model/solo';
 import type { MonitoringSnapshot } from './monitoring/outputMonitoring';
 
 export type SilentVeroWarning = { detail: string; stage: string; source?: string; isPartial?: boolean };
@@ -27,6 +28,7 @@ export const soundPart: StatePart<SoundState> = {
     silentVeroWarning: null,
   }),
   saved: ['channels', 'restingChannels'],
+  write: ({ channels }) => ({ channels: channelsWithoutSolo(channels) }),
   restore: (saved) => ({
     channels: restoreChannels(saved.channels),
     restingChannels: restoreRestingChannels(saved),

@@ -10,7 +10,7 @@ const SOURCE_KINDS = [
   { key: 'image', label: 'Image', icon: Image },
   { key: 'text', label: 'Text', icon: Type },
   { key: 'web', label: 'Web overlay', icon: Globe },
-  { key: 'guest', label: 'Contributor invite', icon: UserRoundPlus },
+  { key: 'guest', label: 'Guest invite', icon: UserRoundPlus },
   { key: 'rtmp', label: 'OBS / RTMP input', icon: Cable },
 ] as const;
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTeleprompter, type ReadingPane } from './createTeleprompter';
 import { pathThrough } from './place';
+import { loadScripts, type ScriptStorage } from './storedScripts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -15,7 +16,7 @@ const pane = (isPresenter: boolean, lineHeight: number): ReadingPane => ({
 });
 
 /** Three lines, which take 10 s each on the panel and 20 s on a presenter screen. */
-const start = (storage = { getItem: (): string | null => null, setItem: () => {} }) => {
+const start = (storage: ScriptStorage = { getItem: () => null, setItem: () => {} }) => {
   const told: string[] = [];
   const notices = { showNoticeModal: ({ title }: { title: string }) => void told.push(title) };
   const prompter = createTeleprompter({ storage, page: new EventTarget(), notices });
@@ -111,6 +112,30 @@ test('under a hand the text stands; quick turns of the wheel add up', () => {
   for (let turn = 0; turn < 3; turn += 1) prompter.glide((from) => from + 0.25);
   prompter.pass(1);
   expect(prompter.place()).toBeCloseTo(2.25);
+});
+
+test('the speaker reads on while another script is written, and what is being typed outlives the page', () => {
+  const kept = new Map<string, string>();
+  const storage = {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, text: string) => void kept.set(key, text),
+  };
+  const prompter = start(storage);
+  const activeScript = () => prompter.state.getState().activeScriptId;
+  prompter.showPresenter();
+  prompter.setPlaying(true);
+  prompter.addScript({ name: '', text: '' });
+  prompter.pass(20);
+  expect([activeScript(), prompter.place()]).toEqual(['a', expect.closeTo(1)]);
+  prompter.leaveEditor();
+  expect([activeScript(), prompter.place()]).toEqual(['a', expect.closeTo(1)]);
+
+  prompter.addScript({ name: 'Weather', text: 'Rain' });
+  prompter.typeScript({ text: 'Sun' });
+  prompter.pass(1);
+  expect(loadScripts(storage).draft).toMatchObject({ name: 'Weather', text: 'Sun' });
+  prompter.leaveEditor();
+  expect(activeScript()).not.toBe('a');
 });
 
 test('a script for which there is no room can be used, and the operator hears of it at once', () => {

@@ -2,7 +2,7 @@ import { createStore, patch } from '../../store';
 import type { Moment } from '../broadcast';
 import { createArea, type Notices } from '../runtime';
 import { type Motion, type PathPoint, type Place, placeAfterEdit, placeAt } from './place';
-import { MOST_SCRIPTS, type Script, withScript } from './scripts';
+import { type Draft, MOST_SCRIPTS, newScriptId, type Script, withScript } from './scripts';
 import { normalizeSettings, type TeleprompterSettings } from './settings';
 import { loadScripts, type ScriptStorage, type StoredScripts, storeScripts } from './storedScripts';
 
@@ -27,6 +27,9 @@ type Given = { storage: ScriptStorage; page: EventTarget; notices: Pick<Notices,
 
 export const activeScriptOf = ({ scripts, activeScriptId }: StoredScripts): Script | undefined =>
   scripts.find(({ id }) => id === activeScriptId);
+/** Another one than the active one, while the speaker reads on. */
+export const editedScriptOf = ({ scripts, draft }: StoredScripts): Script | undefined =>
+  scripts.find(({ id }) => id === draft?.id);
 export const isFull = ({ scripts }: StoredScripts): boolean => scripts.length >= MOST_SCRIPTS;
 
 /**
@@ -90,11 +93,30 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
   const storePending = () => storing !== undefined && write();
   page.addEventListener('pagehide', storePending);
 
-  const choose = (fields: Partial<TeleprompterState>) => {
-    patch(state, { ...fields, isPlaying: false });
+  const writeSoon = () => {
+    clearTimeout(storing);
+    storing = setTimeout(write, STORED_AFTER_MS);
+  };
+  const writeScripts = () => {
+    if (!write())
+      notices.showNoticeModal({
+        title: 'The script cannot be saved',
+        text: 'There is no room for it on this computer. You can use it until the Studio closes.',
+      });
+  };
+
+  const choose = (activeScriptId: string | null, fields: Partial<TeleprompterState> = {}) => {
+    patch(state, { ...fields, activeScriptId, draft: undefined, isPlaying: false });
     moveTo(0);
     write();
   };
+  /** The script that is read goes on where it is. */
+  const chooseOther = (activeScriptId: string | null, fields: Partial<TeleprompterState> = {}) => {
+    if (activeScriptId !== state.getState().activeScriptId) return choose(activeScriptId, fields);
+    patch(state, { ...fields, draft: undefined });
+    write();
+  };
+  const keep = (draft: Draft) => withScript(state.getState().scripts, { ...draft, updatedAt: Date.now() });
 
   return {
     state,
@@ -155,27 +177,50 @@ export const createTeleprompter = ({ storage, page, notices }: Given) => {
     setSettings: (change: Partial<TeleprompterSettings>) => {
       patch(state, { settings: normalizeSettings({ ...state.getState().settings, ...change }) });
       renew();
-      clearTimeout(storing);
-      storing = setTimeout(write, STORED_AFTER_MS);
+      writeSoon();
     },
-    selectScript: (activeScriptId: string) => choose({ activeScriptId }),
+    selectScript: (id: string) => choose(id),
+    /** Opens the editor with a new script, which is kept at once. The speaker's one stays until the editor is left. */
+    addScript: (script: Omit<Draft, 'id'>) => {
+      const draft = { id: newScriptId(), ...script };
+      if (!presenter()) setPlaying(false);
+      patch(state, { scripts: keep(draft), draft });
+      writeScripts();
+    },
+    editScript: () => {
+      const active = activeScriptOf(state.getState());
+      if (!active) return;
+      const { id, name, text } = active;
+      setPlaying(false);
+      patch(state, { draft: { id, name, text } });
+    },
+    /** Written a moment later, so that it outlives the page. */
+    typeScript: (change: Partial<Omit<Draft, 'id'>>) => {
+      const { draft } = state.getState();
+      if (draft) patch(state, { draft: { ...draft, ...change } });
+      writeSoon();
+    },
+    /** Without what was typed. A new script that is still empty takes nobody's text away. */
+    leaveEditor: () => {
+      const { activeScriptId } = state.getState();
+      const edited = editedScriptOf(state.getState());
+      chooseOther(edited?.text.trim() || !activeScriptId ? (edited?.id ?? null) : activeScriptId);
+    },
     /** A corrected script goes on where it is read; another one begins at its top. */
-    saveScript: (script: Omit<Script, 'updatedAt'>) => {
+    saveScript: (script: Draft) => {
       const before = activeScriptOf(state.getState());
       const from = place();
-      const scripts = withScript(state.getState().scripts, { ...script, updatedAt: Date.now() });
-      patch(state, { scripts, activeScriptId: script.id });
-      const isRead = before?.id === script.id && presenter() !== undefined;
+      const isOther = before?.id !== script.id;
+      patch(state, { scripts: keep(script), activeScriptId: script.id, draft: undefined });
+      if (isOther) patch(state, { isPlaying: false });
+      const isRead = !isOther && presenter() !== undefined;
       moveTo(isRead ? placeAfterEdit(before.text, activeScriptOf(state.getState())?.text ?? '', from) : 0);
-      if (!write())
-        notices.showNoticeModal({
-          title: 'The script cannot be saved',
-          text: 'There is no room for it on this computer. You can use it until the Studio closes.',
-        });
+      writeScripts();
     },
     deleteScript: (id: string) => {
-      const scripts = state.getState().scripts.filter((script) => script.id !== id);
-      choose({ scripts, activeScriptId: scripts[0]?.id ?? null });
+      const { scripts, activeScriptId } = state.getState();
+      const others = scripts.filter((script) => script.id !== id);
+      chooseOther(id === activeScriptId ? (others[0]?.id ?? null) : activeScriptId, { scripts: others });
     },
     dispose: () => {
       setPlaying(false);

@@ -1,5 +1,8 @@
 export type Script = { id: string; name: string; text: string; updatedAt: number };
 
+/** What is being typed into a script, and not saved. */
+export type Draft = Omit<Script, 'updatedAt'>;
+
 export const MOST_SCRIPTS = 20;
 export const LONGEST_TEXT = 40_000;
 const LONGEST_NAME = 80;

@@ -1,10 +1,15 @@
 import { isRecord } from '../composition';
-import { newestScripts, normalizeScript, type Script } from './scripts';
+import { type Draft, newestScripts, normalizeScript, normalizeScriptText, type Script } from './scripts';
 import { normalizeSettings, type TeleprompterSettings } from './settings';
 
 const KEY = 'varnelo-teleprompter-v1';
 
-export type StoredScripts = { scripts: Script[]; activeScriptId: string | null; settings: TeleprompterSettings };
+export type StoredScripts = {
+  scripts: Script[];
+  activeScriptId: string | null;
+  settings: TeleprompterSettings;
+  draft: Draft | undefined;
+};
 export type ScriptStorage = Pick<Storage, 'getItem' | 'setItem'>;
 
 const readScript = (value: unknown): Script[] => {
@@ -19,6 +24,13 @@ const readScript = (value: unknown): Script[] => {
       updatedAt: Number.isFinite(updatedAt) ? Number(updatedAt) : 0,
     }),
   ];
+};
+
+const readDraft = (value: unknown): Draft | undefined => {
+  if (!isRecord(value)) return undefined;
+  const { id, name, text } = value;
+  if (typeof id !== 'string' || !id || typeof name !== 'string' || typeof text !== 'string') return undefined;
+  return { id, name, text: normalizeScriptText(text) };
 };
 
 const parse = (text: string | null): Record<string, unknown> => {
@@ -40,13 +52,17 @@ export const loadScripts = (storage: ScriptStorage): StoredScripts => {
     scripts,
     activeScriptId: active?.id ?? null,
     settings: normalizeSettings(isRecord(stored.settings) ? stored.settings : {}),
+    draft: readDraft(stored.draft),
   };
 };
 
 /** False when there is no room. */
-export const storeScripts = (storage: ScriptStorage, { scripts, activeScriptId, settings }: StoredScripts): boolean => {
+export const storeScripts = (
+  storage: ScriptStorage,
+  { scripts, activeScriptId, settings, draft }: StoredScripts,
+): boolean => {
   try {
-    storage.setItem(KEY, JSON.stringify({ scripts, activeScriptId, settings }));
+    storage.setItem(KEY, JSON.stringify({ scripts, activeScriptId, settings, draft }));
     return true;
   } catch {
     return false;

@@ -32,6 +32,11 @@ type Given = {
 };
 type Outcome = { ok: boolean; message?: string };
 
+const FOLLOWED = [
+  ...(['webSources', 'scenes', 'activeScene', 'quality'] as const),
+  ...(['studioScreenMode', 'veroSync', 'contributorSession'] as const),
+] as const;
+
 const GONE = 'That overlay is no longer in the production.';
 
 const newOverlayId = (): string =>
@@ -46,6 +51,8 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
   const errors = new Map<string, string>();
   /** The overlay in the interaction window. Its page listens to the hand then, whatever its own setting says. */
   const interaction = createStore<{ id: string | null }>({ id: null });
+  /** Where a button is held down, by layer. The page hears of the release although its layer has left the canvas. */
+  const pressed = new Map<string, string>();
   let activeScene = store.getState().activeScene;
   let aired = pagesOnAir(onAir.getState());
 
@@ -125,7 +132,7 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
   };
 
   const endings = [
-    watchFields(store, ['webSources', 'scenes', 'activeScene', 'quality'], followSoon),
+    watchFields(store, FOLLOWED, followSoon),
     onAir.subscribe(followSoon),
     interaction.subscribe(followSoon),
     host?.onError(({ id, message }) => noteError(id, message)),
@@ -195,8 +202,13 @@ export const createWebOverlays = ({ store, bridge, captures, layers, onAir, addL
         if (pageId) void host?.reload({ id: pageId });
       },
       sendWebOverlayInput: (id: string, events: WebOverlayInputEvent[]) => {
-        const pageId = findPage(id);
-        if (pageId && events.length > 0) host?.sendInput({ id: pageId, events });
+        const pageId = pressed.get(id) ?? findPage(id);
+        if (!pageId || events.length === 0) return;
+        for (const { type } of events) {
+          if (type === 'mouseDown') pressed.set(id, pageId);
+          else if (type === 'mouseUp') pressed.delete(id);
+        }
+        host?.sendInput({ id: pageId, events });
       },
       interactWithWebOverlay: (id: string) => patch(interaction, { id }),
       endWebOverlayInteraction: () => patch(interaction, { id: null }),

@@ -26,7 +26,9 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     close: async ({ id }: { id: string }) => void done.push(`close ${addresses.get(id)}`),
     reload: async ({ id }: { id: string }) => void done.push(`reload ${addresses.get(id)}`),
     setInteractive: async ({ interactive }: { interactive: boolean }) => void done.push(`interactive ${interactive}`),
-    setRefresh: async () => {},
+    setRefresh: async ({ refreshSeconds }: { refreshSeconds: number }) => void done.push(`refresh ${refreshSeconds}`),
+    sendInput: ({ id, events }: { id: string; events: { type: string }[] }) =>
+      void done.push(`${events.map(({ type }) => type)} in ${addresses.get(id)}`),
     keepOnly: async () => {},
     rememberPage: async () => {},
     onError: (listener: typeof tellError) => {
@@ -51,7 +53,7 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
       stream: { getVideoTracks: () => [url] } as unknown as MediaStream,
       collect: (id) => void addresses.set(id, url),
       look: (view) => {
-        looks[url] = view ? `${view.width}x${view.height}` : 'unseen';
+        looks[url] = view ? `${view.width}x${view.height} at ${view.fps}` : 'unseen';
       },
       stop: () => {},
     }),
@@ -105,11 +107,29 @@ test('a page that reloads with its scene leaves the one on Vero alone, and runs 
   const { store, take, looks, happened } = productionWith({ scenes, activeScene: 'a', webSources: [overlay('aired')] });
   take();
   expect(await happened()).toEqual(['open aired', 'open waiting']);
-  expect(looks).toEqual({ aired: '480x270', waiting: 'unseen' });
+  expect(looks).toEqual({ aired: '480x270 at 30', waiting: 'unseen' });
+  store.update((before) => ({ ...before, veroSync: true }));
+  expect(await happened()).toEqual([]);
+  // One press would put it on air now.
+  expect(looks.waiting).toBe('480x270 at 2');
 
   store.update((before) => ({ ...before, activeScene: 'b', webSources: scenes[1]?.composition.webSources ?? [] }));
   expect(await happened()).toEqual(['reload waiting']);
-  expect(looks.waiting).toBe('480x270');
+  expect(looks.waiting).toBe('480x270 at 30');
+});
+
+test('another scene on Preview changes nothing for the page on Vero, but lets go of its button', async () => {
+  const state = createDefaultStudioState(null);
+  const [here, there] = [overlay('page', { refreshSeconds: 60 }), overlay('page', { refreshSeconds: 5 })];
+  const scenes = [sceneWith(state, 'a', [here]), sceneWith(state, 'b', [there]), sceneWith(state, 'c', [])];
+  const { store, actions, take, happened } = productionWith({ scenes, activeScene: 'a', webSources: [here] });
+  take();
+  await happened();
+  store.update((before) => ({ ...before, activeScene: 'b', webSources: [there] }));
+  actions.sendWebOverlayInput('page', [{ type: 'mouseDown', x: 1, y: 1, modifiers: [] }]);
+  store.update((before) => ({ ...before, activeScene: 'c', webSources: [] }));
+  actions.sendWebOverlayInput('page', [{ type: 'mouseUp', x: 1, y: 1, modifiers: [] }]);
+  expect(await happened()).toEqual(['mouseDown in page', 'mouseUp in page']);
 });
 
 test('a page that is hidden rests, so that it does not come back as it was', async () => {

@@ -55,11 +55,8 @@ export const runOverlayPage = ({ id, host, source, openPictures, failed, stopped
     connect,
     /** The host has opened it already. */
     collect: pictures.collect,
-    follow: ({ source: wanted, view }: WantedPage, isLooked: boolean) => {
-      const next = {
-        refreshSeconds: wanted.refreshSeconds ?? 0,
-        interactive: isLooked || wanted.interactive === true,
-      };
+    follow: ({ view, ...wanted }: WantedPage, isLooked: boolean) => {
+      const next = { refreshSeconds: wanted.refreshSeconds, interactive: isLooked || wanted.isInteractive };
       const { refreshSeconds, interactive } = settings;
       settings = next;
       if (next.refreshSeconds !== refreshSeconds) void host.setRefresh({ id, refreshSeconds: next.refreshSeconds });

@@ -1,15 +1,20 @@
-import { heldCompositions, type Shown } from '../capture';
+import { heldCompositions, type Shown, scenesWithinReach } from '../capture';
 import { clamp, mediaOwnerIdOf, normalizeCrop, type WebSource } from '../composition';
 import type { StudioState } from '../runtime';
 import type { PageView } from './pictures/pageWorker';
 
-/** A page that some layer holds, with the settings of the foremost of them. Without a view nobody sees it. */
-export type WantedPage = { source: WebSource; view?: PageView };
+/**
+ * A page that some layer holds. What the audience sees of it follows the layer on Vero, the hand that of the canvas.
+ * Without a view nobody sees it.
+ */
+export type WantedPage = { source: WebSource; refreshSeconds: number; isInteractive: boolean; view?: PageView };
 
 /** In the design frame, whichever way it stands. */
 const SHORT_SIDE = 540;
 /** A page is scaled in quarters, so that not every step of a drag orders another size. */
 const STEPS = 4;
+/** A page that one press puts on air must not come with the score of an hour ago. */
+const STANDBY_FPS = 2;
 
 type Output = StudioState['quality'];
 
@@ -33,26 +38,30 @@ export const wantedPages = (
   lookedAt: string | null = null,
 ): Map<string, WantedPage> => {
   const { quality } = state;
+  const aired = [onAir.composition, ...onAir.outgoing].flatMap(({ webSources }) => webSources);
   const pages = new Map<string, WantedPage>();
   for (const source of heldCompositions(state, onAir).flatMap(({ webSources = [] }) => webSources)) {
     const id = mediaOwnerIdOf(source);
-    if (!pages.has(id)) pages.set(id, { source });
+    if (pages.has(id)) continue;
+    const { refreshSeconds = 0 } = aired.find((one) => mediaOwnerIdOf(one) === id) ?? source;
+    pages.set(id, { source, refreshSeconds, isInteractive: source.interactive === true });
   }
-  const scales = new Map<string, number>();
-  const shown = [state, onAir.composition, ...onAir.outgoing];
-  for (const source of shown.flatMap(({ webSources }) => webSources)) {
-    const isSeen = source.visible !== false && source.enabled !== false;
-    const isLooked = source.id === lookedAt;
-    if (!isSeen && !isLooked) continue;
-    const id = mediaOwnerIdOf(source);
-    scales.set(id, Math.max(scales.get(id) ?? 0, isLooked ? 1 : shownScale(source, quality)));
-  }
-  for (const [id, scale] of scales) {
-    const page = pages.get(id);
-    if (!page) continue;
-    const { width, height } = page.source;
-    const size = { width: Math.round(width * scale), height: Math.round(height * scale) };
-    page.view = { ...size, fps: clamp(quality.fps || 30, 1, 60) };
-  }
+  const look = (sources: readonly WebSource[], fps: number) => {
+    for (const source of sources) {
+      const isSeen = source.visible !== false && source.enabled !== false;
+      const isLooked = source.id === lookedAt;
+      const page = pages.get(mediaOwnerIdOf(source));
+      if (!page || (!isSeen && !isLooked)) continue;
+      const scale = isLooked ? 1 : shownScale(source, quality);
+      const width = Math.max(page.view?.width ?? 0, Math.round(source.width * scale));
+      const height = Math.max(page.view?.height ?? 0, Math.round(source.height * scale));
+      page.view = { width, height, fps: Math.max(page.view?.fps ?? 0, fps) };
+    }
+  };
+  look([...state.webSources, ...aired], clamp(quality.fps || 30, 1, 60));
+  look(
+    scenesWithinReach(state).flatMap(({ webSources = [] }) => webSources),
+    STANDBY_FPS,
+  );
   return pages;
 };

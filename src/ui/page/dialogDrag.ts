@@ -1,3 +1,4 @@
+import { followPointer } from '../followPointer';
 import { MODAL_DIALOG } from './modalDialogs';
 import { once } from './once';
 
@@ -58,21 +59,15 @@ export const startDialogDrag = (event: PointerEvent) => {
 
   const [x = 0, y = 0] = element.style.translate.split(' ').map((length) => Number.parseFloat(length) || 0);
   const box = element.getBoundingClientRect();
-  const drag = new AbortController();
   element.classList.add('is-dialog-dragging');
-
-  const follow = (move: PointerEvent) => {
-    const travel = { x: move.clientX - event.clientX, y: move.clientY - event.clientY };
-    const to = keptInside({ x, y }, travel, box, { width: window.innerWidth, height: window.innerHeight });
-    element.style.translate = `${to.x}px ${to.y}px`;
-  };
-  const stop = () => {
-    element.classList.remove('is-dialog-dragging');
-    drag.abort();
-  };
-  window.addEventListener('pointermove', follow, { signal: drag.signal });
-  window.addEventListener('pointerup', stop, { signal: drag.signal });
-  window.addEventListener('pointercancel', stop, { signal: drag.signal });
+  followPointer(event, {
+    onMove: (right, down) => {
+      const travel = { x: right, y: down };
+      const to = keptInside({ x, y }, travel, box, { width: window.innerWidth, height: window.innerHeight });
+      element.style.translate = `${to.x}px ${to.y}px`;
+    },
+    onEnd: () => element.classList.remove('is-dialog-dragging'),
+  });
 };
 
 export const installDialogDrag = once(() => window.addEventListener('pointerdown', startDialogDrag));

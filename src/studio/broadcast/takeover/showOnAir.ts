@@ -62,10 +62,10 @@ export const showOnAir = (
   ...now,
 });
 
-/** Each keeps its fader and its mute for the device that comes back; the mutes of a solo have become its own. */
+/** Each keeps its fader and its mute for the device that comes back. A solo stays on: the audience hears nobody new. */
 const waiting = (channels: StudioState['channels']): StudioState['channels'] =>
   Object.fromEntries(
-    Object.entries(channels).map(([name, { soloed: _solo, error: _told, ...channel }]) => [
+    Object.entries(channels).map(([name, { error: _told, ...channel }]) => [
       name,
       { ...channel, ...(channel.sourceId && { connected: false }) },
     ]),

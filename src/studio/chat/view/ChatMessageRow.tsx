@@ -3,6 +3,7 @@ import { memo, type ReactNode, useState } from 'react';
 import { BrandLogoMark, classes, Icon } from '../../../ui';
 import { audiencePlatformLabel, PlatformBadge, platformKindOf } from '../../destinations';
 import type { ChatItem } from '../../program';
+import { isPictureOfTheWeb } from '../pictureAddress';
 import { EmoteText } from './EmoteText';
 
 const clock = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' });
@@ -19,7 +20,7 @@ const initialOf = (name: string): string => (/[\p{L}\p{N}]/u.exec(name)?.[0] ?? 
 const Face = ({ message, name }: { message: ChatItem; name: string }) => {
   const [hasFailed, setFailed] = useState(false);
   const { profilePhotoUrl, type } = message;
-  if (/^https:\/\//i.test(profilePhotoUrl) && !hasFailed)
+  if (!hasFailed && isPictureOfTheWeb(profilePhotoUrl))
     return (
       <img
         src={profilePhotoUrl}

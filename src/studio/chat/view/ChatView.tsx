@@ -50,7 +50,7 @@ const BackstageRoom = ({ draft, onFocusChange }: BackstageRoomProps) => {
     <>
       <p className="chat-view__status note">
         <Lamp isOn />
-        Private to you and your contributors
+        Private to you and your guests
       </p>
       <GuestFeed messages={messages} />
       <ComposeLine
@@ -117,7 +117,7 @@ export const ChatView = ({ lockedRoom }: { lockedRoom?: 'backstage' }) => {
               label: 'Guest room',
               badge: badgeOf(missed.backstage),
               isDisabled: !hasGuests,
-              ...(!hasGuests && { hint: 'No contributors yet - the guest room opens when somebody joins' }),
+              ...(!hasGuests && { hint: 'No guests yet - the guest room opens when somebody joins' }),
             },
           ]}
           selected={room}

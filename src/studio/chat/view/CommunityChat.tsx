@@ -1,13 +1,15 @@
 import { Ban, EyeOff, Reply } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { Facts, IconButton, PageSection, SurfacePage } from '../../../ui';
+import { Button, Facts, IconButton, PageSection, Row, SurfacePage } from '../../../ui';
 import type { ChatItem } from '../../program';
 import { useStudio } from '../../runtime';
 import { chatItemKey } from '../chatItem';
 import { useChat } from '../createChat';
+import { isHidden } from '../hidden';
 import { ChatMessageRow } from './ChatMessageRow';
 import { ComposeLine } from './ComposeLine';
 import { useDraft } from './useDraft';
+import { useHeldMessages } from './useHeldMessages';
 
 const ALL = 'All platforms';
 const SHOWN = 5;
@@ -19,13 +21,16 @@ const placeholderOf = (isVero: boolean, canPost: boolean): string => {
   return canPost ? 'Reply as VarNelo…' : 'Chat posting is unavailable on this host';
 };
 
-/** The audience at a glance: the newest messages of one platform or of all, to be answered or hidden. */
+/**
+ * The audience at a glance: the newest messages of one platform or of all, to be answered or hidden. Under the pointer
+ * the list rests, and what is hidden keeps its place: a press must not hit the message that comes after.
+ */
 export const CommunityChat = () => {
   const { actions, canPost } = useChat();
-  const messages = useStudio((state) => state.chatData);
+  const { messages, hold, letGo } = useHeldMessages();
   const isVero = useStudio((state) => state.isVero);
   const connection = useStudio((state) => state.chatSocketStatus);
-  const hiddenCount = useStudio(({ chatHidden }) => chatHidden.messages.length + chatHidden.senders.length);
+  const hidden = useStudio((state) => state.chatHidden);
   const [filter, setFilter] = useState(ALL);
   const draft = useDraft(actions.sendChatMessage);
   const field = useRef<HTMLInputElement>(null);
@@ -37,6 +42,7 @@ export const CommunityChat = () => {
 
   const actionsOf = (message: ChatItem) => {
     const { profileDisplayName: name, isCommentByStreamer } = message;
+    if (isHidden(hidden, message)) return <span className="note">Hidden</span>;
     return (
       <span className="said__actions">
         <IconButton
@@ -73,7 +79,7 @@ export const CommunityChat = () => {
             <span className="note">{isVero ? 'No messages yet' : 'Chat starts when you go live'}</span>
           )}
         </div>
-        <ol className="community__feed">
+        <ol className="community__feed" onPointerEnter={hold} onPointerLeave={letGo}>
           {shown.map((message) => (
             <ChatMessageRow key={chatItemKey(message)} message={message}>
               {actionsOf(message)}
@@ -90,7 +96,18 @@ export const CommunityChat = () => {
         />
       </div>
       <PageSection title="Chat tools">
-        <Facts facts={{ Connection: connection, 'Local hidden': hiddenCount }} />
+        <Facts facts={{ Connection: connection, 'Local hidden': hidden.messages.length + hidden.senders.length }} />
+        {hidden.senders.length > 0 && (
+          <ul aria-label="Blocked senders">
+            {hidden.senders.map((name) => (
+              <Row key={name} name={<bdi>{name}</bdi>} more="Blocked locally">
+                <Button size="s" onClick={() => actions.unblockSender(name)}>
+                  Unblock
+                </Button>
+              </Row>
+            ))}
+          </ul>
+        )}
       </PageSection>
     </SurfacePage>
   );

@@ -23,11 +23,7 @@ export const GuestFeed = ({ messages }: { messages: readonly GuestMessage[] }) =
         ))}
       </ol>
     ) : (
-      <EmptyState
-        icon={Users}
-        title="No backstage messages yet"
-        text="Only you and your contributors can read this room."
-      />
+      <EmptyState icon={Users} title="No backstage messages yet" text="Only you and your guests can read this room." />
     )}
   </div>
 );

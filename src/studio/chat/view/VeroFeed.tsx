@@ -1,11 +1,11 @@
 import { ArrowUp, MessageSquare } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import { Button, EmptyState } from '../../../ui';
-import type { ChatItem } from '../../program';
 import { useStudio } from '../../runtime';
 import { chatItemKey } from '../chatItem';
 import { isHidden } from '../hidden';
 import { ChatMessageRow } from './ChatMessageRow';
+import { useHeldMessages } from './useHeldMessages';
 
 /** Less than a line. */
 const AT_THE_TOP_PX = 8;
@@ -17,16 +17,11 @@ const FOLLOWED = 50;
  * minutes only, and in a busy chat a message would leave it under the reader's eyes.
  */
 export const VeroFeed = () => {
-  const messages = useStudio((state) => state.chatData);
-  const arrivals = useStudio((state) => state.chatArrivals);
+  const { messages, isHeld, missed, hold, letGo } = useHeldMessages();
   const hidden = useStudio((state) => state.chatHidden);
-  const [held, setHeld] = useState<{ messages: readonly ChatItem[]; arrivals: number } | null>(null);
   const feed = useRef<HTMLDivElement>(null);
 
-  // Another broadcast has begun.
-  if (held && held.arrivals > arrivals) setHeld(null);
-  const shown = held ? held.messages.filter((message) => !isHidden(hidden, message)) : messages.slice(0, FOLLOWED);
-  const missed = held ? arrivals - held.arrivals : 0;
+  const shown = isHeld ? messages.filter((message) => !isHidden(hidden, message)) : messages.slice(0, FOLLOWED);
 
   return (
     <div
@@ -37,8 +32,8 @@ export const VeroFeed = () => {
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
       tabIndex={0}
       onScroll={({ currentTarget: { scrollTop } }) => {
-        if (scrollTop <= AT_THE_TOP_PX) setHeld(null);
-        else if (!held) setHeld({ messages, arrivals });
+        if (scrollTop <= AT_THE_TOP_PX) letGo();
+        else hold();
       }}
     >
       {missed > 0 && (

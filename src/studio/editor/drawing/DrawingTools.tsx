@@ -3,7 +3,6 @@ import { Button, ColourField, Segments, Slider } from '../../../ui';
 import { DRAWING_BRUSHES } from '../../drawing';
 import { useStudio } from '../../runtime';
 import { useCanvas } from '../../scenes';
-import { placeDrawingMenu } from './menuPlace';
 
 const MENU_ID = 'vn-draw-menu';
 const BRUSH_ICONS = { pen: Pen, marker: Highlighter, pencil: Pencil };
@@ -28,12 +27,7 @@ const DrawingMenu = () => {
   };
 
   return (
-    <fieldset
-      ref={(menu) => (menu ? placeDrawingMenu(menu) : undefined)}
-      id={MENU_ID}
-      className="drawing-menu"
-      aria-label="Drawing options"
-    >
+    <fieldset id={MENU_ID} className="drawing-menu" aria-label="Drawing options">
       <Segments label="Brush" options={BRUSHES} value={isErasing ? '' : brush} onChange={chooseBrush} />
       <span className="vn-drawing-color" data-tip="Drawing color">
         Color

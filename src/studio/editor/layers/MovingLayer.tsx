@@ -3,6 +3,7 @@ import { friendlyConnectionError } from '../../../ui';
 import { mediaOwnerIdOf, type Size } from '../../composition';
 import { SourcePicture, useSourceSize } from '../../feeds';
 import { useCanvas } from '../../scenes';
+import { HostMutedBadge } from '../../sound';
 import { useSourceDialogs } from '../../sources';
 import { selectionTargetOf } from '../selectionTarget';
 import type { ShownLayer } from '../shownLayers';
@@ -79,6 +80,7 @@ export const MovingLayer = ({ layer }: { layer: Moving }) => {
       {share && <ScreenScale box={source} native={frameSize} />}
       {share && frameSize && <MirrorGuard share={{ ...share, ...source }} size={frameSize} />}
       {(!frameSize || (source.error && !page)) && <NoPicture layer={layer} />}
+      {layer.kind === 'camera' && <HostMutedBadge className="layer__muted" />}
       {page && <PageLayer source={{ ...page, ...source }} hasPicture={frameSize !== undefined} />}
     </LayerBox>
   );

@@ -1,4 +1,4 @@
-import { Copy } from 'lucide-react';
+import { Copy, Link } from 'lucide-react';
 import { type FormEvent, useState, useSyncExternalStore } from 'react';
 import { AppModal, Button, Dialog, Select, Setting, Switch, TextField } from '../../../ui';
 import { isInviteSlot } from '../../remote';
@@ -29,8 +29,10 @@ const keepNoticeDismissed = (isDismissed: boolean) => {
   }
 };
 
+type LinkProps = { isCreating: boolean; onCreate: () => void };
+
 /** The link that is out, and whether it has been copied. */
-const ProductionLink = () => {
+const GuestLink = ({ isCreating, onCreate }: LinkProps) => {
   const { copyRelayInvite } = useGuests().actions;
   const slot = useStudio(({ relays, remoteInvite }) =>
     relays.find((relay) => isInviteSlot(relay) && relay.inviteId === remoteInvite?.id),
@@ -44,15 +46,20 @@ const ProductionLink = () => {
       (failure) => setCopied({ link: '', error: wordsOf(failure, 'Clipboard write failed.') }),
     );
   return (
-    <section className="invite__part" aria-label="Production invite">
-      <h3 className="legend">Production invite</h3>
+    <section className="invite__part" aria-label="Guest link">
       <div className="invite__row">
         <output className="input invite__link cut" title={link}>
-          {link || 'Create an invite for your first contributor'}
+          {link || 'There is no link yet'}
         </output>
-        <Button icon={Copy} disabled={!slot} onClick={copy}>
-          {link && copied.link === link ? 'Copied' : 'Copy link'}
-        </Button>
+        {slot ? (
+          <Button kind="main" icon={Copy} data-first-focus onClick={copy}>
+            {link && copied.link === link ? 'Copied' : 'Copy link'}
+          </Button>
+        ) : (
+          <Button kind="main" icon={Link} data-first-focus isBusy={isCreating} onClick={onCreate}>
+            Create link
+          </Button>
+        )}
       </div>
       {copied.error && (
         <p className="guest-error" role="alert">
@@ -220,37 +227,33 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
 
   return (
     <Dialog
-      title="Invite a contributor"
-      note="Create a single-use production invite for an authenticated Studio contributor."
+      title="Invite a guest"
+      note="Send this link to whoever is to join your show."
       className="invite"
       onClose={onClose}
       foot={
         <>
           {onOpenGuestRoom && <Button onClick={onOpenGuestRoom}>Guest room</Button>}
-          <Button kind="main" data-first-focus isBusy={isCreating} onClick={create}>
-            {isCreating ? 'Creating…' : hasLink ? 'Create a new link' : 'Create contributor invite'}
-          </Button>
+          {hasLink && (
+            <Button isBusy={isCreating} onClick={create}>
+              Create a new link
+            </Button>
+          )}
         </>
       }
     >
-      <ProductionLink />
-      <DirectInvite onSend={(invitee) => createRemoteCameraSlot({ ...given, requireVarNeloAuth: true, invitee })} />
+      <GuestLink isCreating={isCreating} onCreate={create} />
       <section className="invite__part" aria-label="Invite details">
-        <h3 className="legend">Invite details</h3>
+        <h3 className="legend">{hasLink ? 'For the next link' : 'For this link'}</h3>
         <RightsOfGuests rights={rights} onChange={setRights} />
-        <Setting name="Contributors allowed on this link">
-          <Select
-            label="Contributors allowed on this invite link"
-            hideLabel
-            options={PLACES}
-            value={places}
-            onChange={setPlaces}
-          />
+        <Setting name="Guests allowed on a link">
+          <Select label="Guests allowed on a link" hideLabel options={PLACES} value={places} onChange={setPlaces} />
         </Setting>
         <Setting name="Guests from this link join">
           <LandingGroup group={landing.group} onChange={landing.choose} />
         </Setting>
       </section>
+      <DirectInvite onSend={(invitee) => createRemoteCameraSlot({ ...given, requireVarNeloAuth: true, invitee })} />
     </Dialog>
   );
 };

@@ -22,7 +22,7 @@ export const CameraOffNotice = () => {
       title="Camera stayed off"
       text={
         <>
-          <bdi>{relay.guestName || relay.name || 'A contributor'}</bdi> is on air with their camera off. Their audio is
+          <bdi>{relay.guestName || relay.name || 'A guest'}</bdi> is on air with their camera off. Their audio is
           unaffected.
         </>
       }

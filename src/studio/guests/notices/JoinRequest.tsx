@@ -1,8 +1,13 @@
 import { useState } from 'react';
 import { useStore } from '../../../store';
 import { RequestNotice } from '../../../ui';
+import { type StudioState, useStudio } from '../../runtime';
 import { useGuests } from '../createGuests';
 import type { WaitingGuest } from '../waitingGuests';
+
+/** There is no TAKE between the canvas and the audience. */
+const isCanvasSeen = ({ isVero, studioScreenMode, veroSync }: StudioState): boolean =>
+  isVero && (studioScreenMode === 'single' || veroSync);
 
 const Face = ({ name, pictureUrl }: Pick<WaitingGuest, 'name' | 'pictureUrl'>) => {
   const [isBroken, setBroken] = useState(false);
@@ -20,6 +25,7 @@ const Face = ({ name, pictureUrl }: Pick<WaitingGuest, 'name' | 'pictureUrl'>) =
 const Request = ({ guest }: { guest: WaitingGuest }) => {
   const { setGuestAdmission, keepGuestWaiting } = useGuests().actions;
   const { id, name, asksAgain, isSaving, error } = guest;
+  const isSeenAtOnce = useStudio(isCanvasSeen);
   const answer = (status: 'approved' | 'declined') => () => {
     // What has failed stands in the request.
     setGuestAdmission(id, status).catch(() => {});
@@ -32,7 +38,7 @@ const Request = ({ guest }: { guest: WaitingGuest }) => {
           <bdi>{name}</bdi> {asksAgain ? 'asked again to join' : 'wants to join'}
         </>
       }
-      text="They are waiting for you. Approving puts their camera on your canvas."
+      text={`They are waiting for you. ${isSeenAtOnce ? 'The audience sees them at once.' : 'Approving puts their camera on your canvas.'}`}
       error={error}
       declineText="Decline"
       approveText="Approve"

@@ -97,12 +97,12 @@ export const createStages = (given: Given) => {
       addLog(`[remote] contribution tally confirmed as ${tallyForStage(stage)} for ${nameOf(relay)}.`);
       return true;
     } catch (failure) {
-      const problem = wordsOf(failure, `Unable to set contributor tally to ${tallyForStage(stage)}.`);
+      const problem = wordsOf(failure, 'The guest could not be told where they are seen.');
       list.patchRelay(id, { tallyStatus: 'error', tallyPendingStage: undefined, tallyError: problem });
       if (problem !== before) addLog(`[remote] contribution tally update failed for ${nameOf(relay)}: ${problem}`);
       if (isAsked && !isQuiet(stage, list.find(id), problem))
         notices.showNoticeModal({
-          title: 'Contributor Stage Update Failed',
+          title: 'Guest Stage Update Failed',
           text: isOff
             ? `${nameOf(relay)} is off air, but has not been told. ${problem}`
             : `${nameOf(relay)} was not moved to ${relayStageLabel(stage)}. ${problem}`,
@@ -114,9 +114,9 @@ export const createStages = (given: Given) => {
   const refuseUnadmitted = ({ name, admissionStatus }: RelayRecord, stage: GuestStage) => {
     const text =
       admissionStatus === 'declined'
-        ? 'This contribution request was declined.'
-        : 'Approve this contributor before moving them to Preview or Vero.';
-    notices.showNoticeModal({ title: 'Contributor Approval Required', text });
+        ? 'This guest was declined.'
+        : 'Approve this guest before moving them to Preview or Vero.';
+    notices.showNoticeModal({ title: 'Guest Approval Required', text });
     addLog(`[remote] blocked ${stage} for ${name}: ${text}`);
   };
 

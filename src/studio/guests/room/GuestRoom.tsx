@@ -32,7 +32,7 @@ const HostedRoom = () => {
   const load = useEffectEvent(() =>
     refreshMediaRelays().then(
       () => setList({ state: 'ready' }),
-      (failure) => setList({ state: 'error', error: wordsOf(failure, 'Unable to refresh contributors.') }),
+      (failure) => setList({ state: 'error', error: wordsOf(failure, 'Unable to refresh the list of guests.') }),
     ),
   );
   useEffect(() => void load(), []);
@@ -75,7 +75,7 @@ const HostedRoom = () => {
         <AppModal
           open
           title="End this production?"
-          text="Every active contributor will be disconnected and the production cannot be resumed."
+          text="Every guest will be disconnected and the production cannot be resumed."
           acceptText="End production"
           declineText="Keep production"
           acceptKind="danger"
@@ -93,7 +93,7 @@ export const GuestRoom = () => (
     {useStudio(isContributing) ? <OwnCard /> : <HostedRoom />}
     <section className="guest-room__chat" aria-label="Private backstage chat">
       <ChatView lockedRoom="backstage" />
-      <p className="note">Backstage messages are private to the host and authenticated production contributors.</p>
+      <p className="note">Backstage messages are private to the host and their guests.</p>
     </section>
   </div>
 );

@@ -10,7 +10,7 @@ export const useAction = () => {
       await work();
       setAction({ key: '', error: '' });
     } catch (failure) {
-      setAction({ key: '', error: wordsOf(failure, 'The contributor action failed.') });
+      setAction({ key: '', error: wordsOf(failure, "The guest's settings could not be changed.") });
     }
   };
   return { ...action, run };

@@ -27,8 +27,12 @@ export const createClipPlayers = (given: Given) => {
 
   const open = (wanted: Wanted, { playing, positionSec }: Transport) => {
     const { id, filePath } = wanted;
-    const before = running.get(id);
+    let before = running.get(id);
     const isCurrent = () => running.get(id) === opened;
+    const leaveBefore = () => {
+      before?.close();
+      before = undefined;
+    };
     const fail = (code: number) => isCurrent() && onError(id, code);
     const player = createPlayer({
       ...wanted,
@@ -36,8 +40,9 @@ export const createClipPlayers = (given: Given) => {
       isReplacing: before !== undefined,
       audience: () => audienceOf(id),
       onTrack: (track) => {
-        feeds.setTrack(id, track);
-        before?.close();
+        // Another file goes on from the last picture. A scene that begins waits for its own first one.
+        feeds.setTrack(id, track, { isContinued: before !== undefined });
+        leaveBefore();
       },
       onCuedTrack: (track) => isCurrent() && feeds.setTrack(`${id}:cue`, track),
       onFailed: () => fail(3),
@@ -50,14 +55,14 @@ export const createClipPlayers = (given: Given) => {
       filePath,
       openedAtMs: performance.now(),
       close: () => {
-        before?.close();
+        leaveBefore();
         player.close();
       },
     };
     running.set(id, opened);
     // Its last picture stays until the new one is there, its sound does not.
     before?.player.stand();
-    if (!wanted.hasPicture) before?.close();
+    if (!wanted.hasPicture) leaveBefore();
     if (playing) player.start(positionSec);
     else player.stand(positionSec);
   };

@@ -12,7 +12,7 @@ import {
   type SourceBox,
 } from '../../composition';
 import type { StudioState } from '../../runtime';
-import { changeLayer, nextNumberedName, withLayerInFront } from '../../scenes';
+import { changeLayer, nextNumberedName, patchRecord, withLayerInFront } from '../../scenes';
 
 export const MEDIA_NAME_MAX_CHARS = 80;
 
@@ -89,6 +89,16 @@ export const changeClipEverywhere = (
   const changed = changeIn(state);
   return scenes.every((scene, index) => scene === state.scenes[index]) ? changed : { ...changed, scenes };
 };
+
+/**
+ * How a clip plays is the same in all scenes, as its file is: one that runs on Vero would otherwise change its speed when
+ * another scene is only chosen for Preview.
+ */
+export const withSettingsEverywhere = (state: StudioState): StudioState =>
+  state.mediaSources.reduce(
+    (all, { id, settings }) => changeClipEverywhere(all, id, (source) => patchRecord(source, { settings })),
+    state,
+  );
 
 /** Whether a scene or the canvas still has it. The record of the scene on the canvas is older than the canvas. */
 export const isInProduction = ({ mediaSources, scenes, activeScene }: StudioState, id: string): boolean =>

@@ -10,9 +10,12 @@ const clip = (more: Partial<MediaSource> = {}): MediaSource => ({
 });
 const settings = (more: Partial<MediaPlaybackSettings>) => normalizeMediaPlaybackSettings(more);
 
-type Canvases = { edited?: MediaSource; taken?: MediaSource; leaving?: MediaSource; isCut?: boolean; isKept?: boolean };
+type Canvases = { edited?: MediaSource; taken?: MediaSource; leaving?: MediaSource; near?: MediaSource } & {
+  isCut?: boolean;
+  isKept?: boolean;
+};
 
-const clipWith = ({ edited, taken, leaving, isCut, isKept }: Canvases): ClipUse | undefined => {
+const clipWith = ({ edited, taken, leaving, near, isCut, isKept }: Canvases): ClipUse | undefined => {
   const canvas = (source?: MediaSource) => ({ mediaSources: source ? [source] : [] });
   const onAir = {
     composition: canvas(taken),
@@ -20,7 +23,8 @@ const clipWith = ({ edited, taken, leaving, isCut, isKept }: Canvases): ClipUse 
     transition: { kind: isCut ? 'cut' : 'fade' },
   } as unknown as OnAir;
   const lastKnown = new Map([['clip', clip({ name: 'As it was edited last' })]]);
-  return listClipUses({ edited: canvas(edited), onAir, keptIds: new Set(isKept ? ['clip'] : []), lastKnown })[0];
+  const keptIds = new Set(isKept ? ['clip'] : []);
+  return listClipUses({ edited: canvas(edited), onAir, withinReach: [canvas(near)], keptIds, lastKnown })[0];
 };
 
 const hidden = { visible: false };
@@ -30,12 +34,17 @@ const cases: { name: string; given: Canvases; use: Partial<ClipUse> | undefined 
   {
     name: 'only on Preview: the operator hears it',
     given: { edited: clip() },
-    use: { audience: 'operator', isOnAir: false, isHeld: false, isSeen: true },
+    use: { audience: 'operator', isNext: true, isOnAir: false, isHeld: false, isSeen: true },
+  },
+  {
+    name: 'in a scene that one press puts on air: it stands ready, and nobody hears it',
+    given: { near: clip() },
+    use: { audience: 'nobody', isActiveHere: false, isNext: true, isSeen: true },
   },
   {
     name: 'on Vero, and removed from Preview: it goes on with what was set last',
     given: { taken: clip() },
-    use: { audience: 'everybody', isOnAir: true, source: clip({ name: 'As it was edited last' }) },
+    use: { audience: 'everybody', isNext: false, isOnAir: true, source: clip({ name: 'As it was edited last' }) },
   },
   {
     name: 'fading out: it is heard for as long as it is seen',
@@ -73,7 +82,7 @@ test('the eye goes from shown to heard to off', () => {
   expect(withNextMode(clip({ enabled: false }))).toMatchObject({ visible: true, enabled: true, stageHidden: false });
 });
 
-const onPreview = { isActiveHere: true, isOnAir: false };
+const onPreview = { isNext: true };
 const trimmed = { startSec: 2, endSec: 4 };
 test.each([
   { name: 'where it begins on Vero', standing: onPreview, at: 12, cue: { atSec: 2, isApart: true } },
@@ -84,7 +93,7 @@ test.each([
     ...({ autoPlay: 'resume', standing: onPreview, at: 4 } as const),
     cue: { atSec: 2, isApart: true },
   },
-  { name: 'nothing, while Vero shows it', standing: { ...onPreview, isOnAir: true }, at: 12, cue: undefined },
+  { name: 'nothing, while Vero shows it', standing: { isNext: false }, at: 12, cue: undefined },
   {
     name: 'the in point of a loop',
     loop: true,

@@ -26,6 +26,8 @@ export type ClipUse = {
   source: MediaSource;
   isEdited: boolean;
   isActiveHere: boolean;
+  /** One press puts it on air. */
+  isNext: boolean;
   /** On Vero, or fading to it. */
   isOnAir: boolean;
   /** The audience's picture still holds it. */
@@ -38,6 +40,8 @@ type Canvas = Pick<Composition, 'mediaSources'>;
 type Given = {
   edited: Canvas;
   onAir: OnAir;
+  /** The waiting scenes that one press puts on air. */
+  withinReach: readonly Canvas[];
   /** Was on Vero, and goes on playing there unseen. */
   keptIds: ReadonlySet<string>;
   /** The last record of a clip that was edited here: what Vero took may be older. */
@@ -58,27 +62,33 @@ const audienceOf = (
   return edited && isLetThrough(edited) ? 'operator' : 'nobody';
 };
 
-/** Every clip that somebody sees or hears, or could start: those of Preview, of Vero, and those that Vero has kept. */
-export const listClipUses = ({ edited, onAir, keptIds, lastKnown }: Given): ClipUse[] => {
+/**
+ * Every clip that somebody sees or hears, or could start: those of Preview, of Vero, those that Vero has kept, and those
+ * that must stand ready for it.
+ */
+export const listClipUses = ({ edited, onAir, withinReach, keptIds, lastKnown }: Given): ClipUse[] => {
   const held = [onAir.composition, ...onAir.outgoing];
   const heard = heardCompositions(onAir);
   const ids = new Set([
-    ...[edited, ...held].flatMap(({ mediaSources }) => mediaSources.map(({ id }) => id)),
+    ...[edited, ...held, ...withinReach].flatMap(({ mediaSources }) => mediaSources.map(({ id }) => id)),
     ...keptIds,
   ]);
   return [...ids].flatMap((id) => {
     const here = clipIn(edited, id);
     const there = held.flatMap((canvas) => clipIn(canvas, id) ?? []);
-    const source = here ?? lastKnown.get(id) ?? there[0];
+    const next = [edited, ...withinReach].flatMap((canvas) => clipIn(canvas, id) ?? []);
+    const source = here ?? lastKnown.get(id) ?? there[0] ?? next[0];
     if (!source) return [];
     const taken = clipIn(onAir.composition, id);
+    const isOnAir = taken !== undefined && isActive(taken);
     return {
       source,
       isEdited: here !== undefined,
       isActiveHere: here !== undefined && isActive(here),
-      isOnAir: taken !== undefined && isActive(taken),
+      isNext: !isOnAir && next.some(isActive),
+      isOnAir,
       isHeld: there.some(isActive),
-      isSeen: [...there, ...(here ? [here] : [])].some((one) => mediaVisibilityMode(one) === 'on'),
+      isSeen: [...there, ...next].some((one) => mediaVisibilityMode(one) === 'on'),
       audience: audienceOf(id, heard, keptIds.has(id), here),
     };
   });

@@ -7,20 +7,19 @@ import {
   reduceMediaPlayback,
   type Transport,
 } from '../transport/playback';
-
-type Standing = { isActiveHere: boolean; isOnAir: boolean };
+import type { ClipUse } from './clipUses';
 
 /**
  * Where a clip will jump to next, so that it can stand ready there: in a loop to its in point, and before a TAKE to where
  * it will begin on Vero.
  */
-export const cueOf = (media: Playable, state: Transport, { isActiveHere, isOnAir }: Standing): Cue | undefined => {
+export const cueOf = (media: Playable, state: Transport, { isNext }: Pick<ClipUse, 'isNext'>): Cue | undefined => {
   if (state.playing)
     return isLooping(media.settings)
       ? { atSec: mediaPlaybackRange(media.settings, media.durationSec).startSec, isApart: false }
       : undefined;
   const [command] = autoPlayCommands(media.settings);
-  if (isOnAir || !isActiveHere || !command) return undefined;
+  if (!isNext || !command) return undefined;
   const { seekTo } = reduceMediaPlayback(state, command, media);
   return seekTo === undefined || seekTo === state.positionSec ? undefined : { atSec: seekTo, isApart: true };
 };

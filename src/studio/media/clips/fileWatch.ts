@@ -3,14 +3,28 @@ const LOOKS_EVERY_MS = 1500;
 type Given = {
   /** The files that are in use now. */
   files: () => readonly string[];
-  exists: (filePath: string) => Promise<boolean>;
-  onFound: (filePath: string, exists: boolean) => void;
+  /** Another one for each content of the file; nothing when there is no file. */
+  versionOf: (filePath: string) => Promise<string | undefined>;
+  /** At the first look, when the file has gone or come back, and when it was written anew. */
+  onFound: (filePath: string, version: string | undefined) => void;
 };
 
-/** Disks are plugged in and pulled, and files are renamed, while the Studio runs. */
-export const watchFiles = ({ files, exists, onFound }: Given) => {
-  const known = new Map<string, boolean>();
+/** Disks are plugged in and pulled, files are renamed and films exported anew, while the Studio runs. */
+export const watchFiles = ({ files, versionOf, onFound }: Given) => {
+  const known = new Map<string, string | undefined>();
+  /** A file that is being written has another version at each look. */
+  const unsettled = new Map<string, string | undefined>();
   let isLooking = false;
+
+  const isNews = (file: string, version: string | undefined): boolean => {
+    const before = unsettled.get(file);
+    unsettled.delete(file);
+    if (!known.has(file)) return true;
+    if (known.get(file) === version) return false;
+    if (version === undefined || version === before) return true;
+    unsettled.set(file, version);
+    return false;
+  };
 
   const look = async () => {
     // A disk that wakes up takes seconds.
@@ -18,16 +32,23 @@ export const watchFiles = ({ files, exists, onFound }: Given) => {
     isLooking = true;
     const used = new Set(files());
     for (const file of known.keys()) if (!used.has(file)) known.delete(file);
-    const found = await Promise.all([...used].map(async (file) => [file, await exists(file)] as const));
+    const found = await Promise.all([...used].map(async (file) => [file, await versionOf(file)] as const));
     isLooking = false;
-    for (const [file, isThere] of found) {
-      if (known.get(file) === isThere) continue;
-      known.set(file, isThere);
-      onFound(file, isThere);
+    for (const [file, version] of found) {
+      if (!isNews(file, version)) continue;
+      known.set(file, version);
+      onFound(file, version);
     }
   };
   const timer = setInterval(look, LOOKS_EVERY_MS);
   void look();
 
-  return { look, dispose: () => clearInterval(timer) };
+  return {
+    /** Neither gone nor written anew since it was found. */
+    isUnchanged: async (file: string): Promise<boolean> => {
+      const version = await versionOf(file);
+      return version !== undefined && version === (known.get(file) ?? version);
+    },
+    dispose: () => clearInterval(timer),
+  };
 };

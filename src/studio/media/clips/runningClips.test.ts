@@ -56,7 +56,8 @@ const studioWith = (...mediaSources: MediaSource[]) => {
       close: () => tell('ends'),
     } as ClipPlayer;
   };
-  const tracks = new Set<string>();
+  /** Whether each goes on from the picture before it. */
+  const tracks = new Map<string, boolean | undefined>();
   const clips = createRunningClips({
     store,
     program: {
@@ -71,14 +72,17 @@ const studioWith = (...mediaSources: MediaSource[]) => {
           },
         })),
     },
-    feeds: { setTrack: (id, track) => void (track ? tracks.add(id) : tracks.delete(id)) },
+    feeds: {
+      setTrack: (id, track, how) => void (track ? tracks.set(id, how?.isContinued) : tracks.delete(id)),
+    },
     desk: {
       channels: { remove: () => {}, forget: () => {} },
       inputs: { set: () => {} },
       reconcile: () => {},
     } as unknown as Parameters<typeof createRunningClips>[0]['desk'],
     addLog: () => {},
-    isThere: async () => true,
+    isUnchanged: async () => true,
+    changeHistory: () => {},
     createPlayer,
   });
   told.length = 0;
@@ -201,4 +205,28 @@ test('a file that cannot be played says why; another one is played in its place'
   studio.told();
   studio.show({ ...clip('a'), filePath: '/other.mp4' });
   expect(studio.opened.get('a')?.address).toContain('other.mp4');
+  expect(studio.tracks.get('a')).toBe(true);
+  // A TAKE of the same film shows its own first picture.
+  studio.opened.get('a')?.onTrack({} as MediaStreamTrack);
+  expect(studio.tracks.get('a')).toBe(false);
+});
+
+test('how a clip plays holds in all scenes, so that none changes Vero by being chosen', () => {
+  const studio = studioWith(clip('a'));
+  const composition = cloneComposition(studio.store.getState());
+  const scene = { id: 'second', name: 'Second', composition, createdAt: 0, updatedAt: 0 };
+  patch(studio.store, { scenes: [scene], activeScene: 'first' });
+  studio.show(clip('a', { rate: 2 }));
+  expect(studio.store.getState().scenes[0]?.composition.mediaSources[0]?.settings?.rate).toBe(2);
+});
+
+test('on one screen the clips of all scenes stand ready', () => {
+  const studio = studioWith();
+  const composition = { ...cloneComposition(studio.store.getState()), mediaSources: [clip('a')] };
+  patch(studio.store, { scenes: [{ id: 'second', name: 'Second', composition, createdAt: 0, updatedAt: 0 }] });
+  expect(studio.told()).toEqual([]);
+  patch(studio.store, { studioScreenMode: 'single' });
+  expect(studio.told()).toEqual(['a stands at 0']);
+  patch(studio.store, { studioScreenMode: 'studio' });
+  expect(studio.told()).toEqual(['a ends']);
 });

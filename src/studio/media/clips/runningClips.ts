@@ -1,4 +1,5 @@
 import { createStore, type Store, watchFields } from '../../../store';
+import { scenesWithinReach } from '../../capture';
 import {
   type MediaMetadata,
   type MediaSource,
@@ -8,7 +9,7 @@ import {
 import type { Feeds } from '../../feeds';
 import type { Program } from '../../program';
 import type { StudioState } from '../../runtime';
-import { patchRecord } from '../../scenes';
+import { type Canvas, changeLayer, patchRecord } from '../../scenes';
 import type { Sound } from '../../sound';
 import { mediaErrorMessage } from '../files/mediaFiles';
 import {
@@ -23,7 +24,7 @@ import {
 } from '../transport/playback';
 import { createClipChannels } from './clipChannels';
 import { createClipPlayers } from './clipPlayers';
-import { changeClipEverywhere, isInProduction } from './clipRecords';
+import { changeClipEverywhere, isInProduction, withSettingsEverywhere } from './clipRecords';
 import { type ClipUse, listClipUses } from './clipUses';
 import { cueOf } from './cues';
 
@@ -32,12 +33,19 @@ type Given = {
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'untilShown'>;
   feeds: Pick<Feeds, 'setTrack'>;
   desk: Sound['desk'];
+  changeHistory: Canvas['changeHistory'];
   addLog: (line: string) => void;
-  isThere: (filePath: string) => Promise<boolean>;
+  /** Neither gone nor written anew since it was opened. */
+  isUnchanged: (filePath: string) => Promise<boolean>;
   /** What is on air has lost its player with the page before this one, and begins anew. */
   isTakingOver?: boolean | undefined;
   createPlayer?: Parameters<typeof createClipPlayers>[0]['createPlayer'];
 };
+
+const FOLLOWED = [
+  ...(['mediaSources', 'scenes', 'activeScene'] as const),
+  ...(['studioScreenMode', 'veroSync', 'contributorSession'] as const),
+] as const;
 
 const metadataOf = ({ metadata }: MediaSource): MediaMetadata => normalizeMediaMetadata(metadata);
 const hasSound = (source: MediaSource): boolean => source.kind === 'audio' || metadataOf(source).hasAudio;
@@ -55,8 +63,9 @@ export const createRunningClips = ({
   program,
   feeds,
   desk,
+  changeHistory,
   addLog,
-  isThere,
+  isUnchanged,
   isTakingOver,
   createPlayer,
 }: Given) => {
@@ -70,7 +79,11 @@ export const createRunningClips = ({
   /** None before the first look: what is on air when the Studio opens does not arrive then. */
   let heldBefore: ReadonlySet<string> | undefined = isTakingOver ? new Set() : undefined;
 
-  const listUses = () => listClipUses({ edited: store.getState(), onAir: onAir.getState(), keptIds: kept, lastKnown });
+  const listUses = () => {
+    const edited = store.getState();
+    const withinReach = scenesWithinReach(edited);
+    return listClipUses({ edited, onAir: onAir.getState(), withinReach, keptIds: kept, lastKnown });
+  };
   const sourceOf = (id: string): MediaSource | undefined => uses.get(id)?.source;
 
   const positionOf = ({ id, positionSec = 0 }: MediaSource): number =>
@@ -85,8 +98,12 @@ export const createRunningClips = ({
       return noted === all[id] ? all : { ...all, [id]: noted };
     });
 
-  const change = (id: string, fields: Partial<MediaSource>) =>
+  const change = (id: string, fields: Partial<MediaSource>) => {
+    const known = lastKnown.get(id);
+    // It may stand in no scene that is open.
+    if (known) lastKnown.set(id, patchRecord(known, fields));
     store.update((state) => changeClipEverywhere(state, id, (source) => patchRecord(source, fields)));
+  };
 
   const stop = (id: string, line?: string) => {
     const source = sourceOf(id);
@@ -107,6 +124,7 @@ export const createRunningClips = ({
     else if (seekTo !== undefined || !before.playing) player?.start(seekTo, isDue);
     if (!hide) return;
     program.takeOffAir(id);
+    changeHistory((canvas) => changeLayer(canvas, 'mediaSources', id, (one) => patchRecord(one, { visible: false })));
     change(id, { visible: false });
   };
   const send = (id: string, command: MediaCommand) => {
@@ -123,8 +141,8 @@ export const createRunningClips = ({
     onEnded: (id) => send(id, { type: 'ended' }),
     onError: async (id, code) => {
       const filePath = sourceOf(id)?.filePath ?? '';
-      // Whoever looks for the files says when one is gone.
-      if (!(await isThere(filePath)) || sourceOf(id)?.filePath !== filePath) return;
+      // Whoever looks for the files says when one is gone, or can be read again.
+      if (!(await isUnchanged(filePath)) || sourceOf(id)?.filePath !== filePath) return;
       if (players.retry(id)) return prepare();
       const error = mediaErrorMessage(code, filePath);
       stop(id, `: ${error}`);
@@ -193,6 +211,8 @@ export const createRunningClips = ({
   };
 
   const follow = () => {
+    // Undo changes the canvas alone.
+    store.update(withSettingsEverywhere);
     for (const source of store.getState().mediaSources) lastKnown.set(source.id, source);
     const before = uses;
     const next = listUses();
@@ -215,7 +235,7 @@ export const createRunningClips = ({
     forgetGone();
   };
 
-  const stops = [watchFields(store, ['mediaSources', 'scenes', 'activeScene'], follow), onAir.subscribe(follow)];
+  const stops = [watchFields(store, FOLLOWED, follow), onAir.subscribe(follow)];
   follow();
 
   return {
@@ -233,8 +253,12 @@ export const createRunningClips = ({
     change,
     /** Those that play or could. */
     sources: (): MediaSource[] => [...uses.values()].map(({ source }) => source),
-    /** Its file has come back. */
-    reopen: players.reopen,
+    /** Its file has come back, or is another one. It goes on where it was. */
+    reopen: (id: string, fields: Partial<MediaSource>) => {
+      players.reopen(id);
+      change(id, fields);
+      prepare();
+    },
     dispose: () => {
       for (const end of stops) end();
       channels.keep([]);
@@ -242,3 +266,4 @@ export const createRunningClips = ({
     },
   };
 };
+export type RunningClips = ReturnType<typeof createRunningClips>;

@@ -1,9 +1,7 @@
 import type { SoundInput } from '../../sound';
 import { openClipPicture, type PictureEvents } from './clipPicture';
-import { type Deck, type Line, openDeck } from './deck';
-
-/** A picture needs longer from the clip to the program's track than a sound. */
-const SOUND_WAITS_SECONDS = 0.06;
+import { type Deck, graphOfSpareDecks, openDeck } from './deck';
+import { openLine } from './line';
 
 const READS_EVERY_MS = 250;
 /** The first readings count most, so they come quickly. */
@@ -36,7 +34,9 @@ type Given = PictureEvents & {
 export const createClipPlayer = (given: Given) => {
   const { address, hasPicture, hasSound, onEnded, onError, onNotStarted } = given;
   const picture = hasPicture ? openClipPicture(given) : undefined;
-  let line: Line | undefined;
+  const joinGraph = (context: AudioContext) => openLine(context, () => leaveLine());
+  const graph = hasSound ? graphOfSpareDecks() : undefined;
+  let line = graph && joinGraph(graph);
   let rate = 1;
   let endSec = Number.POSITIVE_INFINITY;
   let isSeen = false;
@@ -53,11 +53,10 @@ export const createClipPlayer = (given: Given) => {
   let order = 0;
 
   const openElement = (atSec: number): Deck => {
-    const deck = openDeck(address, onError);
+    const deck = openDeck(address, onError, line);
     deck.element.playbackRate = rate;
     deck.element.onended = () => deck === playing && isRunning && onEnded();
     if (atSec > 0) deck.park(atSec);
-    if (line) deck.plugInto(line);
     return deck;
   };
   let playing = openElement(0);
@@ -153,6 +152,7 @@ export const createClipPlayer = (given: Given) => {
 
   /** Elements stand still when the graph that they were tied to has ended. */
   const leaveLine = () => {
+    line?.end();
     line = undefined;
     const [atSec, goesOn] = [positionSec(), isRunning || isStarting];
     rest(atSec);
@@ -166,17 +166,10 @@ export const createClipPlayer = (given: Given) => {
     if (goesOn) void start();
   };
 
-  const openLine = (context: AudioContext): Line => {
-    const input = new DelayNode(context, { delayTime: SOUND_WAITS_SECONDS });
-    // An element that nobody pulls stands still, and the picture with it.
-    input.connect(new GainNode(context, { gain: 0 })).connect(context.destination);
-    const opened = { context, input };
-    context.addEventListener('statechange', () => context.state === 'closed' && line === opened && leaveLine());
-    return opened;
-  };
   const plugInto: SoundInput['plugInto'] = ({ context }) => {
-    if (line?.context !== context) {
-      line = openLine(context);
+    if (line && line.context !== context) leaveLine();
+    if (!line) {
+      line = joinGraph(context);
       for (const deck of [playing, waiting]) deck?.plugInto(line);
     }
     const { input } = line;
@@ -225,6 +218,7 @@ export const createClipPlayer = (given: Given) => {
       order += 1;
       clearTimeout(reading);
       for (const deck of [playing, waiting]) deck?.close();
+      line?.end();
       picture?.close();
     },
   };

@@ -1,7 +1,26 @@
 import { glide } from '../../sound';
+import type { Line } from './line';
 
-/** Where the sound of a clip's elements goes. An element can be tied to one graph only, and for good. */
-export type Line = { context: AudioContext; input: AudioNode };
+/**
+ * An element can be tied to one graph only, and then lives for as long as that does. So those that are done are kept for
+ * the next clips.
+ */
+type Tied = { element: HTMLAudioElement; output: MediaElementAudioSourceNode };
+let spare: Tied[] = [];
+
+const spareOfLivingGraphs = (): Tied[] => {
+  spare = spare.filter(({ output }) => output.context.state !== 'closed');
+  return spare;
+};
+/** The graph for which elements are at hand. */
+export const graphOfSpareDecks = (): AudioContext | undefined =>
+  spareOfLivingGraphs().at(-1)?.output.context as AudioContext | undefined;
+
+const takeSpare = (context: AudioContext): Tied | undefined => {
+  const found = spareOfLivingGraphs().find(({ output }) => output.context === context);
+  spare = spare.filter((one) => one !== found);
+  return found;
+};
 
 /** A fade this long keeps a jump from being a click. */
 const FADE_SECONDS = 0.004;
@@ -13,8 +32,10 @@ const BEGINS_WITHIN_MS = 3000;
  * A media element that plays a clip's sound, and so keeps its time, also for a picture without sound. It takes up to half
  * a second to jump within a video file, but 20 ms to start where it stands.
  */
-export const openDeck = (address: string, onError: (code: number) => void) => {
-  const element = Object.assign(new Audio(), { preload: 'auto', muted: true, src: address });
+export const openDeck = (address: string, onError: (code: number) => void, line?: Line) => {
+  const tied = line && takeSpare(line.context);
+  const element = Object.assign(tied?.element ?? new Audio(), { preload: 'auto', muted: true, src: address });
+  let output = tied?.output;
   let fader: GainNode | undefined;
   let halting: ReturnType<typeof setTimeout> | undefined;
   let parksAtSec: number | undefined;
@@ -28,13 +49,17 @@ export const openDeck = (address: string, onError: (code: number) => void) => {
     }
   };
 
+  const plugInto = ({ context, input }: Line) => {
+    output ??= context.createMediaElementSource(element);
+    fader = new GainNode(context, { gain: element.paused ? 0 : 1 });
+    output.connect(fader).connect(input);
+    element.muted = false;
+  };
+  if (line) plugInto(line);
+
   return {
     element,
-    plugInto: ({ context, input }: Line) => {
-      fader = new GainNode(context, { gain: element.paused ? 0 : 1 });
-      context.createMediaElementSource(element).connect(fader).connect(input);
-      element.muted = false;
-    },
+    plugInto,
     /** Settles when it is heard. */
     start: async () => {
       clearTimeout(halting);
@@ -65,10 +90,12 @@ export const openDeck = (address: string, onError: (code: number) => void) => {
       isClosed = true;
       clearTimeout(halting);
       fader?.disconnect();
+      output?.disconnect();
       element.pause();
       // Only an element without an address gives its decoder back.
       element.removeAttribute('src');
       element.load();
+      if (output) spare.push({ element, output });
     },
   };
 };

@@ -4,9 +4,18 @@ import type { ReaderJob, ReaderNews } from './readerWorker';
 /** Each reads and decodes, beside whatever is on air. */
 const MOST_AT_ONCE = 2;
 
-/** What a worker can load: it has another base address than the page. */
+/** The browser keeps what it has read of an address, so a file that was written anew gets another one. */
+const versions = new Map<string, string>();
+/** True when it was read as another one before. */
+export const noteVersion = (filePath: string, version: string): boolean => {
+  const before = versions.get(filePath);
+  versions.set(filePath, version);
+  return before !== undefined && before !== version;
+};
+
+/** What a worker can load: it has another base address than the page. The host leaves out what follows the path. */
 export const addressOf = (filePath: string): string =>
-  new URL(loadableAddress(localMediaUrl(filePath)), window.location.href).href;
+  new URL(`${loadableAddress(localMediaUrl(filePath))}/${versions.get(filePath) ?? ''}`, window.location.href).href;
 
 const waiting: (() => void)[] = [];
 let running = 0;

@@ -118,8 +118,8 @@ export const createBus = (given: PipelineGiven) => {
   };
 
   return {
-    /** Somebody looks. */
-    isRunning: () => running !== undefined,
+    /** Settles when what has just changed is in the picture; at once while nobody looks. */
+    untilShown: async () => running?.untilShown(),
     openTrack,
     /** The canvas belongs to a worker from now on. */
     showIn: (element: HTMLCanvasElement, shape: ViewShape, onLost: () => void) =>

@@ -28,7 +28,7 @@ const checkFade = createFadeCheck((line) => tell({ kind: 'fade-checked', line })
 let now = clockSince(0);
 let isStale = false;
 let lastDrawn = { drawMs: 0, sourceCount: 0 };
-let shownTake: number | undefined;
+let reportedRevision = 0;
 let settledTake: number | undefined;
 
 const wantsOf = (scenes: readonly RenderScene[], sourceId: string): Want[] => {
@@ -101,11 +101,13 @@ const compose = (atMs: number): Composed | undefined => {
   return { ...tick, ...lastDrawn, frame };
 };
 
-const reportTake = () => {
-  const take = switcher.shown()?.take.number;
-  if (take === undefined) return;
-  if (take !== shownTake) tell({ kind: 'shown', take });
-  shownTake = take;
+const reportShown = () => {
+  const state = switcher.shown();
+  if (!state) return;
+  const { revision, isAwaited, take: shown } = state;
+  if (isAwaited && revision !== reportedRevision) tell({ kind: 'shown', revision });
+  reportedRevision = revision;
+  const take = shown.number;
   if (take === settledTake || switcher.isFading()) return;
   settledTake = take;
   tell({ kind: 'settled', take });
@@ -148,7 +150,7 @@ const send = (atMs: number) => {
   if (!composed) return;
   unanswered += 1;
   outlet?.postMessage(composed, composed.frame ? [composed.frame] : []);
-  reportTake();
+  reportShown();
 };
 
 const connectOutlet = (port: MessagePort, epoch: number) => {

@@ -17,6 +17,8 @@ export type RenderState = {
   standby?: RenderScene;
   /** The TAKE that has brought the scene. `background` is the box of a layer that both its scenes have at the bottom. */
   take: { number: number; durationMs: number; background?: Box };
+  /** Somebody wants to know when it is in the picture. */
+  isAwaited: boolean;
 };
 
 /** The address of a picture is replaced by its token. Without a layer it is the placeholder. */
@@ -37,8 +39,8 @@ export type ToCompositor =
   | { kind: 'source'; sourceId: string; port?: MessagePort };
 
 export type FromCompositor =
-  /** The first picture with a TAKE's scene is made. */
-  | { kind: 'shown'; take: number }
+  /** The first picture of an awaited state is made. */
+  | { kind: 'shown'; revision: number }
   /** No earlier scene is in the picture any more. */
   | { kind: 'settled'; take: number }
   | { kind: 'fade-checked'; line: string };

@@ -12,6 +12,8 @@ export type BusContent = {
   orientation: Orientation;
   composition: Composition;
   standby?: Composition;
+  /** The addresses of pictures that one press can put on air. */
+  soon?: readonly string[];
   take: RenderState['take'];
   chat: readonly ChatLine[];
   guests: GuestLooks;
@@ -21,7 +23,7 @@ export type PipelineGiven = {
   sources: Feeds['sources'];
   content: () => BusContent;
   onContentChange: (listener: () => void) => () => void;
-  onReport: (report: FromCompositor) => void;
+  onReport: (report: Exclude<FromCompositor, { kind: 'shown' }>) => void;
   addLog: (line: string) => void;
 };
 
@@ -48,13 +50,14 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
   let lastView = 0;
   let revision = 0;
   let isDue = false;
+  let waiting: { forRevision: number; shown: () => void }[] = [];
 
   const describe = () => {
     isDue = false;
     if (views.size === 0) return;
-    const { orientation, composition, standby, take, chat, guests } = content();
+    const { orientation, composition, standby, soon = [], take, chat, guests } = content();
     const shown = picturesOf(guests, composition);
-    const used = [...shown, ...picturesOf(guests, standby)];
+    const used = [...shown, ...picturesOf(guests, standby), ...soon];
     pictures.load(used);
     if (shown.some(pictures.isWorthWaitingFor)) return;
 
@@ -63,7 +66,8 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
     const scenes = createSceneDescriber({ size, chat, guests, tokenOf: pictures.tokenOf });
     const scene = scenes.describe(composition);
     revision += 1;
-    const state = { revision, size, fps, scene, standby: standby && scenes.describe(standby), take };
+    const isAwaited = waiting.length > 0;
+    const state = { revision, size, fps, scene, standby: standby && scenes.describe(standby), take, isAwaited };
     stages.tellPainter({ kind: 'state', state, stills: scenes.stills });
     pictures.keepOnly(used);
   };
@@ -88,9 +92,16 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
     describeSoon();
   };
 
+  const noteShown = (revision: number) => {
+    const isShown = ({ forRevision }: (typeof waiting)[number]) => forRevision <= revision;
+    const settled = waiting.filter(isShown);
+    waiting = waiting.filter((one) => !isShown(one));
+    for (const { shown } of settled) shown();
+  };
+
   const stages = startStages({
     sources,
-    onReport,
+    onReport: (report) => (report.kind === 'shown' ? noteShown(report.revision) : onReport(report)),
     onCounts: (id, counts) => views.get(id)?.onCounts?.(counts),
     onReplaced: {
       painter: () => {
@@ -118,6 +129,8 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
 
   return {
     hasViews: () => views.size > 0,
+    /** Settles when what has just changed is in the picture. */
+    untilShown: () => new Promise<void>((shown) => waiting.push({ forRevision: revision + 1, shown })),
     addView: (shape: ViewShape, target: ViewTarget, onCounts?: (counts: ViewCounts) => void) => {
       const id = ++lastView;
       const view = { shape, target, onCounts };

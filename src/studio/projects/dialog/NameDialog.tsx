@@ -9,12 +9,13 @@ export type NameQuestion = {
   label: string;
   accept: string;
   name?: string;
+  hint?: string | undefined;
   /** Answers whether it was done; then the dialog closes. */
   onName: (name: string) => Promise<boolean>;
 };
 
 export const NameDialog = ({ question, onClose }: { question: NameQuestion; onClose: () => void }) => {
-  const { title, label, accept, onName } = question;
+  const { title, label, hint, accept, onName } = question;
   const [name, setName] = useState(question.name ?? '');
   const [isBusy, setBusy] = useState(false);
   const [isRefused, setRefused] = useState(false);
@@ -46,6 +47,7 @@ export const NameDialog = ({ question, onClose }: { question: NameQuestion; onCl
       <form id={formId} onSubmit={submit}>
         <TextField
           label={label}
+          hint={hint}
           value={name}
           maxLength={LONGEST_NAME}
           autoFocus

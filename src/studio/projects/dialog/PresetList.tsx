@@ -3,9 +3,13 @@ import { useState } from 'react';
 import type { PresetEntry } from '../../../../bridge/projects';
 import { useStore } from '../../../store';
 import { AppModal, Button, EmptyState, MenuButton, Row, RowKeys } from '../../../ui';
+import { useStudio } from '../../runtime';
 import { type OpenProject, useProjects } from '../createProjects';
 import { projectEditedLabel } from './labels';
 import type { NameQuestion } from './NameDialog';
+
+const HOLDS_ADDRESSES =
+  'The preset also holds the addresses of your web pages. Some work like a key: whoever gets the project can open them.';
 
 type Question = { title: string; text: string; accept: string; isDanger?: boolean; run: () => unknown };
 type PresetListProps = { project: OpenProject; onAskName: (question: NameQuestion) => void };
@@ -15,6 +19,7 @@ export const PresetList = ({ project, onAskName }: PresetListProps) => {
   const { busy, selectedPresetId } = useStore(useProjects().store, (state) => state);
   const actions = useProjects().actions;
   const [question, setQuestion] = useState<Question>();
+  const warning = useStudio(({ webSources }) => webSources.length > 0) ? HOLDS_ADDRESSES : undefined;
   const { name: projectName, presets } = project.manifest;
 
   const load = ({ id, name }: PresetEntry) =>
@@ -27,7 +32,7 @@ export const PresetList = ({ project, onAskName }: PresetListProps) => {
   const saveOver = ({ id, name }: PresetEntry) =>
     setQuestion({
       title: 'Save over preset?',
-      text: `What “${name}” holds is replaced by the canvas in front.`,
+      text: [`What “${name}” holds is replaced by the canvas in front.`, warning].filter(Boolean).join(' '),
       accept: 'Save over',
       run: () => actions.savePreset(name, id),
     });
@@ -54,7 +59,7 @@ export const PresetList = ({ project, onAskName }: PresetListProps) => {
           disabled={busy}
           onClick={() =>
             onAskName({
-              ...{ title: 'Save workspace', label: 'Preset name', accept: 'Save preset' },
+              ...{ title: 'Save workspace', label: 'Preset name', accept: 'Save preset', hint: warning },
               onName: (typed) => actions.savePreset(typed),
             })
           }

@@ -2,6 +2,7 @@ import { type FormEvent, useState } from 'react';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { validatePasswordField } from '../../../features/auth/registration/fieldRules';
 import { Button, TextField } from '../../../ui';
+import { useAccount } from '../../account';
 import { FormStatus, failedWith, NOTHING } from './FormStatus';
 
 const EMPTY = { current: '', next: '', confirm: '' };
@@ -12,6 +13,7 @@ const problemOf = ({ next, confirm }: typeof EMPTY): string => {
 };
 
 export const PasswordForm = ({ host, hasPassword }: { host: VarNeloBridge['account']; hasPassword: boolean }) => {
+  const { refreshUserProfile } = useAccount().actions;
   const [form, setForm] = useState(EMPTY);
   const [isChanging, setChanging] = useState(false);
   const [outcome, setOutcome] = useState(NOTHING);
@@ -33,6 +35,8 @@ export const PasswordForm = ({ host, hasPassword }: { host: VarNeloBridge['accou
     if (!answer?.ok) return setOutcome(failedWith(answer?.message || 'The password could not be changed. Try again.'));
     setForm(EMPTY);
     setOutcome({ text: 'Password changed' });
+    // From now on the present one is asked for.
+    if (!hasPassword) void refreshUserProfile();
   };
 
   return (

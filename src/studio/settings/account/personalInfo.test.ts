@@ -33,9 +33,11 @@ test('a phone number that waits for its code is the one that the form shows', ()
 });
 
 test.each([
-  ['', true],
-  ['VarNelo', true],
-  ['google', false],
-])('an account of "%s" has a password of its own: %s', (authMethod, expected) => {
-  expect(hasOwnPassword({ ...user, authMethod } as StudioUser)).toBe(expected);
+  [{ authMethod: '' }, true],
+  [{ authMethod: 'VarNelo' }, true],
+  [{ authMethod: 'google' }, false],
+  [{ authMethod: 'google', hasPassword: true }, true],
+  [{ authMethod: 'varnelo', hasPassword: false }, false],
+])('an account with %j has a password of its own: %s', (fields, expected) => {
+  expect(hasOwnPassword({ ...user, ...fields } as StudioUser)).toBe(expected);
 });

@@ -36,6 +36,11 @@ export const updatesFor = (changed: Partial<PersonalInfo>): AccountFields[] => {
   return fields.phoneNumber === undefined ? [{ ...fields, email }] : [fields, { email }];
 };
 
-/** An account that was made with a provider's sign-in has no password until one is added. */
+/**
+ * An account that was made with a provider's sign-in has no password until one is added. How it was made decides only
+ * where the service does not say.
+ */
 export const hasOwnPassword = (user: StudioUser | null): boolean =>
-  ['', 'varnelo'].includes(textOf(user?.authMethod).toLowerCase());
+  typeof user?.hasPassword === 'boolean'
+    ? user.hasPassword
+    : ['', 'varnelo'].includes(textOf(user?.authMethod).toLowerCase());

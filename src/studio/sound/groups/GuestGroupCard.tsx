@@ -1,8 +1,7 @@
-import { type CSSProperties, type DragEvent, type FormEvent, useRef, useState } from 'react';
+import { type CSSProperties, type DragEvent, type FormEvent, type MouseEvent, useRef, useState } from 'react';
 import { Button, classes, Key, MenuButton, type MenuEntry, TextField, useMenu } from '../../../ui';
 import { useSound } from '../createSound';
 import { freeGroupColours, GUEST_GROUP_COLOURS, groupTarget, isGroupOnAir } from '../guests/guestGroups';
-import { openRouting } from '../routing/routingRequest';
 import { GuestFace } from './GuestFace';
 import { type GuestGroup, type MixerGuest, useGuestGroupState } from './mixerGuests';
 import { TalkButton } from './TalkButton';
@@ -19,6 +18,7 @@ const Member = ({
   onMove,
 }: Moving & { guest: MixerGuest; group: GuestGroup; groups: GuestGroup[] }) => {
   const { bus, label } = guest;
+  const { openRouting } = useSound().actions;
   const { buttonProps, menu } = useMenu(
     label,
     [
@@ -51,6 +51,9 @@ const Member = ({
   );
 };
 
+/** A press on a button of the form must not take the focus from the field, which would save the name. */
+const keepFocus = (event: MouseEvent) => event.preventDefault();
+
 const RenameGroup = ({ group, onEnd }: { group: GuestGroup; onEnd: () => void }) => {
   const { guestGroups } = useSound();
   const [name, setName] = useState(group.label);
@@ -72,31 +75,41 @@ const RenameGroup = ({ group, onEnd }: { group: GuestGroup; onEnd: () => void })
         if (name.trim()) commit();
       }}
     >
-      <TextField
-        label={`New name for ${group.label}`}
-        hideLabel
-        autoFocus
-        maxLength={LONGEST_NAME}
-        placeholder={group.label}
-        value={name}
-        onChange={setName}
-        onFocus={({ currentTarget }) => currentTarget.select()}
-        onBlur={commit}
-        onKeyDown={(event) => {
-          if (event.key !== 'Escape') return;
-          event.stopPropagation();
-          cancel();
-        }}
-      />
-      <span className="legend">
-        {name.length}/{LONGEST_NAME}
-      </span>
+      <div className="guest-group__name">
+        <TextField
+          label={`New name for ${group.label}`}
+          hideLabel
+          autoFocus
+          maxLength={LONGEST_NAME}
+          placeholder={group.label}
+          value={name}
+          onChange={setName}
+          onFocus={({ currentTarget }) => currentTarget.select()}
+          onBlur={commit}
+          onKeyDown={(event) => {
+            if (event.key !== 'Escape') return;
+            event.stopPropagation();
+            cancel();
+          }}
+        />
+        <span className="legend">
+          {name.length}/{LONGEST_NAME}
+        </span>
+      </div>
+      <div className="guest-group__keys">
+        <Button size="s" onMouseDown={keepFocus} onClick={cancel}>
+          Cancel
+        </Button>
+        <Button size="s" type="submit" disabled={!name.trim()} onMouseDown={keepFocus}>
+          Save
+        </Button>
+      </div>
     </form>
   );
 };
 
 const GroupMenu = ({ group, onRename }: { group: GuestGroup; onRename: () => void }) => {
-  const { guestGroups } = useSound();
+  const { guestGroups, actions } = useSound();
   const { id, label, colorKey, builtIn } = group;
   const free = freeGroupColours(useGuestGroupState(), id);
   const colours = GUEST_GROUP_COLOURS.map((key) => ({
@@ -106,7 +119,7 @@ const GroupMenu = ({ group, onRename }: { group: GuestGroup; onRename: () => voi
   }));
   const entries: MenuEntry[] = [
     { label: 'Rename', onSelect: onRename },
-    { label: `What ${label} hears…`, onSelect: () => openRouting(groupTarget(id)) },
+    { label: `What ${label} hears…`, onSelect: () => actions.openRouting(groupTarget(id)) },
     { label: 'Color', entries: colours },
     ...(builtIn ? [] : (['line', { label: 'Remove group', onSelect: () => guestGroups.deleteGroup(id) }] as const)),
   ];
@@ -149,26 +162,28 @@ export const GuestGroupCard = ({ group, groups, guests, onMove }: CardProps) => 
       {isRenaming ? (
         <RenameGroup group={group} onEnd={() => setRenaming(false)} />
       ) : (
-        <header className="guest-group__head">
-          <i className="group-mark" />
-          <h4 className="cut grow" title={`${group.label} - ${count}`}>
-            {group.label}
-          </h4>
-          <GroupMenu group={group} onRename={() => setRenaming(true)} />
-        </header>
+        <>
+          <header className="guest-group__head">
+            <i className="group-mark" />
+            <h4 className="cut grow" title={`${group.label} - ${count}`}>
+              {group.label}
+            </h4>
+            <GroupMenu group={group} onRename={() => setRenaming(true)} />
+          </header>
+          <div className="guest-group__keys">
+            <Key
+              className="key--wide"
+              label={`${isOnAir ? 'VERO' : 'NOT VERO'} - ${group.label}`}
+              title={isOnAir ? 'Their voices are on the broadcast' : 'Heard by you and the groups, not the audience'}
+              isOn={isOnAir}
+              onClick={() => guestGroups.setOnAir(group.id, !isOnAir)}
+            >
+              {isOnAir ? 'VERO' : 'NOT VERO'}
+            </Key>
+            <TalkButton group={group} isEmpty={members.length === 0} />
+          </div>
+        </>
       )}
-      <div className="guest-group__keys">
-        <Key
-          className="key--wide"
-          label={`${isOnAir ? 'VERO' : 'NOT VERO'} - ${group.label}`}
-          title={isOnAir ? 'Their voices are on the broadcast' : 'Heard by you and the groups, not the audience'}
-          isOn={isOnAir}
-          onClick={() => guestGroups.setOnAir(group.id, !isOnAir)}
-        >
-          {isOnAir ? 'VERO' : 'NOT VERO'}
-        </Key>
-        <TalkButton group={group} isEmpty={members.length === 0} />
-      </div>
       <div className="guest-group__members">
         {members.map((guest) => (
           <Member key={guest.bus} guest={guest} group={group} groups={groups} onMove={onMove} />

@@ -17,7 +17,7 @@ export type MixerGuest = {
 };
 export type GuestGroup = ReturnType<typeof listGuestGroups>[number];
 
-const FACE_COLOURS = ['#c0569a', '#3d8bd9', '#2fb38a', '#e08a2e', '#d9475f', '#4fb3c9', '#a0b83a', '#9a6be0'];
+const FACE_COLOURS = ['#c0569a', '#3d8bd9', '#2fb38a', '#e08a2e', '#8a93a8', '#4fb3c9', '#a0b83a', '#9a6be0'];
 
 /** The same for one bus wherever its guest is shown. */
 export const colorForName = (text: string): string => {

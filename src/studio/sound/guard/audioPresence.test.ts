@@ -5,6 +5,7 @@ const mic = { name: 'Mic', muted: false, gainZero: false, producing: true };
 const dead = { ...mic, producing: false };
 const well: AudioGuardSnapshot = {
   isVero: true,
+  hasListeners: true,
   masterMuted: false,
   masterPipelineUp: true,
   pcmFlowing: true,

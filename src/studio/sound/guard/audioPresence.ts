@@ -5,13 +5,15 @@ const HINT_COOLDOWN_MS = 10_000;
 
 export type AudioGuardSnapshot = {
   isVero: boolean;
+  /** The audience, or guests before the show. */
+  hasListeners: boolean;
   masterMuted: boolean;
   masterPipelineUp: boolean;
   /** The graph renders, and somebody takes the master from it. */
   pcmFlowing: boolean;
   /** Those that should have sound. */
   channels: { name: string; muted: boolean; gainZero: boolean; producing: boolean }[];
-  /** The loudest that a voice has been since the last snapshot, of those that a mute keeps from the audience. */
+  /** The loudest that a voice has been since the last snapshot, of those that a mute keeps from the listeners. */
   micActivityPreMute: number;
 };
 
@@ -54,7 +56,7 @@ export const createAudioPresenceMonitor = () => {
     const problem = findProblem(snapshot);
     problemSince = problem ? (problemSince ?? now) : undefined;
 
-    const speaks = snapshot.isVero && snapshot.micActivityPreMute > SPEECH_THRESHOLD;
+    const speaks = snapshot.hasListeners && snapshot.micActivityPreMute > SPEECH_THRESHOLD;
     speechSince = speaks ? (speechSince ?? now) : undefined;
     if (isHinting && !speaks) quietUntil = now + HINT_COOLDOWN_MS;
     isHinting =

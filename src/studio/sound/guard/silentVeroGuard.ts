@@ -2,6 +2,7 @@ import { patch, type Store, type StudioState, watch } from '../../runtime';
 import { isMicLikeChannel, MASTER_CHANNEL } from '../channels';
 import type { MasterMix } from '../graph/masterMix';
 import type { SoundInputs } from '../graph/soundInputs';
+import { hasGuest } from '../guests/guestRelays';
 import { channelTitle } from '../mixer/mixerViewModel';
 import { type AudioGuardSnapshot, createAudioPresenceMonitor, silenceTitle } from './audioPresence';
 
@@ -14,22 +15,31 @@ type Given = {
   addLog: (line: string) => void;
 };
 
+type Listeners = 'audience' | 'guests' | 'none';
+const listenersOf = ({ isVero, relays }: StudioState): Listeners => {
+  if (isVero) return 'audience';
+  return hasGuest(relays) ? 'guests' : 'none';
+};
+
 /** Tells the operator when a broadcast is silent against their will, or they speak into a muted microphone. */
 export const createSilentVeroGuard = ({ store, mix, inputs, addLog }: Given) => {
   let timer: ReturnType<typeof setInterval> | undefined;
   let renderedSeconds = -1;
 
   const snapshotAudioGuardInputs = (): AudioGuardSnapshot => {
-    const { isVero, channels } = store.getState();
+    const state = store.getState();
+    const { isVero, channels } = state;
     const masterMuted = channels[MASTER_CHANNEL]?.muted ?? false;
     const entries = Object.entries(channels).filter(([name]) => name !== MASTER_CHANNEL);
     const unheardVoices = entries
       .filter(([name, channel]) => isMicLikeChannel(name, channel))
-      .map(([name, { muted }]) => mix.levels.takePeakActivity(name) * Number(muted || masterMuted));
+      // The Master silences the broadcast. Guests hear the voices beside it.
+      .map(([name, { muted }]) => mix.levels.takePeakActivity(name) * Number(muted || (isVero && masterMuted)));
     const before = renderedSeconds;
     renderedSeconds = mix.engine()?.context.currentTime ?? -1;
     return {
       isVero,
+      hasListeners: listenersOf(state) !== 'none',
       masterMuted,
       masterPipelineUp: mix.engine() !== undefined,
       pcmFlowing: renderedSeconds !== before,
@@ -46,10 +56,10 @@ export const createSilentVeroGuard = ({ store, mix, inputs, addLog }: Given) => 
     };
   };
 
-  const start = (isVero: boolean) => {
+  const start = (listeners: Listeners) => {
     clearInterval(timer);
     patch(store, { silentVeroWarning: null, speakingWhileMutedHint: false });
-    if (!isVero) return;
+    if (listeners === 'none') return;
     const evaluate = createAudioPresenceMonitor();
     const look = () => {
       const { warning, speakingWhileMuted } = evaluate(snapshotAudioGuardInputs(), performance.now());
@@ -64,12 +74,12 @@ export const createSilentVeroGuard = ({ store, mix, inputs, addLog }: Given) => 
       const silentVeroWarning = isKnown ? known : warning;
       patch(store, { silentVeroWarning, speakingWhileMutedHint: speakingWhileMuted });
     };
-    // What was said before the broadcast does not count.
+    // What was said before somebody listened does not count.
     snapshotAudioGuardInputs();
     timer = setInterval(look, EVERY_MS);
   };
 
-  const stopWatching = watch(store, ({ isVero }) => isVero, start);
+  const stopWatching = watch(store, listenersOf, start);
   return {
     dispose: () => {
       stopWatching();

@@ -2,7 +2,7 @@ import { MicOff } from 'lucide-react';
 import { Icon } from '../../../ui';
 import type { GuestRelay } from '../../remote';
 import { useStudio } from '../../runtime';
-import { isPhoneGuestChannelMuted } from './guestRelays';
+import { hasGuest, isHostMuted, isPhoneGuestChannelMuted } from './guestRelays';
 import { guestAudioChannelName } from './relayChannels';
 
 /** Whoever has muted them: the operator, the mixer or they themselves. */
@@ -12,6 +12,14 @@ const useGuestMuted = (relay: GuestRelay): boolean =>
 export const GuestMutedBadge = ({ relay, className }: { relay: GuestRelay; className?: string }) =>
   useGuestMuted(relay) && (
     <span className={className} role="img" aria-label={`${relay.guestName || relay.name} is muted`}>
+      <Icon of={MicOff} />
+    </span>
+  );
+
+/** While there is somebody who waits for an answer. */
+export const HostMutedBadge = ({ className }: { className: string }) =>
+  useStudio(({ relays, channels }) => isHostMuted(channels) && hasGuest(relays)) && (
+    <span className={className} role="img" aria-label="You are muted" title="You are muted">
       <Icon of={MicOff} />
     </span>
   );

@@ -1,5 +1,5 @@
-import { type GuestRelay, isContributor, isRtmpInput } from '../../remote';
-import { type ChannelMap, guestChannelId } from '../channels';
+import { type GuestRelay, isAdmitted, isContributor, isGuestGone, isRtmpInput } from '../../remote';
+import { type ChannelMap, guestChannelId, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
 import { guestAudioChannelName } from './relayChannels';
 
 export const busKeyOf = ({ contributionId, id }: GuestRelay): string => (contributionId || id).trim();
@@ -11,6 +11,21 @@ export const relayOfChannel = (relays: readonly GuestRelay[], channel: string): 
       (isContributor(relay) || isRtmpInput(relay)) &&
       (guestAudioChannelName(relay) === channel || guestChannelId(busKeyOf(relay)) === channel),
   );
+
+/** Somebody whom the operator has let in is there. Their own phone is nobody. */
+export const hasGuest = (relays: readonly GuestRelay[]): boolean =>
+  relays.some(
+    (relay) =>
+      isContributor(relay) &&
+      Boolean(relay.contributionId) &&
+      !relay.ownerDevice &&
+      isAdmitted(relay) &&
+      !isGuestGone(relay) &&
+      relay.status !== 'offline',
+  );
+
+export const isHostMuted = (channels: ChannelMap): boolean =>
+  [MICROPHONE_CHANNEL, MASTER_CHANNEL].some((name) => channels[name]?.muted === true);
 
 export const isPhoneGuestChannelMuted = (relays: readonly GuestRelay[], channels: ChannelMap, name: string) => {
   const relay = relayOfChannel(relays, name);

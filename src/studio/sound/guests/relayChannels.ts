@@ -9,10 +9,9 @@ import {
   keepUnchanged,
   visibleAttendeeIds,
 } from '../../remote';
-import { type ChannelMap, type StudioAudioChannel, UNITY_FADER } from '../channels';
-
-/** All RTMP inputs share it. */
-const RTMP_CHANNEL = 'OBS Audio';
+import type { StudioState } from '../../runtime';
+import { type ChannelMap, RTMP_CHANNEL, type StudioAudioChannel, UNITY_FADER } from '../channels';
+import { restingChannelsOf } from '../model/storedChannels';
 
 export const guestAudioChannelName = (relay: GuestRelay): string =>
   isRtmpInput(relay)
@@ -53,15 +52,16 @@ const withoutChannels = (channels: ChannelMap, names: readonly string[]): Channe
 
 const NEW_CHANNEL = { gain: UNITY_FADER, muted: false, monitoring: true, mono: false };
 
+type Mixer = Pick<StudioState, 'channels' | 'restingChannels'>;
+
 /**
- * One channel for each relay that is heard. Of two that share a name, the first has it. `earlier` has what the operator
- * had set for guests who have left: whoever was muted comes back muted.
+ * One channel for each relay that is heard. Of two that share a name, the first has it. Who leaves is remembered, so
+ * that whoever was muted comes back muted.
  */
 export const reconcileGuestAudioChannels = (
   relays: readonly GuestRelay[],
-  before: ChannelMap,
-  earlier: ChannelMap = {},
-): ChannelMap => {
+  { channels: before, restingChannels }: Mixer,
+): Mixer => {
   const heard = relays.filter(isRelayAudioActive);
   const names = new Set(heard.map(guestAudioChannelName));
   const unheard = Object.entries(before).flatMap(([name, channel]) =>
@@ -74,7 +74,7 @@ export const reconcileGuestAudioChannels = (
     const isResting = isRtmpInput(relay) && (relay.enabled === false || relay.stage === 'hidden');
     if (present ? isOwnedChannel(present) : isResting) continue;
     channels[name] = keepUnchanged(present, {
-      ...(present ?? earlier[name] ?? NEW_CHANNEL),
+      ...(present ?? { ...NEW_CHANNEL, ...restingChannels[name] }),
       type: 'guest',
       ...(isContributor(relay) && { label: relay.guestName || relay.name || 'Guest' }),
       sourceId: relay.id,
@@ -83,5 +83,9 @@ export const reconcileGuestAudioChannels = (
       ownership: 'external',
     });
   }
-  return keepUnchanged(before, channels);
+  const left = restingChannelsOf(Object.fromEntries(unheard.map((name) => [name, before[name] ?? NEW_CHANNEL])));
+  return {
+    channels: keepUnchanged(before, channels),
+    restingChannels: unheard.length > 0 ? { ...restingChannels, ...left } : restingChannels,
+  };
 };

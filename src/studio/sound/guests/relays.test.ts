@@ -80,9 +80,9 @@ test.each([
 ])('a channel %s', (_what, channel, ids, expected) => {
   const left = reconcileGuestAudioChannels(
     [encoder('one'), encoder('two')].filter(({ id }) => !ids.includes(id)),
-    { 'OBS Audio': channel },
+    { channels: { 'OBS Audio': channel }, restingChannels: {} },
   );
-  expect(left).toEqual(expected ? { 'OBS Audio': expect.objectContaining(expected) } : {});
+  expect(left.channels).toEqual(expected ? { 'OBS Audio': expect.objectContaining(expected) } : {});
 });
 
 test.each<[boolean, Partial<GuestRelay>, boolean]>([

@@ -1,7 +1,9 @@
 import './mixer.css';
+import type { CSSProperties } from 'react';
 import { classes, MixerStrip } from '../../../ui';
 import { MASTER_CHANNEL } from '../channels';
 import { GuestGroupsPanel } from '../groups/GuestGroupsPanel';
+import { useMixerGuests } from '../groups/mixerGuests';
 import { ChannelStrip, MuteKey, useStrip } from './ChannelStrip';
 import { MonitorKey } from './MonitorControl';
 import { formatDb, type MixerViewModel, type MonitoringModel } from './mixerViewModel';
@@ -38,16 +40,43 @@ const MasterStrip = ({ model: { master, inputs }, monitoring, controller }: Mixe
   );
 };
 
+/** What the keys under the channels mean. */
+const SendsHint = ({ hasGuests }: { hasGuests: boolean }) => (
+  <p className="note">
+    {hasGuests ? (
+      <>
+        The colors under each channel are who hears it. <b>Routing</b> under a channel’s level sets it guest by guest.
+      </>
+    ) : (
+      <>
+        No guests yet. Guests who join from an invite link land in that link’s group, or in <b>Backstage</b>.
+      </>
+    )}
+  </p>
+);
+
 type DeskProps = MixerProps & { density: 'workspace' | 'full'; onOpenGuestRoom?: (() => void) | undefined };
 
-export const CanonicalAudioMixer = ({ density, onOpenGuestRoom, ...mixer }: DeskProps) => (
-  <div className="mixer-desk">
-    <section className={classes('mixer', density === 'full' && 'mixer--full')} aria-label="Audio mixer">
-      {mixer.model.inputs.map((strip) => (
-        <ChannelStrip key={strip.key} strip={strip} buses={mixer.model.buses} controller={mixer.controller} />
-      ))}
-      <MasterStrip {...mixer} />
-    </section>
-    <GuestGroupsPanel onOpenGuestRoom={onOpenGuestRoom} />
-  </div>
-);
+export const CanonicalAudioMixer = ({ density, onOpenGuestRoom, ...mixer }: DeskProps) => {
+  const { guests, groups } = useMixerGuests();
+  // The broadcast and each group have a key, three in a row. The Master has none, and leaves their room free.
+  const sendRows = { '--send-rows': Math.ceil((1 + groups.length) / 3) } as CSSProperties;
+  return (
+    <div className="mixer-desk">
+      <div className="mixer-desk__channels">
+        <section
+          className={classes('mixer', density === 'full' && 'mixer--full')}
+          style={sendRows}
+          aria-label="Audio mixer"
+        >
+          {mixer.model.inputs.map((strip) => (
+            <ChannelStrip key={strip.key} strip={strip} controller={mixer.controller} />
+          ))}
+          <MasterStrip {...mixer} />
+        </section>
+        <SendsHint hasGuests={guests.length > 0} />
+      </div>
+      <GuestGroupsPanel onOpenGuestRoom={onOpenGuestRoom} />
+    </div>
+  );
+};

@@ -4,8 +4,7 @@ import { createStore, useStore } from '../../../store';
 import { Button, Icon, IconButton, Key, MixerStrip } from '../../../ui';
 import { GroupSendGrid } from '../groups/GroupSendGrid';
 import { dbToFader } from '../model/gainLaw';
-import { openRouting } from '../routing/routingRequest';
-import { formatDb, type MixerBus, type MixerInput } from './mixerViewModel';
+import { formatDb, type MixerInput } from './mixerViewModel';
 import type { MixerController } from './useCanonicalMixer';
 
 /** Shared by every mixer of the page. */
@@ -46,9 +45,9 @@ export const MuteKey = ({ title, isMuted, isWide = false, onChange }: MuteKeyPro
   );
 };
 
-type StripProps = { strip: MixerInput; buses: readonly MixerBus[]; controller: MixerController };
+type StripProps = { strip: MixerInput; controller: MixerController };
 
-const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controller }: Omit<StripProps, 'buses'>) =>
+const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controller }: StripProps) =>
   strip.canEnable ? (
     <button type="button" className="key key--wide" onClick={controller.enableDesktop}>
       Enable
@@ -64,7 +63,6 @@ const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controll
             : 'Solo - take all other channels off the broadcast'
         }
         isOn={soloed}
-        isForEar
         disabled={!strip.connected && !soloed}
         onClick={() => controller.setSoloed(key, !soloed)}
       >
@@ -88,12 +86,7 @@ const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controll
     </>
   );
 
-const offBecause = ({ canEnable, muted }: MixerInput) => {
-  if (canEnable) return 'Offline';
-  return muted ? 'Off air' : undefined;
-};
-
-const Strip = ({ strip, buses, controller }: StripProps) => {
+const Strip = ({ strip, controller }: StripProps) => {
   const { key, title, error } = strip;
   const shared = useStrip(key, strip.gain, controller);
   return (
@@ -101,7 +94,7 @@ const Strip = ({ strip, buses, controller }: StripProps) => {
       {...shared}
       name={title}
       fader={{ ...shared.fader, isDisabled: !strip.connected, format: (to) => formatDb(to, false) }}
-      offBecause={offBecause(strip)}
+      offBecause={strip.offBecause}
       keys={<ChannelKeys strip={strip} controller={controller} />}
       besideName={
         <>
@@ -127,15 +120,10 @@ const Strip = ({ strip, buses, controller }: StripProps) => {
           Source unavailable
         </p>
       )}
-      {/* Where the Master is the only bus there is nothing to choose, until a channel has lost it. */}
-      {(buses.length > 1 || strip.sends.length === 0) && (
-        <>
-          <Button size="s" kind="quiet" aria-label={`Routing for ${title}`} onClick={() => openRouting(key)}>
-            Routing
-          </Button>
-          <GroupSendGrid strip={strip} controller={controller} />
-        </>
-      )}
+      <Button size="s" kind="quiet" aria-label={`Routing for ${title}`} onClick={() => controller.openRouting(key)}>
+        Routing
+      </Button>
+      <GroupSendGrid strip={strip} controller={controller} />
     </MixerStrip>
   );
 };
@@ -143,7 +131,5 @@ const Strip = ({ strip, buses, controller }: StripProps) => {
 /** The model is made anew with every change of a channel; only that channel's strip is drawn again. */
 export const ChannelStrip = memo(
   Strip,
-  (before, now) =>
-    before.controller === now.controller &&
-    JSON.stringify([before.strip, before.buses]) === JSON.stringify([now.strip, now.buses]),
+  (before, now) => before.controller === now.controller && JSON.stringify(before.strip) === JSON.stringify(now.strip),
 );

@@ -21,7 +21,7 @@ export const VeroMuteButton = () => {
       aria-pressed={isMuted}
       onClick={() => updateChannel(MASTER_CHANNEL, { muted: !isMuted })}
     >
-      <span>{isMuted ? 'Unmute' : 'Mute'}</span>
+      <span>{isMuted ? 'Unmute Vero' : 'Mute Vero'}</span>
     </Button>
   );
 };

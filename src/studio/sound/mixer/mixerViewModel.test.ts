@@ -11,15 +11,21 @@ test('strips stand in their order, under their titles, and only what the operato
       'Loopback (3/4)': channel('audio-interface'),
       'News - Google Chrome Audio': channel('guest'),
       'guest:ada': { ...channel('guest'), label: 'Ada' },
+      'guest:bo': { ...channel('guest'), label: 'Bo', sends: ['guest:ada'] },
       'System Audio': channel('screen-audio'),
       Mic: channel('microphone'),
     },
   });
-  expect(inputs.map(({ title, canRemove, listen, outputLabel }) => [title, canRemove, listen, outputLabel])).toEqual([
-    ['Mic', false, false, 'Master +1'],
-    ['Screen Share', false, false, 'Master +1'],
-    ['Ada', false, true, 'Master only'],
-    ['Loopback', true, false, 'Master +1'],
+  expect(inputs.map((strip) => [strip.title, strip.canRemove, strip.listen, strip.outputLabel])).toEqual([
+    ['Mic', false, false, 'Master +2'],
+    ['Screen Share', false, false, 'Master +2'],
+    ['Ada', false, true, 'Master +1'],
+    ['Bo', false, true, 'Ada only'],
+    ['Loopback', true, false, 'Master +2'],
+  ]);
+  // Whom the audience does not hear has no level that says otherwise.
+  expect(inputs.flatMap(({ title, offBecause }) => (offBecause ? [[title, offBecause]] : []))).toEqual([
+    ['Bo', 'Off air'],
   ]);
 });
 

@@ -69,6 +69,12 @@ const mixerStripModel = (key: string, channel: StudioAudioChannel) => {
   };
 };
 
+/** Why the audience does not hear it, whatever its fader says. */
+const offBecause = ({ canEnable, muted }: ReturnType<typeof mixerStripModel>, sends: readonly string[]) => {
+  if (canEnable) return 'Offline';
+  return muted || !sends.includes(MASTER_BUS) ? 'Off air' : undefined;
+};
+
 /** What a mixer shows, without its levels: those never pass through React. */
 export const buildMixerViewModel = ({ channels, relays }: Pick<StudioState, 'channels' | 'relays'>) => {
   const shown = Object.entries(channels)
@@ -78,7 +84,8 @@ export const buildMixerViewModel = ({ channels, relays }: Pick<StudioState, 'cha
   const plan = computeAudioRouting(routed, activeGuestKeys(relays));
   const strips = shown.map(([key, channel]) => {
     const own = routed.find(({ id }) => id === key);
-    return { ...mixerStripModel(key, channel), ownBus: own ? ownBusOf(own) : null, sends: plan.sends[key] ?? [] };
+    const [strip, sends] = [mixerStripModel(key, channel), plan.sends[key] ?? []];
+    return { ...strip, ownBus: own ? ownBusOf(own) : null, sends, offBecause: offBecause(strip, sends) };
   });
 
   const buses = Object.keys(plan.members).map((id): MixerBus => {

@@ -17,6 +17,7 @@ const createMixerController = ({ actions, levels }: Sound) => ({
   setMonitorOutput: actions.setSelectedSpeakerId,
   removeChannel: actions.deleteAudioChannel,
   setSend: actions.setChannelSend,
+  openRouting: actions.openRouting,
 });
 export type MixerController = ReturnType<typeof createMixerController>;
 

@@ -4,7 +4,7 @@ import { passesDebugMode, resolveAudioDebugMode } from './debugMode';
 import { dbToFader, faderToDb, faderToGain } from './gainLaw';
 import { createMeterState, stepMeterBallistics } from './meterBallistics';
 import { computeAudioRouting, type RoutedChannel, toggleChannelSend } from './routing';
-import { applyChannelPatchWithSolo, reapplySolo, type Solo } from './solo';
+import { channelsWithoutSolo, settleSolo, withChannelFields } from './solo';
 import { loadChannelsWithDefaults } from './storedChannels';
 
 test.each([
@@ -97,12 +97,13 @@ describe('solo', () => {
     mute: { muted: true },
     unmute: { muted: false },
   };
-  const play = (solo: Solo, step: string): Solo => {
+  const play = (channels: ChannelMap, step: string): ChannelMap => {
     const [verb = '', name = ''] = step.split(' ');
-    const { [name]: _gone, ...others } = solo.channels;
-    if (verb === 'remove') return { ...solo, channels: others };
-    if (verb === 'add') return { ...solo, channels: { ...others, [name]: { gain: 75, muted: false } } };
-    return applyChannelPatchWithSolo(solo, name, steps[verb as keyof typeof steps]);
+    const { [name]: _gone, ...others } = channels;
+    if (verb === 'save') return channelsWithoutSolo(channels);
+    if (verb === 'remove') return settleSolo(others);
+    if (verb === 'add') return settleSolo({ ...others, [name]: { gain: 75, muted: false } });
+    return withChannelFields(channels, name, steps[verb as keyof typeof steps]);
   };
 
   test.each([
@@ -117,10 +118,10 @@ describe('solo', () => {
     ['solo Band, remove Band', 'Film Master'],
     ['solo Band, add Guest', 'Band Master'],
     ['solo Band, add Guest, clear Band', 'Band Film Master Guest'],
+    ['solo Band, mute Film, save', 'Band Master'],
+    ['solo Mic, save', 'Band Film Master'],
   ])('after "%s" these are open: %s', (script, open) => {
-    const { channels } = script
-      .split(', ')
-      .reduce<Solo>((solo, step) => reapplySolo(play(solo, step)), { channels: start, snapshot: null });
+    const channels = script.split(', ').reduce(play, start);
     expect(Object.keys(channels).filter((name) => !channels[name]?.muted)).toEqual(open.split(' '));
   });
 });

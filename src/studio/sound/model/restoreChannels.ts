@@ -1,7 +1,7 @@
 import { isRecord, type UnknownRecord } from '../../composition';
 import { membersLike, recordOf, type StudioState, textsOf } from '../../runtime';
 import { defaultChannels, MICROPHONE_CHANNEL, type StudioAudioChannel, UNITY_FADER } from '../channels';
-import { loadChannelsWithDefaults, restingChannelsOf } from './storedChannels';
+import { loadChannelsWithDefaults, restingChannelsOf, withoutForgottenGuests } from './storedChannels';
 
 const CHANNEL = {
   ...{ gain: 0, muted: true, monitoring: true, mono: true, soloed: true, listen: true, type: '', sourceId: '' },
@@ -29,6 +29,6 @@ export const restoreChannels = (saved: unknown): Channels => {
   return { ...channels, [MICROPHONE_CHANNEL]: { gain: 78, ...channels[MICROPHONE_CHANNEL], muted: true } };
 };
 
-/** The sound of the shares and of the computer starts with its source, which may have been on when all was saved. */
+/** These channels start with their sources, which may have been there when all was saved. */
 export const restoreRestingChannels = ({ restingChannels, channels }: UnknownRecord): Channels =>
-  restingChannelsOf({ ...readChannels(restingChannels), ...readChannels(channels) });
+  withoutForgottenGuests(restingChannelsOf({ ...readChannels(restingChannels), ...readChannels(channels) }));

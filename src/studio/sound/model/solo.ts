@@ -1,66 +1,60 @@
 import { type ChannelMap, MASTER_CHANNEL, type StudioAudioChannel } from '../channels';
 
-/** The mutes as the operator wants them, for as long as a solo overrules them. */
-export type MuteSnapshot = Record<string, boolean>;
-export type Solo = { channels: ChannelMap; snapshot: MuteSnapshot | null };
+const isInput = (name: string): boolean => name !== MASTER_CHANNEL;
 
-const inputsOf = (channels: ChannelMap) => Object.entries(channels).filter(([name]) => name !== MASTER_CHANNEL);
-
-const muteSnapshot = ({ channels, snapshot }: Solo): MuteSnapshot =>
-  Object.fromEntries(inputsOf(channels).map(([name, { muted }]) => [name, snapshot?.[name] ?? muted]));
+/** The mute as the operator wants it, whatever a solo makes of it for now. */
+export const wantedMute = ({
+  muted,
+  mutedWithoutSolo = muted,
+}: Pick<StudioAudioChannel, 'muted' | 'mutedWithoutSolo'>) => mutedWithoutSolo;
 
 /** Keeps every entry that stays as it is, and the map itself when all do: only what has changed is drawn again. */
 const withInputs = (
   channels: ChannelMap,
-  decide: (name: string, channel: StudioAudioChannel) => { muted: boolean; soloed: boolean },
+  change: (name: string, channel: StudioAudioChannel) => StudioAudioChannel,
 ): ChannelMap => {
-  const changed = inputsOf(channels).flatMap(([name, channel]) => {
-    const { muted, soloed } = decide(name, channel);
-    const isSame = muted === channel.muted && soloed === Boolean(channel.soloed);
-    return isSame ? [] : [[name, { ...channel, muted, soloed }] as const];
+  const changed = Object.entries(channels).flatMap(([name, channel]) => {
+    const next = isInput(name) ? change(name, channel) : channel;
+    return next === channel ? [] : [[name, next] as const];
   });
   return changed.length === 0 ? channels : { ...channels, ...Object.fromEntries(changed) };
 };
 
-const endSolo = ({ channels, snapshot }: Solo): Solo => ({
-  channels: withInputs(channels, (name, { muted }) => ({ muted: snapshot?.[name] ?? muted, soloed: false })),
-  snapshot: null,
-});
-
-export const applyChannelPatchWithSolo = (solo: Solo, name: string, patch: Partial<StudioAudioChannel>): Solo => {
-  const { channels, snapshot } = solo;
-  const channel = channels[name];
-  if (!channel) return solo;
-  const merged = { ...channels, [name]: { ...channel, ...patch } };
-  if (name === MASTER_CHANNEL) return { channels: merged, snapshot };
-  if (patch.soloed) {
-    return {
-      channels: withInputs(merged, (other, { muted }) => ({
-        // A solo silences the others. It never puts anybody on air.
-        muted: other !== name || (snapshot?.[name] ?? muted),
-        soloed: other === name,
-      })),
-      snapshot: muteSnapshot(solo),
-    };
-  }
-  if (!snapshot) return { channels: merged, snapshot };
-  if (patch.soloed === false) return endSolo({ channels: merged, snapshot });
-  return {
-    channels: channel.soloed ? merged : { ...channels, [name]: { ...channel, ...patch, muted: true } },
-    snapshot: { ...muteSnapshot(solo), ...(patch.muted !== undefined && { [name]: patch.muted }) },
-  };
+const withoutSolo = (channel: StudioAudioChannel): StudioAudioChannel => {
+  if (!channel.soloed && channel.mutedWithoutSolo === undefined) return channel;
+  const { soloed: _solo, mutedWithoutSolo: _wanted, ...rest } = channel;
+  return { ...rest, muted: wantedMute(channel) };
 };
 
-/** After channels came or went. The soloed channel keeps its own mute: a muted microphone must stay muted. */
-export const reapplySolo = (solo: Solo): Solo => {
-  if (!solo.snapshot) return solo;
-  const soloed = inputsOf(solo.channels).find(([, channel]) => channel.soloed)?.[0];
-  if (soloed === undefined) return endSolo(solo);
-  return {
-    channels: withInputs(solo.channels, (name, { muted }) => ({
-      muted: name !== soloed || muted,
-      soloed: name === soloed,
-    })),
-    snapshot: muteSnapshot(solo),
-  };
+/** As they are once no solo is on: this is what is saved. */
+export const channelsWithoutSolo = (channels: ChannelMap): ChannelMap =>
+  withInputs(channels, (_name, channel) => withoutSolo(channel));
+
+/**
+ * After channels came, went or changed. The soloed channel keeps its own mute: a solo silences the others, and never
+ * puts anybody on air.
+ */
+export const settleSolo = (channels: ChannelMap): ChannelMap => {
+  const soloed = Object.keys(channels).find((name) => isInput(name) && channels[name]?.soloed);
+  if (soloed === undefined) return channelsWithoutSolo(channels);
+  return withInputs(channels, (name, channel) => {
+    const isOverruled = channel.mutedWithoutSolo !== undefined;
+    if (name === soloed) return isOverruled ? { ...withoutSolo(channel), soloed: true } : channel;
+    if (isOverruled && channel.muted && !channel.soloed) return channel;
+    return { ...withoutSolo(channel), muted: true, mutedWithoutSolo: wantedMute(channel) };
+  });
+};
+
+export const withChannelFields = (
+  channels: ChannelMap,
+  name: string,
+  fields: Partial<StudioAudioChannel>,
+): ChannelMap => {
+  const channel = channels[name];
+  if (!channel) return channels;
+  const isOverruled = fields.muted !== undefined && channel.mutedWithoutSolo !== undefined;
+  const changed = { ...channel, ...fields, ...(isOverruled && { mutedWithoutSolo: fields.muted }) };
+  // One solo ends the one before.
+  const others = fields.soloed && isInput(name) ? channelsWithoutSolo(channels) : channels;
+  return settleSolo({ ...others, [name]: changed });
 };

@@ -2,23 +2,28 @@ import {
   type ChannelMap,
   COMPUTER_SOUND_CHANNEL,
   defaultChannels,
+  GUEST_CHANNEL,
   MASTER_CHANNEL,
   MEDIA_CHANNEL,
+  RTMP_CHANNEL,
   type StudioAudioChannel,
   SYSTEM_AUDIO_CHANNEL,
 } from '../channels';
 import { migrateMasterTaper } from './gainLaw';
+import { wantedMute } from './solo';
 
 const OF_A_SOURCE = [
   ...['screen-audio', 'audio-interface', 'manual-external', 'guest'],
   ...['system-audio', 'camera-audio', 'daw-audio'],
 ];
 
+const GUESTS_REMEMBERED = 100;
+
 /** Inputs, guests and media get their channels when their sources start. Only a DAW's channel waits for its source. */
 const isLegacyChannel = (name: string, { type = '', dawHint }: StudioAudioChannel): boolean =>
   !(type === 'daw-audio' && dawHint) && (!Object.hasOwn(defaultChannels, name) || OF_A_SOURCE.includes(type));
 
-/** A solo does not outlive its window: the mutes that it would give back are gone. */
+/** A solo does not outlive its window. */
 export const loadChannelsWithDefaults = (stored: ChannelMap): ChannelMap => {
   const channels = { ...defaultChannels };
   for (const [name, { soloed: _soloed, ...channel }] of Object.entries(stored)) {
@@ -28,13 +33,24 @@ export const loadChannelsWithDefaults = (stored: ChannelMap): ChannelMap => {
   return channels;
 };
 
-const isOfClip = (name: string): boolean => name.startsWith(MEDIA_CHANNEL);
+const COMES_AND_GOES = [SYSTEM_AUDIO_CHANNEL, COMPUTER_SOUND_CHANNEL, RTMP_CHANNEL];
+const comesAndGoes = (name: string): boolean =>
+  COMES_AND_GOES.includes(name) || name.startsWith(MEDIA_CHANNEL) || name.startsWith(GUEST_CHANNEL);
 
 /** What the operator has set on the channels that come and go by themselves: one that was muted comes back muted. */
 export const restingChannelsOf = (channels: ChannelMap): ChannelMap =>
   Object.fromEntries(
-    [SYSTEM_AUDIO_CHANNEL, COMPUTER_SOUND_CHANNEL, ...Object.keys(channels).filter(isOfClip)].flatMap((name) => {
-      const { gain, muted, sends } = channels[name] ?? {};
-      return gain === undefined || muted === undefined ? [] : [[name, { gain, muted, ...(sends && { sends }) }]];
-    }),
+    Object.entries(channels)
+      .filter(([name]) => comesAndGoes(name))
+      .map(([name, { sends, ...channel }]) => [
+        name,
+        { gain: channel.gain, muted: wantedMute(channel), ...(sends && { sends }) },
+      ]),
   );
+
+/** Each guest has a channel of their own, which nobody else will ever have. */
+export const withoutForgottenGuests = (resting: ChannelMap): ChannelMap => {
+  const guests = Object.keys(resting).filter((name) => name.startsWith(GUEST_CHANNEL));
+  const forgotten = new Set(guests.slice(0, -GUESTS_REMEMBERED));
+  return Object.fromEntries(Object.entries(resting).filter(([name]) => !forgotten.has(name)));
+};

@@ -2,11 +2,11 @@ import './routing.css';
 import { useId, useState } from 'react';
 import { useStore } from '../../../store';
 import { DialogFrame, DialogHead, Segments } from '../../../ui';
+import { useSound } from '../createSound';
 import { useMixerGuests } from '../groups/mixerGuests';
 import { useCanonicalMixer } from '../mixer/useCanonicalMixer';
 import { RoutingFlow } from './RoutingFlow';
 import { RoutingTable } from './RoutingTable';
-import { closeRouting, routingRequest } from './routingRequest';
 
 const HINTS = {
   flow: 'Pick a source or a listener to see where the sound goes.',
@@ -16,6 +16,7 @@ const HINTS = {
 const OpenRoutingStudio = ({ source }: { source: string }) => {
   const id = useId();
   const [view, setView] = useState<'flow' | 'table'>('flow');
+  const { closeRouting } = useSound().actions;
   const { model, controller } = useCanonicalMixer();
   const given = { ...useMixerGuests(), model, controller, source };
   return (
@@ -40,6 +41,6 @@ const OpenRoutingStudio = ({ source }: { source: string }) => {
 
 /** Who hears what in a production with guests, and the switches for all of it. */
 export const RoutingStudio = () => {
-  const request = useStore(routingRequest, (state) => state);
+  const request = useStore(useSound().routingRequest, (state) => state);
   return request && <OpenRoutingStudio key={request.source} source={request.source} />;
 };

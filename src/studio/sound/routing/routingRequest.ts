@@ -1,7 +1,13 @@
 import { createStore } from '../../../store';
 
-/** What "Routing" is open about: a channel, a guest's bus, "group:" and a group, or nothing in particular. */
-export const routingRequest = createStore<{ source: string } | null>(null);
-
-export const openRouting = (source = ''): void => routingRequest.update(() => ({ source }));
-export const closeRouting = (): void => routingRequest.update(() => null);
+/** What "Routing" is open about: a channel, a guest's bus, or "group:" and a group. */
+export const createRoutingRequest = () => {
+  const request = createStore<{ source: string } | null>(null);
+  return {
+    request,
+    actions: {
+      openRouting: (source: string): void => request.update(() => ({ source })),
+      closeRouting: (): void => request.update(() => null),
+    },
+  };
+};

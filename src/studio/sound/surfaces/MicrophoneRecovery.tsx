@@ -1,10 +1,9 @@
 import { Mic, MicOff } from 'lucide-react';
 import { useState } from 'react';
 import { Button, EmptyState, PageSection, PickList, SurfacePage } from '../../../ui';
-import { useStudio, useStudioStore } from '../../runtime';
+import { useStudio } from '../../runtime';
 import { MICROPHONE_CHANNEL as MIC, type StudioAudioChannel } from '../channels';
 import { useSound } from '../createSound';
-import { replaceMicrophone } from './replaceMicrophone';
 
 const NONE = 'none';
 
@@ -13,9 +12,7 @@ export const isMicrophoneLost = (channel: StudioAudioChannel | undefined): boole
 
 /** For a microphone that has dropped out: another one, the same again, or none. */
 export const MicrophoneRecovery = () => {
-  const store = useStudioStore();
-  const actions = useSound().actions;
-  const { updateChannel } = useSound().actions;
+  const { updateChannel, replaceMicrophone } = useSound().actions;
   const channel = useStudio((state) => state.channels[MIC]);
   const microphones = useStudio((state) => state.microphones);
   const selected = useStudio((state) => state.selectedMicrophoneId);
@@ -39,7 +36,7 @@ export const MicrophoneRecovery = () => {
   const replace = async () => {
     setRefusal('');
     setOpening(true);
-    setRefusal(await replaceMicrophone(store, actions, choice));
+    setRefusal(await replaceMicrophone(choice));
     setOpening(false);
   };
   const picks = microphones.map(({ deviceId, label }) => ({

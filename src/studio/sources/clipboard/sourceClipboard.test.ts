@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { addSourceFilter, type SourceFilter } from '../../filters';
-import type { StudioState } from '../../runtime';
+import { patch, type StudioState } from '../../runtime';
 import { canvasWith } from '../testCanvas';
 import { createSourceClipboard } from './sourceClipboard';
 
@@ -16,7 +16,11 @@ const clipboardOn = (fields: Partial<StudioState>) => {
   const addCamera = async (...asked: (typeof opened)[number]) => {
     opened.push(asked);
   };
-  return { store, actions, opened, ...createSourceClipboard({ store, layers: { ...actions, addCamera } }) };
+  const duplicateRemoteSource = (id: string) => {
+    opened.push([id]);
+  };
+  const layers = { ...actions, addCamera, duplicateRemoteSource };
+  return { store, actions, opened, ...createSourceClipboard({ store, layers }) };
 };
 
 test('each paste of a picture lands further away, and keeps the path under which it is saved', async () => {
@@ -61,6 +65,15 @@ test('a screen share is shared again while it is there, and a refused cut leaves
   expect(clipboard.cutSelectedSource(`screen:${other}`)).toMatch(/cannot be cut/);
   await clipboard.pasteSourceClip();
   expect(store.getState().imageLayers).toHaveLength(2);
+});
+
+test('a guest is copied as a second view while they are on the canvas, and is never cut', async () => {
+  const { store, opened, ...clipboard } = clipboardOn({ remoteSources: [{ ...box, id: 'r', name: 'Ada' }] });
+  clipboard.copySelectedSource('remote:r');
+  expect(clipboard.cutSelectedSource('remote:r')).toMatch(/^A guest leaves .* cannot be cut/);
+  expect([await clipboard.pasteSourceClip(), opened]).toEqual([undefined, [['r']]]);
+  patch(store, { remoteSources: [] });
+  expect(await clipboard.pasteSourceClip()).toBe('The copied guest is no longer on the canvas.');
 });
 
 test.each([

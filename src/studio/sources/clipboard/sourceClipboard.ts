@@ -5,10 +5,10 @@ import { createArea, type StudioState } from '../../runtime';
 import { duplicationRuleOf, parseSelectionKey, SOURCE_DUPLICATION_RULES } from '../../scenes';
 import { addImageCopy, addTextCopy, COPY_OFFSET, type CopyOperations, movedBy } from './layerCopies';
 
-/** Cameras and screens run elsewhere: a clip only names them, and what must not be seen bare. Pictures and texts are kept whole, as they were. */
+/** Cameras, screens and guests run elsewhere: a clip only names them, and what must not be seen bare. Pictures and texts are kept whole, as they were. */
 type SourceClip =
   | { kind: 'camera'; deviceId: string; filters?: SourceFilter[] | undefined }
-  | { kind: 'screen'; id: string }
+  | { kind: 'screen' | 'remote'; id: string }
   | { kind: 'image'; layer: ImageLayer }
   | { kind: 'text'; layer: TextSource };
 
@@ -17,6 +17,7 @@ type Given = {
   layers: CopyOperations & {
     addCamera: (deviceId: string, filters?: SourceFilter[]) => Promise<void>;
     duplicateScreenShareSource: (id: string) => void;
+    duplicateRemoteSource: (id: string) => void;
   };
 };
 
@@ -24,6 +25,22 @@ type Given = {
 type Refusal = string | undefined;
 
 const GONE = 'The source is gone.';
+
+/** These can have a second view only while they are there. */
+const SHARED = {
+  screen: {
+    list: 'screenShares',
+    duplicate: 'duplicateScreenShareSource',
+    noCut: 'A screen share stops when it is removed, so it cannot be cut. Copy it, or delete it.',
+    gone: 'The copied screen share is no longer on the canvas.',
+  },
+  remote: {
+    list: 'remoteSources',
+    duplicate: 'duplicateRemoteSource',
+    noCut: 'A guest leaves the canvas when removed, so it cannot be cut. Copy it, or delete it.',
+    gone: 'The copied guest is no longer on the canvas.',
+  },
+} as const;
 
 const clipFromSelection = (state: StudioState, key: string | null): SourceClip | string => {
   const selected = parseSelectionKey(key);
@@ -36,7 +53,8 @@ const clipFromSelection = (state: StudioState, key: string | null): SourceClip |
       return deviceId ? { kind, deviceId, filters } : 'This camera is not connected.';
     }
     case 'screen':
-      return state.screenShares.some(isSelected) ? { kind, id } : GONE;
+    case 'remote':
+      return state[SHARED[kind].list].some(isSelected) ? { kind, id } : GONE;
     case 'image': {
       const layer = state.imageLayers.find(isSelected);
       return layer ? { kind, layer } : GONE;
@@ -70,8 +88,8 @@ export const createSourceClipboard = ({ store, layers }: Given) => {
     /** The removal is a step of its own, which the operator confirms. */
     cutSelectedSource: (key: string | null): Refusal => {
       const copied = clipFromSelection(store.getState(), key);
-      if (typeof copied !== 'string' && copied.kind === 'screen')
-        return 'A screen share stops when it is removed, so it cannot be cut. Copy it, or delete it.';
+      if (typeof copied !== 'string' && (copied.kind === 'screen' || copied.kind === 'remote'))
+        return SHARED[copied.kind].noCut;
       return keep(copied);
     },
     pasteSourceClip: async (): Promise<Refusal> => {
@@ -89,12 +107,13 @@ export const createSourceClipboard = ({ store, layers }: Given) => {
           // It tells by itself when the camera cannot be opened.
           await layers.addCamera(clip.deviceId, clip.filters);
           return undefined;
-        case 'screen': {
+        case 'screen':
+        case 'remote': {
           const { id } = clip;
-          if (!store.getState().screenShares.some((share) => share.id === id))
-            return 'The copied screen share is no longer on the canvas.';
+          const { list, duplicate, gone } = SHARED[clip.kind];
+          if (!store.getState()[list].some((source) => source.id === id)) return gone;
           try {
-            layers.duplicateScreenShareSource(id);
+            layers[duplicate](id);
             return undefined;
           } catch (failure) {
             return (failure instanceof Error && failure.message) || 'The source could not be duplicated.';

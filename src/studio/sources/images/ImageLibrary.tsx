@@ -4,17 +4,15 @@ import { AppModal } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { useSourceDialogs } from '../createSourceDialogs';
 import { ImageLibraryDialog } from './ImageLibraryDialog';
-import { type ImageItem, listImageItems, scenesNeedingFile } from './libraryItems';
+import { type ImageItem, listImageItems } from './libraryItems';
 
 const DeleteQuestion = ({ item, onAnswered }: { item: ImageItem; onAnswered: () => void }) => {
   const { deleteImage } = useSourceDialogs().actions;
-  const scenes = useStudio((state) => scenesNeedingFile(state, item).join(', '));
-  const warning = scenes && `\nIt is still used in ${scenes}, and will be missing there.`;
   return (
     <AppModal
       open
       title="Delete image?"
-      text={`Are you sure you want to delete ${item.name || 'this image'}?${warning}`}
+      text={`Are you sure you want to delete ${item.name || 'this image'}?`}
       acceptText="Delete"
       declineText="Cancel"
       onConfirm={() => {

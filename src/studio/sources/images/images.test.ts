@@ -6,7 +6,7 @@ import { createNotices } from '../../runtime';
 import type { OpenSourceDialog } from '../openDialog';
 import { canvasWith } from '../testCanvas';
 import { createImageLibrary } from './imageLibrary';
-import { formatImageBytes, type ImageItem, listImageItems, scenesNeedingFile } from './libraryItems';
+import { formatImageBytes, type ImageItem, listImageItems } from './libraryItems';
 
 type Assets = NonNullable<VarNeloBridge['assets']>;
 
@@ -93,19 +93,13 @@ test('what cannot be read is left out, and nothing is held once the dialog has c
   expect(library.getState()).toEqual({ saved: [], isLoading: false });
 });
 
-test('a layer is deleted with its own copy of a file, and the question names who else needs that', async () => {
+test('a layer is deleted with its own copy of a file', async () => {
   const studio = libraryWith({
     ...filesOf('/a', '/b'),
     deleteImage: async ({ filePath }) => ({ ok: false, message: filePath }),
   });
-  studio.createScene('Intro');
   studio.addImageLayer('data:same', 'Logo', { assetPath: '/b' });
   await vi.waitFor(() => expect(studio.items()).toHaveLength(3));
-  const needing = () => studio.items().map((item) => scenesNeedingFile(studio.store.getState(), item));
-  expect(needing()).toEqual([[], [], ['Intro']]);
-  studio.duplicateScene(studio.store.getState().activeScene);
-  expect(needing()).toEqual([['Intro'], [], ['Intro', 'Intro Copy']]);
-
   await studio.deleteImage(studio.items()[0] as ImageItem);
   expect(studio.store.getState()).toMatchObject({
     imageLayers: [],

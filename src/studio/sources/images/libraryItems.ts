@@ -1,5 +1,4 @@
 import type { ImageLayer } from '../../composition';
-import type { StudioState } from '../../runtime';
 
 /** `picture` is the whole file as a data address. */
 export type SavedImage = { name: string; filePath: string; bytes: number; picture: string };
@@ -58,15 +57,3 @@ export const filterImageItems = (items: readonly ImageItem[], tab: ImageTab, sea
   const wanted = search.trim().toLowerCase();
   return items.filter(({ group, name }) => (tab === 'All' || tab === group) && name.toLowerCase().includes(wanted));
 };
-
-type Scenes = Pick<StudioState, 'scenes' | 'activeScene' | 'imageLayers'>;
-
-/** A layer is saved as the path of its file. These scenes have one that outlives the item, and not its file. */
-export const scenesNeedingFile = ({ scenes, activeScene, imageLayers }: Scenes, item: ImageItem): string[] =>
-  scenes
-    .filter(({ id, composition }) =>
-      (id === activeScene ? imageLayers.filter((layer) => layer.id !== item.layerId) : composition.imageLayers).some(
-        ({ assetPath }) => item.filePath !== undefined && assetPath === item.filePath,
-      ),
-    )
-    .map(({ name }) => name);

@@ -17,11 +17,22 @@ import {
 import { type ComponentProps, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { classes, Icon, IconButton, MenuButton, type MenuEntry, Row, RowGrip, RowKeys } from '../../../ui';
-import { useNotices } from '../../runtime';
+import { useNotices, useStudio } from '../../runtime';
 import { lockActionLabel, useCanvas } from '../../scenes';
+import { GuestMutedBadge } from '../../sound';
 import { RenameField } from './RenameField';
 import { failureNotice } from './removal';
 import type { SourceRowModel } from './sourceRows';
+
+const GuestName = ({ name, relayId }: { name: string; relayId: string }) => {
+  const relay = useStudio(({ relays }) => relays.find(({ id }) => id === relayId));
+  return (
+    <span className="guest-name">
+      <span className="cut">{name}</span>
+      {relay && <GuestMutedBadge relay={relay} />}
+    </span>
+  );
+};
 
 type SourceRowProps = Omit<ComponentProps<typeof Row>, 'name'> & {
   row: SourceRowModel;
@@ -86,7 +97,7 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
       draggable
       grip={<RowGrip title="Drag to reorder layers" />}
       icon={row.icon}
-      name={name}
+      name={row.relayId ? <GuestName name={name} relayId={row.relayId} /> : name}
       more={row.detail}
       hint={row.problem ?? 'Ctrl+click to select several'}
       isOff={!isVisible && !reconnect}

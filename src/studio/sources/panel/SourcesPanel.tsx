@@ -10,6 +10,7 @@ import { isLayerAtEdge, moveLayerToEdge, reorderForStorage, useCanvas } from '..
 import { useWebOverlays } from '../../webOverlays';
 import { useSourceDialogs } from '../createSourceDialogs';
 import { AudioInputRows, listAudioInputRows } from './AudioInputRows';
+import { listOverlays, OverlayRows } from './OverlayRows';
 import { type Removable, removalQuestion, removeSources } from './removal';
 import { useRowSelection } from './rowSelection';
 import { tallyOfRow, useBuses } from './rowTally';
@@ -52,6 +53,7 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
   const { showNoticeModal } = useNotices().actions;
   const rows = useSourceRows();
   const inputs = listAudioInputRows(useStudio((state) => state.channels));
+  const overlays = listOverlays(useStudio((state) => state.sources));
   const buses = useBuses();
   const [toDelete, setToDelete] = useState<readonly Removable[]>();
 
@@ -82,10 +84,18 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
 
   return (
     <>
-      {rows.length === 0 && inputs.length === 0 && (
+      {rows.length + overlays.length + inputs.length === 0 && (
         <EmptyState icon={Layers}>
           <Button onClick={openAddSource}>Add your first source</Button>
         </EmptyState>
+      )}
+      {overlays.length > 0 && (
+        <OverlayRows
+          overlays={overlays}
+          selected={selected}
+          onSelect={onSelect}
+          onDelete={(overlay) => setToDelete([overlay])}
+        />
       )}
       {rows.length > 0 && (
         <ul aria-label="Layers">

@@ -81,6 +81,8 @@ export type SourceRowModel = {
   hasHideEntry?: boolean;
   /** What its eye does, where that is more than to show and to hide. */
   eyeLabel?: string;
+  /** Whose voice it is: their name says when nobody hears them. */
+  relayId?: string;
   /** Heard, but not seen. */
   isHeardOnly?: boolean;
   /** What else its menu offers. */
@@ -264,6 +266,7 @@ const guestRow = (
   return {
     ...rowOf('remote', guest),
     icon: UserRound,
+    relayId,
     detail: 'Remote contribution',
     toggle: () => void guests.toggleRemoteSource(id),
     rename: (name) => {

@@ -1,14 +1,13 @@
 import { Button, TextArea, TextField } from '../../../ui';
 import { useStore } from '../../runtime';
 import { useTeleprompter } from '../createTeleprompter';
-import { countWords, LONGEST_TEXT, readingTime } from '../scripts';
+import { countWords, type Draft, LONGEST_TEXT, readingTime } from '../scripts';
 
-export type Draft = { name: string; text: string };
+type Props = { draft: Draft; onDelete: () => void };
 
-type Props = { draft: Draft; onChange: (draft: Draft) => void; onDelete: (() => void) | undefined; onSave: () => void };
-
-export const ScriptEditor = ({ draft, onChange, onDelete, onSave }: Props) => {
-  const direction = useStore(useTeleprompter().state, ({ settings }) => settings.direction);
+export const ScriptEditor = ({ draft, onDelete }: Props) => {
+  const { state, typeScript, saveScript } = useTeleprompter();
+  const direction = useStore(state, ({ settings }) => settings.direction);
   const words = countWords(draft.text);
   return (
     <>
@@ -19,7 +18,7 @@ export const ScriptEditor = ({ draft, onChange, onDelete, onSave }: Props) => {
           placeholder="Script name"
           autoFocus={!draft.name}
           value={draft.name}
-          onChange={(name) => onChange({ ...draft, name })}
+          onChange={(name) => typeScript({ name })}
         />
         <TextArea
           label="Script text"
@@ -29,19 +28,17 @@ export const ScriptEditor = ({ draft, onChange, onDelete, onSave }: Props) => {
           maxLength={LONGEST_TEXT}
           dir={direction}
           value={draft.text}
-          onChange={(text) => onChange({ ...draft, text })}
+          onChange={(text) => typeScript({ text })}
         />
       </div>
       <footer className="prompter__save">
         <span className="legend grow">
           {words} words · about {readingTime(words)} to read
         </span>
-        {onDelete && (
-          <Button kind="danger" onClick={onDelete}>
-            Delete
-          </Button>
-        )}
-        <Button kind="main" onClick={onSave}>
+        <Button kind="danger" onClick={onDelete}>
+          Delete
+        </Button>
+        <Button kind="main" onClick={() => saveScript(draft)}>
           Save
         </Button>
       </footer>

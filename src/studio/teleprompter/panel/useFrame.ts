@@ -1,4 +1,5 @@
 import { type PointerEvent, type RefObject, useEffect, useEffectEvent, useState } from 'react';
+import { followPointer } from '../../../ui';
 import { clampTeleprompterFrame, loadTeleprompterFrame, storeTeleprompterFrame, type TeleprompterFrame } from './frame';
 
 const windowSize = () => ({ width: window.innerWidth, height: window.innerHeight });
@@ -21,21 +22,17 @@ export const useFrame = (element: RefObject<HTMLElement | null>) => {
 
   const follow = (press: PointerEvent, frameAfter: (x: number, y: number) => TeleprompterFrame) => {
     if (press.button !== 0) return;
-    const held = new AbortController();
-    const { signal } = held;
     let latest = frame;
-    const move = ({ clientX, clientY }: MouseEvent) => {
-      latest = clampTeleprompterFrame(frameAfter(clientX - press.clientX, clientY - press.clientY), windowSize());
-      if (element.current) Object.assign(element.current.style, styleOf(latest));
-    };
-    const end = () => {
-      held.abort();
-      setFrame(latest);
-      storeTeleprompterFrame(localStorage, latest);
-    };
-    window.addEventListener('pointermove', move, { signal });
-    window.addEventListener('pointerup', end, { signal });
-    window.addEventListener('pointercancel', end, { signal });
+    followPointer(press, {
+      onMove: (x, y) => {
+        latest = clampTeleprompterFrame(frameAfter(x, y), windowSize());
+        if (element.current) Object.assign(element.current.style, styleOf(latest));
+      },
+      onEnd: () => {
+        setFrame(latest);
+        storeTeleprompterFrame(localStorage, latest);
+      },
+    });
   };
 
   return {

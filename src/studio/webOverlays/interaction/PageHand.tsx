@@ -4,6 +4,7 @@ import { toBoxAxes, type WebSource } from '../../composition';
 import { useWebOverlays } from '../createWebOverlays';
 import { mapPointToPage, toOverlayMouseEvent, toOverlayWheelEvent } from './inputEvents';
 
+type Point = ReturnType<typeof mapPointToPage>;
 /** `source`: as it stands in the parent, with the crop and the turn that are seen there. */
 type PageHandProps = { source: WebSource; label: string; ref?: Ref<HTMLElement> };
 
@@ -24,9 +25,10 @@ export const PageHand = ({ source, label, ref }: PageHandProps) => {
     const fromCentre = toBoxAxes(clientX - centre.x, clientY - centre.y, source.rotation ?? 0);
     return mapPointToPage({ x: fromCentre.x + width / 2, y: fromCentre.y + height / 2 }, { width, height }, source);
   });
-  const send = useEffectEvent((type: WebOverlayMouseEvent['type'], event: MouseEvent) =>
-    sendWebOverlayInput(source.id, [toOverlayMouseEvent(type, pointUnder(event), event)]),
-  );
+  const send = useEffectEvent((type: WebOverlayMouseEvent['type'], event: MouseEvent, at = pointUnder(event)) => {
+    sendWebOverlayInput(source.id, [toOverlayMouseEvent(type, at, event)]);
+    return at;
+  });
   const scroll = useEffectEvent((event: WheelEvent) => {
     event.preventDefault();
     sendWebOverlayInput(source.id, [toOverlayWheelEvent(pointUnder(event), event)]);
@@ -37,27 +39,26 @@ export const PageHand = ({ source, label, ref }: PageHandProps) => {
     if (!area) return;
     const gone = new AbortController();
     const { signal } = gone;
-    /** Ends with the release. Until then the last event says where the mouse is. */
-    let held: { release: AbortController; last: MouseEvent } | undefined;
+    /** Ends with the release. When the page leaves the hand before that, it is released where the mouse was last. */
+    let held: { release: AbortController; last: MouseEvent; at: Point } | undefined;
 
-    const letGo = (event: MouseEvent) => {
+    const letGo = (event: MouseEvent, at?: Point) => {
       held?.release.abort();
       held = undefined;
-      send('mouseUp', event);
+      send('mouseUp', event, at);
     };
     const press = (event: MouseEvent) => {
       event.preventDefault();
       area.focus({ preventScroll: true });
       held?.release.abort();
       const release = new AbortController();
-      held = { release, last: event };
-      window.addEventListener('mouseup', letGo, { signal: release.signal });
+      held = { release, last: event, at: send('mouseDown', event) };
+      window.addEventListener('mouseup', (up) => letGo(up), { signal: release.signal });
       window.addEventListener('mousemove', move, { signal: release.signal });
-      send('mouseDown', event);
     };
     const move = (event: MouseEvent) => {
-      if (held) held.last = event;
-      send('mouseMove', event);
+      const at = send('mouseMove', event);
+      if (held) held = { ...held, last: event, at };
     };
     // While a button is held, the window's own listener hears each move.
     const moveFreely = (event: MouseEvent) => held || move(event);
@@ -71,7 +72,7 @@ export const PageHand = ({ source, label, ref }: PageHandProps) => {
     area.addEventListener('contextmenu', (event) => event.preventDefault(), { signal });
     return () => {
       gone.abort();
-      if (held) letGo(held.last);
+      if (held) letGo(held.last, held.at);
     };
   }, []);
 

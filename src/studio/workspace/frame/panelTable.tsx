@@ -13,7 +13,7 @@ import {
 import { useMemo } from 'react';
 import { useStore } from '../../../store';
 import { GoVeroButton, useBroadcast } from '../../broadcast';
-import { ChatView, Watching } from '../../chat';
+import { ChatToolbar, ChatView } from '../../chat';
 import { ContributorRail } from '../../contributor';
 import { useStudioUi, useStudioUiState, type WorkspaceUi } from '../../desk';
 import { DestinationsPanel, DestinationsTab, ManageDestinations } from '../../destinations';
@@ -24,11 +24,10 @@ import { AudienceCard, GuestRoomSummaryCard, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
 import type { PanelId } from '../layout/panels';
 import { RundownList } from '../rundown/RundownList';
-import { canOpenWindows, panelWindowSurfaces } from '../windows/panelWindows';
 import { AudioToolbar, MixerPanel } from './audioSurfaces';
 import { Stage } from './Stage';
 import { StageLegend, StageTab } from './StageBar';
-import { useSurfaceOpener, windowOf } from './surfaceTable';
+import { useSurfaceOpener } from './surfaceTable';
 
 const Sources = () => (
   <SourcesPanel selected={useStudioUiState((ui) => ui.selectedElement)} onSelect={useStudioUi().setSelectedElement} />
@@ -174,7 +173,7 @@ const buildDockPanelContent = ({ openAddSource, createScene, openSurface }: Pane
     description: 'What your audience writes, from all platforms.',
     icon: MessageSquare,
     content: <ChatView />,
-    toolbar: <Watching />,
+    toolbar: <ChatToolbar />,
   },
   {
     id: 'audience',
@@ -192,9 +191,6 @@ const buildDockPanelContent = ({ openAddSource, createScene, openSurface }: Pane
   },
 ];
 
-/** Its window has no content yet. */
-const isStuck = ({ id }: DockPanelDescriptor): boolean => canOpenWindows() && !windowOf(panelWindowSurfaces[id]);
-
 /** What each panel of the dock shows. On one screen Preview is the canvas that is on air. */
 export const useDockPanels = (): DockPanels => {
   const isAway = useStudio(isInAnothersShow);
@@ -206,7 +202,6 @@ export const useDockPanels = (): DockPanels => {
     const all = buildDockPanelContent({ openAddSource, createScene, openSurface });
     const shown = (isAway ? inAnothersShow(all) : all)
       .filter(({ id }) => !(isSingle && id === 'program'))
-      .map((panel) => (isStuck(panel) ? { ...panel, float: false as const, popout: false as const } : panel))
       .map((panel) =>
         isSingle && panel.id === 'preview'
           ? {

@@ -58,6 +58,9 @@ export type FloatPlace = {
   menu?: FloatMenu;
 };
 
+/** As high as a float may be: a fader is set the finer, the longer it is. */
+const FOR_FADERS = { height: '80vh' };
+
 type Size = { width: number; height: number };
 
 /** In a window of its own, on any display. */
@@ -196,6 +199,7 @@ export const surfaceTable: readonly SurfaceRow[] = [
     float: {
       id: 'operations-audio-mixer',
       title: 'Full mixer',
+      size: FOR_FADERS,
       menu: { label: 'Full mixer', icon: SlidersVertical },
     },
     window: {
@@ -211,7 +215,7 @@ export const surfaceTable: readonly SurfaceRow[] = [
       },
     },
   },
-  { content: AudioPanel, float: { id: 'audio-panel', title: 'Audio' } },
+  { content: AudioPanel, float: { id: 'audio-panel', title: 'Audio', size: FOR_FADERS } },
   {
     content: MicrophoneRecovery,
     float: {
@@ -385,6 +389,18 @@ export const surfaceTable: readonly SurfaceRow[] = [
         tag: 'Available',
         isWorkflow: true,
         isOffered: ({ capabilities }) => capabilities.remoteContributionInvites,
+      },
+    },
+    window: {
+      id: 'guest-room',
+      title: 'VarNelo Guest Room',
+      size: { width: 1220, height: 780 },
+      minimumSize: { width: 760, height: 520 },
+      menu: {
+        title: 'Guest room',
+        detail: 'Waiting guests, backstage chat, admission and tally.',
+        kind: 'panel',
+        icon: Users,
       },
     },
   },

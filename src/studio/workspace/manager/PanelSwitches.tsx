@@ -1,11 +1,10 @@
 import { PanelBottomClose, SquareArrowOutUpRight } from 'lucide-react';
 import { Chip, IconButton, Row, Switch } from '../../../ui';
 import type { DockPanels } from '../dock/dockPanels';
-import { windowOf } from '../frame/surfaceTable';
 import { useWorkspaceLayout, useWorkspaceLayoutState } from '../frame/useWorkspaceLayout';
 import { isRequiredPanel, type PanelId, panelDefinition } from '../layout/panels';
 import { presentPanels } from '../layout/workspaceLayout';
-import { canOpenWindows, panelWindowSurfaces, usePanelWindows } from '../windows/panelWindows';
+import { canOpenWindows, usePanelWindows } from '../windows/panelWindows';
 import { describePanelPlace, panelName } from './panelPlace';
 
 const ORDER: readonly PanelId[] = [
@@ -21,8 +20,7 @@ const ORDER: readonly PanelId[] = [
   'stream-health',
 ];
 
-const opensInWindow = (id: PanelId): boolean =>
-  canOpenWindows() && panelDefinition(id).floatable && windowOf(panelWindowSurfaces[id]) !== undefined;
+const opensInWindow = (id: PanelId): boolean => canOpenWindows() && panelDefinition(id).floatable;
 
 type Props = { panels: DockPanels; onPointAt: (id: PanelId | undefined) => void };
 

@@ -1,6 +1,7 @@
 import './manager.css';
+import { ChevronDown, ChevronUp } from 'lucide-react';
 import { type RefObject, useEffect, useId, useRef, useState } from 'react';
-import { Button, DialogHead, useEscapeToClose } from '../../../ui';
+import { Button, classes, DialogHead, IconButton, useEscapeToClose } from '../../../ui';
 import type { DockPanels } from '../dock/dockPanels';
 import { WorkspaceMiniMap } from '../dock/WorkspaceMiniMap';
 import { useWorkspaceLayout, useWorkspaceLayoutState } from '../frame/useWorkspaceLayout';
@@ -9,6 +10,7 @@ import type { PanelId } from '../layout/panels';
 import { presetCatalog } from '../layout/presets';
 import { LayoutPresets } from './LayoutPresets';
 import { PanelSwitches } from './PanelSwitches';
+import { useManagerPlace } from './useManagerPlace';
 
 type Props = { panels: DockPanels; returnFocusRef: RefObject<HTMLElement | null> };
 
@@ -18,7 +20,9 @@ export const WorkspaceManagerWindow = ({ panels, returnFocusRef }: Props) => {
   const { layout, activePresetId, userPresets, customizing } = useWorkspaceLayoutState((state) => state);
   const [opened] = useState({ layout, activePresetId });
   const [pointedAt, setPointedAt] = useState<PanelId>();
+  const [isFolded, setFolded] = useState(false);
   const frame = useRef<HTMLDivElement>(null);
+  const place = useManagerPlace(frame, isFolded);
   const titleId = useId();
 
   const close = () => {
@@ -27,7 +31,7 @@ export const WorkspaceManagerWindow = ({ panels, returnFocusRef }: Props) => {
     returnFocusRef.current?.focus();
   };
   useEscapeToClose(true, close, { isActive: () => frame.current?.contains(document.activeElement) ?? false });
-  useEffect(() => frame.current?.querySelector('button')?.focus(), []);
+  useEffect(() => frame.current?.querySelector<HTMLElement>('header > :last-child')?.focus(), []);
   // A preset ends customising; here it goes on.
   useEffect(() => {
     if (!customizing) service.beginCustomize();
@@ -39,21 +43,37 @@ export const WorkspaceManagerWindow = ({ panels, returnFocusRef }: Props) => {
   return (
     <div
       ref={frame}
-      className="dialog manager"
+      className={classes('dialog manager', isFolded && 'manager--folded')}
       role="dialog"
       aria-label="Workspace and panels"
       tabIndex={-1}
+      style={place.style}
       data-escape-passive
-      data-floating-panel
     >
       <DialogHead
         id={titleId}
         title="Workspace & panels"
-        note="How the Studio is laid out on this screen. Move this window anywhere to see your changes."
+        note={
+          isFolded
+            ? `${activeName}${isChanged ? ' · changed' : ''}`
+            : 'How the Studio is laid out on this screen. Move this window anywhere to see your changes.'
+        }
+        keys={
+          <IconButton
+            icon={isFolded ? ChevronDown : ChevronUp}
+            size="l"
+            label={`${isFolded ? 'Expand' : 'Minimize'} workspace and panels`}
+            data-tip={isFolded ? 'Expand' : 'Minimize'}
+            onClick={() => setFolded(!isFolded)}
+          />
+        }
+        data-tip="Drag to move · double-click to centre"
+        onPointerDown={place.move}
+        onDoubleClick={place.centre}
         closeLabel="Close workspace and panels"
         onClose={close}
       />
-      <div className="manager__columns">
+      <div className="manager__columns" hidden={isFolded}>
         <PanelSwitches panels={panels} onPointAt={setPointedAt} />
         <section className="manager__layouts scroll">
           <div className="manager__heading">
@@ -73,7 +93,7 @@ export const WorkspaceManagerWindow = ({ panels, returnFocusRef }: Props) => {
           <LayoutPresets panels={panels} />
         </section>
       </div>
-      <footer className="dialog__foot">
+      <footer className="dialog__foot" hidden={isFolded}>
         <Button kind="quiet" title="The Balanced layout" onClick={service.reset}>
           Reset
         </Button>

@@ -59,20 +59,8 @@ export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
       note="Use every connected display as part of your broadcast desk. Windows stay synchronized with this Studio owner."
       closeLabel="Close monitors and windows manager"
       onClose={onClose}
-    >
-      <section aria-label="Open a production window">
-        <h3>Open window</h3>
-        <ul className="windows-manager__surfaces">
-          {windowRows.map(({ window: { id, menu } }) => (
-            <li key={id}>
-              <Tile icon={menu.icon} isChosen={id === surface} onClick={() => choose({ surface: id })}>
-                <span>{menu.title}</span>
-                <span className="note">{menu.detail}</span>
-              </Tile>
-            </li>
-          ))}
-        </ul>
-        <div className="windows-manager__place">
+      foot={
+        <>
           <Select
             label="Display"
             options={displays.map((display) => ({ value: display.id, label: displayOptionLabel(display) }))}
@@ -99,7 +87,21 @@ export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
           <Button kind="main" isBusy={isOpening} disabled={displays.length === 0} onClick={open}>
             {isOpening ? 'Opening…' : `Open ${windowOf(surface)?.window.menu.title}`}
           </Button>
-        </div>
+        </>
+      }
+    >
+      <section aria-label="Open a production window">
+        <h3>Open window</h3>
+        <ul className="windows-manager__surfaces">
+          {windowRows.map(({ window: { id, menu } }) => (
+            <li key={id}>
+              <Tile icon={menu.icon} isChosen={id === surface} onClick={() => choose({ surface: id })}>
+                <span>{menu.title}</span>
+                <span className="note">{menu.detail}</span>
+              </Tile>
+            </li>
+          ))}
+        </ul>
       </section>
       <OpenWindows message={message} onMessage={setMessage} />
     </Dialog>

@@ -1,0 +1,64 @@
+import { mkdirSync, readFileSync } from 'node:fs';
+import { readdir, readFile, rm } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { fieldsOf } from '../api/reading';
+import { writeFileAtomically } from '../files/writing';
+import { isImage } from './imageLibrary';
+
+type Given = {
+  file: string;
+  assetsDir: () => string;
+  /** The folders with the productions and the lists of every account. */
+  namedIn: readonly string[];
+};
+
+const nothingThere = (error: NodeJS.ErrnoException): [] => {
+  if (error.code === 'ENOENT') return [];
+  throw error;
+};
+
+/** A file that somebody has changed must not lead out of the folder. */
+const isCopy = (name: string): boolean => basename(name) === name && isImage(name);
+
+/**
+ * A deleted picture is off its list, yet another account's production may show it, and undo may bring it back. So its
+ * file goes at a later start, once nothing on this computer names it.
+ */
+export const createDeletedImages = ({ file, assetsDir, namedIn }: Given) => {
+  const read = (): string[] => {
+    try {
+      const { names } = fieldsOf(JSON.parse(readFileSync(file, 'utf8')));
+      return Array.isArray(names) ? names.filter((name) => typeof name === 'string' && isCopy(name)) : [];
+    } catch {
+      return [];
+    }
+  };
+  const write = (names: readonly string[]) => {
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileAtomically(file, JSON.stringify({ version: 1, names }, null, 2));
+  };
+
+  const findNamed = async (names: readonly string[]): Promise<Set<string>> => {
+    const found = new Set<string>();
+    for (const folder of namedIn) {
+      const entries = await readdir(folder, { withFileTypes: true, recursive: true }).catch(nothingThere);
+      for (const entry of entries.filter((each) => each.isFile())) {
+        const text = await readFile(join(entry.parentPath, entry.name), 'utf8');
+        for (const name of names) if (text.includes(name)) found.add(name);
+      }
+    }
+    return found;
+  };
+
+  return {
+    add: (name: string) => write([...new Set([...read(), name])]),
+    /** What cannot be read may name any of them: then all stay. */
+    sweep: async (): Promise<void> => {
+      const names = read();
+      if (names.length === 0) return;
+      const named = await findNamed(names);
+      for (const name of names) if (!named.has(name)) await rm(join(assetsDir(), name), { force: true });
+      write(read().filter((name) => named.has(name) || !names.includes(name)));
+    },
+  };
+};

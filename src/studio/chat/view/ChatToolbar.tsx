@@ -1,0 +1,25 @@
+import { Switch } from '../../../ui';
+import { isBuiltInShown } from '../../composition';
+import { useStudio } from '../../runtime';
+import { useCanvas } from '../../scenes';
+import { Watching } from './Watching';
+
+const LABEL = 'Show in the picture';
+
+/** For the panel's bar: whether the audience reads the chat, too, and how many people watch. */
+export const ChatToolbar = () => {
+  const { addSource, removeSource } = useCanvas().actions;
+  const isShown = useStudio((state) => isBuiltInShown(state, 'chatBox'));
+  return (
+    <>
+      <span className="chat-shown note">{LABEL}</span>
+      <Switch
+        label={LABEL}
+        data-tip={LABEL}
+        isOn={isShown}
+        onChange={(isWanted) => (isWanted ? addSource('chatBox') : removeSource('chatBox'))}
+      />
+      <Watching />
+    </>
+  );
+};

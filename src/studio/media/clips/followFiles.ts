@@ -1,0 +1,50 @@
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import { type MediaSource, normalizeMediaMetadata } from '../../composition';
+import { validateMediaFile } from '../files/checkFile';
+import { missingMessage } from '../files/mediaFiles';
+import { noteVersion } from '../reader/readFile';
+import { watchFiles } from './fileWatch';
+import type { RunningClips } from './runningClips';
+
+type Given = { clips: RunningClips; host: VarNeloBridge['media'] };
+
+const isSame = (...metadata: MediaSource['metadata'][]): boolean =>
+  new Set(metadata.map((one) => JSON.stringify(normalizeMediaMetadata(one)))).size === 1;
+
+/** Keeps clips in step with their files: one that is gone says so, one that was written anew plays as it is now. */
+export const followFiles = ({ clips, host }: Given) => {
+  const lose = ({ id, missing }: MediaSource, filePath: string) => {
+    if (missing) return;
+    const error = missingMessage(filePath);
+    clips.stop(id, `: ${error}`);
+    clips.change(id, { missing: true, error });
+  };
+  const read = async ({ id, kind }: MediaSource, filePath: string, isAnother: boolean) => {
+    const check = await validateMediaFile(filePath, kind);
+    const source = clips.sources().find((one) => one.id === id && one.filePath === filePath);
+    if (!source) return;
+    // It may be written further. Until then what it has shown stays, and the clip still wants to play.
+    if (isAnother && !check.ok) return clips.change(id, { missing: false, error: check.message });
+    // The length that was saved may be that of an earlier film.
+    const isNews = check.ok && !isSame(check.metadata, source.metadata);
+    const metadata = isNews ? check.metadata : source.metadata;
+    if (isAnother || source.missing) clips.reopen(id, { missing: false, error: undefined, metadata });
+    else clips.change(id, { metadata });
+  };
+
+  return watchFiles({
+    files: () => clips.sources().flatMap(({ filePath }) => filePath ?? []),
+    versionOf: async (filePath) => {
+      const answer = await host?.fileExists?.({ filePath }).catch(() => undefined);
+      return answer?.exists === false ? undefined : (answer?.version ?? '');
+    },
+    onFound: (filePath, version) => {
+      const users = clips.sources().filter((source) => source.filePath === filePath);
+      const isAnother = version !== undefined && noteVersion(filePath, version);
+      for (const source of users) {
+        if (version === undefined) lose(source, filePath);
+        else void read(source, filePath, isAnother);
+      }
+    },
+  });
+};

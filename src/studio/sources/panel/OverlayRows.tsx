@@ -1,0 +1,62 @@
+import { Bell, Eye, EyeOff, Image, MessageSquare, Trash2 } from 'lucide-react';
+import { useStore } from '../../../store';
+import { IconButton, type IconDrawing, Row, RowKeys } from '../../../ui';
+import { type Composition, type DrawnOverlayKey, isBuiltInShown, OVERLAY_NAMES } from '../../composition';
+import { OVERLAY_KEYS } from '../../drawing';
+import { useProgram } from '../../program';
+import { useStudio } from '../../runtime';
+import { useCanvas } from '../../scenes';
+import type { Removable } from './removal';
+
+const ICONS: Record<DrawnOverlayKey, IconDrawing> = { alertBox: Bell, logoOverlay: Image, chatBox: MessageSquare };
+
+export const listOverlays = (sources: Composition['sources']): DrawnOverlayKey[] =>
+  OVERLAY_KEYS.filter((key) => sources[key]?.enabled).reverse();
+
+type OverlayRowsProps = {
+  overlays: readonly DrawnOverlayKey[];
+  selected: string | null;
+  onSelect: (selectionKey: string) => void;
+  onDelete: (overlay: Removable) => void;
+};
+
+/** What the Studio draws itself. It lies in front of every layer, so it has no place among them. */
+export const OverlayRows = ({ overlays, selected, onSelect, onDelete }: OverlayRowsProps) => {
+  const { toggleSourceVisibility, removeSource } = useCanvas().actions;
+  const sources = useStudio((state) => state.sources);
+  const isLive = useStudio((state) => state.isVero);
+  const vero = useStore(useProgram().onAir, ({ composition }) => composition);
+  return (
+    <ul aria-label="Overlays">
+      {overlays.map((key) => {
+        const [name, isVisible] = [OVERLAY_NAMES[key], isBuiltInShown({ sources }, key)];
+        const isOnVero = isBuiltInShown(vero, key);
+        return (
+          <Row
+            key={key}
+            icon={ICONS[key]}
+            name={name}
+            more="In front of every layer"
+            tally={isOnVero ? (isLive ? 'air' : undefined) : isVisible ? 'next' : undefined}
+            isSelected={selected === `overlay:${key}`}
+            isOff={!isVisible}
+            onSelect={() => onSelect(`overlay:${key}`)}
+          >
+            <RowKeys>
+              <IconButton
+                icon={isVisible ? Eye : EyeOff}
+                label={`${isVisible ? 'Hide' : 'Show'} ${name}`}
+                onClick={() => toggleSourceVisibility(key)}
+              />
+              <IconButton
+                icon={Trash2}
+                label={`Delete ${name}`}
+                onClick={() => onDelete({ name, remove: () => removeSource(key) })}
+              />
+            </RowKeys>
+          </Row>
+        );
+      })}
+    </ul>
+  );
+};

@@ -1,0 +1,20 @@
+type Place = { clientX: number; clientY: number };
+type Follow = {
+  /** How far it has travelled since the press. */
+  onMove: (x: number, y: number) => void;
+  onEnd: () => void;
+};
+
+/** Follows a pointer that is held down, also outside the element that was pressed, until the hand lets go. */
+export const followPointer = (press: Place, { onMove, onEnd }: Follow): void => {
+  const held = new AbortController();
+  const { signal } = held;
+  const move = ({ clientX, clientY }: Place) => onMove(clientX - press.clientX, clientY - press.clientY);
+  const end = () => {
+    held.abort();
+    onEnd();
+  };
+  window.addEventListener('pointermove', move, { signal });
+  window.addEventListener('pointerup', end, { signal });
+  window.addEventListener('pointercancel', end, { signal });
+};
