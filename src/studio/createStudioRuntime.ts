@@ -8,7 +8,7 @@ import type { SessionTokenManager } from '../features/auth/session/sessionTokenM
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch, watch } from '../store';
 import { createAccountRefresh, useAccount } from './account';
-import { createBroadcast, type Interrupted, useBroadcast, withShowOnAir } from './broadcast';
+import { createBroadcast, type Interrupted, startProgramPublisher, useBroadcast, withShowOnAir } from './broadcast';
 import { createBorderCrop, createCapture, createLayerCaptures, useCapture } from './capture';
 import { createChat, useChat } from './chat';
 import { createContributor, useContributor } from './contributor';
@@ -281,7 +281,8 @@ export const createStudioRuntime = ({
   const contributor = open(
     useContributor,
     createContributor({
-      ...{ store, bridge, program, sound, feeds, guests, dialogs, notices, addLog },
+      ...{ store, bridge, program, sound, feeds, guests, dialogs, notices, addLog, onTokenRefused },
+      publish: startProgramPublisher,
       accountEvents: accountEventHub,
       closeBroadcastHub: destinations.actions.closeBroadcastHub,
       token: () => session.token,

@@ -1,6 +1,6 @@
 import { UserRoundPlus } from 'lucide-react';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
-import { Button, Chip } from '../../ui';
+import { Chip, IconButton } from '../../ui';
 import { isBroadcasting, isContributing, useStudio } from '../runtime';
 import { useContributor } from './createContributor';
 
@@ -13,9 +13,14 @@ export const JoinButton = () => {
   if (!readStudioCapabilities().remoteContributionJoin) return null;
   if (!isAway)
     return (
-      <Button icon={UserRoundPlus} className="join-button" disabled={isLive} onClick={() => openContributionJoin()}>
-        Join production
-      </Button>
+      <IconButton
+        icon={UserRoundPlus}
+        size="l"
+        label="Join production"
+        data-tip="Join somebody else's production"
+        disabled={isLive}
+        onClick={() => openContributionJoin()}
+      />
     );
   if (isOwnPhone) return null;
   return (

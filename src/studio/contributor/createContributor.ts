@@ -41,13 +41,15 @@ type Given = Pick<InviteNeeds, 'askForNickname'> & {
   closeBroadcastHub: () => void;
   notices: Pick<Notices, 'showNoticeModal'>;
   token: () => string;
+  onTokenRefused: () => void;
+  publish: SendingMeans['publish'];
   addLog: (line: string) => void;
 };
 
 /** This Studio as a guest in somebody else's show. */
 export const createContributor = (given: Given) => {
   const { store, bridge, program, sound, feeds, dialogs, notices, token, addLog } = given;
-  const ask = createProductionCalls({ host: bridge.production, token });
+  const ask = createProductionCalls({ host: bridge.production, token, onTokenRefused: given.onTokenRefused });
   const { createBroadcastRenderer } = program;
   const output = { createBroadcastRenderer, tapMaster: sound.tapMaster, carriesSound: sound.carriesSound };
   const session = () => store.getState().contributorSession;
@@ -86,7 +88,7 @@ export const createContributor = (given: Given) => {
     ...given,
     ...{ ask, begin, refusal },
     enter: (joined, attempt) => {
-      const means = { output, host: bridge.stream ?? {}, addLog };
+      const means = { output, publish: given.publish, host: bridge.stream ?? {}, addLog };
       const { followRoom } = given.guests;
       contribution = runContribution({ store, ask, means, token, followRoom, onEnded, addLog }, attempt, joined);
     },

@@ -1,7 +1,7 @@
 import './contributor.css';
 
 export { ContributorRail } from './ContributorRail';
-export { createContributor, useContributor } from './createContributor';
+export { type Contributor, createContributor, useContributor } from './createContributor';
 export { InvitationRequest } from './InvitationRequest';
 export { JoinButton } from './JoinButton';
 export { JoinProduction } from './JoinProduction';

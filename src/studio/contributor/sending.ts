@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { WhipIngest } from '../../../bridge/stream';
-import { type ProgramOutput, type ProgramPublisher, type PublisherSample, startProgramPublisher } from '../broadcast';
+import type { ProgramOutput, PublisherSample, startProgramPublisher } from '../broadcast';
 import { keepConnected } from '../guests';
 import { createAttempt } from '../runtime';
 import { SilentServer } from '../webrtc';
@@ -13,6 +13,7 @@ const LOST_AFTER_MS = 1000;
 
 export type SendingMeans = {
   output: ProgramOutput;
+  publish: typeof startProgramPublisher;
   host: NonNullable<VarNeloBridge['stream']>;
   addLog: (line: string) => void;
 };
@@ -49,7 +50,7 @@ const watchConnection = (signal: AbortSignal, lost: (reason: string) => void) =>
 };
 
 /** Sends the program to a production, on one connection that is made again when it is lost. */
-export const createSending = ({ output, host, addLog }: SendingMeans) => {
+export const createSending = ({ output, publish, host, addLog }: SendingMeans) => {
   let isMuted = false;
   let sound: MediaStreamTrack | undefined;
   const muteSound = () => {
@@ -77,7 +78,7 @@ export const createSending = ({ output, host, addLog }: SendingMeans) => {
       connect: async ({ signal, lost }) => {
         isAnswered = false;
         const connection = watchConnection(signal, lost);
-        const publisher: ProgramPublisher = startProgramPublisher(
+        const publisher = publish(
           { output: muted, host, addLog },
           { ingest, settings: settings(), onSample, onConnectionState: connection.onState },
         );

@@ -1,16 +1,18 @@
 import { X } from 'lucide-react';
 import { type FormEvent, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import type { InviteSettingsAnswer } from '../../../bridge/inviteSettings';
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { Button, IconButton, PickList, Row, RowKeys, Setting, Switch, TextField } from '../../ui';
 import { INVITE_MODES, type InvitePerson, type InviteRules, readInviteRules } from './inviteRules';
 
 const NOT_SAVED = 'Your choice could not be saved. Try again.';
 const LONGEST_NAME = 254;
 
+type Host = VarNeloBridge['inviteSettings'];
 type Ask = () => Promise<InviteSettingsAnswer> | undefined;
 
 /** What the service has answered last. Before its first answer nobody knows what is true. */
-const useInviteRules = () => {
+const useInviteRules = (host: Host) => {
   const [rules, setRules] = useState<InviteRules>();
   const [isBusy, setBusy] = useState(true);
   const [error, setError] = useState('');
@@ -24,7 +26,7 @@ const useInviteRules = () => {
   };
   /** One after the other: a press during a change would answer to what is no longer shown. */
   const change = async (call: Ask, failed: string) => !isBusy && ask(call, failed);
-  const load = () => ask(() => window.varnelo?.inviteSettings?.load?.({}), 'Who can invite you could not be loaded.');
+  const load = () => ask(() => host?.load?.({}), 'Who can invite you could not be loaded.');
   const loadFirst = useEffectEvent(load);
   useEffect(() => void loadFirst(), []);
   return { rules, isBusy, error, change, load };
@@ -50,10 +52,9 @@ const People = ({ label, people, keyOf }: PeopleProps) => (
   </ul>
 );
 
-export const InviteSettings = () => {
-  const { rules, isBusy, error, change, load } = useInviteRules();
+export const InviteRulesForm = ({ host }: { host: Host }) => {
+  const { rules, isBusy, error, change, load } = useInviteRules(host);
   const [name, setName] = useState('');
-  const host = window.varnelo?.inviteSettings;
 
   const add = async (event: FormEvent) => {
     event.preventDefault();
@@ -149,3 +150,5 @@ export const InviteSettings = () => {
     </div>
   );
 };
+
+export const InviteSettings = () => <InviteRulesForm host={window.varnelo?.inviteSettings} />;
