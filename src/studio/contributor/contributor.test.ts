@@ -189,6 +189,17 @@ test.each<[Told | ReturnType<typeof refuse>, string | undefined]>([
   expect([studio.session().phase, studio.world.sending]).toEqual(notice ? ['idle', 0] : ['vero', 1]);
 });
 
+test('a report that hangs holds up no later one', async () => {
+  const studio = launch();
+  await studio.join();
+  studio.world.answers.heartbeat = () => new Promise(() => {});
+  await studio.pass(10_000);
+  studio.world.answers = {};
+  studio.world.told = { tallyState: 'program' };
+  await studio.pass(7000);
+  expect(studio.session().tallyState).toBe('program');
+});
+
 test('what is wrong with a code, an invite or the picture is said where it was asked', async () => {
   const studio = launch();
   const { resolveContributionInvite: resolve, startProductionContribution: start } = studio.actions;
