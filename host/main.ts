@@ -287,7 +287,7 @@ const recording = untilQuit(
     wholeRecordingFolder: join(folders.videos, 'VarNelo Recordings'),
   }),
 );
-const production = untilQuit(registerProductionHandlers(shared));
+const production = untilQuit(registerProductionHandlers({ ...shared, powerSave: createPowerSave(blockPowerSaving) }));
 untilQuit(registerPageStorageHandlers(shared));
 
 const shutdown = createShutdown({

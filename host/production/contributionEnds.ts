@@ -6,9 +6,16 @@ import { createOpenAtService } from '../shutdown/openAtService';
 
 const idOf = (answer: unknown): string => textOf(fieldsOf(fieldsOf(answer).contribution).id);
 
+const FORBIDDEN = 403;
+const isOver = ({ ok, status, contribution }: Fields): boolean => {
+  const { endedReason, status: state } = fieldsOf(contribution);
+  return ok === true ? Boolean(endedReason) || state === 'revoked' : status === FORBIDDEN;
+};
+
 type Given = {
   clients: Pick<ServerClients, 'userAxios'>;
   currentToken: () => string;
+  powerSave: { start: () => void; stop: () => void };
   log: Pick<ProductionLog, 'info' | 'warn'>;
 };
 
@@ -16,7 +23,7 @@ type Given = {
  * The Studio's part in somebody else's show ends with its page. Unlike a broadcast it does not come back by itself: the
  * host would look at a frozen picture meanwhile.
  */
-export const createContributionEnds = ({ clients, currentToken, log }: Given) => {
+export const createContributionEnds = ({ clients, currentToken, powerSave, log }: Given) => {
   const open = createOpenAtService<undefined>({
     end: async (id, _kept, token) => {
       try {
@@ -29,15 +36,19 @@ export const createContributionEnds = ({ clients, currentToken, log }: Given) =>
       }
     },
   });
-  const endAll = () => open.endAll(currentToken());
+  /** The computer must not fall asleep in the middle of somebody's show. */
+  const stayAwake = () => (open.isEmpty() ? powerSave.stop() : powerSave.start());
+  const endAll = () => open.endAll(currentToken()).finally(stayAwake);
   return {
-    keep: <Answer>(joining: Promise<Answer>) => open.keep(joining, idOf, undefined),
-    afterLeaving: async <Answer extends { ok: boolean }>(leaving: Promise<Answer>, asked: Fields): Promise<Answer> => {
-      const answer = await leaving;
-      if (answer.ok) open.forget(textOf(asked.contributionId));
+    keep: <Answer>(joining: Promise<Answer>) => open.keep(joining, idOf, undefined).finally(stayAwake),
+    /** Forgets what the service has ended, at the page's wish or its own. */
+    follow: async <Answer>(asking: Promise<Answer>, asked: Fields): Promise<Answer> => {
+      const answer = await asking;
+      if (isOver(fieldsOf(answer))) open.forget(textOf(asked.contributionId));
+      stayAwake();
       return answer;
     },
     endAll,
-    endForSignOut: open.endForSignOut,
+    endForSignOut: (token: string) => open.endForSignOut(token).finally(stayAwake),
   };
 };

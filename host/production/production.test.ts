@@ -29,9 +29,19 @@ const startHost = (isEnabled = true) => {
     account: { tokenFromPayload: (payload: unknown) => (payload as { token?: string }).token ?? '' },
     mainWindow: { onPageGone: pageGone.listen, onPageNavigated: createSignal().listen },
   };
-  const host = registerProductionHandlers({ ...given, urls: { FEATURE_REMOTE_GUESTS: isEnabled } });
+  const awake = { isAwake: false };
+  const keepAwake = (isAwake: boolean) => () => void Object.assign(awake, { isAwake });
+  const host = registerProductionHandlers({
+    ...{ ...given, urls: { FEATURE_REMOTE_GUESTS: isEnabled } },
+    powerSave: { start: keepAwake(true), stop: keepAwake(false) },
+  });
   registerInviteSettingsHandlers(given);
-  return { ...host, pageGone, ask: (channel: string, payload: object) => bridge.call(channel, payload, {} as Page) };
+  return {
+    ...host,
+    awake,
+    pageGone,
+    ask: (channel: string, payload: object) => bridge.call(channel, payload, {} as Page),
+  };
 };
 
 /** Asks one channel of a host; what was sent is the last request of the service. */
@@ -303,6 +313,17 @@ test('a part in another show ends with its page, also when the service answers t
   answerSecond();
   await second;
   await vi.waitFor(() => expect(ended()).toEqual([1, 1, 0]));
+  expect(host.awake.isAwake).toBe(true);
+  await host.cleanup();
+  expect([ended(), host.awake.isAwake]).toEqual([[1, 1, 1], false]);
+
+  // What the service has ended itself is not ended again.
+  const [first] = contributions;
+  joins = 0;
+  server.answers[`POST productions/contributions/${first?.id}/heartbeat`] = () => ({ status: 403 });
+  await join();
+  await host.ask('production:heartbeat-contribution', { token, contributionId: first?.id });
+  expect(host.awake.isAwake).toBe(false);
   await host.cleanup();
   expect(ended()).toEqual([1, 1, 1]);
 });

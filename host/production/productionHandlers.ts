@@ -13,6 +13,7 @@ type Given = UserRecords &
   Pick<Shared, 'log'> & {
     mainWindow: Pick<Shared['mainWindow'], 'onPageGone' | 'onPageNavigated'>;
     urls: Pick<ServerUrls, 'FEATURE_REMOTE_GUESTS'>;
+    powerSave: { start: () => void; stop: () => void };
   };
 
 const UNAUTHORIZED = 401;
@@ -23,8 +24,8 @@ const LIST_WITHIN_MS = 5000;
  * Answers what pages ask about productions. Of them the host keeps only what must end with the page: the service's answers
  * are the only truth.
  */
-export const registerProductionHandlers = ({ bridge, clients, account, urls, mainWindow, log }: Given) => {
-  const ends = createContributionEnds({ clients, currentToken: () => account.tokenFromPayload({}), log });
+export const registerProductionHandlers = ({ bridge, clients, account, urls, mainWindow, powerSave, log }: Given) => {
+  const ends = createContributionEnds({ clients, currentToken: () => account.tokenFromPayload({}), powerSave, log });
   mainWindow.onPageGone(ends.endAll);
   mainWindow.onPageNavigated(ends.endAll);
   const run = async (request: ProductionRequest, payload: unknown) => {
@@ -56,7 +57,8 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls, mai
   };
   const runs: Partial<Record<string, (request: ProductionRequest, payload: unknown) => Promise<unknown>>> = {
     joinContribution: (request, payload) => ends.keep(run(request, payload)),
-    disconnectContribution: (request, payload) => ends.afterLeaving(run(request, payload), fieldsOf(payload)),
+    heartbeatContribution: (request, payload) => ends.follow(run(request, payload), fieldsOf(payload)),
+    disconnectContribution: (request, payload) => ends.follow(run(request, payload), fieldsOf(payload)),
   };
   // The table has checked each answer; what it lets through is the record that the bridge declares.
   for (const [name, request] of Object.entries(productionRequests)) {

@@ -40,6 +40,7 @@ export const createOpenAtService = <Kept>({ end }: Given<Kept>) => {
     },
     find: (id: string): Kept | undefined => open.get(id),
     forget: (id: string) => open.delete(id),
+    isEmpty: () => open.size === 0,
     endAll,
     /** A service that does not answer keeps nobody signed in. */
     endForSignOut: (token: string) => Promise.race([endAll(token), sleep(SIGN_OUT_WITHIN_MS, 0, { ref: false })]),

@@ -2,7 +2,7 @@ import { messageOf } from '../../../bridge/reading';
 import { patch } from '../../store';
 import { createAttempt, type RunningAttempt } from '../runtime';
 import type { GoVeroAction } from './goVeroMachine';
-import type { OwnerPublisher } from './publisher/ownerPublisher';
+import type { ProgramPublisher } from './publisher/programPublisher';
 import { type StudioAccess, signedBy } from './studioAccess';
 import { initialVeroState, NOWHERE } from './veroFields';
 import { within } from './waiting';
@@ -14,7 +14,7 @@ const GOODBYE_WITHIN_MS = 2000;
 export type Attempt = Pick<RunningAttempt, 'signal' | 'during'> & {
   generation: number;
   streamId: string;
-  publisher?: OwnerPublisher;
+  publisher?: ProgramPublisher;
 };
 
 /**

@@ -8,7 +8,7 @@ export { GoVeroButton } from './GoVeroButton';
 export type { StreamHistory } from './monitors/healthHistory';
 export type { SentSettings } from './publisher/ingestSettings';
 export { describeSentPicture, outboundEntries } from './publisher/outboundStats';
-export { type ProgramOutput, type ProgramPublisher, startProgramPublisher } from './publisher/programPublisher';
+export { type ProgramOutput, startProgramPublisher } from './publisher/programPublisher';
 export type { PublisherSample } from './publisher/publisherMeter';
 export {
   clampAudioBitrate,

@@ -1,6 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import { type Store, watchFields } from '../../store';
+import { type Store, watch, watchFields } from '../../store';
 import { isBroadcasting } from './broadcasting';
+import { isContributing } from './contributorMode';
 import type { StudioState } from './state';
 
 /** Tells the host whether the Studio is at work: with every change, and when the operator comes back to the window. */
@@ -8,13 +9,17 @@ export const reportSession = (store: Store<StudioState>, updates: VarNeloBridge[
   const report = () => {
     const state = store.getState();
     const { isStartingVero, isRecordingLocal: isRecording } = state;
-    updates?.reportSessionState?.({ isVero: isBroadcasting(state), isStartingVero, isRecording }).catch(() => {});
+    const isVero = isBroadcasting(state) || isContributing(state);
+    updates?.reportSessionState?.({ isVero, isStartingVero, isRecording }).catch(() => {});
   };
-  const stop = watchFields(store, ['isVero', 'isStartingVero', 'isRecordingLocal', 'recoveryBanner'], report);
+  const stops = [
+    watchFields(store, ['isVero', 'isStartingVero', 'isRecordingLocal', 'recoveryBanner'], report),
+    watch(store, isContributing, report),
+  ];
   page.addEventListener('focus', report);
   report();
   return () => {
-    stop();
+    for (const stop of stops) stop();
     page.removeEventListener('focus', report);
   };
 };

@@ -26,4 +26,3 @@ export const startOwnerWebrtcProgramPublisher = (
     );
   return startProgramPublisher(given, { ...request, settings });
 };
-export type OwnerPublisher = ProgramPublisher;
