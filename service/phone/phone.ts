@@ -1,4 +1,5 @@
 import { createApi } from '../guests/api';
+import { createArrivals } from '../guests/arrivals';
 import { type Connection, receiveFrom } from '../guests/connections';
 import { asFields, asList, asText, type Fields } from '../http/fields';
 import type { Listeners } from '../media/incoming';
@@ -29,7 +30,7 @@ export const startPhoneLive = async ({ userAddress, accessToken, say, onReceived
 
   const receivedAt = new Map<Kind, number>();
   const receives = (kind: Kind): boolean => performance.now() - (receivedAt.get(kind) ?? -FLOWS_FOR_MS) < FLOWS_FOR_MS;
-  const told = { picture: false, sound: false };
+  const sayWhatArrives = createArrivals('the computer', receives, say);
   let connection: (Connection & { of: string; openedAt: number }) | undefined;
   let hasEnded = false;
   let nextLook: NodeJS.Timeout | undefined;
@@ -50,16 +51,6 @@ export const startPhoneLive = async ({ userAddress, accessToken, say, onReceived
       onReport: () => {},
     });
     connection = { ...opened, of: asText(computer.id), openedAt: performance.now() };
-  };
-  const sayWhatArrives = () => {
-    for (const [kind, verb] of [
-      ['picture', 'see'],
-      ['sound', 'hear'],
-    ] as const) {
-      if (receives(kind) === told[kind]) continue;
-      told[kind] = !told[kind];
-      say(told[kind] ? `You ${verb} the computer.` : `You no longer ${verb} the computer.`);
-    }
   };
   const findComputer = async (): Promise<Fields | undefined> =>
     asList((await api('GET', `${production}/contributions`)).contributions).find(

@@ -63,8 +63,11 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
   // Some things change by themselves: an invite expires, a guest falls silent, a Studio goes on air.
   const clock = setInterval(() => {
     for (const production of store.all('productions').filter(({ endedAt }) => !endedAt)) {
-      const lost = contributions.of(production.id).filter((one) => !one.endReason && presence.isAway(one));
-      for (const contribution of lost) contributions.end(contribution, 'away').catch(console.error);
+      const present = contributions.of(production.id).filter(({ endReason }) => !endReason);
+      const isHostGone = present.length > 0 && leads.isHostGone(production);
+      for (const contribution of present)
+        if (isHostGone || presence.isAway(contribution))
+          contributions.end(contribution, isHostGone ? 'host-gone' : 'away').catch(console.error);
       tellNews(production, false);
     }
   }, LOOK_EVERY_MS);

@@ -40,7 +40,7 @@ export type Invite = {
   invitee: Invitee | null;
 };
 
-export type EndReason = 'left' | 'away' | 'declined' | 'revoked' | 'production-ended';
+export type EndReason = 'left' | 'away' | 'host-gone' | 'declined' | 'revoked' | 'production-ended';
 
 export type Contribution = {
   id: string;

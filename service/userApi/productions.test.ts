@@ -123,6 +123,16 @@ test('a guest who is silent for a minute has gone', async () => {
   expect((await guest.heartbeat()).body.contribution).toMatchObject({ status: 'disconnected', endedReason: 'away' });
 });
 
+test('a show whose host is gone for a minute has ended for its guests', async () => {
+  const guest = await arrive();
+  const now = performance.now();
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now + 61_000);
+  const isTold = async () =>
+    expect((await guest.heartbeat()).body.contribution).toMatchObject({ endedReason: 'host-gone' });
+  await vi.waitFor(isTold, 3000);
+  clock.mockRestore();
+});
+
 test('a declined guest may ask again, a removed one not by the same link', async () => {
   const guest = await arrive();
   await guest.decide('PATCH', 'admission', { status: 'declined' });

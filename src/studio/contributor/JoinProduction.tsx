@@ -3,12 +3,21 @@ import { AppModal, Button, Dialog, Facts, TextField } from '../../ui';
 import { noContribution, useStudio } from '../runtime';
 import { useContributor } from './createContributor';
 import { hostOf, titleOf } from './figures';
+import { parseInviteCode } from './parseInviteCode';
 import { useRefusal } from './useRefusal';
 
 const LONGEST_LABEL = 80;
 const CANCELLED = {
   joining: 'You are waiting for the host to admit you. Cancelling withdraws the request and closes this dialog.',
   resolving: 'This stops looking up the invite and closes this dialog.',
+};
+
+const leadsTo = (typed: string, inviteCode: string): boolean => {
+  try {
+    return parseInviteCode(typed) === inviteCode;
+  } catch {
+    return false;
+  }
 };
 
 /** Whose show it is, and by which name the host will know the picture. */
@@ -27,7 +36,8 @@ export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
   }
   const refusal = useRefusal(session.isOwnPhone);
   const isBusy = phase === 'resolving' || phase === 'joining';
-  const isFound = production !== null && (phase === 'ready' || phase === 'joining');
+  // Who has typed another code since does not want to join by the one before.
+  const isFound = production !== null && (phase === 'ready' || phase === 'joining') && leadsTo(invite, inviteCode);
 
   const look = () => {
     if (!isBusy && invite.trim()) void actions.resolveContributionInvite(invite);
