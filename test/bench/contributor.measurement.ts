@@ -40,6 +40,8 @@ test(`contributor: 1080p${FPS} beside a recording`, async ({ computer }) => {
   await addText(page, 'Harbour Nights');
   await take(page);
   await page.evaluate(notePeers);
+  // It runs beside both, so that the two compare.
+  const hosting = await runtimeOf((await startSecondStudio(service)).page);
   await startRecording(page);
 
   const measure = async () => {
@@ -58,7 +60,6 @@ test(`contributor: 1080p${FPS} beside a recording`, async ({ computer }) => {
   const broadcast = await measure();
   await endVero(page);
 
-  const hosting = await runtimeOf((await startSecondStudio(service)).page);
   await joinProduction(page, await createGuestLink(hosting, 1));
   await eventually(() => isSomebodyWaiting(hosting));
   const firstFrameMs = await hosting.evaluate(admit);
