@@ -78,7 +78,10 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
     if (entry.isMinimized) return;
     entry.isMoving = true;
     await moveWindow(entry.window, place);
-    if (entry.place === place) entry.isMoving = false;
+    if (entry.place !== place) return;
+    entry.isMoving = false;
+    // A hand may have taken it elsewhere meanwhile.
+    moved(entry);
   };
 
   const bringHome = (entry: StandingWindow) => {

@@ -3,7 +3,7 @@ const SOUND_WAITS_SECONDS = 0.06;
 
 /** Where the sound of a clip's elements goes. `onClosed`: the graph has ended, and what was tied to it stands still. */
 export const openLine = (context: AudioContext, onClosed: () => void) => {
-  const input = new DelayNode(context, { maxDelayTime: SOUND_WAITS_SECONDS, delayTime: SOUND_WAITS_SECONDS });
+  const input = new DelayNode(context, { delayTime: SOUND_WAITS_SECONDS });
   // An element that nobody pulls stands still, and the picture with it.
   const pull = new GainNode(context, { gain: 0 });
   input.connect(pull).connect(context.destination);
