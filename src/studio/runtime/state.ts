@@ -64,7 +64,6 @@ export type ContributorSession = {
   isOwnPhone: boolean;
   contributionId: string;
   tallyState: TallyState;
-  startedAt: number | null;
   retryAttempt: number;
   metrics: ContributorMetrics | null;
   message: string;
@@ -79,7 +78,6 @@ export const noContribution: ContributorSession = {
   isOwnPhone: false,
   contributionId: '',
   tallyState: 'idle',
-  startedAt: null,
   retryAttempt: 0,
   metrics: null,
   message: '',
