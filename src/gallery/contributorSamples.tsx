@@ -22,7 +22,10 @@ export { StudioOnPhone } from '../visitors/StudioOnPhone';
 const joined: Partial<ContributorSession> = {
   production: { id: 'p', title: 'Harbour Nights: the long autumn special' },
   owner: { name: 'Ines Moreau' },
-  metrics: { bitrateKbps: 3984, fps: 29.97, width: 1280, height: 720, rttMs: 42.4, packetLossPct: 0.3 },
+};
+const contributorMetrics = {
+  ...{ bitrateKbps: 3984, fps: 29.97, width: 1280, height: 720 },
+  ...{ rttMs: 42.4, packetLossPct: 0.3 },
 };
 const invitation = {
   ...{ id: 'i', title: 'Harbour Nights', ownerName: 'Ines Moreau', respondBy: 0 },
@@ -32,15 +35,18 @@ const nothing = () => {};
 
 const useSample = (session: Partial<ContributorSession>, given: Partial<typeof invitation> = {}, refusal = '') =>
   useState(() =>
-    createSampleRuntime({ contributorSession: { ...noContribution, ...joined, ...session } }, (standIn) => {
-      standIn<Contributor>(useContributor, {
-        invitation: createStore({ ...invitation, ...given }),
-        refusal: () => refusal,
-      } as never);
-      const composition = emptyComposition(createDefaultStudioState(null));
-      standIn(useProgram, { onAir: createStore({ composition }) } as never);
-      standIn(useFeeds, { sources: createStore({}) } as never);
-    }),
+    createSampleRuntime(
+      { contributorSession: { ...noContribution, ...joined, ...session }, contributorMetrics },
+      (standIn) => {
+        standIn<Contributor>(useContributor, {
+          invitation: createStore({ ...invitation, ...given }),
+          refusal: () => refusal,
+        } as never);
+        const composition = emptyComposition(createDefaultStudioState(null));
+        standIn(useProgram, { onAir: createStore({ composition }) } as never);
+        standIn(useFeeds, { sources: createStore({}) } as never);
+      },
+    ),
   )[0];
 
 const REFUSED = 'Add at least one visible source before sending Vero.';

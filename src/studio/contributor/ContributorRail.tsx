@@ -16,6 +16,7 @@ const RECONNECTING = 'Connection interrupted. Studio is reconnecting to the prod
 export const ContributorRail = () => {
   const session = useStudio((state) => state.contributorSession);
   const { retryProductionContribution } = useContributor().actions;
+  const metrics = useStudio((state) => state.contributorMetrics);
   const { phase } = session;
   const isWrong = phase === 'error';
   const words = isWrong || phase === 'disconnecting' ? session.message : phase === 'recovering' && RECONNECTING;
@@ -37,7 +38,7 @@ export const ContributorRail = () => {
         </Chip>
         <span className="note">Secure contribution</span>
       </p>
-      <Facts facts={outputFigures(session)} />
+      <Facts facts={outputFigures(session, metrics)} />
       {words && (
         <p className="note" role={isWrong ? 'alert' : 'status'}>
           {words}

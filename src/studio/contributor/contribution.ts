@@ -1,7 +1,7 @@
 import type { ContributionRecord } from '../../../bridge/production';
 import type { WhipIngest } from '../../../bridge/stream';
 import type { AskProduction, Guests } from '../guests';
-import type { RunningAttempt, Store, StudioState } from '../runtime';
+import { patch, type RunningAttempt, type Store, type StudioState } from '../runtime';
 import type { EndReason } from './endReason';
 import { keepReporting } from './reports';
 import { createSending, type SendingMeans } from './sending';
@@ -75,7 +75,7 @@ export const runContribution = (given: Given, attempt: RunningAttempt, { contrib
         patchSession(store, { phase: 'error', message: GIVEN_UP });
         report();
       },
-      onSample: (sample) => patchSession(store, { metrics: contributorMetrics(sample) }),
+      onSample: (sample) => patch(store, { contributorMetrics: contributorMetrics(sample) }),
     });
 
   take(contribution);

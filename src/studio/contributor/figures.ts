@@ -1,4 +1,4 @@
-import type { ContributorPhase, ContributorSession } from '../runtime';
+import type { ContributorMetrics, ContributorPhase, ContributorSession } from '../runtime';
 import { MOST_ATTEMPTS } from './sending';
 
 const NOT_REPORTED = 'Not reported';
@@ -22,12 +22,14 @@ export const statusOf = ({ phase, retryAttempt }: ContributorSession): string =>
 
 const TALLIES = { program: 'Vero', preview: 'In Preview', idle: 'Waiting for host' };
 
-const videoOf = ({ metrics }: ContributorSession): string => {
+type Metrics = ContributorMetrics | null;
+
+const videoOf = (metrics: Metrics): string => {
   if (!metrics || !(metrics.width > 0 && metrics.height > 0)) return NOT_REPORTED;
   const size = `${Math.round(metrics.width)}x${Math.round(metrics.height)}`;
   return metrics.fps > 0 ? `${size} / ${written(metrics.fps, 1)} fps` : size;
 };
-const networkOf = ({ metrics }: ContributorSession): string => {
+const networkOf = (metrics: Metrics): string => {
   const { rttMs, packetLossPct } = metrics ?? {};
   const parts = [
     isKnown(rttMs) && `${written(Math.max(0, rttMs))} ms`,
@@ -37,13 +39,13 @@ const networkOf = ({ metrics }: ContributorSession): string => {
 };
 
 /** What is sent, and what the host makes of it. */
-export const outputFigures = (session: ContributorSession): Record<string, string> => {
-  const { metrics, tallyState } = session;
-  return {
-    Output: 'Studio Vero',
-    'Host tally': TALLIES[tallyState],
-    Bitrate: isKnown(metrics?.bitrateKbps) ? `${written(Math.max(0, metrics.bitrateKbps))} kbps` : NOT_REPORTED,
-    Video: videoOf(session),
-    Network: networkOf(session),
-  };
-};
+export const outputFigures = (
+  { tallyState }: Pick<ContributorSession, 'tallyState'>,
+  metrics: Metrics,
+): Record<string, string> => ({
+  Output: 'Studio Vero',
+  'Host tally': TALLIES[tallyState],
+  Bitrate: isKnown(metrics?.bitrateKbps) ? `${written(Math.max(0, metrics.bitrateKbps))} kbps` : NOT_REPORTED,
+  Video: videoOf(metrics),
+  Network: networkOf(metrics),
+});

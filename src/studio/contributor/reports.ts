@@ -30,7 +30,8 @@ export const keepReporting = ({ store, ask, attempt, contributionId, isMuted, on
   let problem = '';
 
   const send = async () => {
-    const { phase, metrics } = store.getState().contributorSession;
+    const { contributorSession, contributorMetrics: metrics } = store.getState();
+    const { phase } = contributorSession;
     const status = { vero: isMuted() ? 'muted' : 'vero', error: 'disconnected' }[phase as string] ?? 'connecting';
     const asked = ask('heartbeatContribution', { contributionId, status, ...(metrics && { metrics }) });
     const answer = await attempt.during(within(ANSWERED_WITHIN_MS, asked));

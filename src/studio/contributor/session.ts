@@ -1,4 +1,4 @@
-import type { Store } from '../../store';
+import { patch, type Store } from '../../store';
 import { type ContributorSession, noContribution, type StudioState } from '../runtime';
 
 export const patchSession = (store: Store<StudioState>, fields: Partial<ContributorSession>): void =>
@@ -6,4 +6,4 @@ export const patchSession = (store: Store<StudioState>, fields: Partial<Contribu
 
 /** Begins anew, with these fields. */
 export const resetSession = (store: Store<StudioState>, fields: Partial<ContributorSession> = {}): void =>
-  store.update((state) => ({ ...state, contributorSession: { ...noContribution, ...fields } }));
+  patch(store, { contributorSession: { ...noContribution, ...fields }, contributorMetrics: null });

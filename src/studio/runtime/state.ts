@@ -65,7 +65,6 @@ export type ContributorSession = {
   contributionId: string;
   tallyState: TallyState;
   retryAttempt: number;
-  metrics: ContributorMetrics | null;
   message: string;
 };
 export const noContribution: ContributorSession = {
@@ -79,7 +78,6 @@ export const noContribution: ContributorSession = {
   contributionId: '',
   tallyState: 'idle',
   retryAttempt: 0,
-  metrics: null,
   message: '',
 };
 
@@ -108,6 +106,8 @@ export type RuntimeState = {
   veroFailure: VeroFailure | null;
   isRecordingLocal: boolean;
   contributorSession: ContributorSession;
+  /** New every two seconds, and so no part of the session, which many follow. */
+  contributorMetrics: ContributorMetrics | null;
 };
 
 /**
@@ -153,5 +153,6 @@ export const runtimePart: StatePart<RuntimeState> = {
     veroFailure: null,
     isRecordingLocal: false,
     contributorSession: noContribution,
+    contributorMetrics: null,
   }),
 };
