@@ -14,7 +14,7 @@ test('a link leads into the show of another Studio, which decides what is on air
   const { page, service } = await startSignedIn(computer);
   const host = await startSecondStudio(service, { fullName: 'Hanna Host' });
   const hosting = await runtimeOf(host.page);
-  const link = await createGuestLink(hosting, 2);
+  const link = await createGuestLink(hosting, 2, { allowBackstageChat: true });
   const code = link.split('code=')[1] ?? '';
   await showPatches(page, ['#336699', 0, 0, 960, 540]);
 

@@ -38,12 +38,12 @@ export const TopBar = (account: AccountMenuProps) => (
       <ScreenModeControl />
       <span className="grow" />
       <DirectorTools />
-      <JoinButton />
       <RecordButton />
     </div>
     <div className="bar__part bar__air">
       <AirStatus />
       <span className="grow" />
+      <JoinButton />
       <AccountMenu {...account} />
     </div>
   </header>
