@@ -1,5 +1,5 @@
+import { type Fields, fieldsOf, textOf } from '../../bridge/reading';
 import { normalizeAxiosError } from '../api/failures';
-import { type Fields, fieldsOf, textOf } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
 import type { ProductionLog } from '../logging/productionLog';
 import { createOpenAtService } from '../shutdown/openAtService';

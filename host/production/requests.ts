@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../api/reading';
+import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../../bridge/reading';
 import { isBackstageMessage, normalizeInvite } from './records';
 
 /** One thing that a page may ask of the service about productions. */

@@ -1,6 +1,6 @@
 import type { Failure } from '../../bridge/declaration';
 import type { InviteSettingsAnswer } from '../../bridge/inviteSettings';
-import { isObjectId } from '../api/reading';
+import { isObjectId } from '../../bridge/reading';
 import { askUserApi, signInAgain, type UserRecords } from './userApi';
 
 const PATH = 'users/invite-settings';
