@@ -24,7 +24,7 @@ type Given = {
  * host would look at a frozen picture meanwhile.
  */
 export const createContributionEnds = ({ clients, currentToken, powerSave, log }: Given) => {
-  const open = createOpenAtService<undefined>({
+  const open = createOpenAtService<object>({
     end: async (id, _kept, token) => {
       try {
         const path = `productions/contributions/${encodeURIComponent(id)}/disconnect`;
@@ -40,7 +40,7 @@ export const createContributionEnds = ({ clients, currentToken, powerSave, log }
   const stayAwake = () => (open.isEmpty() ? powerSave.stop() : powerSave.start());
   const endAll = () => open.endAll(currentToken()).finally(stayAwake);
   return {
-    keep: <Answer>(joining: Promise<Answer>) => open.keep(joining, idOf, undefined).finally(stayAwake),
+    keep: <Answer>(joining: Promise<Answer>) => open.keep(joining, idOf, () => ({})).finally(stayAwake),
     /** Forgets what the service has ended, at the page's wish or its own. */
     follow: async <Answer>(asking: Promise<Answer>, asked: Fields): Promise<Answer> => {
       const answer = await asking;

@@ -8,7 +8,7 @@ type Given<Kept> = {
 };
 
 /** What this host has opened at the service, and must end there when no page is left to do so. */
-export const createOpenAtService = <Kept>({ end }: Given<Kept>) => {
+export const createOpenAtService = <Kept extends object>({ end }: Given<Kept>) => {
   /** Their ids, once the service has answered; empty where nothing was opened. */
   const opening = new Set<Promise<string>>();
   const open = new Map<string, Kept>();
@@ -28,10 +28,14 @@ export const createOpenAtService = <Kept>({ end }: Given<Kept>) => {
 
   return {
     /** Remembers what this request opens, unless `idOf` finds that it has opened nothing. */
-    keep: async <Answer>(request: Promise<Answer>, idOf: (answer: Answer) => string, kept: Kept): Promise<Answer> => {
+    keep: async <Answer>(
+      request: Promise<Answer>,
+      idOf: (answer: Answer) => string,
+      keptOf: (answer: Answer) => Kept,
+    ): Promise<Answer> => {
       const opened = request.then((answer) => {
         const id = idOf(answer);
-        if (id) open.set(id, kept);
+        if (id) open.set(id, keptOf(answer));
         return id;
       });
       opening.add(opened);
@@ -39,6 +43,10 @@ export const createOpenAtService = <Kept>({ end }: Given<Kept>) => {
       return request;
     },
     find: (id: string): Kept | undefined => open.get(id),
+    change: (id: string, changes: Partial<Kept>) => {
+      const known = open.get(id);
+      if (known) open.set(id, { ...known, ...changes });
+    },
     forget: (id: string) => open.delete(id),
     isEmpty: () => open.size === 0,
     endAll,

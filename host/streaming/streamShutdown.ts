@@ -6,34 +6,50 @@ import type { SessionManager } from './sessionManager';
 import type { StartLock } from './startLock';
 
 type Given = {
-  sessionManager: Pick<SessionManager, 'endOwnedStream'>;
+  sessionManager: Pick<SessionManager, 'endOwnedStream' | 'suspendThirdPartyRtmp'>;
   lock: Pick<StartLock, 'releaseLock'>;
   /** Of whoever is signed in now: the token that began a long broadcast has run out. */
   currentToken: () => string;
   log: Pick<ProductionLog, 'info' | 'warn'>;
 };
 
-/** Knows which broadcasts this host has opened at the service, and ends them when no page is left to do so. */
+type Open = { kind: 'broadcast' | 'input'; streamKeys: string[] };
+
+/**
+ * Knows which broadcasts and which inputs for encoders this host has opened at the service, and ends them when no page
+ * is left to do so.
+ */
 export const createStreamShutdown = ({ sessionManager, lock, currentToken, log }: Given) => {
   /** With their stream keys: the service may repeat one when it refuses an end. */
-  const open = createOpenAtService<string[]>({
-    end: async (streamId, streamKeys, token) => {
+  const open = createOpenAtService<Open>({
+    end: async (streamId, { kind, streamKeys }, token) => {
+      const isInput = kind === 'input';
       try {
-        await sessionManager.endOwnedStream({ token, streamId });
-        log.info('shutdown', `[shutdown] broadcast ${streamId} ended at the service.`);
+        await sessionManager[isInput ? 'suspendThirdPartyRtmp' : 'endOwnedStream']({ token, streamId });
+        log.info('shutdown', `[shutdown] ${kind} ${streamId} ended at the service.`);
       } catch (failure) {
         const reason = maskSensitiveLogLine(normalizeAxiosError(failure), streamKeys);
-        log.warn('shutdown', `[shutdown] broadcast ${streamId} could not be ended: ${reason}`);
+        log.warn('shutdown', `[shutdown] ${kind} ${streamId} could not be ended: ${reason}`);
       }
     },
   });
   let quitPromise: Promise<void> | undefined;
 
   return {
-    /** Remembers the broadcast that this request opens. */
-    keep: <Session extends { streamId: string }>(request: Promise<Session>, streamKeys: string[]): Promise<Session> =>
-      open.keep(request, ({ streamId }) => streamId, streamKeys),
-    keysOf: (streamId: string) => open.find(streamId) ?? [],
+    /** Remembers what this request opens. */
+    keep: <Session extends { streamId: string }>(
+      request: Promise<Session>,
+      streamKeysOf: (session: Session) => string[],
+      kind: Open['kind'] = 'broadcast',
+    ): Promise<Session> =>
+      open.keep(
+        request,
+        ({ streamId }) => streamId,
+        (session) => ({ kind, streamKeys: streamKeysOf(session) }),
+      ),
+    keysOf: (streamId: string) => open.find(streamId)?.streamKeys ?? [],
+    setKeys: (streamId: string, streamKeys: string[]) => open.change(streamId, { streamKeys }),
+    isOpen: (streamId: string) => open.find(streamId) !== undefined,
     forget: open.forget,
     /** The page would take the end of its broadcast for a failure, and start another. */
     isQuitting: () => quitPromise !== undefined,

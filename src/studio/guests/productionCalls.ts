@@ -33,7 +33,7 @@ const NOT_FOUND = 404;
 export class RefusedCall extends Error {
   constructor(
     message: string,
-    readonly status: number | undefined,
+    readonly status?: number,
   ) {
     super(message);
   }

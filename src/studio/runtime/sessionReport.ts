@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { type Store, watch, watchFields } from '../../store';
-import { isBroadcasting } from './broadcasting';
+import { isAtWork, isBroadcasting } from './broadcasting';
 import { isContributing } from './contributorMode';
 import type { StudioState } from './state';
 
@@ -9,11 +9,12 @@ export const reportSession = (store: Store<StudioState>, updates: VarNeloBridge[
   const report = () => {
     const state = store.getState();
     const { isStartingVero, isRecordingLocal: isRecording } = state;
-    const isVero = isBroadcasting(state) || isContributing(state);
+    // A failed broadcast that waits for the operator's decision may go on at any moment.
+    const isVero = isBroadcasting(state) || isContributing(state) || (isAtWork(state) && !isRecording);
     updates?.reportSessionState?.({ isVero, isStartingVero, isRecording }).catch(() => {});
   };
   const stops = [
-    watchFields(store, ['isVero', 'isStartingVero', 'isRecordingLocal', 'recoveryBanner'], report),
+    watchFields(store, ['isVero', 'isStartingVero', 'isRecordingLocal', 'recoveryBanner', 'veroFailure'], report),
     watch(store, isContributing, report),
   ];
   page.addEventListener('focus', report);
