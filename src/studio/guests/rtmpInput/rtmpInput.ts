@@ -229,4 +229,3 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     },
   };
 };
-export type RtmpInputService = ReturnType<typeof createRtmpInput>;
