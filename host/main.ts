@@ -1,6 +1,7 @@
 /** The composition root of the host process: everything is made, ordered and connected here. */
 
 import { readFileSync } from 'node:fs';
+import { release as systemRelease } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
@@ -78,6 +79,7 @@ import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
 import { createSessionState } from './system/sessionState';
 import { registerUpdates } from './updates/registerUpdates';
+import { registerUsage } from './usage/usageHandlers';
 import { registerAccountHandlers } from './user/accountHandlers';
 import { registerAnnouncementHandlers } from './user/announcementHandlers';
 import { registerCommentHandlers } from './user/commentHandlers';
@@ -339,11 +341,24 @@ const daws = untilQuit(registerDaws(shared));
 untilQuit(registerProcessAudio({ ...shared, heardElsewhere: daws.feeding }));
 untilQuit(registerWebOverlayHandlers({ ...shared, openExternal: safeOpenExternal }));
 registerStudioConfigHandlers(shared);
+const usage = untilQuit(
+  registerUsage({
+    ...shared,
+    surface: 'studio_desktop',
+    os: `${platform} ${systemRelease()}`,
+    isQuitting: shutdown.mayClose,
+  }),
+);
 const { signOut } = registerAuthHandlers({
   ...shared,
   isOnAir: streaming.isOnAir,
   beforeLogout: (token) =>
-    Promise.all([streaming.shutdownForSignOut(token), production.shutdownForSignOut(token), daws.beforeLogout(token)]),
+    Promise.all([
+      streaming.shutdownForSignOut(token),
+      production.shutdownForSignOut(token),
+      daws.beforeLogout(token),
+      usage.beforeLogout(),
+    ]),
 });
 registerAccountHandlers(shared);
 registerCommentHandlers(shared);

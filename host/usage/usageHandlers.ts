@@ -1,0 +1,109 @@
+import type { BroadcastReport, UsageSession } from '../../bridge/analytics';
+import type { ServerClients } from '../api/serverClients';
+import type { AccountSession } from '../auth/accountSession';
+import type { Shared } from '../shared';
+import { cleanBroadcast, cleanEvents, cleanSession, closeSessionAt } from './cleaning';
+
+const SIGN_OUT_WAITS_MS = 1000;
+const QUIT_WAITS_MS = 1500;
+
+type Given = Pick<Shared, 'bridge'> & {
+  urls: Pick<Shared['urls'], 'appVersion'>;
+  clients: Pick<ServerClients, 'userAxios'>;
+  account: Pick<AccountSession, 'tokenFromPayload'>;
+  surface: 'studio_desktop' | 'studio_web';
+  /** The system and its release. */
+  os: string;
+  /** The operator has confirmed the end of the program. */
+  isQuitting: () => boolean;
+};
+
+/**
+ * Tells the service what the Studio is used for. A report that fails is not repeated here: only the page knows which
+ * may be. What a page that has gone can no longer report is told by what it has left here.
+ */
+export const registerUsage = ({ bridge, clients, account, isQuitting, ...given }: Given) => {
+  const stamp = { surface: given.surface, appVersion: given.urls.appVersion.slice(0, 40), os: given.os.slice(0, 40) };
+  let session: { token: string; session: UsageSession } | undefined;
+  let draft: { token: string; report: BroadcastReport } | undefined;
+  const sending = new Set<Promise<unknown>>();
+  let sessionClosed = () => {};
+
+  const send = (token: string, path: string, body: object): Promise<{ ok: boolean }> => {
+    if (!token) return Promise.resolve({ ok: false });
+    const sent = clients.userAxios(`analytics/${path}`, { method: 'POST', token, body }).then(
+      () => ({ ok: true }),
+      () => ({ ok: false }),
+    );
+    sending.add(sent);
+    return sent.finally(() => sending.delete(sent));
+  };
+  const sendSession = (token: string, told: UsageSession) => send(token, 'sessions', { ...told, ...stamp });
+  const sendReport = (token: string, report: BroadcastReport) => send(token, 'broadcasts', { ...report, ...stamp });
+
+  const within = async (ms: number, work: Promise<unknown>): Promise<void> => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    await Promise.race([
+      work,
+      new Promise((resolve) => {
+        timer = setTimeout(resolve, ms);
+      }),
+    ]);
+    clearTimeout(timer);
+  };
+
+  const closeSession = () => {
+    if (session) sendSession(session.token, closeSessionAt(session.session, Date.now()));
+    session = undefined;
+  };
+
+  bridge.answer('analytics', 'session', async (payload) => {
+    const told = cleanSession(payload.session);
+    if (!told) return { ok: false };
+    const token = account.tokenFromPayload(payload);
+    // Its page has died.
+    if (session && session.session.sessionId !== told.sessionId) closeSession();
+    session = told.phase === 'close' ? undefined : { token, session: told };
+    const sent = sendSession(token, told);
+    if (!session) sessionClosed();
+    return sent;
+  });
+  bridge.answer('analytics', 'events', async (payload) => {
+    const events = cleanEvents(payload.events);
+    return events.length > 0 ? send(account.tokenFromPayload(payload), 'events', { events }) : { ok: false };
+  });
+  bridge.answer('analytics', 'broadcast', async (payload) => {
+    const report = cleanBroadcast(payload.report);
+    if (!report) return { ok: false };
+    const token = account.tokenFromPayload(payload);
+    if (payload.draft === true) {
+      draft = { token, report };
+      return { ok: true };
+    }
+    const isOfDraft = draft?.report.streamId === report.streamId;
+    if (isOfDraft) draft = undefined;
+    // The stream is ended before the page goes, which takes that for a failure.
+    const isCutOff = isOfDraft && isQuitting() && report.endReason !== 'USER_STOPPED';
+    return sendReport(token, isCutOff ? { ...report, endReason: 'app_closed' } : report);
+  });
+
+  return {
+    /** The page says goodbye with the token that the service is about to revoke. */
+    beforeLogout: async (): Promise<void> => {
+      const closed = new Promise<void>((resolve) => {
+        sessionClosed = resolve;
+        if (!session) resolve();
+      });
+      await within(
+        SIGN_OUT_WAITS_MS,
+        closed.then(() => Promise.all(sending)),
+      );
+    },
+    cleanup: async (): Promise<void> => {
+      closeSession();
+      if (draft) sendReport(draft.token, { ...draft.report, endReason: draft.report.endReason ?? 'app_closed' });
+      draft = undefined;
+      await within(QUIT_WAITS_MS, Promise.all(sending));
+    },
+  };
+};
