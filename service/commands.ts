@@ -8,6 +8,7 @@ import { joinAsGuest } from './guests/guest';
 import { startPhoneLive } from './phone/phone';
 import { openData } from './service';
 import type { Settings } from './settings';
+import { openUsage } from './userApi/usage';
 
 const RTMP_ADDRESS = 'rtmp://127.0.0.1:1935/live';
 
@@ -23,6 +24,22 @@ export const connectAccounts = ({ dataFolder }: Settings, [email = '', rtmpAddre
   }
   connectedAccounts.giveForTrying(account.id, rtmpAddress);
   console.log(`${email} now has a YouTube and a Facebook account. Their broadcasts go to ${rtmpAddress}/…`);
+};
+
+/** `usage EMAIL`: what the service knows of an account's Studio, a line for each session, event and broadcast. */
+export const printUsage = ({ dataFolder }: Settings, [email = '']: string[]): void => {
+  const { accounts, dataFile } = openData(dataFolder);
+  const account = accounts.findBy('email', email.toLowerCase());
+  if (!account) {
+    console.error(`There is no account for "${email}".`);
+    process.exitCode = 1;
+    return;
+  }
+  for (const [list, told] of Object.entries(openUsage(dataFile).read())) {
+    const own = told.filter(({ accountId }) => accountId === account.id);
+    console.log(`${list}: ${own.length}`);
+    for (const { accountId: _account, ...one } of own) console.log(`  ${JSON.stringify(one)}`);
+  }
 };
 
 const sayAsTeam = async (settings: Settings, path: string, body: object): Promise<void> => {

@@ -1,6 +1,6 @@
 /** The online service on this computer, for a Studio that is tried or tested without the real one. */
 
-import { announce, answerTicket, connectAccounts, goLiveOnPhone, joinFromTerminal } from './commands';
+import { announce, answerTicket, connectAccounts, goLiveOnPhone, joinFromTerminal, printUsage } from './commands';
 import { playDaw } from './daw/terminal';
 import { createMediaServer } from './media';
 import { startService } from './service';
@@ -20,6 +20,8 @@ if (command === 'connect') {
   await answerTicket(settings, given);
 } else if (command === 'announce') {
   await announce(settings, given);
+} else if (command === 'usage') {
+  printUsage(settings, given);
 } else if (command === 'daw') {
   playDaw(given);
 } else {

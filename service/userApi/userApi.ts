@@ -17,6 +17,7 @@ import { signInRoutes } from './signIn';
 import { telegramRoutes } from './telegram';
 import { ticketRoutes } from './tickets';
 import { UPDATE_POLICY } from './updatePolicy';
+import { usageRoutes } from './usage';
 import { verificationRoutes } from './verification';
 import { watermarkRoutes } from './watermark';
 import { workspaceLayoutRoutes } from './workspaceLayout';
@@ -47,6 +48,7 @@ export const createUserApi = (services: UserServices) => {
     ...ticketRoutes(services),
     ...announcementRoutes(services),
     ...pluginRoutes(services),
+    ...usageRoutes(services),
   };
   const checkCall = (call: Call): void => {
     // An image element sends no headers.
