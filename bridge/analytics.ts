@@ -1,4 +1,4 @@
-import { call, type Namespace } from './declaration';
+import { call, event, type Namespace } from './declaration';
 import type { Signed } from './production';
 
 /** A code, a number or a switch. Nothing that the operator has written. */
@@ -53,9 +53,11 @@ type Accepted = { ok: boolean };
 export const analytics = {
   domain: 'analytics',
   members: {
-    session: call<Signed & { session: UsageSession }, Accepted>(),
+    /** A draft stays with the host, which sends it when its page can no longer report. */
+    session: call<Signed & { session: UsageSession; draft: boolean }, Accepted>(),
     events: call<Signed & { events: UsageEvent[] }, Accepted>(),
-    /** A draft stays with the host, which sends it if the program ends before the report has come. */
     broadcast: call<Signed & { report: BroadcastReport; draft: boolean }, Accepted>(),
+    /** The program ends. What the page says now still arrives. */
+    onQuit: event('analytics:quit'),
   },
 } as const satisfies Namespace;

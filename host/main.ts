@@ -301,7 +301,8 @@ untilQuit(registerPageStorageHandlers(shared));
 
 const shutdown = createShutdown({
   ...{ application, log: prodLog, domains, tellPage },
-  stopOutputs: () => Promise.allSettled([streaming.cleanup(), recording.cleanup(), production.cleanup()]),
+  stopOutputs: () =>
+    Promise.allSettled([usage.cleanup(), streaming.cleanup(), recording.cleanup(), production.cleanup()]),
   installDeferredUpdate: async () => updates.installAtEnd(),
   closeStudioWindows: studioWindows.dispose,
   hearPageOut: () => mainWindow.current()?.page.catchUp(),

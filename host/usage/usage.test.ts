@@ -12,8 +12,10 @@ const startedAt = '2026-01-01T00:00:00.000Z';
 
 let server: UserServer;
 let isQuitting: boolean;
+let pushed: string[];
 beforeEach(async () => {
   isQuitting = false;
+  pushed = [];
   server = await startUserServer();
   for (const path of ['sessions', 'events', 'broadcasts']) server.answers[`POST analytics/${path}`] = () => ({});
 });
@@ -24,6 +26,7 @@ const startHost = () => {
   const account = { tokenFromPayload: (payload: unknown) => String((payload as { token?: string }).token ?? '') };
   const usage = registerUsage({
     ...{ bridge, account, clients: server.clients(), urls: { appVersion: '1.2.3' } },
+    mainWindow: { push: (channel) => pushed.push(channel) },
     ...{ surface: 'studio_desktop', os: 'linux 6', isQuitting: () => isQuitting },
   });
   const tell = (call: string, payload: object, token = 'token') =>
@@ -66,11 +69,13 @@ test('only codes, counts and times leave the computer', () => {
 test('what a page that has died has left open is closed before the next one reports', async () => {
   const host = startHost();
   await host.tell('session', { session: { sessionId, phase: 'start', startedAt } });
+  await host.tell('session', { session: { sessionId, startedAt, actions: 7 }, draft: true });
   await host.tell('session', { session: { sessionId: laterId, phase: 'start', startedAt } });
   await host.cleanup();
+  expect(pushed).toEqual(['analytics:quit']);
   expect(told('sessions')).toMatchObject([
     { sessionId, phase: 'start', surface: 'studio_desktop', appVersion: '1.2.3', os: 'linux 6' },
-    { sessionId, phase: 'close', endedAt: expect.any(String), durationSeconds: expect.any(Number) },
+    { sessionId, phase: 'close', actions: 7, endedAt: expect.any(String), durationSeconds: expect.any(Number) },
     { sessionId: laterId, phase: 'start' },
     { sessionId: laterId, phase: 'close' },
   ]);

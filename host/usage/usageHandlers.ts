@@ -6,8 +6,11 @@ import { cleanBroadcast, cleanEvents, cleanSession, closeSessionAt } from './cle
 
 const SIGN_OUT_WAITS_MS = 1000;
 const QUIT_WAITS_MS = 1500;
+/** Of these. A page that is gone, or hangs, says nothing. */
+const PAGE_WITHIN_MS = 700;
 
 type Given = Pick<Shared, 'bridge'> & {
+  mainWindow: Pick<Shared['mainWindow'], 'push'>;
   urls: Pick<Shared['urls'], 'appVersion'>;
   clients: Pick<ServerClients, 'userAxios'>;
   account: Pick<AccountSession, 'tokenFromPayload'>;
@@ -22,7 +25,7 @@ type Given = Pick<Shared, 'bridge'> & {
  * Tells the service what the Studio is used for. A report that fails is not repeated here: only the page knows which
  * may be. What a page that has gone can no longer report is told by what it has left here.
  */
-export const registerUsage = ({ bridge, clients, account, isQuitting, ...given }: Given) => {
+export const registerUsage = ({ bridge, mainWindow, clients, account, isQuitting, ...given }: Given) => {
   const stamp = { surface: given.surface, appVersion: given.urls.appVersion.slice(0, 40), os: given.os.slice(0, 40) };
   let session: { token: string; session: UsageSession } | undefined;
   let draft: { token: string; report: BroadcastReport } | undefined;
@@ -64,6 +67,7 @@ export const registerUsage = ({ bridge, clients, account, isQuitting, ...given }
     // Its page has died.
     if (session && session.session.sessionId !== told.sessionId) closeSession();
     session = told.phase === 'close' ? undefined : { token, session: told };
+    if (payload.draft === true) return { ok: true };
     const sent = sendSession(token, told);
     if (!session) sessionClosed();
     return sent;
@@ -87,23 +91,25 @@ export const registerUsage = ({ bridge, clients, account, isQuitting, ...given }
     return sendReport(token, isCutOff ? { ...report, endReason: 'app_closed' } : report);
   });
 
+  /** The page closes its session last of all. */
+  const goodbye = async (): Promise<void> => {
+    await new Promise<void>((resolve) => {
+      sessionClosed = resolve;
+      if (!session) resolve();
+    });
+    await Promise.all(sending);
+  };
+
   return {
     /** The page says goodbye with the token that the service is about to revoke. */
-    beforeLogout: async (): Promise<void> => {
-      const closed = new Promise<void>((resolve) => {
-        sessionClosed = resolve;
-        if (!session) resolve();
-      });
-      await within(
-        SIGN_OUT_WAITS_MS,
-        closed.then(() => Promise.all(sending)),
-      );
-    },
+    beforeLogout: () => within(SIGN_OUT_WAITS_MS, goodbye()),
     cleanup: async (): Promise<void> => {
+      mainWindow.push(bridge.eventChannel('analytics', 'onQuit'));
+      await within(PAGE_WITHIN_MS, goodbye());
       closeSession();
       if (draft) sendReport(draft.token, { ...draft.report, endReason: draft.report.endReason ?? 'app_closed' });
       draft = undefined;
-      await within(QUIT_WAITS_MS, Promise.all(sending));
+      await within(QUIT_WAITS_MS - PAGE_WITHIN_MS, Promise.all(sending));
     },
   };
 };

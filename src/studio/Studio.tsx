@@ -125,7 +125,7 @@ type WorkspaceProps = Pick<StudioProps, 'onLogout' | 'asksAfterwards'> & { runti
 const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): ReactNode => (
   <StudioUiProvider>
     <PanelErrorBoundary label="Studio workspace">
-      <StudioShell runtime={runtime} onLogout={onLogout} />
+      <StudioShell runtime={runtime} recordHotkey={runtime.tellOfUse} onLogout={onLogout} />
     </PanelErrorBoundary>
     <SourceDialogs />
     <SilentShareNotice />

@@ -5,7 +5,7 @@ const AREAS = [
   ...['filters', 'composition', 'drawing', 'runtime', 'desk', 'logs', 'scenes', 'watermark', 'account', 'feeds'],
   ...['capture', 'webOverlays', 'remote', 'program', 'sound', 'media', 'persistence', 'webrtc', 'destinations'],
   ...['chat', 'broadcast', 'recording', 'guests', 'contributor', 'sources', 'teleprompter', 'editor', 'projects'],
-  ...['support', 'news', 'workspace', 'settings', 'deviceSetup', 'handle'],
+  ...['support', 'news', 'workspace', 'settings', 'deviceSetup', 'handle', 'usage'],
 ];
 
 const files = import.meta.glob<string>('./*/**/*.{ts,tsx}', { query: '?raw', import: 'default', eager: true });

@@ -45,6 +45,7 @@ import { createSourceClipboard, createSourceDialogs, useSourceClipboard, useSour
 import { stateParts } from './studioState';
 import { createSupport, useSupport } from './support';
 import { createTeleprompter, useTeleprompter } from './teleprompter';
+import { createUsage } from './usage';
 import { createWatermark, useWatermark } from './watermark';
 import { createWebOverlays, useWebOverlays } from './webOverlays';
 import {
@@ -100,7 +101,7 @@ export const createStudioRuntime = ({
   const store = createStore<StudioState>(
     interrupted ? withShowOnAir(workspace.state, interrupted.show) : workspace.state,
   );
-  const studio = createRuntime(store);
+  const studio = createRuntime(store, (press) => usage.hear(press));
   const { open, atEnd } = studio;
   const onTokenRefused = () => void account.renewRefused();
 
@@ -349,7 +350,7 @@ export const createStudioRuntime = ({
   open(usePanelWindows, createPanelWindows({ windows, layout, host: bridge.windows }));
   const { removeCameras, forgetSteps } = canvas;
   const { applyWorkspacePatch } = createWorkspacePatch({ store, removeCameras, forgetSteps, saveNow, addLog });
-  open(
+  const projects = open(
     useProjects,
     createProjects({
       host: bridge.projects,
@@ -366,6 +367,14 @@ export const createStudioRuntime = ({
     createSupport({ store, bridge, runtime: capabilities.runtime, token, onTokenRefused, page: window }),
   );
   open(useNews, createNews({ store, bridge, token, storage, page: window }));
+  // The last one, so that it ends before anything that it tells of.
+  const usage = createUsage({
+    ...{ store, bridge, token, storage, page: window },
+    userId: stableAccountId(session.user),
+    onAir: () => program.onAir.getState().composition,
+    isLoadingPreset: () => projects.store.getState().busy,
+    hasFocusBeside: windows.hasFocus,
+  });
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
   atEnd(watch(store, (state) => state.isVero || state.isStartingVero, reportStudioTabVero));
@@ -395,6 +404,7 @@ export const createStudioRuntime = ({
 
   return {
     ...studio,
+    tellOfUse: usage.tell,
     /** The session as the page now has it: renewed tokens reach every call that is still to come. */
     adoptSession: (next: StudioSession) => {
       const isRenewed = next.token !== session.token;

@@ -16,7 +16,7 @@ import type { VeroStreamAddress, VeroStreamSocketHandlers } from './socket/veroS
 import { createGoVero } from './start/goVero';
 import type { IngestCapabilities } from './start/transport';
 import type { StudioAccess } from './studioAccess';
-import { NOWHERE } from './veroFields';
+import { NOWHERE, USER_STOPPED } from './veroFields';
 
 type BroadcastMeans = {
   access: StudioAccess;
@@ -60,6 +60,7 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
 
   const onReplaced = () => {
     recovery.userStopRequested();
+    patch(store, { veroEndReason: OWNER_REPLACED });
     attempts.end({ type: 'STOPPED' }, { isEndedAtService: true });
     addLog(
       `[stream] broadcast ended: replaced by a newer live on the same account (${OWNER_REPLACED}) - no automatic recovery.`,
@@ -131,6 +132,7 @@ export const createBroadcastControl = (means: BroadcastMeans) => {
   };
 
   const stopSending = () => {
+    patch(store, { veroEndReason: USER_STOPPED });
     recovery.userStopRequested();
     if (attempts.current()) ending.finish({ isEndedAtService: false });
     else patch(store, NOWHERE);

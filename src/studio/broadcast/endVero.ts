@@ -3,6 +3,7 @@ import { patch, watch } from '../../store';
 import type { Attempt, Attempts } from './attempts';
 import type { BroadcastFailure } from './recovery/failures';
 import { type StudioAccess, signedBy } from './studioAccess';
+import { USER_STOPPED } from './veroFields';
 import { within } from './waiting';
 
 /** The service may take much longer to answer. Somebody who must go off air is not made to wait for that. */
@@ -41,6 +42,7 @@ export const createEndVero = ({ access, attempts, onRefused, onAccepted, onLost 
   const finish = (how: { isEndedAtService: boolean }) => {
     const streamId = attempts.current()?.streamId;
     if (isOfferShown()) patch(store, { noticeModal: null });
+    patch(store, { veroEndReason: USER_STOPPED });
     attempts.end({ type: 'STOPPED' }, how);
     addLog(
       how.isEndedAtService

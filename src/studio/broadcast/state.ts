@@ -10,6 +10,8 @@ export type BroadcastState = {
   veroSetup: VeroSetup | null;
   /** For how long a page that died on air has left the audience alone, until the operator has read it. */
   veroGapSeconds: number | null;
+  /** Why the last stream has ended: a wish, or the code of what failed. Empty for a start that got nowhere. */
+  veroEndReason: string;
   broadcastSource: 'camera' | 'external';
   /** Recording starts with the next broadcast. */
   recordLocally: boolean;
@@ -25,6 +27,7 @@ export const broadcastPart: StatePart<BroadcastState> = {
     veroSource: null,
     veroSetup: null,
     veroGapSeconds: null,
+    veroEndReason: '',
     broadcastSource: 'camera',
     recordLocally: false,
   }),

@@ -14,6 +14,9 @@ const isComingBack = ({ recoveryBanner }: StudioState): boolean => recoveryBanne
 /** A broadcast that has ended by somebody's will has no destinations that it could come back to. */
 export const NOWHERE: Partial<StudioState> = { veroDestinationIds: [], veroSetup: null };
 
+/** The operator has ended the broadcast. */
+export const USER_STOPPED = 'USER_STOPPED';
+
 /** What the state says once nothing goes out, however that came about. */
 export const initialVeroState = (state: StudioState): Partial<StudioState> => ({
   isVero: false,
@@ -54,6 +57,7 @@ export const startingVeroState = (state: StudioState, begun: StudioState): Parti
   veroDestinationIds: selectedDestinationIds(begun.destinations),
   veroSetup: { quality: begun.quality, streamTitle: begun.streamTitle },
   ...(!isComingBack(state) && {
+    veroEndReason: '',
     receivedDestinationIds: [],
     destinations: state.destinations.map((one) => (one.enabled ? { ...one, status: 'Ready' } : one)),
   }),

@@ -29,8 +29,13 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
     }
   },
 
-  saveReplayClip: async (): Promise<void> => {
-    if (!save) return showNoticeModal({ title: 'Replay export unavailable', text: 'This Studio cannot save clips.' });
+  /** Whether there is a new clip. */
+  saveReplayClip: async (): Promise<boolean> => {
+    const refuse = (title: string, text: string) => {
+      showNoticeModal({ title, text });
+      return false;
+    };
+    if (!save) return refuse('Replay export unavailable', 'This Studio cannot save clips.');
     const seconds = readReplaySeconds(storage);
     // It takes seconds, and whoever sees nothing presses again.
     showNoticeModal({
@@ -42,24 +47,26 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
     const earlier = selectClipRuns(fragments, seconds, performance.now());
     const newest = earlier.pop();
     if (!newest)
-      return showNoticeModal({
-        title: 'Clip unavailable',
-        text: 'There is nothing to save yet. Go live, or start the replay buffer under Clips, and try again after a few seconds.',
-      });
+      return refuse(
+        'Clip unavailable',
+        'There is nothing to save yet. Go live, or start the replay buffer under Clips, and try again after a few seconds.',
+      );
     if (mimeType.startsWith('video/webm'))
-      return showNoticeModal({
-        title: 'Replay unavailable in this browser',
-        text: 'Saving the last seconds of Vero needs MP4 recording, which this browser does not offer. Use VarNelo Desktop, Chrome or Edge.',
-      });
+      return refuse(
+        'Replay unavailable in this browser',
+        'Saving the last seconds of Vero needs MP4 recording, which this browser does not offer. Use VarNelo Desktop, Chrome or Edge.',
+      );
     try {
       const clip = await save({ ...newest, earlier, mimeType, seconds });
       if (!clip.ok) throw new Error(clip.message);
       addLog(`[clip] saved the last ${seconds}s of Vero to ${clip.filePath} (${formatBytes(clip.bytes)})`);
       showNoticeModal({ title: 'Clip saved', text: savedTo(clip.filePath), acceptText: 'OK' });
+      return true;
     } catch (error) {
       const text = messageOf(error, 'Unable to save the replay clip.');
       addLog(`[clip] ${text}`);
       showNoticeModal({ title: 'Clip failed', text, acceptText: 'OK' });
+      return false;
     }
   },
 });

@@ -25,10 +25,15 @@ export const createSnapshotActions = ({ store, save, output, notices: { showNoti
   const fail = (line: string, text: string) => {
     addLog(`[snapshot] ${line}`);
     showNoticeModal({ title: 'Snapshot failed', text, acceptText: 'OK' });
+    return false;
   };
   return {
-    captureSnapshot: async (): Promise<void> => {
-      if (!save) return showNoticeModal({ title: 'Snapshot unavailable', text: 'This Studio cannot save snapshots.' });
+    /** Whether there is a new picture. */
+    captureSnapshot: async (): Promise<boolean> => {
+      if (!save) {
+        showNoticeModal({ title: 'Snapshot unavailable', text: 'This Studio cannot save snapshots.' });
+        return false;
+      }
       try {
         const picture = await output.captureStill(outputSize(store.getState().quality));
         const saved = await save({ base64: await dataAddressOf(picture) });
@@ -41,8 +46,12 @@ export const createSnapshotActions = ({ store, save, output, notices: { showNoti
         addLog(`[snapshot] saved to ${filePath}`);
         const action = { kind: 'reveal-snapshot', filePath } as const;
         showNoticeModal({ title: 'Snapshot saved', text: savedTo(filePath), acceptText: 'Open folder', action });
+        return true;
       } catch (error) {
-        fail(messageOf(error, 'capture failed'), messageOf(error, 'Studio could not capture the current Vero image.'));
+        return fail(
+          messageOf(error, 'capture failed'),
+          messageOf(error, 'Studio could not capture the current Vero image.'),
+        );
       }
     },
   };

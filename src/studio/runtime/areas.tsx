@@ -39,8 +39,40 @@ export const createArea = <Service,>(areaName: string) => {
 };
 export type Area<Service> = ReturnType<typeof createArea<Service>>;
 
+/** What a component, a window or a shortcut has asked of an area. Services that ask each other are not heard. */
+export type Press = {
+  areaName: string;
+  action: string;
+  given: readonly unknown[];
+  /** There once the press is done, which may take minutes. What has failed has none. */
+  answered?: { answer: unknown };
+  before: StudioState;
+};
+
+type Operations = Record<string, unknown>;
+
 /** Holds what a Studio is made of, and ends it in the reverse order of its making. */
-export const createRuntime = (store: Store<StudioState>) => {
+export const createRuntime = (store: Store<StudioState>, hear: (press: Press) => void = () => {}) => {
+  const heard = (areaName: string, actions: Operations): Operations =>
+    Object.fromEntries(
+      Object.entries(actions).map(([action, operation]) => [
+        action,
+        typeof operation !== 'function'
+          ? operation
+          : (...given: unknown[]) => {
+              const before = store.getState();
+              const press = { areaName, action, given, before };
+              const tell = (answer: unknown) => {
+                hear({ ...press, answered: { answer } });
+                return answer;
+              };
+              hear(press);
+              const answer = operation(...given);
+              return answer instanceof Promise ? answer.then(tell) : tell(answer);
+            },
+      ]),
+    );
+
   const services: Record<string, unknown> = {};
   const ends: (() => void)[] = [];
   return {
@@ -49,7 +81,8 @@ export const createRuntime = (store: Store<StudioState>) => {
     /** Opens an area to components. Its `dispose` is called at the end. */
     open: <Service extends object>(area: Area<Service>, service: Service & { dispose?: () => void }): Service => {
       if (Object.hasOwn(services, area.areaName)) throw new Error(`Two areas are named ${area.areaName}.`);
-      services[area.areaName] = service;
+      const { actions } = service as { actions?: Operations };
+      services[area.areaName] = actions ? { ...service, actions: heard(area.areaName, actions) } : service;
       if (service.dispose) ends.push(service.dispose);
       return service;
     },

@@ -216,6 +216,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     /** What was on air is started again; what fails before it got there has simply failed. */
     routeBroadcastFailure: (failure: BroadcastFailure) => {
       const { veroStartedAt } = store.getState();
+      patch(store, { veroEndReason: reasonCodeOf(failure.kind) });
       if (veroStartedAt === null) return failCurrentSession(failure.kind, failure.message);
       uptimeSeconds = Math.round((Date.now() - veroStartedAt) / 1000);
       const decision = supervisor.onFailure(failure, Date.now());

@@ -7,7 +7,7 @@ import { isOnAir, type StudioRuntime, type StudioState, useStudio } from '../../
 import { RoutingStudio } from '../../sound';
 import { TeleprompterPanel } from '../../teleprompter';
 import { WorkspaceDock } from '../dock/WorkspaceDock';
-import { createStudioHotkeys } from '../hotkeys/studioHotkeys';
+import { createStudioHotkeys, type HotkeyRecord } from '../hotkeys/studioHotkeys';
 import { WorkspaceManagerWindow } from '../manager/WorkspaceManagerWindow';
 import { OperatorSurfaceHost } from '../surfaces/OperatorSurfaceHost';
 import { canOpenWindows, usePanelWindows } from '../windows/panelWindows';
@@ -61,11 +61,15 @@ const coreStateOf = (state: StudioState): 'vero' | 'empty' | 'ready' => {
   return made.some(({ length }) => length > 0) ? 'ready' : 'empty';
 };
 
-const useStudioHotkeys = (runtime: StudioRuntime) => {
+const useStudioHotkeys = (runtime: StudioRuntime, recordHotkey: HotkeyRecord | undefined) => {
   const ui = useStudioUi();
   useEffect(
-    () => createStudioHotkeys({ handlers: createStudioCommands(commandMeans(runtime), ui) }).dispose,
-    [runtime, ui],
+    () =>
+      createStudioHotkeys({
+        handlers: createStudioCommands(commandMeans(runtime), ui),
+        ...(recordHotkey && { record: recordHotkey }),
+      }).dispose,
+    [runtime, recordHotkey, ui],
   );
 };
 
@@ -81,15 +85,16 @@ const useSharedStudio = (runtime: StudioRuntime) => {
 type StudioShellProps = {
   /** Its shortcuts and the windows beside this one work with all of it. */
   runtime: StudioRuntime;
+  recordHotkey?: HotkeyRecord;
   onLogout: () => void;
 };
 
 /** The operator's working screen: the top bar, and under it the panels as they have arranged them. */
-export const StudioShell = ({ runtime, onLogout }: StudioShellProps) => {
+export const StudioShell = ({ runtime, recordHotkey, onLogout }: StudioShellProps) => {
   const isLive = useStudio(isOnAir);
   const accountButton = useRef<HTMLButtonElement>(null);
   const { openStudioWindow } = useStudioWindows().actions;
-  useStudioHotkeys(runtime);
+  useStudioHotkeys(runtime, recordHotkey);
   useSharedStudio(runtime);
   return (
     <div className={classes('app', isLive && 'app--live')} data-studio-core-state={useStudio(coreStateOf)}>

@@ -8,11 +8,13 @@ export const HOTKEY_RUN = 'varnelo:studio-hotkey-run';
 
 export type HotkeyHandlers = Partial<Record<HotkeyActionId, () => void>>;
 
-type Given = {
-  handlers: HotkeyHandlers;
-  /** Counts the use of shortcuts. */
-  record?: (event: 'hotkey.run', properties: { actionId: HotkeyActionId; from: 'keyboard' | 'external' }) => void;
-};
+/** Counts the use of shortcuts. */
+export type HotkeyRecord = (run: {
+  name: 'hotkey.run';
+  props: { actionId: HotkeyActionId; from: 'keyboard' | 'external' };
+}) => void;
+
+type Given = { handlers: HotkeyHandlers; record?: HotkeyRecord };
 
 /** Runs the Studio's shortcuts in the main window until it is disposed. */
 export const createStudioHotkeys = ({ handlers, record }: Given) => {
@@ -38,14 +40,14 @@ export const createStudioHotkeys = ({ handlers, record }: Given) => {
       event.preventDefault();
       event.stopPropagation();
     }
-    record?.('hotkey.run', { actionId, from: 'keyboard' });
+    record?.({ name: 'hotkey.run', props: { actionId, from: 'keyboard' } });
     run();
   };
   const runForWindow = (event: Event) => {
     const actionId: unknown = (event as CustomEvent<{ actionId?: unknown } | null>).detail?.actionId;
     const run = isExternalHotkey(actionId) ? handlers[actionId] : undefined;
     if (!run || !isExternalHotkey(actionId)) return;
-    record?.('hotkey.run', { actionId, from: 'external' });
+    record?.({ name: 'hotkey.run', props: { actionId, from: 'external' } });
     run();
   };
 

@@ -10,6 +10,7 @@ import { HOTKEY_RUN } from '../hotkeys/studioHotkeys';
 import { PanelSurface } from './PanelSurface';
 import { usePanelWindows } from './panelWindows';
 import type { SharedStudio } from './sharedStudio';
+import { useStudioWindows } from './studioWindows';
 import { WindowKeys } from './WindowKeys';
 import { useThisWindow, WindowIdProvider } from './windowContext';
 
@@ -29,6 +30,23 @@ const useShortcuts = (dispatch: SharedStudio['dispatch']) =>
     document.addEventListener('keydown', press, { capture: true });
     return () => document.removeEventListener('keydown', press, { capture: true });
   }, [dispatch]);
+
+/** Whoever works here works with the Studio. */
+const useFocusReport = () => {
+  const { noteFocus } = useStudioWindows();
+  const windowId = useThisWindow().descriptor?.windowId ?? '';
+  useEffect(() => {
+    const report = () => noteFocus(windowId, document.hasFocus());
+    report();
+    window.addEventListener('focus', report);
+    window.addEventListener('blur', report);
+    return () => {
+      window.removeEventListener('focus', report);
+      window.removeEventListener('blur', report);
+      noteFocus(windowId, false);
+    };
+  }, [noteFocus, windowId]);
+};
 
 const ReturnToStudio = () => {
   const { returnToStudio } = usePanelWindows();
@@ -77,6 +95,7 @@ const WindowFrame = ({ place: { title, bar, menu }, children }: FrameProps) => {
 
 const Content = ({ row, dispatch }: { row: WindowRow } & Pick<SharedStudio, 'dispatch'>) => {
   useShortcuts(dispatch);
+  useFocusReport();
   const isOnAir = useStudio(isBroadcasting);
   const Page = 'panel' in row ? isOnAir && row.onAir : row.content;
   return (

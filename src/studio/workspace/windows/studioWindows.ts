@@ -28,6 +28,7 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
   const registry = createStore<StudioWindowRegistry>({ windows: [], displays: [] });
   let stopFollowing: (() => void) | undefined;
   let isStarted = false;
+  const focused = new Set<string>();
 
   const follow = (next: StudioWindowRegistry) => registry.update(() => next);
 
@@ -88,6 +89,12 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
       if (answer?.ok) follow(answer);
     },
     start,
+    /** A window beside the main one tells where the operator works. */
+    noteFocus: (windowId: string, hasFocus: boolean) => {
+      if (hasFocus) focused.add(windowId);
+      else focused.delete(windowId);
+    },
+    hasFocus: () => focused.size > 0,
     /** What was open before is known. */
     isStarted: () => isStarted,
     actions: {

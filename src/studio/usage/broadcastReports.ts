@@ -1,0 +1,112 @@
+import type { BroadcastReport } from '../../../bridge/analytics';
+import type { Composition } from '../composition';
+import type { Store, StudioState } from '../runtime';
+import type { UsageHappening } from './events';
+import { platformOf } from './platforms';
+import { createBroadcastReport } from './report/broadcastReport';
+import type { Draft, UsageStorage } from './usageStorage';
+
+const DRAFT_EVERY_MS = 10_000;
+
+type Given = {
+  store: Store<StudioState>;
+  sessionId: string;
+  onAir: () => Composition;
+  storage: Pick<UsageStorage, 'drafts' | 'keepDrafts'>;
+  isOnline: () => Promise<boolean>;
+  send: (report: BroadcastReport, how: { draft: boolean }) => Promise<boolean>;
+};
+
+/** One for each stream that was on air. It is kept until the service has it, and may be sent again: the last one counts. */
+export const createBroadcastReports = ({ store, sessionId, onAir, storage, isOnline, send }: Given) => {
+  /** By stream. One without a reason comes from a page that has not lived to know it. */
+  const ended = new Map<string, Draft>(
+    storage.drafts().map((draft) => {
+      const endReason = draft.report.endReason || 'app_closed';
+      return [draft.report.streamId, { ...draft, report: { ...draft.report, endReason } }];
+    }),
+  );
+  let open: { streamId: string; report: ReturnType<typeof createBroadcastReport>; draftedAt: number } | undefined;
+  let hasLoadedPreset = false;
+  let isSending = false;
+  let isOver = false;
+
+  const keep = (running?: Draft) => {
+    if (!isOver) storage.keepDrafts([...ended.values(), ...(running ? [running] : [])], { now: false });
+  };
+  const draftOf = ({ streamId, report }: NonNullable<typeof open>, endReason: string | null): Draft => {
+    const { broadcastSource, destinations, veroDestinationIds } = store.getState();
+    const receiving = destinations.filter(({ id }) => veroDestinationIds.includes(id));
+    report.addPlatforms(receiving.map(platformOf));
+    return {
+      savedAt: Date.now(),
+      report: {
+        ...{ streamId, sessionId, studioSystem: 'varnelo', broadcastSource, endReason },
+        inputType: report.inputType(broadcastSource === 'external'),
+        usage: report.usage(performance.now()),
+      },
+    };
+  };
+
+  const sendEnded = async () => {
+    if (isSending || ended.size === 0) return;
+    isSending = true;
+    try {
+      if (!(await isOnline())) return;
+      for (const [streamId, { report }] of ended) {
+        if (isOver || !(await send(report, { draft: false }))) return;
+        ended.delete(streamId);
+        keep();
+      }
+    } finally {
+      isSending = false;
+    }
+  };
+
+  const end = (reason: string) => {
+    if (!open) return;
+    ended.set(open.streamId, draftOf(open, reason));
+    open = undefined;
+    keep();
+  };
+
+  return {
+    streamId: () => open?.streamId,
+    begin: (streamId: string) => {
+      open = {
+        streamId,
+        report: createBroadcastReport(store.getState().quality, hasLoadedPreset),
+        draftedAt: Number.NEGATIVE_INFINITY,
+      };
+      hasLoadedPreset = false;
+    },
+    end: (reason: string) => {
+      end(reason);
+      sendEnded();
+    },
+    count: (happening: UsageHappening) => {
+      if (open) open.report.count(happening, store.getState().isVero);
+      else hasLoadedPreset ||= happening.name === 'preset.loaded';
+    },
+    /** Each second. */
+    tick: () => {
+      if (!open) return;
+      const now = performance.now();
+      open.report.sample(onAir(), store.getState(), now);
+      if (now - open.draftedAt < DRAFT_EVERY_MS) return;
+      open.draftedAt = now;
+      const draft = draftOf(open, null);
+      keep(draft);
+      send(draft.report, { draft: true });
+    },
+    sendEnded,
+    /** With the page, or the sign-in: what is not accepted now is sent at the next start. */
+    close: (reason: string) => {
+      const streamId = open?.streamId;
+      end(reason);
+      isOver = true;
+      const last = streamId && ended.get(streamId);
+      if (last) send(last.report, { draft: false });
+    },
+  };
+};

@@ -1,0 +1,130 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { Composition } from '../composition';
+import { type Press, type Store, type StudioState, watch } from '../runtime';
+import { createBroadcastReports } from './broadcastReports';
+import { createClientSession } from './clientSession';
+import { createEventQueue } from './eventQueue';
+import { dependsOnVero, type UsageHappening } from './events';
+import { joinedShow, watchHappenings } from './happenings';
+import { meaningOf } from './presses';
+import { createUsageStorage } from './usageStorage';
+
+const TICK_MS = 1000;
+const DRAFT_EVERY_MS = 10_000;
+const REPORTS_EVERY_MS = 15_000;
+
+type Given = {
+  store: Store<StudioState>;
+  bridge: Pick<VarNeloBridge, 'analytics' | 'network'>;
+  userId: string;
+  token: () => string;
+  onAir: () => Composition;
+  isLoadingPreset: () => boolean;
+  /** The operator works in a window beside the main one. */
+  hasFocusBeside: () => boolean;
+  storage: Storage;
+  page: Window;
+};
+
+/** Tells the service what this account's Studio is used for. The operator notices nothing, whatever the service does. */
+export const createUsage = ({ store, bridge, userId, token, page, ...given }: Given) => {
+  const host = bridge.analytics;
+  const sessionId = crypto.randomUUID();
+  const storage = createUsageStorage({ storage: given.storage, userId });
+  const session = createClientSession({ sessionId, deviceId: storage.deviceId() });
+  const isAccepted = (answer: Promise<{ ok: boolean }> | undefined): Promise<boolean> =>
+    answer?.then(({ ok }) => ok).catch(() => false) ?? Promise.resolve(false);
+  const isOnline = async (): Promise<boolean> =>
+    (await bridge.network?.health?.().catch(() => undefined))?.online ?? page.navigator.onLine;
+  const sendSession = (told: ReturnType<typeof session.record>, { draft = false } = {}) =>
+    isAccepted(host?.session?.({ token: token(), session: told, draft }));
+
+  const events = createEventQueue({
+    waiting: storage.events(),
+    isOnline,
+    send: (batch) => isAccepted(host?.events?.({ token: token(), events: batch })),
+    keep: storage.keepEvents,
+  });
+  const reports = createBroadcastReports({
+    ...{ store, sessionId, storage, isOnline, onAir: given.onAir },
+    send: (report, { draft }) => isAccepted(host?.broadcast?.({ token: token(), report, draft })),
+  });
+  let isOver = false;
+
+  const tell = (happening: UsageHappening) => {
+    if (isOver) return;
+    const { isVero, veroStreamId, contributorSession } = store.getState();
+    const streamId = reports.streamId() ?? (isVero ? veroStreamId : '');
+    const { contributionId } = contributorSession;
+    const { name, props } = happening;
+    session.note(happening);
+    reports.count(happening);
+    events.add({
+      ...{ at: new Date().toISOString(), name, sessionId },
+      ...(streamId && { streamId }),
+      ...(contributionId && { contributionId }),
+      props: { ...props, ...(dependsOnVero(name) && { vero: isVero }) },
+    });
+  };
+
+  const stops = [
+    // Before the report closes: the end of a broadcast belongs to its last stream.
+    watchHappenings({ store, isLoadingPreset: given.isLoadingPreset, tell }),
+    watch(
+      store,
+      ({ isVero, veroStreamId }) => (isVero ? veroStreamId : ''),
+      (streamId) => {
+        reports.end(store.getState().veroEndReason || 'ended');
+        if (!streamId) return;
+        reports.begin(streamId);
+        session.noteStream(streamId);
+      },
+    ),
+    watch(store, joinedShow, session.noteContribution),
+  ];
+  const isInUse = () =>
+    given.hasFocusBeside() || (page.document.visibilityState === 'visible' && page.document.hasFocus());
+  const ticking = setInterval(() => {
+    const heartbeat = session.tick(isInUse());
+    if (heartbeat) sendSession(heartbeat);
+    reports.tick();
+  }, TICK_MS);
+  // So that the host can close it as it was, should this page die.
+  const drafting = setInterval(() => sendSession(session.record('heartbeat'), { draft: true }), DRAFT_EVERY_MS);
+  const reporting = setInterval(reports.sendEnded, REPORTS_EVERY_MS);
+
+  const end = (reason: 'app_closed' | 'signed_out', { isPageGoing = false } = {}) => {
+    if (isOver) return;
+    isOver = true;
+    clearInterval(ticking);
+    clearInterval(drafting);
+    clearInterval(reporting);
+    for (const stop of stops) stop();
+    reports.close(reason);
+    events.end({ isPageGoing });
+    storage.end();
+    sendSession(session.record('close'));
+  };
+  const endWithPage = () => end('app_closed', { isPageGoing: true });
+  page.addEventListener('pagehide', endWithPage);
+  const stopAwaitingQuit = host?.onQuit?.(() => end('app_closed'));
+  sendSession(session.record('start'));
+  reports.sendEnded();
+
+  return {
+    hear: (press: Press) => {
+      try {
+        const happening = meaningOf(press, store.getState());
+        if (happening) tell(happening);
+      } catch {
+        // The press has done what it should; only the count lacks it.
+      }
+    },
+    tell,
+    dispose: () => {
+      page.removeEventListener('pagehide', endWithPage);
+      stopAwaitingQuit?.();
+      end('signed_out');
+    },
+  };
+};

@@ -1,0 +1,76 @@
+export type SourceKind =
+  | ('camera' | 'screenShare' | 'gameCapture' | 'image' | 'video' | 'audio' | 'webOverlay' | 'text')
+  | ('guest' | 'externalRtmp' | 'dawAudio' | 'chatBox' | 'alertBox' | 'logo');
+
+/**
+ * What the service is told of, and with which details: codes, counts and switches. The host of an overlay's page and the
+ * program of a DAW are the only names among them.
+ */
+type Events = {
+  'source.added': { kind: SourceKind; domain?: string; hostApp?: string | null };
+  'source.removed': { kind: SourceKind };
+  'source.toggled': { kind: SourceKind; on: boolean };
+  'filter.added': { filter: string; target: 'camera' | 'media' };
+  'program.take': { type: 'cut' | 'fade' };
+  'program.autoMode': { on: boolean };
+  'mode.switched': { mode: 'twoScreens' | 'single' };
+  'scene.switched': object;
+  'destination.added': { platform: string };
+  'destination.removed': { platform: string };
+  'destination.toggled': { platform: string; on: boolean };
+  'destination.veroChanged': object;
+  'vero.requested': object;
+  'vero.stopRequested': object;
+  'vero.restarted': object;
+  'vero.confirmed': { destinations: number; twoScreens: boolean };
+  'vero.failed': { reason: string; during: 'start' };
+  'vero.stopped': { reason: string };
+  'vero.canceled': object;
+  'vero.reconnecting': object;
+  'recording.started': object;
+  'recording.stopped': object;
+  'replay.started': object;
+  'replay.saved': object;
+  'snapshot.captured': object;
+  'guest.invited': { role: string; autoApprove: boolean; named: boolean };
+  'guest.admission': { status: 'approved' | 'declined' };
+  'guest.removed': object;
+  'guest.productionEnded': object;
+  'guest.joinStarted': object;
+  'guest.joined': { kind: 'guest' };
+  'guest.left': object;
+  'audio.muteToggled': { muted: boolean; type: string };
+  'drawing.stroke': object;
+  'drawing.cleared': object;
+  'canvas.undo': object;
+  'canvas.redo': object;
+  'comment.sent': object;
+  'backstage.messageSent': object;
+  'settings.opened': { section: string };
+  'broadcastHub.opened': { platform: string | null };
+  'joinProduction.opened': object;
+  'programMonitor.opened': object;
+  'deviceSetup.opened': object;
+  'hotkey.run': { actionId: string; from: 'keyboard' | 'external' };
+  'preset.loaded': object;
+};
+
+export type UsageHappening = { [Name in keyof Events]: { name: Name; props: Events[Name] } }[keyof Events];
+export type Tell = (happening: UsageHappening) => void;
+
+const SAID_WITHOUT = /^(vero|hotkey|preset)\.|\.opened$|^guest\.(join|left)/;
+/** Whether it makes a difference for the event that something goes out. */
+export const dependsOnVero = (name: UsageHappening['name']): boolean => !SAID_WITHOUT.test(name);
+
+/** Of a web address, only who serves it. */
+export const hostOf = (address: string): string => {
+  try {
+    const { hostname } = new URL(/^[a-z][a-z0-9+.-]*:\/\//i.test(address) ? address : `https://${address}`);
+    return hostname
+      .toLowerCase()
+      .replace(/^www\./, '')
+      .slice(0, 80);
+  } catch {
+    return '';
+  }
+};
