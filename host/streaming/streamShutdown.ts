@@ -51,6 +51,8 @@ export const createStreamShutdown = ({ sessionManager, lock, currentToken, log }
     setKeys: (streamId: string, streamKeys: string[]) => open.change(streamId, { streamKeys }),
     isOpen: (streamId: string) => open.find(streamId) !== undefined,
     forget: open.forget,
+    /** For a broadcast that nobody but this host can end. */
+    endKept: (streamId: string) => void open.end(streamId, currentToken()),
     /** The page would take the end of its broadcast for a failure, and start another. */
     isQuitting: () => quitPromise !== undefined,
     shutdownForQuit: () => {
