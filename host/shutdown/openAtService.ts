@@ -50,7 +50,6 @@ export const createOpenAtService = <Kept extends object>({ end }: Given<Kept>) =
     forget: (id: string) => open.delete(id),
     end: endOne,
     isEmpty: () => open.size === 0,
-    end: endOne,
     endAll,
     /** A service that does not answer keeps nobody signed in. */
     endForSignOut: (token: string) => Promise.race([endAll(token), sleep(SIGN_OUT_WITHIN_MS, 0, { ref: false })]),
