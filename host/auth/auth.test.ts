@@ -7,10 +7,10 @@ import { createSignal, type Page } from '../../shell/index';
 import type { Fields } from '../api/reading';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { createProductionLog } from '../logging/productionLog';
-import { startTestBrowser } from '../testing/browser';
 import { type Reply, startUserServer, tokenFor, type UserServer } from '../testing/userServer';
 import { createAccountSession } from './accountSession';
 import { registerAuthHandlers } from './authHandlers';
+import { createKeptCredential } from './keptCredential';
 
 const ines = { _id: 'ines', email: 'ines@example.com', verificationChannel: 'email' };
 const omar = { _id: 'omar', email: 'omar@example.com' };
@@ -44,17 +44,19 @@ const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => 
   const console: string[] = [];
   const clients = server.clients({ VARNELO_USER_API_TIMEOUT: '200' });
   const log = createProductionLog({ dir: join(folder, 'logs') });
-  const account = createAccountSession({
-    profileFolder: folder,
-    secrets: {
-      opened,
-      isAvailable: () => keepsSecrets,
-      encrypt: (text) => Buffer.from(Buffer.from(text).toString('hex')),
-      decrypt: (bytes) => Buffer.from(Buffer.from(bytes).toString(), 'hex').toString(),
-    },
-    userApiStatus: clients.userApiStatus,
-    log,
-  });
+  const account = createAccountSession(
+    createKeptCredential({
+      profileFolder: folder,
+      secrets: {
+        opened,
+        isAvailable: () => keepsSecrets,
+        encrypt: (text) => Buffer.from(Buffer.from(text).toString('hex')),
+        decrypt: (bytes) => Buffer.from(Buffer.from(bytes).toString(), 'hex').toString(),
+      },
+      userApiStatus: clients.userApiStatus,
+      log,
+    }),
+  );
   const bridge = createBridgeHandlers(mainWindowBridge);
   const reloaded = createSignal();
   registerAuthHandlers({
@@ -66,7 +68,6 @@ const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => 
     },
     isOnAir: () => isOnAir,
     diagnose: (line, details) => console.push(`${line} ${JSON.stringify(details)}`),
-    browser: startTestBrowser(clients).browser,
     beforeLogout: async () => {},
   });
   const ask = async (channel: string, request?: Fields, sender = page) =>

@@ -6,9 +6,12 @@ import { mainWindowBridge } from '../../bridge/mainWindow';
 // biome-ignore lint/style/noRestrictedImports: the two sides of the road meet here.
 import { startTestService, type TestService } from '../../service/testing/service';
 import { createSignal, type LinkState, type Page } from '../../shell/index';
+import { introduceDesktop } from '../api/introduction';
 import { createServerClients } from '../api/serverClients';
 import { createAccountSession } from '../auth/accountSession';
 import { registerAuthHandlers } from '../auth/authHandlers';
+import { createKeptCredential } from '../auth/keptCredential';
+import { registerSocialSignIn } from '../auth/socialSignIn';
 import { resolveUrls } from '../config/URL';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { createProductionLog } from '../logging/productionLog';
@@ -40,7 +43,7 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; linkS
     VARNELO_LOCAL_RELAY_URL: `${relay.addresses.user}/`,
   };
   const urls = resolveUrls({ env, isPackaged: false, applicationDataFolder: '' });
-  const clients = createServerClients({ urls, env, platform: 'linux' });
+  const clients = createServerClients({ urls, env, introduction: introduceDesktop(urls, 'linux') });
   const operator = startTestBrowser(clients, { ...options, relay: `${relay.addresses.user}/` });
   const bridge = createBridgeHandlers(mainWindowBridge);
   const console: string[] = [];
@@ -52,18 +55,18 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; linkS
     encrypt: () => Buffer.alloc(0),
     decrypt: () => '',
   };
-  const account = createAccountSession({ profileFolder: folder, secrets, userApiStatus: clients.userApiStatus, log });
+  const account = createAccountSession(
+    createKeptCredential({ profileFolder: folder, secrets, userApiStatus: clients.userApiStatus, log }),
+  );
   const { browser } = operator;
-  registerAuthHandlers({
-    ...{ bridge, clients, account, browser, diagnose },
-    mainWindow: {
-      isPage: () => true,
-      onPageGone: createSignal<[string]>().listen,
-      onPageNavigated: createSignal().listen,
-    },
-    isOnAir: () => false,
-    beforeLogout: async () => {},
-  });
+  const mainWindow = {
+    isPage: () => true,
+    onPageGone: createSignal<[string]>().listen,
+    onPageNavigated: createSignal().listen,
+  };
+  const services = { bridge, clients, account, diagnose, mainWindow };
+  registerAuthHandlers({ ...services, isOnAir: () => false, beforeLogout: async () => {} });
+  registerSocialSignIn({ ...services, browser });
   registerPlatformHandlers({
     ...{ bridge, clients, account, browser, diagnose },
     tellPage: (line) => console.push(line),

@@ -3,11 +3,15 @@ import type { ProductionRecord } from '../../bridge/production';
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
 import { type Fields, fieldsOf, isRecord, textOf } from '../api/reading';
 import { guestsDisabled, signedOut } from '../api/refusals';
+import type { ServerClients } from '../api/serverClients';
 import type { ServerUrls } from '../config/URL';
 import type { UserRecords } from '../user/userApi';
 import { type ProductionRequest, productionRequests } from './requests';
 
-type Given = UserRecords & { urls: Pick<ServerUrls, 'FEATURE_REMOTE_GUESTS'> };
+type Given = UserRecords & {
+  clients: Pick<ServerClients, 'getDesktopClientMetadata'>;
+  urls: Pick<ServerUrls, 'FEATURE_REMOTE_GUESTS'>;
+};
 
 const UNAUTHORIZED = 401;
 /** Somebody may stand at the door. What has not come by then is asked for again. */
@@ -23,7 +27,7 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls }: G
     const refusal = request.refuse?.(asked);
     if (refusal) return { ok: false, message: refusal };
 
-    const { path, ...options } = request.send(asked);
+    const { path, ...options } = request.send(asked, clients.getDesktopClientMetadata());
     try {
       const timeoutMs = options.method ? undefined : LIST_WITHIN_MS;
       const { data } = await clients.userAxios(path, { token, timeoutMs, ...options });
@@ -65,7 +69,7 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls }: G
     return askInvitations(payload, `productions/invitations/${id}/${action}`, 'POST', failed);
   };
   bridge.answer('invitations', 'pending', async (payload) => {
-    const path = 'productions/invitations/pending?client=studio_desktop';
+    const path = `productions/invitations/pending?client=${clients.getDesktopClientMetadata().registrationSource}`;
     const answer = await askInvitations(payload, path, 'GET', 'Unable to read your invitations.');
     if (!answer.ok) return { ...answer, invitations: [] };
     const { invitations } = fieldsOf(answer.data);

@@ -1,7 +1,7 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import { maskSensitiveLogLine } from '../../bridge/masking';
 import { normalizeAxiosError } from '../api/failures';
 import type { ProductionLog } from '../logging/productionLog';
+import { pause } from '../pause';
 import type { SessionManager } from './sessionManager';
 import type { StartLock } from './startLock';
 
@@ -58,7 +58,7 @@ export const createStreamShutdown = ({ sessionManager, lock, currentToken, log }
       quitPromise ??= endAll(currentToken());
       return quitPromise;
     },
-    shutdownForSignOut: (token: string) => Promise.race([endAll(token), sleep(SIGN_OUT_WITHIN_MS, 0, { ref: false })]),
+    shutdownForSignOut: (token: string) => Promise.race([endAll(token), pause(SIGN_OUT_WITHIN_MS, 0)]),
     /** The broadcast stays open: the service waits a little for a page that comes back and goes live again. */
     handleRendererGone: (reason: string) => {
       log.warn('shutdown', `[shutdown] render-process-gone (${reason || 'unknown'}); releasing lock.`);
