@@ -1,4 +1,4 @@
-import packageManifest from '../../package.json' with { type: 'json' };
+import { version } from '../../package.json';
 import type { Environment } from './resolveEnvironment';
 
 /** The version of the server contract that this build speaks, the same in every environment. */
@@ -44,7 +44,7 @@ export const serverAddresses = ({ environment, env, servers: named }: Given) => 
     ENVIRONMENT: environment,
     localIP,
     domainURL: DOMAIN,
-    appVersion: packageManifest.version,
+    appVersion: version,
     SERVER_COMPAT_APP_VERSION,
     OAUTH_RELAY_COMPAT_APP_VERSION: SERVER_COMPAT_APP_VERSION,
     baseURLs,

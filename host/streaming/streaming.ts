@@ -3,7 +3,7 @@ import type { ServerUrls } from '../config/URL';
 import type { ProductionLog } from '../logging/productionLog';
 import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
-import { createOnAirMemory } from './onAirMemory';
+import { createOnAirMemory, type OnAirKeeper } from './onAirMemory';
 import { createPublisherSignaling } from './publisherSignaling';
 import { createSessionManager } from './sessionManager';
 import { createStartLock } from './startLock';
@@ -15,11 +15,12 @@ type Given = Pick<Shared, 'bridge' | 'clients'> & {
   account: Pick<AccountSession, 'tokenFromPayload' | 'signedInId'>;
   mainWindow: Pick<MainWindow, 'isPage' | 'onPageGone'>;
   powerSave: { start: () => void; stop: () => void };
+  onAirKeeper?: OnAirKeeper;
   log: Pick<ProductionLog, 'info' | 'warn' | 'error'>;
 };
 
 /** The host's half of a broadcast: the page sends the media, the host says everything that is said to the service. */
-export const createStreaming = ({ bridge, clients, urls, account, mainWindow, powerSave, log }: Given) => {
+export const createStreaming = ({ bridge, clients, urls, account, mainWindow, powerSave, onAirKeeper, log }: Given) => {
   const { tokenFromPayload, signedInId } = account;
   const sessionManager = createSessionManager({ clients, log });
   const publisherSignaling = createPublisherSignaling({
@@ -29,7 +30,7 @@ export const createStreaming = ({ bridge, clients, urls, account, mainWindow, po
   });
   const lock = createStartLock(powerSave);
   const shutdown = createStreamShutdown({ sessionManager, lock, currentToken: () => tokenFromPayload({}), log });
-  const onAir = createOnAirMemory({ signedInId });
+  const onAir = createOnAirMemory({ signedInId, keeper: onAirKeeper });
   registerStreamHandlers({
     ...{ bridge, sessionManager, publisherSignaling, lock, shutdown, onAir, tokenFromPayload, log },
     isOwnPage: mainWindow.isPage,

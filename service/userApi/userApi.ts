@@ -14,6 +14,7 @@ import { signInRoutes } from './signIn';
 import { telegramRoutes } from './telegram';
 import { verificationRoutes } from './verification';
 import { WATERMARK_FOLDER, watermarkRoutes } from './watermark';
+import { webSessionRoutes } from './webSession';
 import { workspaceLayoutRoutes } from './workspaceLayout';
 
 const WITHOUT_KEY = ['auth/get-varnelo-key', 'app/update-policy'];
@@ -25,6 +26,7 @@ export const createUserApi = (services: UserServices) => {
     /** Which servers an installed version uses; one that is not named here uses the production ones. */
     'GET config/app-environment.json': () => services.appEnvironment.read(),
     ...signInRoutes(services),
+    ...webSessionRoutes(services),
     ...registrationRoutes(services),
     ...verificationRoutes(services),
     ...profileRoutes(services),

@@ -8,6 +8,7 @@ import { chromium, type Page } from 'playwright-core';
 import { test as base } from 'vitest';
 import { type Display, startDisplay } from './display';
 import { type Keyring, NO_KEYRING, startKeyring } from './keyring';
+import { type BrowserOptions, type OrdinaryBrowser, startOrdinaryBrowser } from './ordinaryBrowser';
 import { processesOf, type RunningProcess } from './processes';
 import { NO_SOUND_SERVER, type SoundServer, startSoundServer } from './soundServer';
 
@@ -44,6 +45,8 @@ export type Computer = {
   /** Where the pages of the shown windows stand on the display. */
   windows: () => ShownWindow[];
   start: (options?: StartOptions) => Studio;
+  /** The Studio in an ordinary browser, as somebody has it who has installed nothing. */
+  startInBrowser: (options?: BrowserOptions) => Promise<OrdinaryBrowser>;
   /** A computer keeps no secrets until it gets a keyring. */
   startKeyring: () => Promise<Keyring>;
   /** A computer has no sound until it gets a sound server, which a Studio finds only when it starts after it. */
@@ -115,20 +118,26 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
     return page;
   };
 
+  const surroundings = (): NodeJS.ProcessEnv => {
+    const { XDG_CONFIG_HOME: _config, XDG_DATA_HOME: _data, ...inherited } = process.env;
+    return {
+      ...inherited,
+      HOME: home,
+      // What a program that is killed leaves there goes with the computer.
+      TMPDIR: home,
+      DISPLAY: display.name,
+      DBUS_SESSION_BUS_ADDRESS: keyring?.address ?? NO_KEYRING,
+      PULSE_SERVER: soundServer?.address ?? NO_SOUND_SERVER,
+    };
+  };
+
   const start = ({ env = {}, given = [], folder = APP_FOLDER, browserSwitches = [] }: StartOptions = {}): Studio => {
     // A start beside a running Studio opens no browser of its own.
     if (hosts.every(({ exitCode, killed }) => killed || exitCode !== null))
       rmSync(join(browserFolder, 'DevToolsActivePort'), { force: true });
-    const { XDG_CONFIG_HOME: _config, XDG_DATA_HOME: _data, ...inherited } = process.env;
     const host = spawn(process.execPath, ['--enable-source-maps', join(folder, 'build/host/main.js'), ...given], {
       env: {
-        ...inherited,
-        HOME: home,
-        // What a program that is killed leaves there goes with the computer.
-        TMPDIR: home,
-        DISPLAY: display.name,
-        DBUS_SESSION_BUS_ADDRESS: keyring?.address ?? NO_KEYRING,
-        PULSE_SERVER: soundServer?.address ?? NO_SOUND_SERVER,
+        ...surroundings(),
         VARNELO_ENV: 'local',
         VARNELO_BROWSER_SWITCHES: ['--remote-debugging-port=0', ...browserSwitches].join('\n'),
         ...env,
@@ -152,6 +161,11 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
     log: () => readFile(join(profile, 'VarNelo Studio', 'logs', 'main.log')),
     windows: () => shownWindows(display),
     start,
+    startInBrowser: ({ env, ...options } = {}) =>
+      startOrdinaryBrowser({
+        ...{ ...options, home, inherited: surroundings() },
+        env: { VARNELO_BROWSER_PORT: '0', ...env },
+      }),
     startKeyring: async () => {
       keyring = await startKeyring(home);
       return keyring;
