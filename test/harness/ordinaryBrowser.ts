@@ -17,7 +17,7 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
   const profile = join(home, 'ordinary-browser');
   const portFile = join(profile, 'DevToolsActivePort');
   const start = (program: string, given: string[]) =>
-    spawn(program, given, { env: { ...inherited, ...env }, stdio: ['ignore', 'pipe', 'inherit'] });
+    spawn(program, given, { env: { ...inherited, ...env }, stdio: ['ignore', 'pipe', 'ignore'] });
 
   const pages = start(process.execPath, [join(BUILD, 'serveBrowser.js')]);
   let said = '';
@@ -32,6 +32,8 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
       `--user-data-dir=${profile}`,
       '--remote-debugging-port=0',
       `--host-resolver-rules=MAP 127.0.0.1:4173 127.0.0.1:${port}`,
+      // Hides the bar that warns of the line above.
+      '--test-type',
       ...['--no-first-run', '--no-default-browser-check', '--password-store=basic', '--window-size=1600,1000'],
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       ...browserSwitches,

@@ -176,13 +176,15 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
     },
     processes,
     end: () => {
-      for (const { id } of processes()) {
-        try {
-          process.kill(id, 'SIGKILL');
-        } catch {
-          // It has just ended.
+      // A browser that is being killed may still start one of its helpers.
+      for (let left = processes(); left.length > 0; left = processes())
+        for (const { id } of left) {
+          try {
+            process.kill(id, 'SIGKILL');
+          } catch {
+            // It has just ended.
+          }
         }
-      }
       keyring?.end();
       display.end();
       rmSync(home, { recursive: true, force: true, maxRetries: 5 });
