@@ -88,4 +88,3 @@ export const createWebSessions = (signIns: SignIns) => {
     },
   };
 };
-export type WebSessions = ReturnType<typeof createWebSessions>;

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { eventually } from './studio';
+import { eventually } from './eventually';
 
 const BUILD = join(import.meta.dirname, '..', '..', 'build', 'host');
 /** The service takes calls from pages of this address, so the browser finds the pages there, wherever they are served. */
@@ -60,9 +60,7 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
     page: async (): Promise<Page> => {
       driver ??= await connect();
       const found = () => driver?.contexts().flatMap((context) => context.pages());
-      const page = await eventually(() => found()?.find((one) => one.url().startsWith(ADDRESS)));
-      page.on('dialog', () => {});
-      return page;
+      return eventually(() => found()?.find((one) => one.url().startsWith(ADDRESS)));
     },
     /** A tab counts as visible for as long as the driver holds it. */
     letGo: async () => {

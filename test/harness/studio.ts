@@ -3,14 +3,16 @@ import { once } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright-core';
 import { test as base } from 'vitest';
 import { type Display, startDisplay } from './display';
+import { eventually } from './eventually';
 import { type Keyring, NO_KEYRING, startKeyring } from './keyring';
 import { type BrowserOptions, type OrdinaryBrowser, startOrdinaryBrowser } from './ordinaryBrowser';
 import { processesOf, type RunningProcess } from './processes';
 import { NO_SOUND_SERVER, type SoundServer, startSoundServer } from './soundServer';
+
+export { eventually };
 
 const APP_FOLDER = join(import.meta.dirname, '..', '..');
 const RESULTS = join(APP_FOLDER, 'test-results');
@@ -55,20 +57,6 @@ export type Computer = {
   processes: () => RunningProcess[];
 };
 
-export const eventually = async <Value>(
-  read: () => Value | Promise<Value>,
-  isRight: (value: Value) => unknown = Boolean,
-  withinMs = 10_000,
-): Promise<NonNullable<Value>> => {
-  const until = Date.now() + withinMs;
-  for (;;) {
-    const value = await read();
-    if (isRight(value)) return value as NonNullable<Value>;
-    if (Date.now() > until) throw new Error(`Not within ${withinMs} ms; the last value was ${JSON.stringify(value)}.`);
-    await sleep(25);
-  }
-};
-
 const shownWindows = ({ run }: Display): ShownWindow[] => {
   let list = '';
   try {
@@ -83,6 +71,16 @@ const shownWindows = ({ run }: Display): ShownWindow[] => {
       const [, , x, y, width, height, , ...title] = line.split(/\s+/);
       return { x: Number(x), y: Number(y), width: Number(width), height: Number(height), title: title.join(' ') };
     });
+};
+
+/** A browser that has been killed may still write a file, where the list of what is to be removed has been read already. */
+const removeFolder = (folder: string, attempts = 10): void => {
+  try {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  } catch (error) {
+    if (attempts === 1) throw error;
+    removeFolder(folder, attempts - 1);
+  }
 };
 
 const readFile = (file: string): string => (existsSync(file) ? readFileSync(file, 'utf8') : '');
@@ -176,18 +174,16 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
     },
     processes,
     end: () => {
-      // A browser that is being killed may still start one of its helpers.
-      for (let left = processes(); left.length > 0; left = processes())
-        for (const { id } of left) {
-          try {
-            process.kill(id, 'SIGKILL');
-          } catch {
-            // It has just ended.
-          }
+      for (const { id } of processes()) {
+        try {
+          process.kill(id, 'SIGKILL');
+        } catch {
+          // It has just ended.
         }
+      }
       keyring?.end();
       display.end();
-      rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+      removeFolder(home);
     },
   };
 };

@@ -10,6 +10,7 @@ const HELD_BACK: StudioNotice = {
   title: 'Press anywhere to go on air again',
   text: 'Your browser keeps all sound back until you press something in this page. Your broadcast goes on as soon as you do.',
   acceptText: 'Go on',
+  holdsUp: true,
 };
 
 export type HeldSound = {
