@@ -119,7 +119,6 @@ export const createAccountSession = (kept: KeptSignIn) => {
 
   return {
     getAccessToken: () => accessToken,
-    getUser: () => user,
     /** Nothing while nobody is signed in. */
     signedInId: (): string | undefined => user?.id,
     /** Without asking the service, whose answer may take half a minute. Nothing once its token has run out. */

@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { DesktopUser } from '../../bridge/auth';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import { createSignal, type Page } from '../../shell/index';
 import type { Fields } from '../api/reading';
@@ -57,6 +58,10 @@ const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => 
       log,
     }),
   );
+  let user: DesktopUser | undefined;
+  account.onSignedIn((signedIn) => {
+    user = signedIn;
+  });
   const bridge = createBridgeHandlers(mainWindowBridge);
   const reloaded = createSignal();
   registerAuthHandlers({
@@ -74,6 +79,7 @@ const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => 
     (await bridge.call(channel, request, sender)) as Fields;
   return {
     account,
+    user: () => user,
     ask,
     console,
     reload: () => reloaded.emit(),
@@ -278,7 +284,7 @@ describe('signing out', () => {
       release();
       expect(await asked).toMatchObject({ ok: false, stale: true });
       if (channel !== 'auth:refresh-session') expect(await host.ask(channel, request)).toMatchObject({ stale: true });
-      expect(host.account.getUser()?.id).toBe('omar');
+      expect(host.user()?.id).toBe('omar');
     });
   });
 
@@ -317,7 +323,7 @@ describe('registering', () => {
     expect(await host.ask('auth:verify-otp', verify)).toMatchObject({ message: 'The code you entered is incorrect.' });
     server.answers['POST auth/verify-otp-code'] = () => signedInAs({ ...ines, verified: true });
     expect(await host.ask('auth:verify-otp', verify)).toMatchObject({ ok: true, user: { verified: true } });
-    expect(host.account.getUser()?.verified).toBe(true);
+    expect(host.user()?.verified).toBe(true);
     expect(server.asked('POST auth/verify-otp-code')[0]?.body.verificationChannel).toBe('email');
   });
 
@@ -360,7 +366,7 @@ test.each([
   await host.signIn(ines.email);
   server.answers['POST subscription/refresh-data'] = () => ({ status, body });
   expect(await host.ask('user:refresh', {})).toMatchObject({ ok: false, token: '', user: null, ...answer });
-  expect(host.account.getUser()?.id).toBe('ines');
+  expect(host.user()?.id).toBe('ines');
 });
 
 test('no password, code, token or credential reaches the console or the log', async () => {

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import type { DesktopUser } from '../../bridge/auth';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 // biome-ignore lint/style/noRestrictedImports: the two sides of the road meet here.
 import { startTestService, type TestService } from '../../service/testing/service';
@@ -59,6 +60,10 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; linkS
     createKeptCredential({ profileFolder: folder, secrets, userApiStatus: clients.userApiStatus, log }),
   );
   const { browser } = operator;
+  let user: DesktopUser | undefined;
+  account.onSignedIn((signedIn) => {
+    user = signedIn;
+  });
   const mainWindow = {
     isPage: () => true,
     onPageGone: createSignal<[string]>().listen,
@@ -95,7 +100,7 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; linkS
     await ask('auth:login', { email: 'ines@example.org', password });
   };
   const said = () => [...console, ...operator.log].join('\n');
-  return { ...operator, ask, account, answer, opens, signIn, said };
+  return { ...operator, ask, user: () => user, answer, opens, signIn, said };
 };
 
 describe('signing in', () => {
@@ -111,7 +116,7 @@ describe('signing in', () => {
       const handoff = new URL(link).searchParams.get('handoff') ?? '?';
       expect(host.said()).not.toContain(handoff);
     }
-    expect(host.account.getUser()?.email).toBe(PERSON.email);
+    expect(host.user()?.email).toBe(PERSON.email);
   });
 
   test.each(['google', 'apple'])('with %s ends without a word when the operator declines', async (provider) => {
@@ -130,7 +135,7 @@ describe('signing in', () => {
     await host.signIn();
     host.follow(link);
     expect(await late).toEqual({ ok: false, cancelled: true });
-    expect(host.account.getUser()?.email).toBe('ines@example.org');
+    expect(host.user()?.email).toBe('ines@example.org');
   });
 
   test.each([
