@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
+import type { Fields } from '../../bridge/reading';
 import { clientMetadata } from '../../host/api/introduction';
-import type { Fields } from '../../host/api/reading';
 import { createServerClients } from '../../host/api/serverClients';
 import { createAccountSession } from '../../host/auth/accountSession';
 import { registerAuthHandlers } from '../../host/auth/authHandlers';

@@ -1,5 +1,5 @@
+import { fieldsOf, firstText } from '../../bridge/reading';
 import { ApiFailure, normalizeAxiosError, ownStatusOf, statusOf } from '../../host/api/failures';
-import { fieldsOf, firstText } from '../../host/api/reading';
 import type { ServerClients } from '../../host/api/serverClients';
 import type { KeptSignIn } from '../../host/auth/accountSession';
 import { type IssuedTokens, tokensOf } from '../../host/auth/userRecord';

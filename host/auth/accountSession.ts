@@ -1,8 +1,8 @@
 import type { AuthAnswer, ClearedSession, DesktopUser, LegacyMigration, SessionTokens } from '../../bridge/auth';
+import { fieldsOf, firstText } from '../../bridge/reading';
 import { createSignal } from '../../shell/signal';
 import { isOwnAnswer, normalizeAxiosError } from '../api/failures';
 import type { ApiAnswer } from '../api/http';
-import { fieldsOf, firstText } from '../api/reading';
 import { decodeJwtPayload } from '../api/tokenPayload';
 import { accountOfToken, type IssuedTokens, tokensOf, userFromToken } from './userRecord';
 

@@ -1,6 +1,6 @@
 import { md5 } from '@noble/hashes/legacy.js';
 import { concatBytes, randomBytes } from '@noble/hashes/utils.js';
-import { fieldsOf, textOf } from '../api/reading';
+import { fieldsOf, textOf } from '../../bridge/reading';
 import type { ServerClients } from '../api/serverClients';
 
 const bytesOf = (text: string) => new TextEncoder().encode(text);

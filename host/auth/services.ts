@@ -1,7 +1,7 @@
 import type { AuthFailure } from '../../bridge/auth';
+import { fieldsOf, firstText } from '../../bridge/reading';
 import type { Page } from '../../shell/index';
 import { SESSION_EXPIRED } from '../api/failures';
-import { fieldsOf, firstText } from '../api/reading';
 import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
 

@@ -1,5 +1,5 @@
 import type { ClientMetadata } from '../../bridge/app';
-import { type Fields, fieldsOf, isRecord, textOf } from '../api/reading';
+import { type Fields, fieldsOf, isRecord, textOf } from '../../bridge/reading';
 import { isBackstageMessage, normalizeInvite } from './records';
 
 /** One thing that a page may ask of the service about productions. */

@@ -1,7 +1,7 @@
 import { createServer, type IncomingHttpHeaders } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { type Fields, fieldsOf } from '../../bridge/reading';
 import { introduceDesktop } from '../api/introduction';
-import { type Fields, fieldsOf } from '../api/reading';
 import { createServerClients } from '../api/serverClients';
 import { resolveUrls } from '../config/URL';
 

@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
+import type { Fields } from '../../bridge/reading';
 import type { Page } from '../../shell/index';
-import type { Fields } from '../api/reading';
-
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { startUserServer, tokenFor, type UserServer } from '../testing/userServer';
 import { registerAccountHandlers } from './accountHandlers';

@@ -1,5 +1,6 @@
-import { cloneComposition, isRecord } from '../composition';
-import { entriesLike, recordOf, type StudioState, textsOf } from '../runtime';
+import { fieldsOf, isRecord } from '../../../bridge/reading';
+import { cloneComposition } from '../composition';
+import { entriesLike, type StudioState, textsOf } from '../runtime';
 import { restoreAspectLayouts, restoreScenes, serializeCanvas } from '../scenes';
 import { restoreChannels } from '../sound';
 import { storeLayout } from './layoutStorage';
@@ -37,7 +38,7 @@ export const saveWebinarStage = (
 };
 
 const restoreStageWorkspace = (saved: unknown): StageWorkspace | undefined => {
-  const { orientation, aspectLayouts, sourceOrder, sourceCustomNames } = recordOf(saved);
+  const { orientation, aspectLayouts, sourceOrder, sourceCustomNames } = fieldsOf(saved);
   if (orientation !== 'landscape' && orientation !== 'portrait') return undefined;
   return {
     orientation,
@@ -52,7 +53,7 @@ export const loadWebinarStage = (storage: Storage, user: StudioState['user']): W
   const text = key && storage.getItem(key);
   if (!text) return undefined;
   try {
-    const saved = recordOf(JSON.parse(text));
+    const saved = fieldsOf(JSON.parse(text));
     if (!isRecord(saved.composition)) return undefined;
     const workspace = restoreStageWorkspace(saved.workspace);
     const [scene] = restoreScenes([{ id: 'varbinar', composition: saved.composition }], {});
