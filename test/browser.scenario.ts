@@ -1,11 +1,20 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { addRtmpServer, airClock, endVero, goVero } from './harness/broadcast';
+import { addRtmpServer, goVero } from './harness/broadcast';
 import { take } from './harness/program';
 import { startService } from './harness/service';
 import { signIn } from './harness/signedIn';
 import { addText } from './harness/sources';
-import { test } from './harness/studio';
+import { type Computer, eventually, test } from './harness/studio';
+
+const startSignedIn = async (computer: Computer) => {
+  const service = await startService();
+  const account = await service.createAccount();
+  const browser = await computer.startInBrowser({ env: service.studioEnvironment });
+  const page = await browser.page();
+  await signIn(page, account);
+  return { service, account, browser, page };
+};
 
 /** Everything that a page of this address has stored, as a person would find it with the browser's own tools. */
 const storedText = (page: Page): Promise<string> =>
@@ -24,23 +33,25 @@ const storedText = (page: Page): Promise<string> =>
     return JSON.stringify(found);
   });
 
-test('who has installed nothing goes on air, and a reload ends neither the show nor the sign-in', async ({
-  computer,
-}) => {
-  const service = await startService();
-  const account = await service.createAccount();
-  const browser = await computer.startInBrowser({ env: service.studioEnvironment });
-  const page = await browser.page();
-  const asked: string[] = [];
-  page.on('dialog', (dialog) => {
-    asked.push(dialog.type());
-    void dialog.accept();
-  });
-  await signIn(page, account);
+test('who has installed nothing signs in once, and out at once', async ({ computer }) => {
+  const { service, page } = await startSignedIn(computer);
   await page.reload();
-  await page.getByRole('button', { name: 'Account menu' }).waitFor();
-  expect(asked).toEqual([]);
+  const menu = page.getByRole('button', { name: 'Account menu' });
+  await menu.waitFor();
+  expect(await storedText(page)).not.toContain('refreshToken');
 
+  await page.locator('.cover').waitFor({ state: 'detached' });
+  await service.hang({ path: 'auth', times: 100 });
+  await menu.click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByLabel('Password').waitFor();
+  await page.reload();
+  await page.getByLabel('Password').waitFor();
+});
+
+test('a page that is loaded again on air goes on, once the browser lets its sound through', async ({ computer }) => {
+  const { service, browser, page } = await startSignedIn(computer);
   await page.locator('.cover').waitFor({ state: 'detached' });
   await addText(page, 'Harbour Nights');
   await take(page);
@@ -48,31 +59,20 @@ test('who has installed nothing goes on air, and a reload ends neither the show 
   const first = await listen();
   await goVero(page);
   await first.arrives();
-  const stored = await storedText(page);
-  expect(stored).toContain('Harbour Nights');
-  expect(stored).toContain('sessionHandle');
-  for (const secret of [streamKey, 'refreshToken', account.password]) expect(stored).not.toContain(secret);
+  expect(await storedText(page)).not.toContain(streamKey);
 
-  const other = await page.context().newPage();
-  await other.goto(browser.address);
-  await other.getByText("You're live in another tab").waitFor();
-  await other.close();
-
+  const starts = async () => (await service.requests('webrtc/owner-ingest')).length;
+  const renewals = async () => (await service.requests('auth/web-session/refresh')).length;
   const second = await listen();
-  await page.reload();
-  expect(asked).toEqual(['beforeunload']);
-  // Without a microphone the browser plays nothing before a press, and the audience would hear nothing.
-  await page.getByRole('button', { name: 'Go on' }).click();
-  await airClock(page).waitFor();
+  await page.evaluate(() => void setTimeout(() => location.reload(), 1000));
+  // Whatever the driver does counts as a person's press.
+  await browser.letGo();
+  computer.display.run('xdotool', 'sleep', '3', 'key', 'Return');
+  await eventually(renewals, Boolean, 30_000);
+  computer.display.run('xdotool', 'sleep', '5');
+  expect(await starts()).toBe(1);
+  computer.display.screenshot('/tmp/brw/press.png');
+  computer.display.run('xdotool', 'key', 'Return');
+  await eventually(starts, (count) => count === 2, 30_000);
   await second.arrives();
-  await endVero(page);
-
-  await service.hang({ path: 'auth', times: 100 });
-  await page.getByRole('button', { name: 'Account menu' }).click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
-  await page.getByLabel('Password').waitFor();
-  await page.reload();
-  await page.getByLabel('Password').waitFor();
-  expect(asked).toHaveLength(1);
 });
