@@ -11,6 +11,7 @@ import { registerConnectedAccounts } from '../host/platforms/connectedAccountHan
 import { registerProductionHandlers } from '../host/production/productionHandlers';
 import { registerRoomEvents } from '../host/realtime/registerRoomEvents';
 import { createStreaming } from '../host/streaming/streaming';
+import { registerTicketHandlers } from '../host/support/ticketHandlers';
 import { createSessionState } from '../host/system/sessionState';
 import { registerAccountHandlers } from '../host/user/accountHandlers';
 import { registerCommentHandlers } from '../host/user/commentHandlers';
@@ -69,6 +70,7 @@ export const startHost = async (): Promise<void> => {
   registerAuthHandlers({ ...shared, isOnAir: streaming.isOnAir, beforeLogout: streaming.shutdownForSignOut });
   registerAccountHandlers(shared);
   registerCommentHandlers(shared);
+  registerTicketHandlers(shared);
   registerConnectedAccounts(shared);
   registerWorkspaceLayoutHandlers(shared);
   registerPublicProfileHandlers(shared);

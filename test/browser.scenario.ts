@@ -64,10 +64,10 @@ test('a page that is loaded again on air goes on, once the browser lets its soun
   const starts = async () => (await service.requests('webrtc/owner-ingest')).length;
   const renewals = async () => (await service.requests('auth/web-session/refresh')).length;
   const second = await listen();
-  await page.evaluate(() => void setTimeout(() => location.reload(), 1000));
   // Whatever the driver does counts as a person's press.
   await browser.letGo();
-  computer.display.run('xdotool', 'sleep', '3', 'key', 'Return');
+  // The browser asks first.
+  computer.display.run('xdotool', 'key', 'F5', 'sleep', '3', 'key', 'Return');
   await eventually(renewals, Boolean, 30_000);
   computer.display.run('xdotool', 'sleep', '5');
   expect(await starts()).toBe(1);

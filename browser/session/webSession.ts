@@ -92,6 +92,7 @@ export const createWebSession = ({ clients, table, inTurn }: Given): KeptSignIn 
       // A renewal brings none: the session goes on.
       if (issued.refreshToken) await inTurn(() => exchange(issued, isWanted));
     },
+    isLocked: () => false,
     renew: () =>
       inTurn(async () => {
         const record = await table.get(RECORD_ID);

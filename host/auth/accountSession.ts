@@ -21,6 +21,8 @@ export type KeptSignIn = {
    * meanwhile. Fails, with a sentence, where nobody can stay signed in.
    */
   keep: (issued: IssuedTokens, isWanted: () => boolean) => Promise<void>;
+  /** Somebody is kept, and cannot be read yet. */
+  isLocked: () => boolean;
   /** The service's answer to whoever is kept; nothing when that is nobody. */
   renew: () => Promise<ApiAnswer | undefined>;
   /** At once, whatever the service does. Gives the way to tell it. */
@@ -102,7 +104,10 @@ export const createAccountSession = (kept: KeptSignIn) => {
     const isWanted = () => generation === asked;
     try {
       const answer = await kept.renew();
-      if (!answer) return { ok: false, noSession: true, message: 'No saved session.' };
+      if (!answer) {
+        if (!kept.isLocked()) signedOut.emit();
+        return { ok: false, noSession: true, message: 'No saved session.' };
+      }
       return isWanted() ? await renewed(answer, isWanted) : { ok: false, stale: true };
     } catch (failure) {
       return { ok: false, message: normalizeAxiosError(failure, 'Refresh failed.') };
@@ -119,6 +124,7 @@ export const createAccountSession = (kept: KeptSignIn) => {
 
   return {
     getAccessToken: () => accessToken,
+    getUser: () => user,
     /** Nothing while nobody is signed in. */
     signedInId: (): string | undefined => user?.id,
     /** Without asking the service, whose answer may take half a minute. Nothing once its token has run out. */
@@ -169,6 +175,7 @@ export const createAccountSession = (kept: KeptSignIn) => {
       return firstText(given.token, given.userToken) || accessToken;
     },
     onSignedIn: signedIn.listen,
+    /** Also once it is known at a start that nobody is signed in. */
     onSignedOut: signedOut.listen,
   };
 };

@@ -63,6 +63,7 @@ export const createKeptCredential = ({ profileFolder, secrets, userApiStatus, lo
       refreshRequestId = '';
       if (!store.write(credential).ok) log.warn('auth', 'refresh credential could not be persisted with OS encryption');
     },
+    isLocked: store.exists,
     renew: async () => {
       if (!getRefreshToken()) return undefined;
       if (!prepareRequestId()) throw new Error('Could not securely prepare the session refresh.');

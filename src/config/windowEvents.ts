@@ -1,5 +1,6 @@
 /** What is asked of those who cannot be reached from here. The name is the whole contract. */
-type StudioRequest = 'varnelo:open-exit' | 'varnelo:request-logout';
+type StudioRequest =
+  'varnelo:open-exit' | 'varnelo:request-logout' | 'varnelo:open-rtmp-input' | 'varnelo:check-rtmp-input';
 
 export const requestOfStudio = (name: StudioRequest): void => {
   window.dispatchEvent(new CustomEvent(name));

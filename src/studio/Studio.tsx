@@ -23,11 +23,13 @@ import { BroadcastHub, TelegramConnectDialog } from './destinations';
 import { DeviceSetupHost } from './deviceSetup';
 import { BackstageNotice, CameraOffNotice, JoinRequest } from './guests';
 import { HandleModal } from './handle';
+import { News } from './news';
 import { Projects } from './projects';
 import { isAtWork, StudioRuntimeProvider, useNotices, useStudio, watch } from './runtime';
 import { SettingsDialog } from './settings';
 import { useSound } from './sound';
 import { SilentShareNotice, SourceDialogs } from './sources';
+import { ContactSupport, SupportNotice } from './support';
 import { WebOverlayInteractWindow } from './webOverlays';
 import { AfterwardsNotice, CornerNotice, NoticeModalHost, StudioSettlingGate, StudioShell } from './workspace';
 
@@ -110,6 +112,7 @@ const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>
       <CameraOffNotice />
       <BackstageNotice />
       <JoinRequest />
+      <SupportNotice />
     </NoticeStack>
   );
 };
@@ -134,6 +137,8 @@ const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): React
     <HandleModal />
     <BroadcastAlerts asksAfterwards={asksAfterwards} />
     <VeroFailureModal />
+    <ContactSupport />
+    <News />
     <StudioNotice isInCorner={false} />
     <Dialogs />
   </StudioUiProvider>

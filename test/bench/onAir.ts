@@ -21,6 +21,6 @@ export const putOnAir = async (page: Page, computer: Computer, fps: number) => {
 
 /** A Studio on air, for what is measured beside a broadcast. */
 export const startOnAir = async (computer: Computer, fps: number) => {
-  const { page } = await startSignedIn(computer, fakeCameras(2));
-  return { page, runtime: await putOnAir(page, computer, fps) };
+  const { page, studio } = await startSignedIn(computer, fakeCameras(2));
+  return { page, runtime: await putOnAir(page, computer, fps), studio };
 };

@@ -20,6 +20,7 @@ import { createStages } from './onAir/stages';
 import { createOwnProduction } from './ownProduction';
 import { createProductionCalls } from './productionCalls';
 import { createRoomEvents } from './roomEvents';
+import { createRtmpInput } from './rtmpInput/rtmpInput';
 import { isProductionOpen } from './state';
 import { createWaitingRoom } from './waitingRoom';
 
@@ -28,6 +29,7 @@ type Given = InviteNeeds & {
   bridge: VarNeloBridge;
   capabilities: Pick<StudioCapabilities, 'remoteContributionInvites'>;
   storage: Storage;
+  userId: string;
   token: () => string;
   /** Of the media server, where guests are seen and heard. */
   mediaOrigin: string;
@@ -41,7 +43,7 @@ type Given = InviteNeeds & {
   sound: Pick<Sound, 'tapGuestBus'> & {
     desk: { channels: Pick<Sound['desk']['channels'], 'update'> };
     guestGroups: Pick<Sound['guestGroups'], 'welcome'>;
-    actions: Pick<Sound['actions'], 'injectGuestTrack'>;
+    actions: Pick<Sound['actions'], 'injectGuestTrack' | 'setEncoderTrack'>;
   };
 };
 
@@ -62,7 +64,11 @@ export const createGuests = (given: Given) => {
     places.drop(relayIds);
   };
   const production = createOwnProduction({ ...shared, removeRelays: remove });
-  const decisions = createGuestDecisions({ ...shared, places, list: { ...list, remove } });
+  const rtmpInput = createRtmpInput({ ...shared, list, places });
+  const decisions = createGuestDecisions({
+    ...{ ...shared, places, list: { ...list, remove } },
+    removeInput: rtmpInput.remove,
+  });
   const { holdGuest, ...controls } = createGuestControls({ ...shared, list });
   const stages = createStages({
     ...{ ...shared, list, places, groups: given.sound.guestGroups },
@@ -97,6 +103,7 @@ export const createGuests = (given: Given) => {
       ...places.actions,
       ...stages.actions,
       ...invites,
+      ...rtmpInput.actions,
       refreshMediaRelays: list.refreshMediaRelays,
       renameRelaySource: list.rename,
       endRemoteProduction: production.endRemoteProduction,
@@ -107,6 +114,7 @@ export const createGuests = (given: Given) => {
       returns.dispose();
       previews.dispose();
       stages.dispose();
+      rtmpInput.dispose();
       places.dispose();
       stopReporting();
       waitingRoom.dispose();

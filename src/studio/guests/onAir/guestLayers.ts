@@ -3,6 +3,7 @@ import {
   isContributor,
   isGuestGone,
   isInviteSlot,
+  isRtmpInput,
   isSharedScreen,
   pictureSizeOf,
   placeRemoteTile,
@@ -12,9 +13,11 @@ import {
 import type { StudioState } from '../../runtime';
 import { withLayerInFront } from '../../scenes';
 
-/** Somebody at the door is listed, too: showing them lets them in. */
+/** Somebody at the door is listed, too: showing them lets them in. An encoder is when the operator has added it. */
 const isListed = (relay: RelayRecord): boolean =>
-  isContributor(relay) && !isInviteSlot(relay) && !isGuestGone(relay) && !relay.webinarRole;
+  isRtmpInput(relay)
+    ? relay.activated === true
+    : isContributor(relay) && !isInviteSlot(relay) && !isGuestGone(relay) && !relay.webinarRole;
 
 export const isShown = ({ visible, enabled }: RemoteSource): boolean => visible === true && enabled !== false;
 
