@@ -65,6 +65,11 @@ export const startHost = async (): Promise<void> => {
     // A browser keeps the computer awake by itself while it sends.
     powerSave: { start: () => {}, stop: () => {} },
     onAirKeeper: await createOnAirKeeper(),
+    // There is no other way out than the usual one.
+    openFfmpeg: () => ({
+      stop: async () => ({ ok: true, message: 'No FFmpeg manager is active.' }),
+      stopFrameClock: () => false,
+    }),
   });
   registerPageStorage(shared);
   registerAuthHandlers({ ...shared, isOnAir: streaming.isOnAir, beforeLogout: streaming.shutdownForSignOut });

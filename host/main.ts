@@ -73,6 +73,7 @@ import { registerSavedRtmpHandlers } from './savedRtmp/savedRtmpHandlers';
 import type { Shared } from './shared';
 import { type AtQuit, createShutdown } from './shutdown/shutdown';
 import { registerProcessAudio } from './sound/processAudioMain';
+import { createFfmpegStreaming } from './streaming/ffmpegStreaming';
 import { createStreaming } from './streaming/streaming';
 import { registerReplyNotifier } from './support/replyNotifier';
 import { registerTicketHandlers } from './support/ticketHandlers';
@@ -285,7 +286,13 @@ const studioWindows = untilQuit(
     shortcuts: { devToolsAllowed: allowsDevTools, platform },
   }),
 );
-const streaming = untilQuit(createStreaming({ ...shared, powerSave: createPowerSave(blockPowerSaving) }));
+const streaming = untilQuit(
+  createStreaming({
+    ...shared,
+    powerSave: createPowerSave(blockPowerSaving),
+    openFfmpeg: (parts) => createFfmpegStreaming({ ...shared, ...parts }),
+  }),
+);
 const recording = untilQuit(
   createRecording({
     ...shared,

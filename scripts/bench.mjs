@@ -11,6 +11,8 @@
  * `npm run bench -- overlays` tells what web pages over the picture cost, and how fast they follow.
  * `npm run bench -- windows` tells what windows beside the main one cost the program, and what they leave behind,
  * `npm run bench -- teleprompter` how evenly a text moves before the speaker, and whether it keeps its speed.
+ * `npm run bench -- stream` sends a picture and a sound by FFmpeg for ten minutes, and tells whether they stay together
+ * (`SOAK_MINUTES` shortens it).
  * `npm run bench -- support` sends tickets with large screenshots on air, and tells what that costs the program.
  * `npm run bench -- browser` goes on air from an ordinary browser, hides its tab for six minutes (`HIDDEN_MINUTES` shortens
  * them), and does the same in the desktop Studio.

@@ -3,6 +3,7 @@ import { mainWindowBridge } from '../../bridge/mainWindow';
 import { createSignal, type Page } from '../../shell/index';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { type Reply, startUserServer, type UserServer } from '../testing/userServer';
+import { createFfmpegStreaming } from './ffmpegStreaming';
 import { createStreaming } from './streaming';
 
 const KEY = 'hall-key-7f3a9';
@@ -38,6 +39,13 @@ const setUp = () => {
     return true;
   };
   const keepAwake = (isAwake: boolean) => () => Object.assign(host, { isAwake });
+  const log = { info: write, warn: write, error: write };
+  const mainWindow = {
+    isPage: (sender: Page) => sender === ownPage,
+    onPageGone: pageGone.listen,
+    onPageNavigated: () => () => {},
+    push: () => {},
+  };
   const streaming = createStreaming({
     bridge,
     clients: server.clients(),
@@ -46,9 +54,15 @@ const setUp = () => {
       tokenFromPayload: (payload) => (payload as { token?: string }).token ?? host.token,
       signedInId: () => host.signedInId,
     },
-    mainWindow: { isPage: (sender) => sender === ownPage, onPageGone: pageGone.listen },
+    mainWindow,
+    openFfmpeg: (parts) =>
+      createFfmpegStreaming({
+        ...{ bridge, mainWindow, log, profileFolder: '', env: {}, tellPage: () => {} },
+        findMediaTools: () => ({ ffmpegPath: '/usr/bin/ffmpeg', ffprobePath: '/usr/bin/ffprobe' }),
+        ...parts,
+      }),
     powerSave: { start: keepAwake(true), stop: keepAwake(false) },
-    log: { info: write, warn: write, error: write },
+    log,
   });
   const ask = async (channel: string, request?: object, page = ownPage) =>
     bridge.call(channel.includes(':') ? channel : `stream:${channel}`, request, page);
@@ -307,4 +321,23 @@ test('a key that only a status answer has brought is masked like any other', asy
   expect(await ask('media:regenerate-obs-rtmp-key', { streamId: 'i1' })).toEqual({
     ...{ ok: false, status: 500, message: '*** is in use' },
   });
+});
+
+test('an input is sent to the enabled destinations, whose keys stay unread when the service refuses', async () => {
+  const { ask } = setUp();
+  const activate = 'POST rtmp/activate-third-party';
+  server.answers[activate] = () => ({ status: 500, body: { message: `${KEY} is in use` } });
+  const destinations = [HALL, { ...HALL, id: 'off', enabled: false }];
+  expect(await ask('media:activate-obs-rtmp-relay', { streamId: 'i1', destinations })).toMatchObject({
+    ...{ ok: false, message: '*** is in use' },
+  });
+  expect(server.asked(activate)[0]?.body.selectedDestinations).toMatchObject([{ destinationId: 'hall' }]);
+});
+
+test('a broadcast takes over from a stream of FFmpeg', async () => {
+  const { ask, start, host } = setUp();
+  expect(await ask('start', { quality: { resolution: '320x180' } })).toMatchObject({ ok: true });
+  expect(await start()).toMatchObject({ ok: true, streamId: 's1' });
+  expect([await ask('status'), host.isAwake]).toMatchObject([{ running: false }, true]);
+  expect(await ask('start')).toMatchObject({ code: 'STREAM_ALREADY_ACTIVE' });
 });
