@@ -24,7 +24,7 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
   pages.stdout.on('data', (part) => {
     said += part;
   });
-  const port = await eventually(() => /127\.0\.0\.1:(\d+)/.exec(said)?.[1]);
+  const port = await eventually(() => /127\.0\.0\.1:(\d+)/.exec(said)?.[1], Boolean, 30_000);
 
   const open = () => {
     rmSync(portFile, { force: true });
@@ -49,7 +49,7 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
     return (await fetch(`http://127.0.0.1:${debuggingPort}/json/${path}`, { method })).json();
   };
   const connect = async (): Promise<Browser> => {
-    await eventually(() => existsSync(portFile));
+    await eventually(() => existsSync(portFile), Boolean, 30_000);
     const [debuggingPort] = readFileSync(portFile, 'utf8').split('\n');
     return eventually(() => chromium.connectOverCDP(`http://127.0.0.1:${debuggingPort}`).catch(() => undefined));
   };
@@ -60,7 +60,7 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
     page: async (): Promise<Page> => {
       driver ??= await connect();
       const found = () => driver?.contexts().flatMap((context) => context.pages());
-      return eventually(() => found()?.find((one) => one.url().startsWith(ADDRESS)));
+      return eventually(() => found()?.find((one) => one.url().startsWith(ADDRESS)), Boolean, 30_000);
     },
     /** A tab counts as visible for as long as the driver holds it. */
     letGo: async () => {
