@@ -60,10 +60,10 @@ export const startHost = async (): Promise<void> => {
   const tellPage = (line: string) => mainWindow.push(bridge.eventChannel('stream', 'onLog'), line);
   const shared = { bridge, mainWindow, clients, urls, account, log, tellPage, diagnose: console.info };
 
+  // A browser keeps the computer awake by itself while it sends.
+  const powerSave = { start: () => {}, stop: () => {} };
   const streaming = createStreaming({
-    ...shared,
-    // A browser keeps the computer awake by itself while it sends.
-    powerSave: { start: () => {}, stop: () => {} },
+    ...{ ...shared, powerSave },
     onAirKeeper: await createOnAirKeeper(),
     // There is no other way out than the usual one.
     openFfmpeg: () => ({
@@ -71,15 +71,19 @@ export const startHost = async (): Promise<void> => {
       stopFrameClock: () => false,
     }),
   });
+  const production = registerProductionHandlers({ ...shared, powerSave });
   registerPageStorage(shared);
-  registerAuthHandlers({ ...shared, isOnAir: streaming.isOnAir, beforeLogout: streaming.shutdownForSignOut });
+  registerAuthHandlers({
+    ...shared,
+    isOnAir: streaming.isOnAir,
+    beforeLogout: (token) => Promise.all([streaming.shutdownForSignOut(token), production.shutdownForSignOut(token)]),
+  });
   registerAccountHandlers(shared);
   registerCommentHandlers(shared);
   registerTicketHandlers(shared);
   registerConnectedAccounts(shared);
   registerWorkspaceLayoutHandlers(shared);
   registerPublicProfileHandlers(shared);
-  registerProductionHandlers(shared);
   registerRoomEvents(shared);
   registerDeviceHandlers(shared);
   askBeforeLeaving(createSessionState(shared).isBusy);

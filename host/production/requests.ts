@@ -1,5 +1,5 @@
 import type { ClientMetadata } from '../../bridge/app';
-import { type Fields, fieldsOf, isRecord, textOf } from '../../bridge/reading';
+import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../../bridge/reading';
 import { isBackstageMessage, normalizeInvite } from './records';
 
 /** One thing that a page may ask of the service about productions. */
@@ -85,10 +85,9 @@ const metricsOf = (metrics: unknown): Fields =>
     }),
   );
 
-const PRODUCTION_ID = /^[0-9a-f]{24}$/i;
 const COMMENT_TYPES = ['comment', 'gift', 'reaction', 'share'];
 const MOST_COMMENTS = 200;
-const isProductionId = ({ productionId }: Fields): boolean => PRODUCTION_ID.test(trimmed(productionId));
+const isProductionId = ({ productionId }: Fields): boolean => isObjectId(trimmed(productionId));
 
 /** Those that the room of a production takes, cut to what it keeps of them. */
 const veroCommentsOf = ({ comments }: Fields): Fields[] =>
