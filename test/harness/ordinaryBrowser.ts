@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { eventually } from './eventually';
@@ -26,21 +26,19 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
   });
   const port = await eventually(() => /127\.0\.0\.1:(\d+)/.exec(said)?.[1], Boolean, 30_000);
 
-  const open = () => {
-    rmSync(portFile, { force: true });
-    return start(process.env.VARNELO_CHROMIUM || 'chromium', [
-      `--user-data-dir=${profile}`,
-      '--remote-debugging-port=0',
-      `--host-resolver-rules=MAP 127.0.0.1:4173 127.0.0.1:${port}`,
-      // Hides the bar that warns of the line above.
-      '--test-type',
-      ...['--no-first-run', '--no-default-browser-check', '--password-store=basic', '--window-size=1600,1000'],
-      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-      ...browserSwitches,
-      ADDRESS,
-    ]);
-  };
-  let browser = open();
+  // A browser hides its surroundings, by which the computer knows its processes. The shell before it does not.
+  start('sh', [
+    ...['-c', '"$0" "$@"; exit $?', process.env.VARNELO_CHROMIUM || 'chromium'],
+    `--user-data-dir=${profile}`,
+    '--remote-debugging-port=0',
+    `--host-resolver-rules=MAP 127.0.0.1:4173 127.0.0.1:${port}`,
+    // Hides the bar that warns of the line above.
+    '--test-type',
+    ...['--no-first-run', '--no-default-browser-check', '--password-store=basic', '--window-size=1600,1000'],
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...browserSwitches,
+    ADDRESS,
+  ]);
   let driver: Browser | undefined;
 
   /** The debugging interface of the browser itself, which changes nothing about its tabs. */
@@ -69,13 +67,6 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
     },
     /** A person turns to another tab; the Studio's is hidden once the driver has let go. */
     openTab: (address = 'about:blank') => ask(`new?${encodeURIComponent(address)}`, 'PUT'),
-    /** Ends without a question, as with the computer. */
-    restart: async () => {
-      browser.kill('SIGKILL');
-      await new Promise((ended) => browser.once('exit', ended));
-      driver = undefined;
-      browser = open();
-    },
   };
 };
 export type OrdinaryBrowser = Awaited<ReturnType<typeof startOrdinaryBrowser>>;
