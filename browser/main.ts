@@ -15,6 +15,7 @@ import { registerTicketHandlers } from '../host/support/ticketHandlers';
 import { createSessionState } from '../host/system/sessionState';
 import { registerAccountHandlers } from '../host/user/accountHandlers';
 import { registerCommentHandlers } from '../host/user/commentHandlers';
+import { registerInviteSettingsHandlers } from '../host/user/inviteSettingsHandlers';
 import { registerPublicProfileHandlers } from '../host/user/publicProfileHandlers';
 import { registerWorkspaceLayoutHandlers } from '../host/user/workspaceLayoutHandlers';
 import { askBeforeLeaving } from './askBeforeLeaving';
@@ -84,6 +85,7 @@ export const startHost = async (): Promise<void> => {
   registerConnectedAccounts(shared);
   registerWorkspaceLayoutHandlers(shared);
   registerPublicProfileHandlers(shared);
+  registerInviteSettingsHandlers(shared);
   registerRoomEvents(shared);
   registerDeviceHandlers(shared);
   askBeforeLeaving(createSessionState(shared).isBusy);

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { addRtmpServer, goVero } from './harness/broadcast';
@@ -67,11 +68,12 @@ test('a page that is loaded again on air goes on, once the browser lets its soun
   // Whatever the driver does counts as a person's press.
   await browser.letGo();
   // The browser asks first.
-  computer.display.run('xdotool', 'key', 'F5', 'sleep', '3', 'key', 'Return');
+  computer.display.run('xdotool', 'key', 'F5');
+  await sleep(2000);
+  computer.display.run('xdotool', 'key', 'Return');
   await eventually(renewals, Boolean, 30_000);
-  computer.display.run('xdotool', 'sleep', '5');
+  await sleep(5000);
   expect(await starts()).toBe(1);
-  computer.display.screenshot('/tmp/brw/press.png');
   computer.display.run('xdotool', 'key', 'Return');
   await eventually(starts, (count) => count === 2, 30_000);
   await second.arrives();

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { eventually } from './eventually';
@@ -24,23 +24,21 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
   pages.stdout.on('data', (part) => {
     said += part;
   });
-  const port = await eventually(() => /127\.0\.0\.1:(\d+)/.exec(said)?.[1]);
+  const port = await eventually(() => /127\.0\.0\.1:(\d+)/.exec(said)?.[1], Boolean, 30_000);
 
-  const open = () => {
-    rmSync(portFile, { force: true });
-    return start(process.env.VARNELO_CHROMIUM || 'chromium', [
-      `--user-data-dir=${profile}`,
-      '--remote-debugging-port=0',
-      `--host-resolver-rules=MAP 127.0.0.1:4173 127.0.0.1:${port}`,
-      // Hides the bar that warns of the line above.
-      '--test-type',
-      ...['--no-first-run', '--no-default-browser-check', '--password-store=basic', '--window-size=1600,1000'],
-      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-      ...browserSwitches,
-      ADDRESS,
-    ]);
-  };
-  let browser = open();
+  // A browser hides its surroundings, by which the computer knows its processes. The shell before it does not.
+  start('sh', [
+    ...['-c', '"$0" "$@"; exit $?', process.env.VARNELO_CHROMIUM || 'chromium'],
+    `--user-data-dir=${profile}`,
+    '--remote-debugging-port=0',
+    `--host-resolver-rules=MAP 127.0.0.1:4173 127.0.0.1:${port}`,
+    // Hides the bar that warns of the line above.
+    '--test-type',
+    ...['--no-first-run', '--no-default-browser-check', '--password-store=basic', '--window-size=1600,1000'],
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...browserSwitches,
+    ADDRESS,
+  ]);
   let driver: Browser | undefined;
 
   /** The debugging interface of the browser itself, which changes nothing about its tabs. */
@@ -49,7 +47,7 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
     return (await fetch(`http://127.0.0.1:${debuggingPort}/json/${path}`, { method })).json();
   };
   const connect = async (): Promise<Browser> => {
-    await eventually(() => existsSync(portFile));
+    await eventually(() => existsSync(portFile), Boolean, 30_000);
     const [debuggingPort] = readFileSync(portFile, 'utf8').split('\n');
     return eventually(() => chromium.connectOverCDP(`http://127.0.0.1:${debuggingPort}`).catch(() => undefined));
   };
@@ -60,7 +58,7 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
     page: async (): Promise<Page> => {
       driver ??= await connect();
       const found = () => driver?.contexts().flatMap((context) => context.pages());
-      return eventually(() => found()?.find((one) => one.url().startsWith(ADDRESS)));
+      return eventually(() => found()?.find((one) => one.url().startsWith(ADDRESS)), Boolean, 30_000);
     },
     /** A tab counts as visible for as long as the driver holds it. */
     letGo: async () => {
@@ -69,13 +67,6 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
     },
     /** A person turns to another tab; the Studio's is hidden once the driver has let go. */
     openTab: (address = 'about:blank') => ask(`new?${encodeURIComponent(address)}`, 'PUT'),
-    /** Ends without a question, as with the computer. */
-    restart: async () => {
-      browser.kill('SIGKILL');
-      await new Promise((ended) => browser.once('exit', ended));
-      driver = undefined;
-      browser = open();
-    },
   };
 };
 export type OrdinaryBrowser = Awaited<ReturnType<typeof startOrdinaryBrowser>>;
