@@ -13,6 +13,7 @@ import { registerRoomEvents } from '../host/realtime/registerRoomEvents';
 import { createStreaming } from '../host/streaming/streaming';
 import { registerTicketHandlers } from '../host/support/ticketHandlers';
 import { createSessionState } from '../host/system/sessionState';
+import { registerUsage } from '../host/usage/usageHandlers';
 import { registerAccountHandlers } from '../host/user/accountHandlers';
 import { registerCommentHandlers } from '../host/user/commentHandlers';
 import { registerInviteSettingsHandlers } from '../host/user/inviteSettingsHandlers';
@@ -74,10 +75,12 @@ export const startHost = async (): Promise<void> => {
   });
   const production = registerProductionHandlers({ ...shared, powerSave });
   registerPageStorage(shared);
+  const usage = registerUsage({ ...shared, surface: 'studio_web', os: 'web', isQuitting: () => false });
   registerAuthHandlers({
     ...shared,
     isOnAir: streaming.isOnAir,
-    beforeLogout: (token) => Promise.all([streaming.shutdownForSignOut(token), production.shutdownForSignOut(token)]),
+    beforeLogout: (token) =>
+      Promise.all([streaming.shutdownForSignOut(token), production.shutdownForSignOut(token), usage.beforeLogout()]),
   });
   registerAccountHandlers(shared);
   registerCommentHandlers(shared);

@@ -1,6 +1,7 @@
 import type { BroadcastReport, UsageSession } from '../../bridge/analytics';
 import type { ServerClients } from '../api/serverClients';
 import type { AccountSession } from '../auth/accountSession';
+import { pause } from '../pause';
 import type { Shared } from '../shared';
 import { cleanBroadcast, cleanEvents, cleanSession, closeSessionAt } from './cleaning';
 
@@ -43,17 +44,6 @@ export const registerUsage = ({ bridge, mainWindow, clients, account, isQuitting
   };
   const sendSession = (token: string, told: UsageSession) => send(token, 'sessions', { ...told, ...stamp });
   const sendReport = (token: string, report: BroadcastReport) => send(token, 'broadcasts', { ...report, ...stamp });
-
-  const within = async (ms: number, work: Promise<unknown>): Promise<void> => {
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    await Promise.race([
-      work,
-      new Promise((resolve) => {
-        timer = setTimeout(resolve, ms);
-      }),
-    ]);
-    clearTimeout(timer);
-  };
 
   const closeSession = () => {
     if (session) sendSession(session.token, closeSessionAt(session.session, Date.now()));
@@ -102,14 +92,14 @@ export const registerUsage = ({ bridge, mainWindow, clients, account, isQuitting
 
   return {
     /** The page says goodbye with the token that the service is about to revoke. */
-    beforeLogout: () => within(SIGN_OUT_WAITS_MS, goodbye()),
+    beforeLogout: () => Promise.race([goodbye(), pause(SIGN_OUT_WAITS_MS, undefined)]),
     cleanup: async (): Promise<void> => {
       mainWindow.push(bridge.eventChannel('analytics', 'onQuit'));
-      await within(PAGE_WITHIN_MS, goodbye());
+      await Promise.race([goodbye(), pause(PAGE_WITHIN_MS, undefined)]);
       closeSession();
       if (draft) sendReport(draft.token, { ...draft.report, endReason: draft.report.endReason ?? 'app_closed' });
       draft = undefined;
-      await within(QUIT_WAITS_MS - PAGE_WITHIN_MS, Promise.all(sending));
+      await Promise.race([Promise.all(sending), pause(QUIT_WAITS_MS - PAGE_WITHIN_MS, undefined)]);
     },
   };
 };

@@ -16,3 +16,25 @@ test('what was made last ends first, and no area takes the name of another', () 
   dispose();
   expect(ended).toEqual(['fog', 'watcher', 'lights']);
 });
+
+test('a press through the door is heard with what came of it, and services among themselves are not', async () => {
+  const heard: unknown[] = [];
+  const store = createStore(createDefaultStudioState(null));
+  const { open, ...studio } = createRuntime(store, ({ action, given, answered }) =>
+    heard.push([action, given, answered]),
+  );
+  const useLights = createArea<{ actions: { dim: (to: number) => Promise<string> } }>('lights');
+  const dim = async (to: number) => {
+    if (to < 0) throw new Error('Darker than dark.');
+    return 'dimmed';
+  };
+  const service = open(useLights, { actions: { dim } });
+  await service.actions.dim(1);
+  expect(await useLights.of(studio).actions.dim(2)).toBe('dimmed');
+  await expect(useLights.of(studio).actions.dim(-1)).rejects.toThrow('Darker');
+  expect(heard).toEqual([
+    ['dim', [2], undefined],
+    ['dim', [2], { answer: 'dimmed' }],
+    ['dim', [-1], undefined],
+  ]);
+});

@@ -26,13 +26,15 @@ export const createBroadcastReports = ({ store, sessionId, onAir, storage, isOnl
       return [draft.report.streamId, { ...draft, report: { ...draft.report, endReason } }];
     }),
   );
-  let open: { streamId: string; report: ReturnType<typeof createBroadcastReport>; draftedAt: number } | undefined;
+  let open:
+    | { streamId: string; report: ReturnType<typeof createBroadcastReport>; draftedAt: number; draft?: Draft }
+    | undefined;
   let hasLoadedPreset = false;
   let isSending = false;
   let isOver = false;
 
-  const keep = (running?: Draft) => {
-    if (!isOver) storage.keepDrafts([...ended.values(), ...(running ? [running] : [])], { now: false });
+  const keep = () => {
+    if (!isOver) storage.keepDrafts([...ended.values(), ...(open?.draft ? [open.draft] : [])], { now: false });
   };
   const draftOf = ({ streamId, report }: NonNullable<typeof open>, endReason: string | null): Draft => {
     const { broadcastSource, destinations, veroDestinationIds } = store.getState();
@@ -54,10 +56,11 @@ export const createBroadcastReports = ({ store, sessionId, onAir, storage, isOnl
     try {
       if (!(await isOnline())) return;
       for (const [streamId, { report }] of ended) {
-        if (isOver || !(await send(report, { draft: false }))) return;
-        ended.delete(streamId);
-        keep();
+        if (isOver) return;
+        // One that the service does not want must not hold up the others.
+        if (await send(report, { draft: false })) ended.delete(streamId);
       }
+      keep();
     } finally {
       isSending = false;
     }
@@ -79,6 +82,7 @@ export const createBroadcastReports = ({ store, sessionId, onAir, storage, isOnl
         draftedAt: Number.NEGATIVE_INFINITY,
       };
       hasLoadedPreset = false;
+      open.report.sample(onAir(), store.getState(), performance.now());
     },
     end: (reason: string) => {
       end(reason);
@@ -95,9 +99,9 @@ export const createBroadcastReports = ({ store, sessionId, onAir, storage, isOnl
       open.report.sample(onAir(), store.getState(), now);
       if (now - open.draftedAt < DRAFT_EVERY_MS) return;
       open.draftedAt = now;
-      const draft = draftOf(open, null);
-      keep(draft);
-      send(draft.report, { draft: true });
+      open.draft = draftOf(open, null);
+      keep();
+      send(open.draft.report, { draft: true });
     },
     sendEnded,
     /** With the page, or the sign-in: what is not accepted now is sent at the next start. */

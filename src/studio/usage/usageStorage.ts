@@ -81,7 +81,10 @@ export const createUsageStorage = ({ storage, userId }: Given) => {
       ownList(DRAFTS_KEY)
         .map(fieldsOf)
         .map(({ savedAt, report }) => ({ savedAt: Number(savedAt), report: fieldsOf(report) as BroadcastReport }))
-        .filter(({ savedAt, report }) => textOf(report.streamId) && Date.now() - savedAt < KEPT_FOR_MS)
+        .filter(
+          ({ savedAt, report }) =>
+            textOf(report.streamId) && isRecord(report.usage) && Date.now() - savedAt < KEPT_FOR_MS,
+        )
         .slice(-MOST_DRAFTS),
     keepDrafts: keep(DRAFTS_KEY),
     end: write,

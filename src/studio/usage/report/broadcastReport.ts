@@ -146,4 +146,3 @@ export const createBroadcastReport = (quality: StudioState['quality'], hasLoaded
     },
   };
 };
-export type OpenReport = ReturnType<typeof createBroadcastReport>;
