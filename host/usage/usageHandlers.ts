@@ -94,7 +94,7 @@ export const registerUsage = ({ bridge, mainWindow, clients, account, isQuitting
     /** The page says goodbye with the token that the service is about to revoke. */
     beforeLogout: () => Promise.race([goodbye(), pause(SIGN_OUT_WAITS_MS, undefined)]),
     cleanup: async (): Promise<void> => {
-      mainWindow.push(bridge.eventChannel('analytics', 'onQuit'));
+      if (session) mainWindow.push(bridge.eventChannel('analytics', 'onQuit'));
       await Promise.race([goodbye(), pause(PAGE_WITHIN_MS, undefined)]);
       closeSession();
       if (draft) sendReport(draft.token, { ...draft.report, endReason: draft.report.endReason ?? 'app_closed' });

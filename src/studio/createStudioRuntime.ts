@@ -377,6 +377,7 @@ export const createStudioRuntime = ({
     isLoadingPreset: () => projects.store.getState().busy,
     hasFocusBeside: windows.hasFocus,
   });
+  atEnd(usage.dispose);
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
   atEnd(watch(store, (state) => state.isVero || state.isStartingVero, reportStudioTabVero));

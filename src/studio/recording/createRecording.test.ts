@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Result } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { RecordingEnd, RecordingStart, ReplayMedia } from '../../../bridge/recording';
-import { createNotices, createStore, noContribution, patch, type StudioState } from '../runtime';
+import { createNotices, createStore, patch, type StudioState } from '../runtime';
 import { defaultQuality } from '../scenes';
 import { createRecording } from './createRecording';
 import type { ProgramOutput } from './programStream';
@@ -110,11 +110,8 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
       },
     },
   } as unknown as VarNeloBridge;
-  const store = createStore({
-    quality: defaultQuality,
-    recordingBytes: 0,
-    contributorSession: noContribution,
-  } as StudioState);
+  const contributorSession = { phase: 'idle' };
+  const store = createStore({ quality: defaultQuality, recordingBytes: 0, contributorSession } as StudioState);
   const recording = createRecording({
     store,
     bridge,

@@ -26,8 +26,20 @@ type Given = {
   page: Window;
 };
 
+/** Whoever presses or changes something is not to feel what goes wrong here. The count lacks it, and nothing else. */
+const quietly =
+  <Arguments extends unknown[]>(act: (...given: Arguments) => void) =>
+  (...given: Arguments): void => {
+    try {
+      act(...given);
+    } catch {
+      // See above.
+    }
+  };
+
 /** Tells the service what this account's Studio is used for. The operator notices nothing, whatever the service does. */
-export const createUsage = ({ store, bridge, userId, token, page, ...given }: Given) => {
+export const createUsage = ({ bridge, userId, token, page, ...given }: Given) => {
+  const store = { ...given.store, subscribe: (heard: () => void) => given.store.subscribe(quietly(heard)) };
   const host = bridge.analytics;
   const sessionId = crypto.randomUUID();
   const storage = createUsageStorage({ storage: given.storage, userId });
@@ -36,8 +48,10 @@ export const createUsage = ({ store, bridge, userId, token, page, ...given }: Gi
     answer?.then(({ ok }) => ok).catch(() => false) ?? Promise.resolve(false);
   const isOnline = async (): Promise<boolean> =>
     (await bridge.network?.health?.().catch(() => undefined))?.online ?? page.navigator.onLine;
-  const sendSession = (told: ReturnType<typeof session.record>, { draft = false } = {}) =>
-    isAccepted(host?.session?.({ token: token(), session: told, draft }));
+  let isSessionKnown = false;
+  const sendSession = async (told: ReturnType<typeof session.record>) => {
+    isSessionKnown = await isAccepted(host?.session?.({ token: token(), session: told, draft: false }));
+  };
 
   const events = createEventQueue({
     waiting: storage.events(),
@@ -90,8 +104,13 @@ export const createUsage = ({ store, bridge, userId, token, page, ...given }: Gi
     reports.tick();
   }, TICK_MS);
   // So that the host can close it as it was, should this page die.
-  const drafting = setInterval(() => sendSession(session.record('heartbeat'), { draft: true }), DRAFT_EVERY_MS);
-  const reporting = setInterval(reports.sendEnded, REPORTS_EVERY_MS);
+  const drafting = setInterval(() => {
+    isAccepted(host?.session?.({ token: token(), session: session.record('heartbeat'), draft: true }));
+  }, DRAFT_EVERY_MS);
+  const reporting = setInterval(() => {
+    if (!isSessionKnown) sendSession(session.record('heartbeat'));
+    reports.sendEnded();
+  }, REPORTS_EVERY_MS);
 
   const end = (reason: 'app_closed' | 'signed_out', { isPageGoing = false } = {}) => {
     if (isOver) return;
@@ -112,19 +131,15 @@ export const createUsage = ({ store, bridge, userId, token, page, ...given }: Gi
   reports.sendEnded();
 
   return {
-    hear: (press: Press) => {
-      try {
-        const happening = meaningOf(press, store.getState());
-        if (happening) tell(happening);
-      } catch {
-        // The press has done what it should; only the count lacks it.
-      }
-    },
-    tell,
-    dispose: () => {
+    hear: quietly((press: Press) => {
+      const happening = meaningOf(press, store.getState());
+      if (happening) tell(happening);
+    }),
+    tell: quietly(tell),
+    dispose: quietly(() => {
       page.removeEventListener('pagehide', endWithPage);
       stopAwaitingQuit?.();
       end('signed_out');
-    },
+    }),
   };
 };
