@@ -26,14 +26,14 @@ type Given = {
   page: Window;
 };
 
-/** Whoever presses or changes something is not to feel what goes wrong here. The count lacks it, and nothing else. */
+/** For what is called on somebody else's way, as in the middle of a press. */
 const quietly =
   <Arguments extends unknown[]>(act: (...given: Arguments) => void) =>
   (...given: Arguments): void => {
     try {
       act(...given);
     } catch {
-      // See above.
+      // The count lacks it. Nobody is to feel more of it.
     }
   };
 
