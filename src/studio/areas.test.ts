@@ -3,8 +3,19 @@ import { expect, test } from 'vitest';
 /** From the bottom to the top: an area imports those before it, and only through their `index.ts`. */
 const AREAS = [
   ...['filters', 'composition', 'drawing', 'runtime', 'desk', 'logs', 'scenes', 'watermark', 'account', 'feeds'],
-  ...['capture', 'webOverlays', 'remote', 'program', 'sound', 'media', 'persistence', 'webrtc', 'destinations'],
-  ...['chat', 'broadcast', 'recording', 'guests', 'sources', 'teleprompter', 'editor', 'projects', 'workspace'],
+  ...['capture', 'webOverlays', 'remote', 'program', 'sound', 'media', 'systems', 'persistence', 'webrtc'],
+  ...[
+    'destinations',
+    'chat',
+    'broadcast',
+    'recording',
+    'guests',
+    'sources',
+    'teleprompter',
+    'editor',
+    'projects',
+    'workspace',
+  ],
   ...['settings', 'deviceSetup', 'handle'],
 ];
 

@@ -40,6 +40,7 @@ import { createCanvas, createCanvasPreviews, useCanvas } from './scenes';
 import { createSound, useSound } from './sound';
 import { createSourceClipboard, createSourceDialogs, useSourceClipboard, useSourceDialogs } from './sources';
 import { stateParts } from './studioState';
+import { createSystems, useSystems } from './systems';
 import { createTeleprompter, useTeleprompter } from './teleprompter';
 import { createWatermark, useWatermark } from './watermark';
 import { createWebOverlays, useWebOverlays } from './webOverlays';
@@ -172,6 +173,7 @@ export const createStudioRuntime = ({
       isTakingOver: interrupted !== undefined,
     }),
   );
+  open(useSystems, createSystems({ store, program, addLog }));
   const stateToSave = () => media.withPositions(store.getState());
   const sceneClock = open(
     useSceneClock,

@@ -64,8 +64,13 @@ export type NetworkHealth = {
   source: string;
 };
 
+/** The Studio's own production, and the webinar beside it. */
+export type StudioSystem = 'studio' | 'varbinar';
+
 /** What every area may have to know before it does anything. */
 export type RuntimeState = {
+  /** Which of the two is on the canvas. */
+  system: StudioSystem;
   startupPhase: 'validating' | 'ready';
   user: StudioUser | null;
   networkHealth: NetworkHealth;
@@ -104,8 +109,9 @@ export type StateParts = readonly StatePart<Partial<StudioState>, keyof StudioSt
 export const initialState = (parts: StateParts, user: StudioUser | null): StudioState =>
   Object.assign({}, ...parts.map(({ initial }) => initial(user)));
 
-export const runtimePart: StatePart<RuntimeState> = {
+export const runtimePart: StatePart<RuntimeState, 'system'> = {
   initial: (user) => ({
+    system: 'studio',
     startupPhase: 'validating',
     user,
     networkHealth: {
@@ -139,4 +145,5 @@ export const runtimePart: StatePart<RuntimeState> = {
       message: '',
     },
   }),
+  saved: ['system'],
 };

@@ -10,7 +10,7 @@ import {
   remoteLayerId,
 } from '../../remote';
 import type { StudioState } from '../../runtime';
-import { withLayerInFront } from '../../scenes';
+import { changeEveryCanvas, withLayerInFront } from '../../scenes';
 
 /** Somebody at the door is listed, too: showing them lets them in. */
 const isListed = (relay: RelayRecord): boolean =>
@@ -99,12 +99,6 @@ export const withoutGuests = (state: StudioState, relayIds: readonly string[]): 
       layerOrder: canvas.layerOrder.filter((id) => !gone.includes(id)),
     };
   };
-  const scenes = state.scenes.map((scene) => {
-    const composition = clear(scene.composition);
-    return composition === scene.composition ? scene : { ...scene, composition };
-  });
-  const isSame = scenes.every((scene, index) => scene === state.scenes[index]);
   const absentGuests = state.absentGuests.filter(({ id }) => !relayIds.includes(id));
-  const cleared = clear(absentGuests.length < state.absentGuests.length ? { ...state, absentGuests } : state);
-  return isSame ? cleared : { ...cleared, scenes };
+  return changeEveryCanvas(absentGuests.length < state.absentGuests.length ? { ...state, absentGuests } : state, clear);
 };
