@@ -1,6 +1,6 @@
 /** The online service on this computer, for a Studio that is tried or tested without the real one. */
 
-import { connectAccounts, joinFromTerminal } from './commands';
+import { bringAudience, connectAccounts, joinFromTerminal } from './commands';
 import { createMediaServer } from './media';
 import { startService } from './service';
 import { readSettings } from './settings';
@@ -13,6 +13,8 @@ if (command === 'connect') {
   connectAccounts(settings, given);
 } else if (command === 'guest') {
   await joinFromTerminal(settings, given);
+} else if (command === 'audience') {
+  await bringAudience(settings, given);
 } else {
   try {
     const service = await startService(settings, createMediaServer);

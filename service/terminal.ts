@@ -14,6 +14,7 @@ const explainAccounts = async (accounts: Accounts): Promise<void> => {
   }
   console.log('"npm run service -- connect EMAIL" gives an account platform accounts to try.');
   console.log('"npm run service -- guest LINK NAME" joins by an invite link, with a picture and a sound.');
+  console.log('"npm run service -- audience LINK 60" brings sixty people who listen to a webinar.');
 };
 
 export const welcome = async ({ addresses, accounts }: Service): Promise<void> => {

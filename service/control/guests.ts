@@ -56,10 +56,15 @@ export const createGuestControl = () => {
       },
       'POST guests/:id': async (call) => {
         const { guest } = find(call);
-        const { isPresent, message } = call.body;
+        const { isPresent, message, handRaised, wantsToShare, chat, question, reaction } = call.body;
         const switches = readSwitches(call.body);
         if (Object.keys(switches).length > 0) await guest.change(switches);
         if (message) await guest.write(asText(message));
+        if (typeof handRaised === 'boolean') await guest.webinar.ask({ handRaised });
+        if (wantsToShare === true) await guest.webinar.ask({ wantsToShare });
+        if (chat) await guest.webinar.write(asText(chat));
+        if (question) await guest.webinar.question(asText(question));
+        if (reaction) await guest.webinar.react(asText(reaction));
         if (typeof isPresent === 'boolean') await (isPresent ? guest.comeBack() : guest.vanish());
         return guest.state();
       },

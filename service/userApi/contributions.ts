@@ -8,7 +8,7 @@ const nameOf = (account: Account | undefined): string => account?.fullName || ac
 
 /** What the guests of a production ask for, and those who are invited by name. */
 export const contributionRoutes = ({ signIns, accounts, productions, mediaAddress }: UserServices): Routes => {
-  const { invites, contributions, backstage, streams } = productions;
+  const { invites, contributions, backstage, streams, webinars } = productions;
   const ownerOf = ({ accountId }: Production) => ({ id: accountId, name: nameOf(accounts.find(accountId)) });
   const own = (call: Call) => {
     const { account } = signIns.signedIn(call);
@@ -29,6 +29,11 @@ export const contributionRoutes = ({ signIns, accounts, productions, mediaAddres
     /** What a browser shows of an invite link. */
     'GET production/join': ({ query }) => {
       const code = encodeURIComponent(query.get('code') ?? '');
+      if (invites.isForWebinar(code))
+        return page(
+          'You are invited to a webinar',
+          '<p>Join from the terminal: <code>npm run service -- guest</code>, followed by the address of this page and your name.</p>',
+        );
       return page(
         'You are invited to a broadcast',
         `<p>Guests join from VarNelo Studio: <a href="varnelo-studio://production/join?code=${escaped(code)}">open the invite there</a>.</p>
@@ -51,7 +56,9 @@ export const contributionRoutes = ({ signIns, accounts, productions, mediaAddres
     },
     'POST productions/contributions/join': (call) => {
       const { account } = signIns.signedIn(call);
-      const contribution = contributions.join(invites.findByCode(call.body.inviteCode), account, call.body);
+      const invite = invites.findByCode(call.body.inviteCode);
+      if (invite.webinarRole) webinars.checkOpen(productions.find(invite.productionId));
+      const contribution = contributions.join(invite, account, call.body);
       const production = productions.find(contribution.productionId);
       productions.tellNews(production);
       return { ...shown(production, contribution), ingest: streams.forGuest(contribution, mediaAddress) };

@@ -14,6 +14,7 @@ import { signInRoutes } from './signIn';
 import { telegramRoutes } from './telegram';
 import { verificationRoutes } from './verification';
 import { WATERMARK_FOLDER, watermarkRoutes } from './watermark';
+import { webinarRoutes } from './webinar';
 import { workspaceLayoutRoutes } from './workspaceLayout';
 
 const WITHOUT_KEY = ['auth/get-varnelo-key', 'app/update-policy'];
@@ -35,6 +36,7 @@ export const createUserApi = (services: UserServices) => {
     ...watermarkRoutes(services),
     ...productionRoutes(services),
     ...contributionRoutes(services),
+    ...webinarRoutes(services),
     ...commentRoutes(services),
   };
   const checkCall = (call: Call): void => {
