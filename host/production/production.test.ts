@@ -49,6 +49,11 @@ test.each([
   ['production:join-contribution', { inviteCode: 'ABC123', sourceType: 'program' }, /camera, screen, or composed/],
   ['production:host-mic', { productionId: 'a'.repeat(23) }, 'productionId is required.'],
   ['production:post-vero-comments', { productionId, comments: [{ type: 'comment' }] }, /comments are required/],
+  ['production:configure-webinar', {}, 'productionId is required.'],
+  ['production:send-webinar-chat', { productionId, body: '  ' }, 'productionId and a message are required.'],
+  ['production:react-webinar-message', { productionId, messageId: inviteId, reaction: 'Clap' }, /a reaction are/],
+  ['production:set-webinar-question-status', { productionId, questionId: inviteId, status: ' open' }, /a status are/],
+  ['production:schedule-webinar', { scheduledFor: 'soon' }, 'Choose a date and time for the webinar.'],
   ['invitations:accept', { inviteId: 'g'.repeat(24) }, 'Unknown invitation.'],
 ])('%s with %j is refused before anything is sent', async (channel, payload, message) => {
   const { answer } = await ask(channel, { token, ...payload });
@@ -111,6 +116,38 @@ test.each([
     sent: {},
     reply: [{ id: 'm', productionId, body: 'Hi', sender: { userId: 'u', role: 'owner', name: '' } }],
     answer: { ok: true, messages: [expect.objectContaining({ id: 'm' })] },
+  },
+  {
+    channel: 'production:configure-webinar',
+    payload: { productionId, state: 'full', waitingRoom: 'yes', micsLocked: true },
+    call: `PATCH productions/${productionId}/webinar`,
+    sent: { micsLocked: true },
+    reply: { production },
+    answer: { ok: true, production },
+  },
+  {
+    channel: 'production:set-participant-webinar',
+    payload: { ...ofContribution, role: 'host', closeMic: true, canShare: 1 },
+    call: `PATCH ${guest}/webinar`,
+    sent: { closeMic: true },
+    reply: { contribution },
+    answer: { ok: true, contribution },
+  },
+  {
+    channel: 'production:schedule-webinar',
+    payload: { title: ` ${'x'.repeat(120)}`, scheduledFor: '2030-05-01T10:00:00+01:00', durationMinutes: 30.5 },
+    call: 'POST productions/webinars',
+    sent: { title: 'x'.repeat(100), scheduledFor: '2030-05-01T09:00:00.000Z' },
+    reply: { production, link: { code: 'AB', universalLink: 7 } },
+    answer: { ok: true, production, link: null },
+  },
+  {
+    channel: 'production:list-webinar-reactions',
+    payload: { productionId },
+    call: `GET productions/${productionId}/webinar/reactions`,
+    sent: {},
+    reply: { counts: 'many' },
+    answer: { ok: true, counts: {}, recent: [] },
   },
 ])('$channel sends what the page has set, and no more', async ({ channel, payload, call, sent, reply, answer }) => {
   const result = await ask(channel, { token, ...payload }, call, { body: reply });

@@ -6,9 +6,11 @@ import { guestsDisabled, signedOut } from '../api/refusals';
 import type { ServerUrls } from '../config/URL';
 import type { UserRecords } from '../user/userApi';
 import { type ProductionRequest, productionRequests } from './requests';
+import { webinarRequests } from './webinarRequests';
 
 type Given = UserRecords & { urls: Pick<ServerUrls, 'FEATURE_REMOTE_GUESTS'> };
 
+const requests = { ...productionRequests, ...webinarRequests };
 const UNAUTHORIZED = 401;
 /** Somebody may stand at the door. What has not come by then is asked for again. */
 const LIST_WITHIN_MS = 5000;
@@ -43,8 +45,8 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls }: G
     }
   };
   // The table has checked each answer; what it lets through is the record that the bridge declares.
-  for (const [name, request] of Object.entries(productionRequests))
-    bridge.answer('production', name as keyof typeof productionRequests, (payload) => run(request, payload) as never);
+  for (const [name, request] of Object.entries(requests))
+    bridge.answer('production', name as keyof typeof requests, (payload) => run(request, payload) as never);
 
   const askInvitations = async (payload: unknown, path: string, method: 'GET' | 'POST', failed: string) => {
     const token = account.tokenFromPayload(payload);
