@@ -21,7 +21,7 @@ import { Dialogs } from './Dialogs';
 import { StudioUiProvider, useStudioUi } from './desk';
 import { BroadcastHub, TelegramConnectDialog } from './destinations';
 import { DeviceSetupHost } from './deviceSetup';
-import { BackstageNotice, CameraOffNotice, JoinRequest } from './guests';
+import { BackstageNotice, CameraOffNotice, JoinRequest, ShareRequest } from './guests';
 import { HandleModal } from './handle';
 import { Projects } from './projects';
 import { isAtWork, StudioRuntimeProvider, useNotices, useStudio, watch } from './runtime';
@@ -110,6 +110,7 @@ const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>
       <CameraOffNotice />
       <BackstageNotice />
       <JoinRequest />
+      <ShareRequest />
     </NoticeStack>
   );
 };

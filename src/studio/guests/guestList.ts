@@ -15,7 +15,7 @@ import { invitationNotices } from './invitationNotices';
 import type { InviteLinksStore } from './inviteLinks';
 import { oneMore } from './oneMore';
 import { type AskProduction, wordsOf } from './productionCalls';
-import { isOpenProduction, isProductionOpen } from './state';
+import { isOpenProduction, isProductionOpen, withRoomKept } from './state';
 
 type Given = {
   store: Store<StudioState>;
@@ -79,16 +79,16 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     const productionId = remoteProduction.id;
     try {
       const [people, invited] = await Promise.all([
-        ask('listContributions', { productionId, system: 'studio' }),
+        ask('listContributions', { productionId, system: store.getState().system }),
         ask('listInvites', { productionId }),
       ]);
       if (!isOpenProduction(store.getState(), productionId)) return;
       const contributions = people.contributions.filter((contribution) => contribution?.id);
-      const { production } = people;
+      const { production, picturePublish } = people;
       store.update((state) =>
         withFreshList(
           state,
-          { production, contributions, invites: invited.invites, askedAt },
+          { production, contributions, picturePublish, invites: invited.invites, askedAt },
           { mediaOrigin, linksOf: links.read, removed },
         ),
       );
@@ -153,7 +153,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
           return { ...mergeServerRelay(relay, confirmed, 0), ...decided };
         });
         const mixer = reconcileGuestAudioChannels(relays, state);
-        const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, production);
+        const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, withRoomKept(state, production));
         return { ...state, relays, ...mixer, remoteProduction };
       }),
     /** For whoever adds to the list what the service has just made. */

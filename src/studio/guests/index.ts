@@ -5,6 +5,7 @@ export { InviteContributorDialog } from './invite/InviteContributorDialog';
 export { BackstageNotice } from './notices/BackstageNotice';
 export { CameraOffNotice } from './notices/CameraOffNotice';
 export { JoinRequest } from './notices/JoinRequest';
+export { ShareRequest } from './notices/ShareRequest';
 export { hasReceivingGuests } from './onAir/receivers';
 export { GuestRoom } from './room/GuestRoom';
 export { guestsPart } from './state';

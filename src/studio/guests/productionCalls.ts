@@ -18,6 +18,17 @@ const REFUSED = {
   revokeContribution: 'The production server did not confirm that the guest was removed.',
   listBackstageMessages: 'Unable to load backstage messages.',
   sendBackstageMessage: 'Unable to send the backstage message.',
+  configureWebinar: 'Unable to update the webinar.',
+  setParticipantWebinar: 'Unable to update this person in the webinar.',
+  lowerWebinarHands: 'Unable to lower the hands.',
+  listWebinarChat: 'Unable to load the room chat.',
+  sendWebinarChat: 'The message was not sent. Try again.',
+  reactToWebinarMessage: 'Unable to react to the message.',
+  listWebinarQuestions: 'Unable to load the questions.',
+  setWebinarQuestionStatus: 'Unable to update the question.',
+  listWebinarReactions: 'Unable to load the reactions.',
+  scheduleWebinar: 'The webinar could not be scheduled. Try again.',
+  listScheduledWebinars: 'Unable to load the upcoming webinars.',
 } satisfies Partial<Record<keyof Production, string>>;
 type Name = keyof typeof REFUSED;
 

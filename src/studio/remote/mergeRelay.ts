@@ -27,11 +27,19 @@ const DECISIONS: Decision[] = [
     confirmedAt: 'tallyConfirmedAt',
     fields: ['stage', 'tallyState', 'enabled', 'tallyStatus', 'tallyPendingStage', 'tallyConfirmedAt'],
   },
+  {
+    isSaving: ({ webinarSaving }) => webinarSaving,
+    confirmedAt: 'webinarConfirmedAt',
+    fields: [
+      ...(['webinarRole', 'webinarPermissions', 'handRaisedAt', 'shareRequestedAt', 'webinarConfirmedAt'] as const),
+    ],
+    error: 'webinarError',
+  },
 ];
 /** What the service knows nothing of. */
 const LOCAL: Field[] = [
   ...(['admissionStatusSaving', 'admissionError', 'audioControlSaving', 'audioControlError'] as const),
-  ...(['removalError', 'isCameraHeld'] as const),
+  ...(['removalError', 'isCameraHeld', 'webinarSaving', 'webinarError', 'hasMicSlot'] as const),
   ...(['videoFlowing', 'videoFlowingAt', 'videoWidth', 'videoHeight', 'tallyError'] as const),
 ];
 

@@ -1,5 +1,6 @@
 import { type Composition, fitToPicture, type RemoteSource, ratioOf } from '../../composition';
 import {
+  isAttendee,
   isContributor,
   isGuestGone,
   isInviteSlot,
@@ -12,9 +13,13 @@ import {
 import type { StudioState } from '../../runtime';
 import { changeEveryCanvas, withLayerInFront } from '../../scenes';
 
+/** The audience of a webinar has no place on a canvas, and its speakers none on the Studio's own. */
+const hasPlace = (relay: RelayRecord, system: StudioState['system']): boolean =>
+  system === 'varbinar' ? !isAttendee(relay) : !relay.webinarRole;
+
 /** Somebody at the door is listed, too: showing them lets them in. */
-const isListed = (relay: RelayRecord): boolean =>
-  isContributor(relay) && !isInviteSlot(relay) && !isGuestGone(relay) && !relay.webinarRole;
+const isListed = (relay: RelayRecord, system: StudioState['system']): boolean =>
+  isContributor(relay) && !isInviteSlot(relay) && !isGuestGone(relay) && hasPlace(relay, system);
 
 export const isShown = ({ visible, enabled }: RemoteSource): boolean => visible === true && enabled !== false;
 
@@ -36,7 +41,7 @@ export const withGuestsListed = (state: StudioState): StudioState => {
     return fitToPicture(layer, relay && pictureSizeOf(relay), state.orientation);
   });
   let hasNews = layers.some((layer, index) => layer !== state.remoteSources[index]);
-  for (const relay of state.relays.filter(isListed)) {
+  for (const relay of state.relays.filter((one) => isListed(one, state.system))) {
     if (layers.some(isOf(relay.id))) continue;
     hasNews = true;
     const id = remoteLayerId(relay.id);
