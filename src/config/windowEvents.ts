@@ -1,11 +1,16 @@
-/** What is asked of those who cannot be reached from here. The name is the whole contract. */
-type StudioRequest = 'varnelo:open-exit' | 'varnelo:request-logout';
+import type { ProductionRecord } from '../../bridge/production';
 
-export const requestOfStudio = (name: StudioRequest): void => {
-  window.dispatchEvent(new CustomEvent(name));
+/** What is asked of those who cannot be reached from here. The name is the whole contract. */
+type StudioRequest = 'varnelo:open-exit' | 'varnelo:request-logout' | 'varnelo:open-own-webinar';
+/** What some of them are about. */
+type RequestDetail = { production?: ProductionRecord; inviteCode?: string };
+
+export const requestOfStudio = (name: StudioRequest, detail?: RequestDetail): void => {
+  window.dispatchEvent(new CustomEvent(name, { detail }));
 };
 
-export const onStudioRequest = (name: StudioRequest, listener: () => void): (() => void) => {
-  window.addEventListener(name, listener);
-  return () => window.removeEventListener(name, listener);
+export const onStudioRequest = (name: StudioRequest, listener: (detail: RequestDetail) => void): (() => void) => {
+  const hear = (event: Event) => listener((event as CustomEvent<RequestDetail | null>).detail ?? {});
+  window.addEventListener(name, hear);
+  return () => window.removeEventListener(name, hear);
 };

@@ -3,6 +3,7 @@ import { onStudioRequest } from '../config/windowEvents';
 import { useStore } from '../store';
 import { InviteContributorDialog } from './guests';
 import { type DialogName, useDialogs } from './runtime';
+import { IntroDialog, PlannedWebinarsDialog, ScheduleWebinarDialog } from './webinar';
 import { ExitStudioDialog, StudioWindowsManager, useSurfaceOpener } from './workspace';
 
 type DialogProps = { onClose: () => void };
@@ -22,6 +23,9 @@ const DIALOGS: Record<DialogName, ComponentType<DialogProps>> = {
   exit: ExitStudioDialog,
   invite: InviteDialog,
   windows: StudioWindowsManager,
+  webinarIntro: IntroDialog,
+  scheduleWebinar: ScheduleWebinarDialog,
+  plannedWebinars: PlannedWebinarsDialog,
 };
 
 /** Draws the dialogs that `openDialog` has opened. */

@@ -28,6 +28,7 @@ import { isAtWork, StudioRuntimeProvider, useNotices, useStudio, watch } from '.
 import { SettingsDialog } from './settings';
 import { useSound } from './sound';
 import { SilentShareNotice, SourceDialogs } from './sources';
+import { RoomQuestion } from './webinar';
 import { WebOverlayInteractWindow } from './webOverlays';
 import { AfterwardsNotice, CornerNotice, NoticeModalHost, StudioSettlingGate, StudioShell } from './workspace';
 
@@ -137,6 +138,7 @@ const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): React
     <VeroFailureModal />
     <StudioNotice isInCorner={false} />
     <Dialogs />
+    <RoomQuestion />
   </StudioUiProvider>
 );
 

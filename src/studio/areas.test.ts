@@ -10,6 +10,7 @@ const AREAS = [
     'broadcast',
     'recording',
     'guests',
+    'webinar',
     'sources',
     'teleprompter',
     'editor',

@@ -43,6 +43,7 @@ import { stateParts } from './studioState';
 import { createSystems, useSystems } from './systems';
 import { createTeleprompter, useTeleprompter } from './teleprompter';
 import { createWatermark, useWatermark } from './watermark';
+import { createWebinar, useWebinar } from './webinar';
 import { createWebOverlays, useWebOverlays } from './webOverlays';
 import {
   captureLegacyArchive,
@@ -173,7 +174,7 @@ export const createStudioRuntime = ({
       isTakingOver: interrupted !== undefined,
     }),
   );
-  open(useSystems, createSystems({ store, program, addLog }));
+  const systems = open(useSystems, createSystems({ store, program, addLog }));
   const stateToSave = () => media.withPositions(store.getState());
   const sceneClock = open(
     useSceneClock,
@@ -241,6 +242,15 @@ export const createStudioRuntime = ({
       mediaOrigin: mediaOriginOf(serverUrlMedia),
       setLandingGroup: sound.guestGroups.setLinkDefault,
       askForNickname: handle.requestHandle,
+    }),
+  );
+  const webinar = open(
+    useWebinar,
+    createWebinar({
+      ...{ store, guests, notices, storage },
+      switchSystem: systems.actions.switchSystem,
+      token: () => session.token,
+      userId: stableAccountId(session.user),
     }),
   );
   // An invite that still waits for a nickname would be made in a Studio that is gone.
@@ -378,6 +388,7 @@ export const createStudioRuntime = ({
       if (!isRenewed) return;
       layout.tokenRenewed();
       guests.tokenRenewed();
+      webinar.tokenRenewed();
     },
   };
 };

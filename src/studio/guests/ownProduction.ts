@@ -2,7 +2,7 @@ import type { ProductionRecord } from '../../../bridge/production';
 import { patch, type Store, watchFields } from '../../store';
 import { isContributing, type Notices, type StudioState } from '../runtime';
 import { type AskProduction, UnknownToService, wordsOf } from './productionCalls';
-import { isOpenProduction, isProductionOpen } from './state';
+import { isOpenProduction, isProductionOpen, isWebinarOpen } from './state';
 
 const FIRST_RETRY_MS = 2000;
 const LONGEST_RETRY_MS = 60_000;
@@ -128,6 +128,8 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
     endRemoteProduction,
     /** The service has accepted the end of the broadcast: nobody stays in a show that is over. */
     endWithBroadcast: async (): Promise<void> => {
+      // The people of a webinar have come for the webinar: they stay until the operator ends that.
+      if (isWebinarOpen(store.getState())) return;
       try {
         await endRemoteProduction();
       } catch (failure) {

@@ -2,7 +2,7 @@ import { createStore } from '../../store';
 import { createArea } from './areas';
 
 /** What opens from anywhere. `Dialogs.tsx` has a row for each name. */
-export type DialogName = 'exit' | 'invite' | 'windows';
+export type DialogName = ('exit' | 'invite' | 'windows') | ('webinarIntro' | 'scheduleWebinar' | 'plannedWebinars');
 
 export const createDialogs = () => {
   const open = createStore<readonly DialogName[]>([]);

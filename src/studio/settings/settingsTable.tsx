@@ -1,4 +1,15 @@
-import { AudioLines, BadgeCheck, Info, Keyboard, Mic, Monitor, Radio, ShieldCheck, UserRound } from 'lucide-react';
+import {
+  AudioLines,
+  BadgeCheck,
+  IdCard,
+  Info,
+  Keyboard,
+  Mic,
+  Monitor,
+  Radio,
+  ShieldCheck,
+  UserRound,
+} from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { IconDrawing } from '../../ui';
 import { AdvancedSettings } from './AdvancedSettings';
@@ -10,6 +21,7 @@ import { PermissionSettings } from './PermissionSettings';
 import { StreamSettings } from './StreamSettings';
 import { VideoSettings } from './VideoSettings';
 import { WatermarkSettings } from './WatermarkSettings';
+import { WebinarProfileSettings } from './WebinarProfileSettings';
 
 export type SettingsRow = {
   id: string;
@@ -63,6 +75,13 @@ export const settingsSections = [
     description: 'Preview the real watermark size and placement in 16:9 or 9:16 output.',
     icon: BadgeCheck,
     Body: WatermarkSettings,
+  },
+  {
+    id: 'webinarProfile',
+    label: 'Webinar profile',
+    description: 'People in your webinars see this when you are on stage.',
+    icon: IdCard,
+    Body: WebinarProfileSettings,
   },
   {
     id: 'permissions',

@@ -5,6 +5,7 @@ import { useStudioUi } from '../../desk';
 import { type StudioRuntime, type StudioState, useStudio } from '../../runtime';
 import { RoutingStudio } from '../../sound';
 import { TeleprompterPanel } from '../../teleprompter';
+import { WebinarPanel } from '../../webinar';
 import { WorkspaceDock } from '../dock/WorkspaceDock';
 import { createStudioHotkeys } from '../hotkeys/studioHotkeys';
 import { WorkspaceManagerWindow } from '../manager/WorkspaceManagerWindow';
@@ -86,6 +87,7 @@ type StudioShellProps = {
 /** The operator's working screen: the top bar, and under it the panels as they have arranged them. */
 export const StudioShell = ({ runtime, onLogout }: StudioShellProps) => {
   const isVero = useStudio((state) => state.isVero);
+  const isWebinar = useStudio((state) => state.system === 'varbinar');
   const accountButton = useRef<HTMLButtonElement>(null);
   const { openStudioWindow } = useStudioWindows().actions;
   useStudioHotkeys(runtime);
@@ -93,7 +95,10 @@ export const StudioShell = ({ runtime, onLogout }: StudioShellProps) => {
   return (
     <div className={classes('app', isVero && 'app--live')} data-studio-core-state={useStudio(coreStateOf)}>
       <TopBar onLogout={onLogout} accountButton={accountButton} />
-      <Dock accountButton={accountButton} />
+      <div className="app__desk">
+        <Dock accountButton={accountButton} />
+        {isWebinar && <WebinarPanel />}
+      </div>
       <TeleprompterPanel onOpenPresenter={() => openStudioWindow('teleprompter')} />
       <OperatorSurfaceHost />
       <Confirmations />

@@ -1,0 +1,239 @@
+import { Users } from 'lucide-react';
+import { type ReactNode, useMemo, useState } from 'react';
+import { useStore } from '../../../store';
+import { Badge, Button, EmptyState, Setting, Switch, Tabs, TextField, TickingText } from '../../../ui';
+import { isWebinarOpen, useGuests } from '../../guests';
+import { useStudio } from '../../runtime';
+import { useWebinar } from '../createWebinar';
+import { PlanButtons } from '../plans/PlanButtons';
+import { useSetting } from '../useSetting';
+import { HostRow } from './HostRow';
+import { InviteSection } from './InviteSection';
+import { PersonRow } from './Person';
+import { groupParticipants, type Participant, type PeopleGroups, raisedHandAgoText } from './participants';
+
+const usePeople = (): PeopleGroups => {
+  const relays = useStudio((state) => state.relays);
+  const channels = useStudio((state) => state.channels);
+  return useMemo(
+    () => groupParticipants(relays, ({ audioChannelName = '' }) => channels[audioChannelName]?.muted === true),
+    [relays, channels],
+  );
+};
+
+type GroupProps = { title: string; action?: ReactNode; children: ReactNode };
+const Group = ({ title, action, children }: GroupProps) => (
+  <section className="people__group">
+    <header>
+      <h3 className="legend grow">{title}</h3>
+      {action}
+    </header>
+    <ul>{children}</ul>
+  </section>
+);
+
+const WaitingRow = ({ person }: { person: Participant }) => {
+  const { admit, deny, denyForWebinar } = useWebinar().actions;
+  const { id, askedAgain, isSaving } = person;
+  return (
+    <PersonRow person={person} sub={askedAgain ? 'Asked again' : 'Wants to join'}>
+      {askedAgain && (
+        <Button
+          size="s"
+          disabled={isSaving}
+          data-tip="They cannot join this webinar again"
+          onClick={() => denyForWebinar(id)}
+        >
+          Decline for this webinar
+        </Button>
+      )}
+      <Button size="s" disabled={isSaving} onClick={() => deny(id)}>
+        Decline
+      </Button>
+      <Button size="s" disabled={isSaving} onClick={() => admit(id)}>
+        Approve
+      </Button>
+    </PersonRow>
+  );
+};
+
+const Hands = ({ people }: { people: readonly Participant[] }) => {
+  const { bringOnStage } = useWebinar().actions;
+  return people.map((person) => (
+    <PersonRow
+      key={person.id}
+      person={person}
+      sub={<TickingText everyMs={1000} read={() => raisedHandAgoText(person.handRaisedAt ?? Date.now())} />}
+    >
+      <Button size="s" onClick={() => bringOnStage(person.id)}>
+        Invite to speak
+      </Button>
+    </PersonRow>
+  ));
+};
+
+const WaitingRoomSwitch = () => {
+  const confirmed = useStudio((state) =>
+    isWebinarOpen(state) ? state.remoteProduction?.webinar?.waitingRoom : undefined,
+  );
+  const { settings, actions } = useWebinar();
+  const chosen = useStore(settings, ({ entry }) => entry.waitingRoom);
+  const { isSaving, error, set } = useSetting((isOn: boolean) => actions.setEntry('waitingRoom', isOn));
+  return (
+    <>
+      <Setting name="Waiting room" note="New people wait until you let them in.">
+        <Switch label="Waiting room" isOn={confirmed ?? chosen} disabled={isSaving} onChange={set} />
+      </Setting>
+      {error && (
+        <p className="field__error" role="alert">
+          {error}
+        </p>
+      )}
+    </>
+  );
+};
+
+const RoomActions = ({ hasHands }: { hasHands: boolean }) => {
+  const { muteAll, lockMics } = useWebinar().actions;
+  const { lowerWebinarHands } = useGuests().actions;
+  const isLocked = useStudio((state) => state.remoteProduction?.webinar?.micsLocked === true);
+  const lock = useSetting(lockMics);
+  const hands = useSetting(lowerWebinarHands);
+  const error = lock.error || hands.error;
+  return (
+    <>
+      <div className="people__actions">
+        <Button size="s" onClick={muteAll}>
+          Mute all
+        </Button>
+        <Button size="s" disabled={!hasHands || hands.isSaving} onClick={() => hands.set()}>
+          Lower hands
+        </Button>
+        <Button size="s" aria-pressed={isLocked} disabled={lock.isSaving} onClick={() => lock.set(!isLocked)}>
+          {isLocked ? 'Unlock mics' : 'Lock mics'}
+        </Button>
+      </div>
+      {error && (
+        <p className="field__error" role="alert">
+          {error}
+        </p>
+      )}
+    </>
+  );
+};
+
+type Tab = 'room' | 'waiting' | 'hands';
+
+/** Everybody in the room and at its door, and what the host can do with them. */
+export const PeoplePanel = () => {
+  const people = usePeople();
+  const isOpen = useStudio(isWebinarOpen);
+  const { admitAll, admit } = useWebinar().actions;
+  const [tab, setTab] = useState<Tab>('room');
+  const [search, setSearch] = useState('');
+  const { onStage, raisedHands, attendees, waiting, blocked, inRoomCount } = people;
+  const isFound = ({ name }: Participant) => name.toLowerCase().includes(search.trim().toLowerCase());
+  const [hands, guests, atTheDoor, declined] = [raisedHands, attendees, waiting, blocked].map((group) =>
+    group.filter(isFound),
+  ) as [Participant[], Participant[], Participant[], Participant[]];
+  const isEmpty = inRoomCount === 1 && waiting.length === 0;
+  const count = (number: number) => number > 0 && <Badge>{number}</Badge>;
+  const waitingRows = atTheDoor.map((person) => <WaitingRow key={person.id} person={person} />);
+
+  return (
+    <>
+      <div className="people scroll">
+        <InviteSection />
+        <PlanButtons />
+        <p className="people__count" aria-live="polite">
+          {inRoomCount} in the room{waiting.length > 0 && ` · ${waiting.length} waiting`}
+        </p>
+        <Group title={`On stage · ${onStage.length + 1}`}>
+          <HostRow />
+          {onStage.map((person) => (
+            <PersonRow key={person.id} person={person} sub={person.role === 'cohost' ? 'Moderator' : 'On stage'} />
+          ))}
+        </Group>
+        {(isOpen || !isEmpty) && (
+          <>
+            <Tabs
+              label="People"
+              tabs={[
+                { id: 'room', label: 'In room', badge: count(inRoomCount) },
+                { id: 'waiting', label: 'Waiting', badge: count(waiting.length) },
+                { id: 'hands', label: 'Hands', badge: count(raisedHands.length) },
+              ]}
+              selected={tab}
+              onSelect={setTab}
+            />
+            <TextField
+              label="Search people"
+              hideLabel
+              isQuiet
+              type="search"
+              placeholder="Search people"
+              value={search}
+              onChange={setSearch}
+            />
+          </>
+        )}
+        {tab !== 'hands' && waiting.length > 0 && (
+          <Group
+            title={`Waiting to join · ${waiting.length}`}
+            action={
+              waiting.length > 1 && (
+                <Button size="s" kind="main" onClick={admitAll}>
+                  Approve all
+                </Button>
+              )
+            }
+          >
+            {waitingRows}
+          </Group>
+        )}
+        {tab !== 'waiting' && raisedHands.length > 0 && (
+          <Group title={`Raised hands · ${raisedHands.length}`}>
+            <Hands people={hands} />
+          </Group>
+        )}
+        {tab === 'room' && attendees.length > 0 && (
+          <Group title={`Guests · ${attendees.length}`}>
+            {guests.map((person) => (
+              <PersonRow key={person.id} person={person} sub="Guest · watching" />
+            ))}
+          </Group>
+        )}
+        {tab === 'room' && isEmpty && (
+          <EmptyState
+            icon={Users}
+            title="Nobody here yet"
+            text="Share the link. People land in the waiting room until you let them in."
+          />
+        )}
+        {tab === 'waiting' && (
+          <>
+            {waiting.length === 0 && (
+              <EmptyState title="Nobody waiting" text="New people show up here until you let them in." />
+            )}
+            <WaitingRoomSwitch />
+            {declined.length > 0 && (
+              <Group title={`Blocked · ${blocked.length}`}>
+                {declined.map((person) => (
+                  <PersonRow key={person.id} person={person} sub="Denied">
+                    <Button size="s" onClick={() => admit(person.id)}>
+                      Approve
+                    </Button>
+                  </PersonRow>
+                ))}
+              </Group>
+            )}
+          </>
+        )}
+        {tab === 'hands' && raisedHands.length === 0 && (
+          <EmptyState title="No hands up" text="Guests who raise a hand show up here." />
+        )}
+      </div>
+      {isOpen && <RoomActions hasHands={raisedHands.length > 0} />}
+    </>
+  );
+};
