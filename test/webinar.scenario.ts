@@ -1,59 +1,74 @@
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { runtimeOf } from './harness/program';
+import { runtimeOf, showPatches, take } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
-test('explore', async ({ computer }) => {
-  const { page, service } = await startSignedIn(computer);
-  const shot = (name: string) => page.screenshot({ path: `/tmp/web-${name}.png` });
+const panelOf = (page: Page) => page.getByRole('region', { name: 'Webinar' });
+const linkIn = async (page: Page): Promise<string> => {
+  const runtime = await runtimeOf(page);
+  const find = () =>
+    runtime.evaluate(({ store }) => store.getState().relays.find((one) => one.inviteWebinarRole)?.inviteUrl ?? '');
+  return eventually(find, Boolean);
+};
+
+test('a webinar: one link, an audience that writes and speaks, a restart, and back to the Studio as it was', async ({
+  computer,
+}) => {
+  const { page, service, studio } = await startSignedIn(computer);
+  await showPatches(page, ['#336699', 0, 0, 960, 540]);
+  await take(page);
   await page.getByRole('radio', { name: 'Webinar' }).click();
   await page.getByRole('button', { name: 'Got it' }).click();
   await page.getByRole('button', { name: 'Copy invite link' }).click();
   await page.getByRole('button', { name: 'No, create now' }).click();
-  await page.getByText('Webinar open').waitFor();
-  const runtime = await runtimeOf(page);
-  const link = await runtime.evaluate(({ store }) => store.getState().relays.find((one) => one.inviteWebinarRole)?.inviteUrl ?? '');
-  const ana = await service.joinGuest(link, { name: 'Ana Moreau' });
-  const ben = await service.joinGuest(link, { name: 'Ben' });
-  await page.getByText('Waiting to join · 2').waitFor();
-  await page.getByRole('button', { name: 'Approve all' }).click();
-  await eventually(ana.state, ({ sees, hears }) => sees && hears, 30_000);
-  await ana.change({ handRaised: true } as never);
-  await page.getByText('Raised 0:').first().waitFor();
-  await shot('6');
-  await page.getByRole('button', { name: 'Invite to speak' }).click();
-  await page.getByText('On stage · 2').waitFor();
-  await eventually(() => runtime.evaluate(({ store }) => store.getState().remoteSources.map((one) => `${one.name} ${one.visible}`)), (l) => l.length > 0);
-  await new Promise((r) => setTimeout(r, 4000));
-  await shot('7');
-  const relay = (name: string) => runtime.evaluate(({ store }, wanted) => { const r = store.getState().relays.find((one) => one.name === wanted); return { role: r?.webinarRole, mic: r?.webinarMicOpen, muted: r?.remoteAudioMuted, self: r?.contributorSelfMuted, ch: store.getState().channels[r?.audioChannelName ?? '']?.muted, sub: r?.subscribeStatus, stage: r?.stage, err: r?.webinarError }; }, name);
-  console.log(await relay('Ana Moreau'), await relay('Ben'), await runtime.evaluate(({ store }) => store.getState().remoteSources));
-  await ana.change({ chat: 'Hello everybody', question: 'When is lunch?', reaction: 'clap' } as never);
-  await page.getByRole('region', { name: 'Webinar' }).getByRole('tab', { name: 'Chat' }).click();
-  await page.getByText('Hello everybody').waitFor();
-  await shot('8');
-  await page.getByRole('tab', { name: 'Q&A' }).click();
-  await page.getByText('When is lunch?').waitFor();
-  await shot('9');
-  await page.getByRole('tab', { name: 'People' }).click();
-  // mute
-  await page.getByRole('button', { name: "Turn off Ana Moreau's microphone" }).click();
-  await new Promise((r) => setTimeout(r, 4000));
-  console.log('muted', await relay('Ana Moreau'), (await ana.state()));
-  await page.getByRole('button', { name: 'Ask Ana Moreau to turn on their microphone' }).click();
-  await new Promise((r) => setTimeout(r, 5000));
-  console.log('asked', await relay('Ana Moreau'), (await ana.state()));
-  await page.getByRole('button', { name: 'Manage Ana Moreau' }).click();
-  await shot('10');
-  await page.keyboard.press('Escape');
-  await page.getByRole('button', { name: 'End', exact: true }).click();
-  await shot('11');
-  await page.getByRole('button', { name: 'Yes, end webinar' }).click();
-  await page.getByText('Rehearsal').waitFor();
-  console.log((await ana.state()).said);
-  await shot('12');
-  await page.getByRole('button', { name: 'Leave' }).click();
-  await page.getByRole('radio', { name: '2 Screens' }).waitFor();
-  await shot('13');
-  expect((await ben.state()).hasEnded).toBe(true);
+  await page.getByRole('button', { name: 'Copied' }).first().waitFor();
+  const link = await linkIn(page);
+
+  // Nobody is on stage, and the audience has a picture and a sound.
+  const [ana, ben] = await Promise.all(['Ana', 'Ben'].map((name) => service.joinGuest(link, { name })));
+  if (!ana || !ben) throw new Error('Two have come.');
+  const panel = panelOf(page);
+  await panel.getByRole('button', { name: 'Approve all' }).click();
+  await eventually(ben.state, ({ sees, hears }) => sees && hears, 30_000);
+
+  await ana.act({ handRaised: true });
+  await panel.getByRole('button', { name: 'Invite to speak' }).click();
+  await panel.getByText('On stage · 2').waitFor();
+  await panel.getByRole('button', { name: 'Turn off Ana' }).first().click();
+  await eventually(ana.state, ({ hasMicrophone }) => !hasMicrophone);
+  await panel.getByRole('button', { name: 'Ask Ana to turn on their microphone' }).click();
+  await panel.getByRole('button', { name: "Turn off Ana's microphone" }).waitFor();
+  await eventually(ana.state, ({ hasMicrophone }) => hasMicrophone);
+
+  await ben.act({ chat: 'Hello everybody' });
+  await panel.getByRole('tab', { name: 'Chat' }).click();
+  await panel.getByText('Hello everybody').waitFor();
+  await panel.getByRole('textbox', { name: 'Message everyone' }).fill('Welcome');
+  await page.keyboard.press('Enter');
+  await eventually(ben.state, ({ said }) => said.some((line) => line.endsWith('Welcome')));
+  // Without the service's events the Studio asks by itself.
+  await service.dropSockets('rooms', { sentAway: true });
+  await ben.act({ question: 'When is lunch?' });
+  await panel.getByRole('tab', { name: 'Q&A' }).click();
+  await panel.getByText('When is lunch?').waitFor();
+
+  studio.host.kill('SIGKILL');
+  await studio.ended;
+  const again = await computer.start({ env: service.studioEnvironment }).page();
+  const room = panelOf(again);
+  await room.getByText('Hello everybody').waitFor();
+  expect(await linkIn(again)).toBe(link);
+  await room.getByRole('tab', { name: 'People' }).click();
+  await room.getByText('On stage · 2').waitFor();
+
+  await service.refuse({ method: 'POST', path: 'productions', times: 1 }, { status: 503, message: 'Not now.' });
+  await room.getByRole('button', { name: 'Leave' }).click();
+  await again.getByRole('button', { name: 'End for everyone' }).click();
+  await again.getByText('Not now.').waitFor();
+  expect((await ben.state()).hasEnded).toBe(false);
+  await again.getByRole('button', { name: 'End for everyone' }).click();
+  await again.getByRole('radio', { name: '2 Screens' }).waitFor();
+  await eventually(ben.state, ({ hasEnded }) => hasEnded);
+  await again.getByText('#336699').first().waitFor();
 });

@@ -9,6 +9,14 @@ import type { UserServices } from '../userApi/services';
 
 /** @internal What a test may say about a guest. The name alone gives a colour and a tone, too. */
 export type GivenGuest = { name?: string /** As "#2d5f8b". */; color?: string; toneHz?: number } & Partial<Switches>;
+/** @internal What a test may let a guest do in the room of a webinar. */
+export type RoomActs = {
+  handRaised?: boolean;
+  wantsToShare?: true;
+  chat?: string;
+  question?: string;
+  reaction?: string;
+};
 export type GuestState = ReturnType<Guest['state']> & { /** What a terminal would show. */ said: string[] };
 
 const SWITCHES = ['hasCamera', 'hasMicrophone', 'isPortrait', 'isMirrored'] as const;

@@ -142,7 +142,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     confirm: (
       relayId: string,
       { production, contribution }: { production: ProductionRecord; contribution: ContributionRecord },
-      decided: Partial<GuestRelay>,
+      decided: Partial<GuestRelay> | ((confirmed: RelayRecord) => Partial<GuestRelay>),
     ) =>
       store.update((state) => {
         if (!isOpenProduction(state, production.id)) return state;
@@ -150,7 +150,8 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
           if (relay.id !== relayId) return relay;
           const confirmed = contributionToRelay(contribution, production, mediaOrigin, index);
           // Decisions that were confirmed before stay marked as such: a list may still be on its way.
-          return { ...mergeServerRelay(relay, confirmed, 0), ...decided };
+          const fields = typeof decided === 'function' ? decided(confirmed) : decided;
+          return { ...mergeServerRelay(relay, confirmed, 0), ...fields };
         });
         const mixer = reconcileGuestAudioChannels(relays, state);
         const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, withRoomKept(state, production));

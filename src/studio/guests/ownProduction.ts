@@ -42,7 +42,7 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
   const replace = (production: ProductionRecord) => {
     const before = store.getState().remoteProduction?.id;
     if (before) removeRelaysOf(before);
-    patch(store, { remoteProduction: production, remoteInvite: null });
+    patch(store, { remoteProduction: production, remoteInvite: null, audiencePicture: null });
   };
   const removeRelaysOf = (productionId: string) => {
     const { relays, absentGuests } = store.getState();
@@ -86,7 +86,7 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
     if (!productionId || !isProductionOpen(store.getState())) return;
     const { production, terminatedContributions, enforcement } = await ask('end', { productionId });
     removeRelaysOf(productionId);
-    patch(store, { remoteProduction: production, remoteInvite: null });
+    patch(store, { remoteProduction: production, remoteInvite: null, audiencePicture: null });
     const cleanup = enforcement?.state === 'pending' ? ' with media cleanup pending reconciler retry' : '';
     addLog(
       `[remote] production ${productionId} ended; ${terminatedContributions} contribution session(s) terminated${cleanup}.`,

@@ -5,7 +5,7 @@ import type { StudioState } from '../runtime';
 import type { GuestList } from './guestList';
 import type { OwnProduction } from './ownProduction';
 import { type AskProduction, contributionOf, wordsOf } from './productionCalls';
-import { isOpenProduction, isProductionOpen } from './state';
+import { isOpenProduction, isProductionOpen, isWebinarOpen } from './state';
 
 type Given = {
   store: Store<StudioState>;
@@ -16,6 +16,12 @@ type Given = {
   expectGuest: () => void;
   addLog: (line: string) => void;
 };
+
+/** What the service has confirmed of somebody's part in the webinar. */
+const partOf = ({ webinarRole, webinarPermissions, handRaisedAt, shareRequestedAt }: RelayRecord) => ({
+  ...{ webinarRole, webinarPermissions, handRaisedAt, shareRequestedAt },
+  webinarConfirmedAt: Date.now(),
+});
 
 type Settings = WebinarSwitches & { state?: WebinarState };
 
@@ -51,7 +57,7 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
       if (!remoteProduction) return;
       list.patchRelay(relayId, { webinarSaving: false });
       const confirmed = { production: answer.production ?? remoteProduction, contribution };
-      list.confirm(relayId, confirmed, { webinarConfirmedAt: Date.now() });
+      list.confirm(relayId, confirmed, partOf);
     } catch (failure) {
       const webinarError = wordsOf(failure, 'Unable to update this person in the webinar.');
       list.patchRelay(relayId, { webinarSaving: false, webinarError });
@@ -80,7 +86,7 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
       const state = store.getState();
       if (!wanted.id || wanted.status === 'ended') return false;
       if (isOpenProduction(state, wanted.id)) return true;
-      if (isProductionOpen(state) && state.relays.some(isInside)) return false;
+      if (isProductionOpen(state) && (isWebinarOpen(state) || state.relays.some(isInside))) return false;
       production.replace(wanted);
       addLog(`[varbinar] opened the scheduled webinar ${wanted.id}`);
       return true;

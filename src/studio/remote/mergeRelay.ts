@@ -65,7 +65,8 @@ export const mergeServerRelay = (
   if (!local) return server;
   const isHeld = ({ isSaving, confirmedAt }: Decision) => isSaving(local) || Number(local[confirmedAt] ?? 0) > askedAt;
   const held = DECISIONS.filter(isHeld).flatMap(({ fields }) => fields);
-  const isNews = (field: Field) => server[field] !== undefined && server[field] !== local[field];
+  const isNews = (field: Field) =>
+    server[field] !== undefined && JSON.stringify(server[field]) !== JSON.stringify(local[field]);
   // An answer that did not come was reported as a failure, and the list shows that it was none.
   const outdated = DECISIONS.filter((decision) => !isHeld(decision) && decision.fields.some(isNews)).map(
     ({ error }) => error,

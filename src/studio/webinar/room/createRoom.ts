@@ -102,11 +102,15 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
         settings.setEntry(name, isOn);
       },
       lockMics: (micsLocked: boolean): Promise<void> => actions.configureWebinar({ micsLocked }),
-      /** Whoever has been sent away would walk in again by the same link. */
+      /** Whoever has been sent away may be back with another account: from now on somebody looks who comes. */
       removePerson: async (relayId: string): Promise<void> => {
+        const removed = actions.revokeRemoteCameraSlot(relayId);
         if (store.getState().remoteProduction?.webinar?.waitingRoom === false)
-          await actions.configureWebinar({ waitingRoom: true });
-        await actions.revokeRemoteCameraSlot(relayId);
+          actions.configureWebinar({ waitingRoom: true }).catch((failure) => {
+            const text = `People still come in without being asked for. ${wordsOf(failure, '')}`.trim();
+            notices.showNoticeModal({ title: 'The waiting room is still off', text });
+          });
+        await removed;
       },
 
       requestEnd: () => ask({ about: 'end' }),
