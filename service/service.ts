@@ -62,7 +62,9 @@ export const startService = async (settings: Settings, createMediaServer: Create
     createMediaServer,
     tell: live.tell,
     onLive: ({ id, title, calledAt, viewToken }) =>
-      console.log(`${JSON.stringify(title)} is on air. Watch it: ${calledAt}/watch/${id}#${viewToken}`),
+      console.log(
+        `${title ? JSON.stringify(title) : 'Your broadcast'} is on air. Watch it: ${calledAt}/watch/${id}#${viewToken}`,
+      ),
   });
   cleanups.push(broadcasts.dispose);
   const audience = createAudience();

@@ -176,6 +176,22 @@ test('a notice that cannot do what it offers says so', async () => {
   await expect.poll(dialogs).toBe(0);
 });
 
+test.each([
+  ['screen-studio', 'Chat message'],
+  ['dialog-text', 'Done'],
+])('a notice over %s leaves "%s" free', async (screen, name) => {
+  await open(screen);
+  const control = page.getByLabel(name).or(button(name)).first();
+  await control.waitFor();
+  await page.evaluate(() => {
+    document.body.insertAdjacentHTML(
+      'beforeend',
+      '<div class="notices"><p class="notice">Recording<br>saved</p></div>',
+    );
+  });
+  await control.hover({ trial: true });
+});
+
 test('a panel that failed can be loaded again, and the panels beside it go on', async () => {
   await open('panels-wrong');
   expect(await button('Hide Stage').count()).toBe(1);

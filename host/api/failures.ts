@@ -1,4 +1,4 @@
-import { fieldsOf, firstText, isRecord } from './reading';
+import { fieldsOf, firstText, isRecord } from '../../bridge/reading';
 
 type Answered = { status?: number; data?: unknown; headers?: Headers; cause?: unknown };
 

@@ -1,4 +1,4 @@
-import { fieldsOf, firstText } from './reading';
+import { fieldsOf, firstText } from '../../bridge/reading';
 
 export type ServerKey = (options?: { force?: boolean }) => Promise<string>;
 

@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from './reading';
+import { type Fields, isRecord } from '../../bridge/reading';
 
 /** What an access token says. Its signature is the service's business, which checks it on every call. */
 export const decodeJwtPayload = (token: string): Fields | undefined => {

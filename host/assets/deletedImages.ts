@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync } from 'node:fs';
 import { readdir, readFile, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { fieldsOf } from '../api/reading';
+import { fieldsOf } from '../../bridge/reading';
 import { writeFileAtomically } from '../files/writing';
 import { isImage } from './imageLibrary';
 

@@ -1,5 +1,5 @@
+import { type Fields, fieldsOf, textOf } from '../../bridge/reading';
 import { SESSION_EXPIRED } from '../api/failures';
-import { type Fields, fieldsOf, textOf } from '../api/reading';
 
 export const CONSENT_MISSING = 'Please agree to the Terms and Privacy Policy.';
 

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { isRecord } from '../api/reading';
+import { isRecord } from '../../bridge/reading';
 
 const MAX_REFRESH_TOKEN_LENGTH = 16 * 1024;
 const MAX_REFRESH_REQUEST_ID_LENGTH = 128;

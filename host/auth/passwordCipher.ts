@@ -1,5 +1,5 @@
 import { createCipheriv, createHash, randomBytes } from 'node:crypto';
-import { fieldsOf, textOf } from '../api/reading';
+import { fieldsOf, textOf } from '../../bridge/reading';
 import type { ServerClients } from '../api/serverClients';
 
 const MARKER = Buffer.from('Salted__');

@@ -1,6 +1,6 @@
 import type { AuthAnswer, AuthFailure, SignedIn } from '../../bridge/auth';
+import { fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { ApiFailure, normalizeAxiosError, SESSION_EXPIRED } from '../api/failures';
-import { fieldsOf, firstText, textOf } from '../api/reading';
 import { encryptForService } from './passwordCipher';
 import type { AuthServices } from './services';
 import { accountOfToken, describeAuthResponseShape, tokensOf } from './userRecord';

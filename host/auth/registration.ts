@@ -1,6 +1,6 @@
 import type { AuthAnswer, Registration, RegistrationCompletion, SessionTokens } from '../../bridge/auth';
+import { fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { normalizeAxiosError } from '../api/failures';
-import { fieldsOf, firstText, textOf } from '../api/reading';
 import { decodeJwtPayload } from '../api/tokenPayload';
 import { buildRegistrationCompletionRequest, CONSENT_MISSING } from './completionRequest';
 import { encryptForService } from './passwordCipher';

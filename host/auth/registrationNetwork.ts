@@ -1,5 +1,5 @@
 import type { CountryGuess, FieldAvailability } from '../../bridge/auth';
-import { fieldsOf, textOf } from '../api/reading';
+import { fieldsOf, textOf } from '../../bridge/reading';
 import type { ServerClients } from '../api/serverClients';
 import { isSuccess } from './services';
 

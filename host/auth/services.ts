@@ -1,6 +1,6 @@
 import type { AuthFailure } from '../../bridge/auth';
+import { fieldsOf, firstText } from '../../bridge/reading';
 import { SESSION_EXPIRED } from '../api/failures';
-import { fieldsOf, firstText } from '../api/reading';
 import type { Shared } from '../shared';
 
 /** What every flow of the account works with. */

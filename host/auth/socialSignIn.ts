@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { AuthAnswer, SignedIn } from '../../bridge/auth';
+import { type Fields, fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { ApiFailure, normalizeAxiosError } from '../api/failures';
-import { type Fields, fieldsOf, firstText, textOf } from '../api/reading';
 import { createAppleAuthAttempt, createOAuthAttempt, providerChallenge } from '../oauth/attempt';
 import type { BrowserConsent } from '../oauth/browserConsent';
 import { isCancelledLogin } from '../oauth/browserSlot';

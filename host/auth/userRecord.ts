@@ -1,5 +1,5 @@
 import { DEFAULT_VARNELO_WATERMARK_URL, type DesktopUser, type VerificationChannel } from '../../bridge/auth';
-import { type Fields, fieldsOf, firstText, isRecord, textOf } from '../api/reading';
+import { type Fields, fieldsOf, firstText, isRecord, textOf } from '../../bridge/reading';
 import { decodeJwtPayload } from '../api/tokenPayload';
 
 export const normalizeUserForDesktop = (user: unknown): DesktopUser => {

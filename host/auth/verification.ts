@@ -1,6 +1,6 @@
 import type { AuthAnswer, SessionTokens } from '../../bridge/auth';
+import { textOf } from '../../bridge/reading';
 import { SESSION_EXPIRED } from '../api/failures';
-import { textOf } from '../api/reading';
 import { type AuthServices, isSuccess, OVERTAKEN, refusal } from './services';
 import { tokensOf, userFromToken, verificationChannelFromAccessToken } from './userRecord';
 

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { isRecord, textOf } from '../api/reading';
+import { isRecord, textOf } from '../../bridge/reading';
 
 type Servers = { user: string; media: string };
 /** What the installer has written beside the program. */

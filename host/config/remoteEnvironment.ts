@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { isRecord } from '../api/reading';
+import { isRecord } from '../../bridge/reading';
 import { writeFileAtomically } from '../files/writing';
 
 export type RemoteEnvironment = 'development' | 'production';

@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { type Fields, fieldsOf, isRecord } from '../api/reading';
+import { type Fields, fieldsOf, isRecord } from '../../bridge/reading';
 import { writeFileAtomically } from './writing';
 
 type Given = {

@@ -2,7 +2,7 @@ import type { Stats } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { MediaKind, MediaLibraryItem, MediaSetup } from '../../bridge/media';
-import { type Fields, isRecord, textOf } from '../api/reading';
+import { type Fields, isRecord, textOf } from '../../bridge/reading';
 import { createRecentItems } from '../files/recentItems';
 
 const MAX_LIBRARY_ENTRIES = 60;

@@ -1,5 +1,5 @@
+import { fieldsOf, firstText } from '../../bridge/reading';
 import type { LinkState } from '../../shell/index';
-import { fieldsOf, firstText } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
 import type { ServerUrls } from '../config/URL';
 import type { ProductionLog } from '../logging/productionLog';

@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../api/reading';
+import { type Fields, isRecord } from '../../bridge/reading';
 import { isUserAccountPlatformKey, normalizePlatformKey } from './platformKeys';
 import { firstTextValue, valueAt } from './readableText';
 

@@ -1,5 +1,5 @@
 import type { DestinationType, PlatformDestination } from '../../bridge/platforms';
-import { type Fields, isRecord } from '../api/reading';
+import { type Fields, isRecord } from '../../bridge/reading';
 import { textOfFields } from './accountCandidates';
 import { bestDisplayText, firstImageValue, normalizedUsername, valueAt } from './readableText';
 

@@ -1,6 +1,6 @@
 import type { ConnectedPlatformAccount } from '../../bridge/platforms';
+import { isRecord } from '../../bridge/reading';
 import { statusOf, unreadableAnswer } from '../api/failures';
-import { isRecord } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
 import { holdsAccountList } from './accountCandidates';
 

@@ -1,5 +1,5 @@
 import type { ConnectedPlatformAccount } from '../../bridge/platforms';
-import type { Fields } from '../api/reading';
+import type { Fields } from '../../bridge/reading';
 import {
   explicitPlatformOf,
   findAccountCandidates,

@@ -1,6 +1,6 @@
 import type { PlatformConnectRequest, PlatformConnectResult } from '../../bridge/platforms';
+import { fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { normalizeAxiosError, statusOf } from '../api/failures';
-import { fieldsOf, firstText, textOf } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
 import { createOAuthAttempt, providerChallenge } from '../oauth/attempt';
 import type { BrowserConsent } from '../oauth/browserConsent';

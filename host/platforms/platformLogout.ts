@@ -1,5 +1,5 @@
 import type { ConnectedPlatformAccount, PlatformLogoutAnswer, PlatformLogoutRequest } from '../../bridge/platforms';
-import { fieldsOf, firstText, textOf } from '../api/reading';
+import { fieldsOf, firstText, textOf } from '../../bridge/reading';
 import type { ServerClients } from '../api/serverClients';
 import { normalizePlatformKey, normalizePlatformName } from './platformKeys';
 

@@ -1,4 +1,4 @@
-import { isRecord } from '../api/reading';
+import { isRecord } from '../../bridge/reading';
 
 /** Servers answer names and pictures as texts, lists or records of several kinds. */
 

@@ -1,6 +1,6 @@
 import type { ConnectedPlatformAccount, TelegramAnswer, TelegramRefusal } from '../../bridge/platforms';
+import { fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { ApiFailure, normalizeAxiosError, statusOf } from '../api/failures';
-import { fieldsOf, firstText, textOf } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
 import type { Shared } from '../shared';
 

@@ -1,7 +1,7 @@
 import type { PendingInvitation } from '../../bridge/invitations';
 import type { ProductionRecord } from '../../bridge/production';
+import { type Fields, fieldsOf, isRecord, textOf } from '../../bridge/reading';
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
-import { type Fields, fieldsOf, isRecord, textOf } from '../api/reading';
 import { guestsDisabled, signedOut } from '../api/refusals';
 import type { ServerUrls } from '../config/URL';
 import type { UserRecords } from '../user/userApi';

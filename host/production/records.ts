@@ -1,5 +1,5 @@
 import type { BackstageMessage, Invitee, ListedInvite } from '../../bridge/production';
-import { fieldsOf, isRecord, textOf } from '../api/reading';
+import { fieldsOf, isRecord, textOf } from '../../bridge/reading';
 
 const INVITE_STATUSES = ['active', 'used', 'expired', 'revoked'] as const;
 export const WEBINAR_ROLES = ['attendee', 'speaker', 'cohost'] as const;

@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, isRecord, textOf } from '../api/reading';
+import { type Fields, fieldsOf, isRecord, textOf } from '../../bridge/reading';
 import { isBackstageMessage, normalizeInvite, WEBINAR_ROLES } from './records';
 
 /** One thing that a page may ask of the service about productions. */

@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, isRecord, textOf } from '../api/reading';
+import { type Fields, fieldsOf, isRecord, textOf } from '../../bridge/reading';
 import { WEBINAR_ROLES } from './records';
 import {
   inPath,

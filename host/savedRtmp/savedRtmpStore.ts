@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { readFileSync, renameSync } from 'node:fs';
+import { type Fields, fieldsOf, isRecord, textOf } from '../../bridge/reading';
 import type {
   SavedRtmpDestination,
   SavedRtmpItem,
@@ -7,7 +8,6 @@ import type {
   SavedRtmpRefusal,
   SavedRtmpSaved,
 } from '../../bridge/savedRtmp';
-import { type Fields, fieldsOf, isRecord, textOf } from '../api/reading';
 import type { SecretCipher } from '../auth/credentialStore';
 import { writeFileAtomically } from '../files/writing';
 

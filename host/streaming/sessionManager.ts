@@ -1,3 +1,4 @@
+import { textOf } from '../../bridge/reading';
 import type {
   ActiveVero,
   ActiveVeroRequest,
@@ -7,7 +8,6 @@ import type {
   Signed,
 } from '../../bridge/stream';
 import { normalizeAxiosError, statusOf } from '../api/failures';
-import { textOf } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
 import type { ProductionLog } from '../logging/productionLog';
 import { buildSelectedDestinationsForMedia } from '../platforms/mediaDestinations';

@@ -1,7 +1,7 @@
 /** What the media API is asked, from what a page has given. A missing piece is refused before anything is sent. */
 
+import { firstText, isRecord, textOf } from '../../bridge/reading';
 import type { BroadcastSetup, NamedStream, OwnerIngestRequest, Signed } from '../../bridge/stream';
-import { firstText, isRecord, textOf } from '../api/reading';
 import { buildSelectedDestinationsForMedia } from '../platforms/mediaDestinations';
 
 const LONGEST_TITLE = 100;

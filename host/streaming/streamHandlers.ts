@@ -1,8 +1,8 @@
 import { maskSensitiveLogLine } from '../../bridge/masking';
+import { fieldsOf, firstText } from '../../bridge/reading';
 import type { OwnerIngestRefusal } from '../../bridge/stream';
 import type { Page } from '../../shell/index';
 import { ApiFailure, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
-import { fieldsOf, firstText } from '../api/reading';
 import type { ProductionLog } from '../logging/productionLog';
 import type { Shared } from '../shared';
 import type { OnAirMemory } from './onAirMemory';

@@ -1,6 +1,6 @@
 import { createServer, type IncomingHttpHeaders } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { type Fields, fieldsOf } from '../api/reading';
+import { type Fields, fieldsOf } from '../../bridge/reading';
 import { createServerClients } from '../api/serverClients';
 import { resolveUrls } from '../config/URL';
 

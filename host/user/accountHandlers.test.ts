@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
+import type { Fields } from '../../bridge/reading';
 import type { Page } from '../../shell/index';
-import type { Fields } from '../api/reading';
 import type { SessionClaim } from '../auth/accountSession';
 import type { Remembered } from '../auth/desktopAuthSession';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';

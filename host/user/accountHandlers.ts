@@ -1,7 +1,7 @@
 import { ACCOUNT_FIELDS, type AccountUpdateAnswer } from '../../bridge/account';
 import type { AuthAnswer, AuthFailure, SignedIn } from '../../bridge/auth';
+import { fieldsOf, firstText, isRecord, textOf } from '../../bridge/reading';
 import { ApiFailure, isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from '../api/failures';
-import { fieldsOf, firstText, isRecord, textOf } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
 import type { AccountSession, SessionClaim } from '../auth/accountSession';
 import { encryptPassword, fetchSalt } from '../auth/passwordCipher';

@@ -1,6 +1,6 @@
 import type { Failure, Result } from '../../bridge/declaration';
+import { fieldsOf, textOf } from '../../bridge/reading';
 import { ApiFailure, normalizeAxiosError, statusOf } from '../api/failures';
-import { fieldsOf, textOf } from '../api/reading';
 import type { Shared } from '../shared';
 import { signInAgain, type UserRecords } from './userApi';
 

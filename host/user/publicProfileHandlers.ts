@@ -1,5 +1,5 @@
 import type { PublicProfile } from '../../bridge/publicProfile';
-import { fieldsOf, isRecord } from '../api/reading';
+import { fieldsOf, isRecord } from '../../bridge/reading';
 import { askUserApi, signInAgain, type UserRecords } from './userApi';
 
 const PATH = 'users/public-profile';

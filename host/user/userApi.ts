@@ -1,6 +1,6 @@
 import type { Failure } from '../../bridge/declaration';
+import { type Fields, fieldsOf } from '../../bridge/reading';
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from '../api/failures';
-import { type Fields, fieldsOf } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
 import type { AccountSession } from '../auth/accountSession';
 import type { Shared } from '../shared';

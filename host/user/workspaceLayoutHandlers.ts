@@ -1,7 +1,7 @@
 import type { Failure, Result } from '../../bridge/declaration';
+import { isRecord } from '../../bridge/reading';
 import type { StoredWorkspaceLayout } from '../../bridge/workspaceLayout';
 import { unreadableAnswer } from '../api/failures';
-import { isRecord } from '../api/reading';
 import { askUserApi, signInAgain, type UserRecords } from './userApi';
 
 const PATH = 'users/studio-workspace-layout';

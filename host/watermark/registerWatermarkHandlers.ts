@@ -1,10 +1,10 @@
 import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { AuthAnswer, SignedIn } from '../../bridge/auth';
+import { fieldsOf, firstText } from '../../bridge/reading';
 import type { WatermarkChoice } from '../../bridge/watermark';
 import type { FileChoice } from '../../shell/index';
 import { normalizeAxiosError, statusOf } from '../api/failures';
-import { fieldsOf, firstText } from '../api/reading';
 import type { ServerClients } from '../api/serverClients';
 import { dataAddress, extensionOf } from '../assets/imageLibrary';
 import { hasTooManyPixels, TOO_MANY_PIXELS } from '../assets/imageSize';

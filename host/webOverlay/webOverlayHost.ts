@@ -1,8 +1,8 @@
 import type { Failure, Result } from '../../bridge/declaration';
+import { isRecord } from '../../bridge/reading';
 import type { OpenedWebOverlay, WebOverlayInputEvent, WebOverlayRequest } from '../../bridge/webOverlay';
 import { normalizeWebOverlayUrl, pageSizeOf, refreshSecondsOf } from '../../bridge/webOverlayRules';
 import type { createWebPages, PageFailure, PageSize, WebPages } from '../../shell/index';
-import { isRecord } from '../api/reading';
 
 type Overlay = PageSize & {
   url: string;

@@ -81,7 +81,6 @@ export const createWebinars = (store: Store) => {
     shown: ({ webinar }: Production) => webinar && { ...webinar, enabled: webinar.state !== 'closed' },
   };
 };
-export type Webinars = ReturnType<typeof createWebinars>;
 
 const ROLES = ['attendee', 'speaker', 'cohost'] as const;
 type Part = NonNullable<Contribution['webinar']>;

@@ -1,4 +1,4 @@
-import { X } from 'lucide-react';
+import { ChevronLeft, X } from 'lucide-react';
 import { type ComponentProps, type MouseEvent, type PointerEvent, type ReactNode, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { classes } from './classes';
@@ -79,7 +79,7 @@ export const DialogFrame = ({
 
 type DialogHeadProps = Omit<ComponentProps<'header'>, 'title' | 'children'> & {
   id: string;
-  /** Before the title, as the way back from a page of the dialog. */
+  /** Before the title: a `BackButton` on a page of the dialog, or a mark. */
   start?: ReactNode;
   title: ReactNode;
   note?: ReactNode;
@@ -88,6 +88,11 @@ type DialogHeadProps = Omit<ComponentProps<'header'>, 'title' | 'children'> & {
   closeLabel?: string | undefined;
   onClose?: (() => void) | undefined;
 };
+
+/** From a page of a dialog to the one before. */
+export const BackButton = (button: Pick<ComponentProps<typeof IconButton>, 'label' | 'onClick'>) => (
+  <IconButton {...button} icon={ChevronLeft} size="l" />
+);
 
 /** Title, what it is for, and the way out. */
 export const DialogHead = ({

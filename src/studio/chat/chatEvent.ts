@@ -1,5 +1,5 @@
+import { fieldsOf } from '../../../bridge/reading';
 import { listOf, type UnknownRecord } from '../composition';
-import { recordOf } from '../runtime';
 
 /** What the media server tells of an audience, whichever of its versions and whichever platform says it. */
 export type ChatEvent = {
@@ -26,13 +26,13 @@ const largest = (record: UnknownRecord, names: readonly string[]): number =>
 
 /** The first list that has entries. Others would hold the same ones under an older name. */
 const listNamed = (layers: readonly UnknownRecord[], ...names: string[]): UnknownRecord[] => {
-  const lists = layers.flatMap((layer) => names.map((name) => listOf(layer[name]).map(recordOf)));
+  const lists = layers.flatMap((layer) => names.map((name) => listOf(layer[name]).map(fieldsOf)));
   return lists.find(({ length }) => length > 0) ?? [];
 };
 
 export const parseChatPayload = (payload: unknown): ChatEvent => {
-  const root = recordOf(payload);
-  const [data, inner] = [recordOf(root.data), recordOf(root.payload)];
+  const root = fieldsOf(payload);
+  const [data, inner] = [fieldsOf(root.data), fieldsOf(root.payload)];
   const layers = [root, data, inner];
   return {
     viewerItems: listNamed(layers, 'viewers', 'viewerData', 'viewer_data', 'viewerList'),

@@ -1,8 +1,8 @@
+import { fieldsOf } from '../../../bridge/reading';
 import { cutText } from '../../cutText';
 import { fnv1aHash } from '../../fnv1aHash';
 import type { UnknownRecord } from '../composition';
 import type { ChatItem } from '../program';
-import { recordOf } from '../runtime';
 import { countOf } from './chatEvent';
 
 const LONGEST_TEXT = 2000;
@@ -33,7 +33,7 @@ const AUTHOR_PICTURES = [
 /** The first path with a text that is not blank. "author.name" leads into a record. */
 const pickChatField = (entry: UnknownRecord, paths: readonly string[]): string => {
   for (const path of paths) {
-    const value = path.split('.').reduce<unknown>((inner, name) => recordOf(inner)[name], entry);
+    const value = path.split('.').reduce<unknown>((inner, name) => fieldsOf(inner)[name], entry);
     if (typeof value === 'string' && value.trim()) return cutText(value.trim(), LONGEST_TEXT);
   }
   return '';

@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { isRecord } from '../../../bridge/reading';
 import { patch, type Store, watchFields } from '../../store';
-import { isRecord } from '../composition';
 import type { ChatItem } from '../program';
 import { createArea, type StudioState } from '../runtime';
 import { type Audience, noAudience, withHeard, withoutDeparted, withViewers } from './audience';

@@ -1,4 +1,3 @@
-export { isRecord } from '../../../bridge/reading';
 export * from './blackBorders';
 export * from './boxResize';
 export * from './composition';

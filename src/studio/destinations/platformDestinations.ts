@@ -1,4 +1,5 @@
 import type { DestinationRecord } from '../../../bridge/platforms';
+import { trimmed } from '../../../bridge/reading';
 import type { Store } from '../../store';
 import type { Notices, StudioState } from '../runtime';
 import { isPlatformDestinationMatch } from './accounts/reconciliation';
@@ -6,7 +7,7 @@ import type { OwnerGuard } from './ownerGuard';
 import { platformLabel } from './platforms/catalogue';
 import { getPlatformDisclaimerProps } from './platforms/disclaimer';
 import { sameDestinationTarget } from './records/accounts';
-import { firstPresent, trimmed } from './records/texts';
+import { firstPresent } from './records/texts';
 
 /** What the operator has picked from a connected account. */
 export type ChosenDestination = Partial<

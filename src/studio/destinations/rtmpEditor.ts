@@ -1,4 +1,5 @@
 import type { ConnectedPlatformAccount, DestinationRecord } from '../../../bridge/platforms';
+import { trimmed } from '../../../bridge/reading';
 import { patch, type Store } from '../../store';
 import type { Notices, StudioState } from '../runtime';
 import type { OwnerGuard } from './ownerGuard';
@@ -10,7 +11,6 @@ import {
   maskStreamKey,
   validateRtmpDestination,
 } from './records/rtmp';
-import { trimmed } from './records/texts';
 
 type Given = {
   store: Store<StudioState>;

@@ -1,9 +1,9 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { DestinationRecord } from '../../../bridge/platforms';
+import { trimmed } from '../../../bridge/reading';
 import type { SavedRtmpItem, SavedRtmpPlatform } from '../../../bridge/savedRtmp';
 import type { Store } from '../../store';
 import type { Notices, StudioState } from '../runtime';
-import { trimmed } from './records/texts';
 import type { RtmpEditor } from './rtmpEditor';
 
 const UNREADABLE = 'This saved stream key could not be read on this computer.';

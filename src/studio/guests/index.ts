@@ -11,4 +11,4 @@ export { hasReceivingGuests } from './onAir/receivers';
 export { oneMore } from './oneMore';
 export { wordsOf } from './productionCalls';
 export { GuestRoom } from './room/GuestRoom';
-export { guestsPart, isProductionOpen, isWebinarOpen } from './state';
+export { guestsPart, isWebinarOpen } from './state';

@@ -1,5 +1,6 @@
+import { isRecord } from '../../../bridge/reading';
 import { stableAccountId } from '../../features/auth/session/studioSession';
-import { isRecord, type UnknownRecord } from '../composition';
+import type { UnknownRecord } from '../composition';
 import type { StateParts, StudioState } from '../runtime';
 import { withSystem } from '../systems';
 import { type StoredLayout, storeLayout } from './layoutStorage';

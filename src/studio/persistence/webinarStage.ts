@@ -1,5 +1,6 @@
-import { cloneComposition, isRecord, type UnknownRecord } from '../composition';
-import { entriesLike, recordOf, type StudioState, textsOf } from '../runtime';
+import { fieldsOf, isRecord } from '../../../bridge/reading';
+import { cloneComposition, type UnknownRecord } from '../composition';
+import { entriesLike, type StudioState, textsOf } from '../runtime';
 import { restoreAspectLayouts, restoreScenes, type SetAside, serializeCanvas } from '../scenes';
 import { channelsWithoutSolo, restoreChannels } from '../sound';
 import { type StoredLayout, storeLayout } from './layoutStorage';
@@ -50,14 +51,14 @@ export const loadWebinarStage = (storage: Storage, user: StudioState['user']): S
   const text = key && storage.getItem(key);
   if (!text) return null;
   try {
-    const saved = recordOf(JSON.parse(text));
+    const saved = fieldsOf(JSON.parse(text));
     const [canvas] = isRecord(saved.composition)
       ? restoreScenes([{ id: 'varbinar', composition: saved.composition }], {})
       : [];
     return canvas
       ? {
           ...cloneComposition(canvas.composition),
-          ...restoreWorkspace(recordOf(saved.workspace)),
+          ...restoreWorkspace(fieldsOf(saved.workspace)),
           channels: restoreChannels(saved.channels),
           veroSyncTransition: saved.veroSyncTransition === 'fade' ? 'fade' : 'cut',
           ...{ studioScreenMode: 'single', veroSync: true, onAir: null },

@@ -1,4 +1,5 @@
 import { isSafeAssetPath, type PlannedAsset, type WantedAsset } from '../../../bridge/projects';
+import { isRecord } from '../../../bridge/reading';
 import { localMediaUrl, localPathOf } from '../../config/localMedia';
 import { fnv1aHash } from '../../fnv1aHash';
 import { type DeviceEntry, matchCamerasToDevices } from '../capture';
@@ -6,7 +7,6 @@ import {
   type CameraSource,
   finiteOr,
   type ImageLayer,
-  isRecord,
   listOf,
   type MediaSource,
   normalizeCrop,

@@ -1,4 +1,5 @@
-import { isRecord, listOf, type MediaSource, normalizeMediaPlaybackSettings, type UnknownRecord } from '../composition';
+import { isRecord } from '../../../bridge/reading';
+import { listOf, type MediaSource, normalizeMediaPlaybackSettings, type UnknownRecord } from '../composition';
 import type { StudioState } from '../runtime';
 import { MEDIA_CHANNEL } from '../sound';
 

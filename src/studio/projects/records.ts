@@ -7,7 +7,8 @@ import {
   type ProjectAssetEntry,
   type ProjectManifest,
 } from '../../../bridge/projects';
-import { finiteOr, isRecord, listOf, type UnknownRecord } from '../composition';
+import { isRecord } from '../../../bridge/reading';
+import { finiteOr, listOf, type UnknownRecord } from '../composition';
 
 export const LONGEST_NAME = 80;
 /** What a file system allows for the name of a folder. */

@@ -1,7 +1,5 @@
-import { fieldsOf } from '../../../bridge/reading';
-import { type Box, isRecord, listOf, normalizeCrop, type SourceBox } from '../composition';
-
-export { fieldsOf as recordOf } from '../../../bridge/reading';
+import { fieldsOf, isRecord } from '../../../bridge/reading';
+import { type Box, listOf, normalizeCrop, type SourceBox } from '../composition';
 
 /**
  * What was saved may have been damaged since, or comes from a release with other ideas. Each value is judged alone: one

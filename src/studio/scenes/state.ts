@@ -1,3 +1,4 @@
+import { fieldsOf } from '../../../bridge/reading';
 import {
   type AspectLayouts,
   type Composition,
@@ -9,15 +10,7 @@ import {
   type SourceFlags,
   type UnknownRecord,
 } from '../composition';
-import {
-  entriesLike,
-  loadSelectedCameraId,
-  membersLike,
-  recordOf,
-  type StatePart,
-  type StudioState,
-  textsOf,
-} from '../runtime';
+import { entriesLike, loadSelectedCameraId, membersLike, type StatePart, type StudioState, textsOf } from '../runtime';
 import { restoreAspectLayouts, restoreCanvas, restoreFlags, restoreScenes } from './saved/restoreCanvas';
 import { serializeCanvas } from './saved/savedSources';
 import { sanitizeStreamTitle } from './streamTitle';
@@ -154,7 +147,7 @@ const restore = (saved: UnknownRecord): Partial<ScenesState> => {
     ...cameras,
     cameraSources: saved.cameraSources,
     cameraBox: saved.cameraBox,
-    mainCamera: recordOf(saved.sources).mainCamera,
+    mainCamera: fieldsOf(saved.sources).mainCamera,
     layerOrder: saved.layerOrder,
   });
   const restored = [...canvas.webSources, ...canvas.screenShares, ...canvas.mediaSources].map(({ id }) => id);

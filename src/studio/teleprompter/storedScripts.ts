@@ -1,4 +1,4 @@
-import { isRecord } from '../composition';
+import { isRecord } from '../../../bridge/reading';
 import { type Draft, newestScripts, normalizeScript, normalizeScriptText, type Script } from './scripts';
 import { normalizeSettings, type TeleprompterSettings } from './settings';
 

@@ -67,5 +67,5 @@ export const createWebinar = (given: Given) => {
     },
   };
 };
-export type Webinar = ReturnType<typeof createWebinar>;
+type Webinar = ReturnType<typeof createWebinar>;
 export const useWebinar = createArea<Webinar>('webinar');

@@ -1,4 +1,4 @@
-export { createWebinar, useWebinar, type Webinar } from './createWebinar';
+export { createWebinar, useWebinar } from './createWebinar';
 export { IntroDialog } from './IntroDialog';
 export { ModeSwitch } from './ModeSwitch';
 export { PlannedWebinarsDialog } from './plans/PlannedWebinarsDialog';

@@ -1,5 +1,6 @@
+import { fieldsOf } from '../../../bridge/reading';
 import { createStore, patch, type Store } from '../../store';
-import { membersLike, recordOf } from '../runtime';
+import { membersLike } from '../runtime';
 
 /** What holds in a room from its opening on. */
 export type EntrySettings = {
@@ -22,7 +23,7 @@ const ENTRY: EntrySettings = {
 
 const read = (text: string | null): Record<string, unknown> => {
   try {
-    return recordOf(JSON.parse(text ?? '{}'));
+    return fieldsOf(JSON.parse(text ?? '{}'));
   } catch {
     return {};
   }

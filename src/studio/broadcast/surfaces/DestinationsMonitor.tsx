@@ -62,10 +62,14 @@ export const DestinationsMonitor = ({ onApplyChanges, onEndAllStreams }: Destina
                 more={`${platformLabel(one.platform || 'rtmp')} · Viewers ${shownCount(viewersOf(one, active, viewCount))}`}
                 tally={tally}
               >
-                <Chip isBare tally={tally}>
-                  <Lamp tally={tally} />
-                  {kind === 'vero' ? 'Healthy' : label}
-                </Chip>
+                {kind === 'vero' ? (
+                  <span className="note">Healthy</span>
+                ) : (
+                  <Chip isBare tally={tally}>
+                    <Lamp tally={tally} />
+                    {label}
+                  </Chip>
+                )}
                 <Button size="s" onClick={() => openBroadcastHub(hub)}>
                   Manage destination
                 </Button>
@@ -80,7 +84,7 @@ export const DestinationsMonitor = ({ onApplyChanges, onEndAllStreams }: Destina
         </ul>
       </SurfacePage>
       <footer className="dialog__foot">
-        {isRunning && (
+        {state.isVero && (
           <Chip isBare tally="air">
             <Icon of={Radio} />
             Vero {streamMetrics.time || '00:00:00'}

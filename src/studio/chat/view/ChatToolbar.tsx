@@ -12,7 +12,7 @@ export const ChatToolbar = () => {
   const isShown = useStudio((state) => isBuiltInShown(state, 'chatBox'));
   return (
     <>
-      <span className="chat-shown note">{LABEL}</span>
+      <span className="chat-shown note">In picture</span>
       <Switch
         label={LABEL}
         data-tip={LABEL}

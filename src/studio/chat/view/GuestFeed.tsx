@@ -2,10 +2,10 @@ import { Users } from 'lucide-react';
 import { EmptyState } from '../../../ui';
 import type { GuestMessage } from '../guestRoom';
 
-/** As a conversation is written: the newest message stands at the end, which stays in view. */
+/** As in the chat beside it, the newest message stands at the top. */
 export const GuestFeed = ({ messages }: { messages: readonly GuestMessage[] }) => (
   <div
-    className="panel__body chat chat--rising scroll"
+    className="panel__body chat scroll"
     role="log"
     aria-label="Guest room messages"
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
@@ -13,7 +13,7 @@ export const GuestFeed = ({ messages }: { messages: readonly GuestMessage[] }) =
   >
     {messages.length > 0 ? (
       <ol>
-        {messages.map(({ id, body, sender }) => (
+        {messages.toReversed().map(({ id, body, sender }) => (
           <li key={id} className="said said--backstage">
             <b>
               <bdi>{sender.name || (sender.role === 'owner' ? 'Host' : 'Guest')}</bdi>

@@ -1,5 +1,6 @@
 import type { ConnectedPlatformAccount, PlatformDestination } from '../../../../bridge/platforms';
-import { firstPresent, trimmed } from '../records/texts';
+import { trimmed } from '../../../../bridge/reading';
+import { firstPresent } from '../records/texts';
 
 const CHANNEL_PLATFORMS = ['youtube', 'twitch', 'kick'];
 

@@ -1,7 +1,8 @@
 import type { ConnectedPlatformAccount, DestinationRecord, PlatformDestination } from '../../../../bridge/platforms';
+import { trimmed } from '../../../../bridge/reading';
 import { isApiPlatform } from '../platforms/catalogue';
 import { isUsableAccount } from '../records/accounts';
-import { firstPresent, trimmed } from '../records/texts';
+import { firstPresent } from '../records/texts';
 
 export type AccountsOutcome = 'ok' | 'transient' | 'auth-invalid';
 

@@ -1,7 +1,7 @@
 import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/platforms';
+import { fieldsOf, isRecord, trimmed } from '../../../../bridge/reading';
 import { platformLabel } from '../platforms/catalogue';
 import { dropServerDeselectedIds, stableDestinationId } from '../records/selection';
-import { fieldsOf, isRecord, trimmed } from '../records/texts';
 import { type Offer, offersById } from './offers';
 
 /** What outlives a launch. Stream keys do not: the page's storage is readable text. */

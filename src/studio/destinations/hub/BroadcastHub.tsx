@@ -1,8 +1,7 @@
 import '../destinations.css';
-import { ArrowLeft } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
-import { Dialog, IconButton } from '../../../ui';
+import { BackButton, Dialog } from '../../../ui';
 import { isBroadcasting, useStudio, useStudioStore } from '../../runtime';
 import { useDestinations } from '../createDestinations';
 import { isApiPlatform, platformLabel } from '../platforms/catalogue';
@@ -26,6 +25,7 @@ const HubDialog = () => {
   const { closeBroadcastHub, setHubPlatform, connectHubPlatform, cancelEditRtmpDestination } =
     useDestinations().actions;
   const isRunning = useStudio(isBroadcasting);
+  const isVero = useStudio((state) => state.isVero);
   const canConnect = readStudioCapabilities().platformAccountConnection;
   const isConnected = (key: string) => isHubPlatformConnected(store.getState(), key);
 
@@ -63,10 +63,10 @@ const HubDialog = () => {
       title={titleOf(page)}
       closeLabel="Close Destinations"
       onClose={closeBroadcastHub}
-      headStart={page.mode !== 'hub' && <IconButton icon={ArrowLeft} label="Back to destinations" onClick={back} />}
+      headStart={page.mode !== 'hub' && <BackButton label="Back to destinations" onClick={back} />}
     >
       {isRunning && (
-        <p className="hub__running" data-tally="air" role="status">
+        <p className="hub__running" data-tally={isVero ? 'air' : undefined} role="status">
           What you change here reaches the running broadcast when you press "Apply live changes" under Destinations.
         </p>
       )}

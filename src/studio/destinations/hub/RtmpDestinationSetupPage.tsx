@@ -1,12 +1,12 @@
 import { type FormEvent, useRef, useState } from 'react';
 import type { DestinationRecord } from '../../../../bridge/platforms';
+import { trimmed } from '../../../../bridge/reading';
 import type { SavedRtmpItem } from '../../../../bridge/savedRtmp';
 import { Button, Checkbox, TextField } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';
 import { PlatformHelp } from '../platforms/PlatformHelp';
-import { hasDuplicateStreamKey, validateRtmpDestination } from '../records/rtmp';
-import { trimmed } from '../records/texts';
+import { hasDuplicateStreamKey, type RtmpDraft, validateRtmpDestination } from '../records/rtmp';
 import { ConnectionTest, type Probe } from './ConnectionTest';
 import { FeaturePage } from './FeaturePage';
 import { PlatformConnectionStatus } from './PlatformConnectionStatus';
@@ -33,6 +33,12 @@ const TEXTS = {
     description: 'Paste the Server URL and Stream Key supplied by TikTok Vero Center.',
   },
 } satisfies Record<RtmpPlatform, object>;
+
+const missingIn = (draft: RtmpDraft): string => {
+  if (!trimmed(draft.streamKey)) return 'The server needs a stream key';
+  const checked = validateRtmpDestination(draft);
+  return checked.ok ? '' : checked.error;
+};
 
 /** One test at a time; what was found says nothing about an address that has changed since. */
 const useProbe = () => {
@@ -190,7 +196,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
           </div>
         )}
         <div className="hub__keys">
-          <p className="note grow">The server needs a stream key</p>
+          <p className="note grow">{missingIn(draft)}</p>
           {canTest && (
             <Button type="submit" disabled={!isValid} isBusy={probe.phase === 'testing'}>
               {probe.phase === 'testing' ? 'Testing…' : 'Test connection'}
@@ -204,6 +210,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
       {canTest && <ConnectionTest probe={probe} />}
       {saved.isOffered && (
         <SavedRtmpDestinations
+          canSave={saved.canEncrypt === true}
           items={saved.items}
           editedId={editedSavedId}
           onAdd={addSaved}

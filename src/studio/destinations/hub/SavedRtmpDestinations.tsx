@@ -20,6 +20,7 @@ export const useSavedRtmp = (platform: string) => {
 };
 
 type SavedRtmpDestinationsProps = {
+  canSave: boolean;
   items: readonly SavedRtmpItem[];
   editedId: string;
   onAdd: (item: SavedRtmpItem) => void;
@@ -28,11 +29,12 @@ type SavedRtmpDestinationsProps = {
 };
 
 /** The servers whose keys this computer keeps. */
-export const SavedRtmpDestinations = ({ items, editedId, ...given }: SavedRtmpDestinationsProps) => {
+export const SavedRtmpDestinations = ({ canSave, items, editedId, ...given }: SavedRtmpDestinationsProps) => {
   const { onAdd, onEdit, onDelete } = given;
   const destinations = useStudio((state) => state.destinations);
   const isRunning = useStudio(isBroadcasting);
   const { toggleDestination } = useDestinations().actions;
+  if (!canSave && items.length === 0) return null;
 
   return (
     <section aria-label="Saved destinations">

@@ -1,9 +1,10 @@
 import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/platforms';
+import { trimmed } from '../../../../bridge/reading';
 import { offersOf } from '../accounts/offers';
 import type { ChosenDestination } from '../platformDestinations';
 import { platformLabel } from '../platforms/catalogue';
 import { sameDestinationTarget } from '../records/accounts';
-import { firstPresent, trimmed } from '../records/texts';
+import { firstPresent } from '../records/texts';
 import { accountDisplayName, readableNameOr } from './readableNames';
 
 /** One place that a connected account can broadcast to, as the operator chooses it. */

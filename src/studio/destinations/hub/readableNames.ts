@@ -1,5 +1,6 @@
 import type { ConnectedPlatformAccount } from '../../../../bridge/platforms';
-import { firstPresent, trimmed } from '../records/texts';
+import { trimmed } from '../../../../bridge/reading';
+import { firstPresent } from '../records/texts';
 
 /** Platforms often give an id where a name belongs. Nobody would recognise their account by it. */
 const looksLikeId = (text: string) => /^\d{5,}$/.test(text) || /^[\da-f-]{18,}$/i.test(text);

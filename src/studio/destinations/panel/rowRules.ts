@@ -1,6 +1,7 @@
 import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/platforms';
+import { trimmed } from '../../../../bridge/reading';
 import type { StudioState } from '../../runtime';
-import { firstPresent, trimmed } from '../records/texts';
+import { firstPresent } from '../records/texts';
 import { type ElapsedClock, linkedInCountdown, linkedInLeadInActive } from './linkedInLeadIn';
 
 /** While a broadcast runs, what has been deselected stays in sight until it has stopped. */

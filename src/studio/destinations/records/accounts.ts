@@ -1,5 +1,6 @@
 import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/platforms';
-import { normalized, trimmed } from './texts';
+import { trimmed } from '../../../../bridge/reading';
+import { normalized } from './texts';
 
 /** What names one target at a platform. */
 export type DestinationTarget = Pick<

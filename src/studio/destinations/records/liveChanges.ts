@@ -1,9 +1,10 @@
 /** How the selection differs from what a running broadcast sends to, and what has come of a change. */
 
 import type { DestinationRecord, DestinationVeroStatus } from '../../../../bridge/platforms';
+import { fieldsOf } from '../../../../bridge/reading';
 import type { VeroIdReport } from './reference';
 import { selectedDestinationIds } from './selection';
-import { fieldsOf, normalized } from './texts';
+import { normalized } from './texts';
 
 type Ids = readonly string[];
 export type VeroDestinationDelta = { added: string[]; removed: string[]; unchanged: string[] };

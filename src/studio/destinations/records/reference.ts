@@ -1,5 +1,6 @@
 import type { DestinationRecord, DestinationStatus } from '../../../../bridge/platforms';
-import { fieldsOf, firstPresent, isRecord, normalized, trimmed } from './texts';
+import { fieldsOf, isRecord, trimmed } from '../../../../bridge/reading';
+import { firstPresent, normalized } from './texts';
 
 /** How a message of the service names a destination. Empty texts are unknown. */
 export type DestinationRef = {

@@ -1,6 +1,6 @@
 import { maskSensitiveLogLine } from '../../../../bridge/masking';
 import type { DestinationRecord } from '../../../../bridge/platforms';
-import { trimmed } from './texts';
+import { trimmed } from '../../../../bridge/reading';
 
 /**
  * A host name may be followed by a path; an address in numbers or a name of one word needs its port before one, as

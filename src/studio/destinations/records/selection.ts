@@ -1,7 +1,7 @@
 import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/platforms';
+import { trimmed } from '../../../../bridge/reading';
 import { isContributor, type RelayRecord } from '../../remote';
 import { isApiPlatform } from '../platforms/catalogue';
-import { trimmed } from './texts';
 
 /** What the program would be sent to, were it to go out now. */
 /** A guest on the stage is nobody's audience. */

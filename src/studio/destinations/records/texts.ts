@@ -1,7 +1,5 @@
 import { trimmed } from '../../../../bridge/reading';
 
-export { fieldsOf, isRecord, trimmed } from '../../../../bridge/reading';
-
 /** For comparing what different servers wrote. */
 export const normalized = (value: unknown): string => trimmed(value).toLowerCase();
 

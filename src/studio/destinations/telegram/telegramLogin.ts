@@ -1,8 +1,7 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type { ConnectedPlatformAccount, TelegramAnswer, TelegramRefusal } from '../../../../bridge/platforms';
-import { textOf } from '../../../../bridge/reading';
+import { fieldsOf, textOf } from '../../../../bridge/reading';
 import { createStore, patch } from '../../../store';
-import { fieldsOf } from '../records/texts';
 
 export type TelegramStep =
   | { status: 'done' }

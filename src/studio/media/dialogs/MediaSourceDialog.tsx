@@ -1,10 +1,9 @@
 import '../media.css';
 import { useRef, useState } from 'react';
 import type { MediaKind } from '../../../../bridge/media';
-import { Button, Checkbox, Select, Setting, SourceDialogShell, Switch, TextField } from '../../../ui';
+import { Button, SourceDialogShell, TextField } from '../../../ui';
 import {
   clamp,
-  clampMediaRate,
   type MediaPlaybackSettings,
   type MediaSource,
   normalizeMediaPlaybackSettings,
@@ -12,42 +11,12 @@ import {
 } from '../../composition';
 import { extensionOf, mediaFileName } from '../files/mediaFiles';
 import { formatMediaClock, mediaPlaybackRange } from '../transport/playback';
-import { MediaFilmstrip } from './MediaFilmstrip';
+import { MediaBehaviour } from './MediaBehaviour';
 import { MediaPreview, type PreviewedFile } from './MediaPreview';
+import { MediaTrim } from './MediaTrim';
 
 export type MediaDraft = MediaPlaybackSettings & { name: string };
 
-const RATES = ['0.25', '0.5', '0.75', '1', '1.25', '1.5', '2', '4'];
-const AUTO_PLAY = [
-  { value: 'restart', label: 'Restart from the in point and play' },
-  { value: 'resume', label: 'Play from current position' },
-  { value: 'off', label: 'Do nothing' },
-] as const;
-const ON_INACTIVE = [
-  { value: 'pause', label: 'Pause' },
-  { value: 'stop', label: 'Stop and reset' },
-  { value: 'keep', label: 'Keep playing' },
-] as const;
-const onEndOf = (kind: MediaKind) =>
-  [
-    { value: 'hold', label: kind === 'audio' ? 'Stop at the out point' : 'Hold last frame' },
-    { value: 'rewind', label: 'Return to the in point' },
-    { value: 'hide', label: kind === 'audio' ? 'Mute the source' : 'Hide source' },
-    { value: 'loop', label: 'Loop' },
-  ] as const;
-
-/** One that was set otherwise, as by an older project, is offered too. */
-const ratesWith = (rate: number) =>
-  [...new Set([...RATES, String(rate)])]
-    .sort((a, b) => Number(a) - Number(b))
-    .map((value) => ({ value, label: `${value}×` }));
-
-const NOTE =
-  'Auto Play runs only when the scene actually reaches Program - preparing a scene in Preview never starts playback, so this cannot already be part-way through when it goes on air. It gets its own mixer channel, with the same gain, mute and metering as every other channel, and only Program reaches Master.';
-const KIND_NOTES = {
-  audio: ' An Audio Source has nothing to draw, so it has no place on the canvas and no slot in the layer order.',
-  video: ' Position, size, crop and layer are set on the canvas, like any other source.',
-};
 const NOT_OPENED = 'This file could not be opened. Its format may not be supported - try MP4 or WebM.';
 
 const describeFile = (filePath: string, kind: MediaKind, source: MediaSource | undefined, file: PreviewedFile) => {
@@ -165,33 +134,15 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
         <Button onClick={onRelink}>{source?.missing ? 'Relink…' : 'Replace…'}</Button>
       </div>
 
-      <section className="media-dialog__trim" aria-label="Trim">
-        <MediaFilmstrip
-          {...{ filePath, durationSec, startSec, playheadSec }}
-          endSec={draft.endSec}
-          hasFrames={kind === 'video'}
-          onTrim={trim}
-          onScrub={scrub}
-        />
-        <div className="media-dialog__keys">
-          <Button disabled={durationSec <= 0} onClick={() => trim(playheadSec, settings.endSec)}>
-            Set in here
-          </Button>
-          <Button disabled={durationSec <= 0} onClick={() => trim(settings.startSec, playheadSec)}>
-            Set out here
-          </Button>
-          <Button disabled={durationSec <= 0} onClick={() => scrub(startSec)}>
-            Go to in
-          </Button>
-          <Button disabled={durationSec <= 0} onClick={() => trim(0, 0)}>
-            Whole file
-          </Button>
-          <span className="grow" />
-          <Checkbox label="Loop between in and out" isChecked={settings.loop} onChange={(loop) => change({ loop })} />
-        </div>
-      </section>
+      <MediaTrim
+        {...{ filePath, kind, settings, durationSec, playheadSec }}
+        endSec={draft.endSec}
+        onTrim={trim}
+        onScrub={scrub}
+        onLoop={(loop) => change({ loop })}
+      />
 
-      <div className="media-dialog__settings">
+      <MediaBehaviour kind={kind} settings={settings} onChange={change}>
         <TextField
           label="Name"
           maxLength={80}
@@ -201,42 +152,7 @@ export const MediaSourceDialog = (props: MediaSourceDialogProps) => {
             setName(typed);
           }}
         />
-        <Select
-          label="Playback speed"
-          options={ratesWith(settings.rate)}
-          value={String(settings.rate)}
-          onChange={(rate) => change({ rate: clampMediaRate(Number(rate)) })}
-        />
-        <Select
-          label="Auto Play on scene activation"
-          options={AUTO_PLAY}
-          value={settings.autoPlay}
-          onChange={(autoPlay) => change({ autoPlay })}
-        />
-        <Select
-          label="When the scene becomes inactive"
-          options={ON_INACTIVE}
-          value={settings.onInactive}
-          onChange={(onInactive) => change({ onInactive })}
-        />
-        <Select
-          label="At the end of the media"
-          options={onEndOf(kind)}
-          value={settings.onEnd}
-          onChange={(onEnd) => change({ onEnd })}
-        />
-        <Setting name="Audio" note="Mute while the source is hidden">
-          <Switch
-            label="Mute while the source is hidden"
-            isOn={settings.muteWhenHidden}
-            onChange={(muteWhenHidden) => change({ muteWhenHidden })}
-          />
-        </Setting>
-      </div>
-      <p className="note">
-        {NOTE}
-        {KIND_NOTES[kind]}
-      </p>
+      </MediaBehaviour>
       {error && (
         <p className="media-dialog__error" role="alert">
           {error}

@@ -14,12 +14,40 @@ const HOLDS_ADDRESSES =
 type Question = { title: string; text: string; accept: string; isDanger?: boolean; run: () => unknown };
 type PresetListProps = { project: OpenProject; onAskName: (question: NameQuestion) => void };
 
+const useWarning = () => (useStudio(({ webSources }) => webSources.length > 0) ? HOLDS_ADDRESSES : undefined);
+
+export const PresetKeys = ({ project, onAskName }: PresetListProps) => {
+  const busy = useStore(useProjects().store, (state) => state.busy);
+  const { renameProject, savePreset } = useProjects().actions;
+  const warning = useWarning();
+  const rename = () =>
+    onAskName({
+      ...{ title: 'Rename project', label: 'Project name', accept: 'Rename', name: project.manifest.name },
+      onName: renameProject,
+    });
+  const save = () =>
+    onAskName({
+      ...{ title: 'Save workspace', label: 'Preset name', accept: 'Save preset', hint: warning },
+      onName: (typed) => savePreset(typed),
+    });
+  return (
+    <>
+      <Button icon={Pencil} disabled={busy} onClick={rename}>
+        Rename project
+      </Button>
+      <Button kind="main" icon={Save} disabled={busy} onClick={save}>
+        Save workspace
+      </Button>
+    </>
+  );
+};
+
 /** The workspaces that are saved in one project. */
 export const PresetList = ({ project, onAskName }: PresetListProps) => {
   const { busy, selectedPresetId } = useStore(useProjects().store, (state) => state);
   const actions = useProjects().actions;
   const [question, setQuestion] = useState<Question>();
-  const warning = useStudio(({ webSources }) => webSources.length > 0) ? HOLDS_ADDRESSES : undefined;
+  const warning = useWarning();
   const { name: projectName, presets } = project.manifest;
 
   const load = ({ id, name }: PresetEntry) =>
@@ -52,33 +80,6 @@ export const PresetList = ({ project, onAskName }: PresetListProps) => {
 
   return (
     <>
-      <div className="projects__bar">
-        <Button
-          kind="main"
-          icon={Save}
-          disabled={busy}
-          onClick={() =>
-            onAskName({
-              ...{ title: 'Save workspace', label: 'Preset name', accept: 'Save preset', hint: warning },
-              onName: (typed) => actions.savePreset(typed),
-            })
-          }
-        >
-          Save workspace
-        </Button>
-        <Button
-          icon={Pencil}
-          disabled={busy}
-          onClick={() =>
-            onAskName({
-              ...{ title: 'Rename project', label: 'Project name', accept: 'Rename', name: projectName },
-              onName: actions.renameProject,
-            })
-          }
-        >
-          Rename project
-        </Button>
-      </div>
       {presets.length === 0 && (
         <EmptyState
           icon={LayoutDashboard}

@@ -6,30 +6,41 @@ import { useProjects } from '../createProjects';
 import { projectEditedLabel, projectMetaLabel } from './labels';
 import type { NameQuestion } from './NameDialog';
 
+export const ProjectKeys = ({ onAskName }: { onAskName: (question: NameQuestion) => void }) => {
+  const busy = useStore(useProjects().store, (state) => state.busy);
+  const { createProject } = useProjects().actions;
+  const create = () =>
+    onAskName({
+      ...{ title: 'New project', label: 'Project name', accept: 'Create project' },
+      hint: 'It begins empty, and your canvas stays as it is. "Save workspace" then puts the canvas into it.',
+      onName: createProject,
+    });
+  return (
+    <Button kind="main" icon={FolderPlus} disabled={busy} onClick={create}>
+      New project
+    </Button>
+  );
+};
+
 /** All projects of this computer. */
-export const ProjectList = ({ onAskName }: { onAskName: (question: NameQuestion) => void }) => {
+export const ProjectList = () => {
   const { ready, busy, projects } = useStore(useProjects().store, (state) => state);
-  const { createProject, openProject, revealProject } = useProjects().actions;
+  const { openProject, revealProject } = useProjects().actions;
   const [search, setSearch] = useState('');
   const wanted = search.trim().toLocaleLowerCase();
   const shown = projects.filter(({ name }) => name.toLocaleLowerCase().includes(wanted));
-  const create = () =>
-    onAskName({ title: 'New project', label: 'Project name', accept: 'Create project', onName: createProject });
 
   return (
     <>
-      <div className="projects__bar">
-        <TextField
-          label="Search projects"
-          hideLabel
-          placeholder="Search projects"
-          value={search}
-          onChange={setSearch}
-        />
-        <Button kind="main" icon={FolderPlus} disabled={busy} onClick={create}>
-          New project
-        </Button>
-      </div>
+      <TextField
+        label="Search projects"
+        hideLabel
+        type="search"
+        placeholder="Search projects"
+        className="projects__search"
+        value={search}
+        onChange={setSearch}
+      />
       {!ready && busy && (
         <p className="projects__loading note" role="status">
           <Spinner /> Loading local projects…

@@ -1,15 +1,15 @@
 import './projects.css';
-import { ChevronLeft, TriangleAlert } from 'lucide-react';
+import { TriangleAlert } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { useStore } from '../../../store';
-import { Dialog, Icon, IconButton } from '../../../ui';
+import { BackButton, Dialog, Icon } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { useProjects } from '../createProjects';
 import { missingSources } from '../missingSources';
 import { MissingSources } from './MissingSources';
 import { NameDialog, type NameQuestion } from './NameDialog';
-import { PresetList } from './PresetList';
-import { ProjectList } from './ProjectList';
+import { PresetKeys, PresetList } from './PresetList';
+import { ProjectKeys, ProjectList } from './ProjectList';
 
 const useMissingSources = () => {
   const cameraSources = useStudio((state) => state.cameraSources);
@@ -48,20 +48,23 @@ const ProjectsDialog = () => {
     <>
       <Dialog
         title={current?.manifest.name ?? 'Projects'}
-        note={current ? 'The workspaces of this project.' : 'Open a production or create a clean workspace.'}
-        headStart={current && <IconButton icon={ChevronLeft} size="l" label="All projects" onClick={closeProject} />}
+        note={current ? 'The workspaces of this project.' : 'Each keeps workspaces, to be loaded again.'}
+        headStart={current && <BackButton label="All projects" onClick={closeProject} />}
         closeLabel="Close projects"
         className="projects"
         bodyClassName="projects__body"
         onClose={closeProjects}
+        foot={
+          current ? (
+            <PresetKeys project={current} onAskName={setNameQuestion} />
+          ) : (
+            <ProjectKeys onAskName={setNameQuestion} />
+          )
+        }
       >
         <Outcome />
         {missing.length > 0 && <MissingSources missing={missing} />}
-        {current ? (
-          <PresetList project={current} onAskName={setNameQuestion} />
-        ) : (
-          <ProjectList onAskName={setNameQuestion} />
-        )}
+        {current ? <PresetList project={current} onAskName={setNameQuestion} /> : <ProjectList />}
       </Dialog>
       {nameQuestion && <NameDialog question={nameQuestion} onClose={() => setNameQuestion(undefined)} />}
     </>

@@ -32,16 +32,13 @@ export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...prop
       <section className="page-section">
         <h3>Instant replay buffer</h3>
         <p className="note">{BUFFER[buffer].note}</p>
-        <div className="clip-controls">
+        <div className="clip-length">
           <Segments
             label="Replay length"
             options={LENGTHS}
             value={String(seconds)}
             onChange={(value) => props.onSeconds(Number(value))}
           />
-          <Button kind="main" isBusy={buffer === 'preparing'} onClick={props.onPress}>
-            {BUFFER[buffer].button}
-          </Button>
         </div>
       </section>
       <section className="page-section">
@@ -67,6 +64,9 @@ export const ClipsPage = ({ buffer, seconds, clips, emptyText, onReveal, ...prop
     </div>
     <footer className="dialog__foot">
       <p className="note grow">Each clip is saved as a video file. The Studio cannot edit or publish it.</p>
+      <Button kind="main" isBusy={buffer === 'preparing'} onClick={props.onPress}>
+        {BUFFER[buffer].button}
+      </Button>
     </footer>
   </>
 );

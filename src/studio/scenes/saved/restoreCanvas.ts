@@ -1,9 +1,9 @@
+import { fieldsOf, isRecord } from '../../../../bridge/reading';
 import {
   type AspectLayouts,
   type Composition,
   defaultOverlayBoxes,
   finiteOr,
-  isRecord,
   migrateSceneCameras,
   normalizeCameraBox,
   type Orientation,
@@ -12,7 +12,7 @@ import {
   type SourceFlags,
   type UnknownRecord,
 } from '../../composition';
-import { entriesLike, isBox, membersLike, recordOf, restoreBox, type StudioState } from '../../runtime';
+import { entriesLike, isBox, membersLike, restoreBox, type StudioState } from '../../runtime';
 import {
   restoreImages,
   restoreMediaSources,
@@ -28,7 +28,7 @@ const NO_FLAGS: SourceFlags = { enabled: false, visible: false, locked: false };
 
 export const restoreFlags = (saved: unknown, usual: StudioState['sources'] = {}): StudioState['sources'] =>
   Object.fromEntries(
-    Object.entries({ ...usual, ...recordOf(saved) }).map(([key, flags]) => [
+    Object.entries({ ...usual, ...fieldsOf(saved) }).map(([key, flags]) => [
       key,
       { ...(usual[key] ?? NO_FLAGS), ...membersLike(NO_FLAGS, flags) },
     ]),
@@ -36,7 +36,7 @@ export const restoreFlags = (saved: unknown, usual: StudioState['sources'] = {})
 
 /** Whatever is missing or broken in a saved canvas is as on a new one. The cameras have been restored before. */
 export const restoreCanvas = (saved: UnknownRecord, orientation: Orientation) => {
-  const overlayBoxes = recordOf(saved.overlayBoxes);
+  const overlayBoxes = fieldsOf(saved.overlayBoxes);
   return {
     orientation,
     cameraBox: normalizeCameraBox(saved.cameraBox),
@@ -65,7 +65,7 @@ const restoreLayout = (saved: UnknownRecord): OrientationLayout => {
   const { camera, image, textFontSizes, ...maps } = saved;
   const places = Object.entries(maps).map(([kind, boxes]) => [
     kind,
-    Object.fromEntries(Object.entries(recordOf(boxes)).filter(([, box]) => isBox(box))),
+    Object.fromEntries(Object.entries(fieldsOf(boxes)).filter(([, box]) => isBox(box))),
   ]);
   return {
     ...Object.fromEntries(places),
@@ -76,8 +76,8 @@ const restoreLayout = (saved: UnknownRecord): OrientationLayout => {
 };
 
 export const restoreAspectLayouts = (saved: unknown): AspectLayouts => {
-  const { landscape, portrait } = recordOf(saved);
-  return { landscape: restoreLayout(recordOf(landscape)), portrait: restoreLayout(recordOf(portrait)) };
+  const { landscape, portrait } = fieldsOf(saved);
+  return { landscape: restoreLayout(fieldsOf(landscape)), portrait: restoreLayout(fieldsOf(portrait)) };
 };
 
 type SceneOptions = Parameters<typeof migrateSceneCameras>[1];

@@ -1,3 +1,4 @@
+import { fieldsOf, isRecord } from '../../../../bridge/reading';
 import {
   type CanvasSource,
   type Composition,
@@ -7,7 +8,6 @@ import {
   finiteOr,
   type ImageLayer,
   imageLayersForSave,
-  isRecord,
   listOf,
   type MediaSource,
   normalizeMediaMetadata,
@@ -23,7 +23,7 @@ import {
   type WebSource,
 } from '../../composition';
 import { normalizeFilterList } from '../../filters';
-import { isBox, membersLike, recordOf, restoreBox } from '../../runtime';
+import { isBox, membersLike, restoreBox } from '../../runtime';
 
 /** How the sources of a canvas are written down between two starts, and what they are when they come back. */
 
@@ -73,7 +73,7 @@ const serializeScreenShares = (shares: readonly ScreenSource[]): ScreenSource[] 
   }));
 
 const restorePlaceBeforeFill = (saved: unknown): ScreenSource['fillFrameRestoreBox'] =>
-  isBox(saved) ? { ...saved, fill: recordOf(saved).fill === true } : undefined;
+  isBox(saved) ? { ...saved, fill: fieldsOf(saved).fill === true } : undefined;
 
 export const restoreScreenShares = (saved: unknown): ScreenSource[] =>
   listed<ScreenSource>(saved).map((share, index) => ({

@@ -1,4 +1,4 @@
-import { isRecord } from '../../composition';
+import { isRecord } from '../../../../bridge/reading';
 import { excludedBus, MASTER_BUS } from '../model/routing';
 
 export const STAGE_GROUP_ID = 'stage';

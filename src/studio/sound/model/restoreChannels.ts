@@ -1,5 +1,6 @@
-import { isRecord, type UnknownRecord } from '../../composition';
-import { membersLike, recordOf, type StudioState, textsOf } from '../../runtime';
+import { fieldsOf, isRecord } from '../../../../bridge/reading';
+import type { UnknownRecord } from '../../composition';
+import { membersLike, type StudioState, textsOf } from '../../runtime';
 import { defaultChannels, MICROPHONE_CHANNEL, type StudioAudioChannel, UNITY_FADER } from '../channels';
 import { loadChannelsWithDefaults, restingChannelsOf, withoutForgottenGuests } from './storedChannels';
 
@@ -11,7 +12,7 @@ const CHANNEL = {
 type Channels = StudioState['channels'];
 
 const readChannels = (saved: unknown): Channels => {
-  const known = Object.entries(recordOf(saved)).filter(([, channel]) => isRecord(channel)) as [string, UnknownRecord][];
+  const known = Object.entries(fieldsOf(saved)).filter(([, channel]) => isRecord(channel)) as [string, UnknownRecord][];
   const channels: Channels = {};
   for (const [name, channel] of known) {
     // Which law a fader was set by is for the saved record alone to say.

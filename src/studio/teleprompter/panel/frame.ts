@@ -1,4 +1,4 @@
-import { isRecord } from '../../composition';
+import { isRecord } from '../../../../bridge/reading';
 
 export type TeleprompterFrame = { x: number; y: number; width: number; height: number };
 type Size = { width: number; height: number };

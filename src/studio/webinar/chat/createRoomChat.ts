@@ -161,4 +161,3 @@ export const createRoomChat = ({ store, guests: { ask, events }, token }: Given)
     },
   };
 };
-export type RoomChat = ReturnType<typeof createRoomChat>;

@@ -73,4 +73,3 @@ export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
     },
   };
 };
-export type PeopleActions = ReturnType<typeof createPeopleActions>;

@@ -26,4 +26,3 @@ export const createPlans = (ask: Guests['ask']) => {
     },
   };
 };
-export type Plans = ReturnType<typeof createPlans>;

@@ -157,4 +157,3 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
     },
   };
 };
-export type Room = ReturnType<typeof createRoom>;

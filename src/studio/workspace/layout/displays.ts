@@ -1,5 +1,6 @@
+import { fieldsOf, isRecord } from '../../../../bridge/reading';
 import { fnv1aHash } from '../../../fnv1aHash';
-import { clamp, finiteOr, isRecord, recordOf, wholeOr } from './reading';
+import { clamp, finiteOr, wholeOr } from './reading';
 
 export type Rectangle = { x: number; y: number; width: number; height: number };
 
@@ -29,7 +30,7 @@ const COMMON_DISPLAY: Rectangle = { x: 0, y: 0, width: 1440, height: 900 };
 export const fnv1aHex = (text: string): string => fnv1aHash(text).toString(16).padStart(8, '0');
 
 export const normalizeRect = (value: unknown, otherwise: Rectangle): Rectangle => {
-  const given = recordOf(value);
+  const given = fieldsOf(value);
   return {
     x: wholeOr(given.x, otherwise.x),
     y: wholeOr(given.y, otherwise.y),
@@ -42,7 +43,7 @@ const readScale = (value: unknown): number => clamp(finiteOr(value, 1), 0.5, 8);
 const ascending = (one: number, other: number): number => one - other;
 
 const normalizeDisplayRecord = (value: unknown, primaryId: string): Required<Omit<DisplayRecord, 'label'>> => {
-  const given = recordOf(value);
+  const given = fieldsOf(value);
   const id = String(given.id ?? '');
   const bounds = normalizeRect(given.bounds, COMMON_DISPLAY);
   return {
@@ -105,7 +106,7 @@ export const summarizeDisplays = (displays: readonly unknown[], primaryId = ''):
 };
 
 export const normalizeDisplaySummary = (value: unknown, fallbackFingerprint: string): DisplaySummary => {
-  const given = recordOf(value);
+  const given = fieldsOf(value);
   const stored = typeof given.fingerprint === 'string' && given.fingerprint.trim() ? given.fingerprint : undefined;
   const primaryWorkArea = normalizeRect(given.primaryWorkArea, COMMON_DISPLAY);
   return {

@@ -1,5 +1,6 @@
+import { fieldsOf, isRecord } from '../../../../bridge/reading';
 import { type PanelId, readPanelId, requiredPanelIds } from './panels';
-import { clamp, finiteOr, isRecord, plainText, recordOf, wholeOr } from './reading';
+import { clamp, finiteOr, plainText, wholeOr } from './reading';
 
 export type StackNode = {
   type: 'stack';
@@ -161,7 +162,7 @@ export const ensureRequiredSurfaces = (tree: DockNode): DockNode => {
 };
 
 export const normalizeFloatingRect = (value: unknown): FloatingRect => {
-  const given = recordOf(value);
+  const given = fieldsOf(value);
   const width = clamp(finiteOr(given.width, 0.4), 0.08, 1);
   const height = clamp(finiteOr(given.height, 0.4), 0.08, 1);
   return {
@@ -174,7 +175,7 @@ export const normalizeFloatingRect = (value: unknown): FloatingRect => {
 
 const readFloating = (value: unknown): WorkspaceLayout['floating'] => {
   const floating: WorkspaceLayout['floating'] = {};
-  for (const [key, rect] of Object.entries(recordOf(value))) {
+  for (const [key, rect] of Object.entries(fieldsOf(value))) {
     const panel = readPanelId(key);
     if (panel && panel !== 'preview' && panel !== 'program') floating[panel] = normalizeFloatingRect(rect);
   }

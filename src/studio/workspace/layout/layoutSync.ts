@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import { fieldsOf, isRecord } from '../../../../bridge/reading';
 import { type KnownCopy, mergeWorkspaceLayoutStores, nothingKnown } from './mergeStores';
-import { isRecord, recordOf } from './reading';
 import {
   emptyWorkspaceLayoutStore,
   isWorkspaceLayoutStore,
@@ -16,7 +16,7 @@ const textsOf = (value: unknown): string[] =>
 
 const readKnownCopy = (storage: LayoutStorage): KnownCopy => {
   try {
-    const stored = recordOf(JSON.parse(storage.getItem(KNOWN_KEY) ?? 'null'));
+    const stored = fieldsOf(JSON.parse(storage.getItem(KNOWN_KEY) ?? 'null'));
     return {
       presetIds: textsOf(stored.presetIds),
       deletedPresetIds: textsOf(stored.deletedPresetIds),

@@ -1,5 +1,6 @@
 /** Layouts of an earlier version: a flat record of which panels are visible, and where the detached ones float. */
 
+import { type Fields, fieldsOf, isRecord } from '../../../../bridge/reading';
 import { builtInWorkspaceLayout } from './builtInLayouts';
 import {
   cloneWorkspaceLayout,
@@ -10,7 +11,7 @@ import {
   type WorkspaceLayout,
 } from './layoutModel';
 import { type PanelId, panelDefinition, requiredPanelIds } from './panels';
-import { finiteOr, isRecord, recordOf, type StoredRecord, wholeOr } from './reading';
+import { finiteOr, wholeOr } from './reading';
 
 const PANELS: Record<string, PanelId> = {
   sources: 'sources',
@@ -40,8 +41,8 @@ const panelOf = (key: string): PanelId | undefined => (Object.hasOwn(PANELS, key
 
 type Viewport = { width: number; height: number };
 
-const payloadOf = (value: unknown): StoredRecord => {
-  const container = recordOf(value);
+const payloadOf = (value: unknown): Fields => {
+  const container = fieldsOf(value);
   return isRecord(container.payload) ? container.payload : container;
 };
 
@@ -74,7 +75,7 @@ const USUAL_SIZES: Record<PanelId, readonly [width: number, height: number]> = {
 
 /** Fractions of the window already, or pixels of it. */
 export const legacyFloatingRect = (
-  entry: StoredRecord,
+  entry: Fields,
   viewport: Viewport,
   panelId: PanelId,
   chatHeight?: number,
@@ -147,7 +148,7 @@ type Options = { id?: string; name?: string; now: number; viewport: Viewport };
 
 /** The nearest layout of today. Only what belongs to a layout is read. */
 export const migrateLegacyWorkspace = (value: unknown, { id, name, now, viewport }: Options): WorkspaceLayout => {
-  const container = recordOf(value);
+  const container = fieldsOf(value);
   const { viewState, panelLayouts, studioScreenMode, chatPanelHeight } = payloadOf(value);
   const hasTwoScreens = studioScreenMode === 'studio';
   const textOr = (given: unknown, otherwise: string) => (typeof given === 'string' && given ? given : otherwise);
@@ -163,12 +164,12 @@ export const migrateLegacyWorkspace = (value: unknown, { id, name, now, viewport
     });
   };
 
-  const visible = Object.entries(recordOf(viewState)).flatMap(([key, state]) => {
+  const visible = Object.entries(fieldsOf(viewState)).flatMap(([key, state]) => {
     const panel = panelOf(key);
     return panel && isRecord(state) && state.visible !== false && state.minimized !== true ? [panel] : [];
   });
   const floating: WorkspaceLayout['floating'] = {};
-  for (const [key, entry] of Object.entries(recordOf(panelLayouts))) {
+  for (const [key, entry] of Object.entries(fieldsOf(panelLayouts))) {
     const panel = panelOf(key);
     if (!panel || !isRecord(entry)) continue;
     if (!isRecord(viewState)) visible.push(panel);
@@ -200,7 +201,7 @@ export const migrateLegacyWorkspaceList = (
 ): WorkspaceLayout[] => {
   const taken = new Set(known);
   return (Array.isArray(value) ? value : []).map((entry, index) => {
-    const given = recordOf(entry);
+    const given = fieldsOf(entry);
     const own = typeof given.id === 'string' ? given.id.trim().slice(0, 86) || 'legacy-workspace' : undefined;
     const id = freeId(own ?? `legacy-workspace-${index + 1}`, taken);
     taken.add(id);

@@ -1,6 +1,6 @@
+import { type Fields, fieldsOf, isRecord } from '../../../../bridge/reading';
 import type { DisplaySummary } from './displays';
 import { isLegacyLayoutPayload, migrateLegacyWorkspace, migrateLegacyWorkspaceList } from './legacyDesktop';
-import { isRecord, recordOf, type StoredRecord } from './reading';
 import {
   ANONYMOUS_SCOPE,
   addUserPreset,
@@ -17,12 +17,12 @@ const ARCHIVE_KEY = 'varnelo-workspace-legacy-desktop-archive-v1';
 type LegacyDesktopArchive = {
   schemaVersion: 1;
   capturedAt: number;
-  currentLayout: StoredRecord | null;
-  presets: StoredRecord[] | null;
+  currentLayout: Fields | null;
+  presets: Fields[] | null;
 };
 
 /** What belongs to the layout; the same records once held the whole production. */
-const layoutFieldsOf = (value: unknown): StoredRecord | null => {
+const layoutFieldsOf = (value: unknown): Fields | null => {
   if (!isRecord(value)) return null;
   const { viewState, panelLayouts, studioScreenMode, chatPanelHeight } = isRecord(value.payload)
     ? value.payload
@@ -36,7 +36,7 @@ const layoutFieldsOf = (value: unknown): StoredRecord | null => {
   return Object.keys(fields).length > 0 ? fields : null;
 };
 
-const presetsOf = (value: unknown): StoredRecord[] | null =>
+const presetsOf = (value: unknown): Fields[] | null =>
   Array.isArray(value)
     ? value.filter(isRecord).map(({ id, name, createdAt, ...more }) => ({
         ...(typeof id === 'string' && { id }),
@@ -55,7 +55,7 @@ const readJson = (storage: LayoutStorage, key: string): unknown => {
 };
 
 const readLegacyArchive = (storage: LayoutStorage): LegacyDesktopArchive | undefined => {
-  const stored = recordOf(readJson(storage, ARCHIVE_KEY));
+  const stored = fieldsOf(readJson(storage, ARCHIVE_KEY));
   if (stored.schemaVersion !== 1) return undefined;
   const { capturedAt, currentLayout, presets } = stored;
   return {

@@ -1,6 +1,6 @@
+import { fieldsOf, isRecord } from '../../../../bridge/reading';
 import type { DropEdge, PanelRestoreAnchor } from './layoutTree';
 import { type PanelId, readPanelId } from './panels';
-import { isRecord, recordOf } from './reading';
 import type { LayoutStorage } from './workspaceLayoutStore';
 
 const PLACEMENTS_KEY = 'varnelo.workspace.placements.v1';
@@ -9,7 +9,7 @@ const EDGES: readonly DropEdge[] = ['left', 'right', 'top', 'bottom', 'center'];
 export type Placements = Partial<Record<PanelId, PanelRestoreAnchor>>;
 
 const readPlacement = (value: unknown): PanelRestoreAnchor | undefined => {
-  const { nodeId, edge, beforePanelId, weight } = recordOf(value);
+  const { nodeId, edge, beforePanelId, weight } = fieldsOf(value);
   const known = EDGES.find((name) => name === edge);
   if (typeof nodeId !== 'string' || !known) return undefined;
   const before = readPanelId(beforePanelId);

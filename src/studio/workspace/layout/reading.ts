@@ -1,7 +1,5 @@
 /** How values are read that come from storage, from the service or from another version of the Studio. */
 
-export { type Fields as StoredRecord, fieldsOf as recordOf, isRecord } from '../../../../bridge/reading';
-
 export const clamp = (value: number, lowest: number, highest: number): number =>
   Math.min(highest, Math.max(lowest, value));
 

@@ -1,9 +1,10 @@
 /** The one record that keeps an account's layouts: in the page's storage and, whole, on the service. */
 
+import { fieldsOf, isRecord } from '../../../../bridge/reading';
 import { builtInWorkspaceLayout, isBuiltInLayoutId } from './builtInLayouts';
 import { type DisplaySummary, displayDistance, fnv1aHex, normalizeDisplaySummary, type PageWindow } from './displays';
 import { normalizeWorkspaceLayout, type WorkspaceLayout } from './layoutModel';
-import { clamp, finiteOr, isRecord, recordOf, wholeOr } from './reading';
+import { clamp, finiteOr, wholeOr } from './reading';
 
 export const WORKSPACE_LAYOUT_KEY = 'varnelo-workspace-layout-v2';
 const FORMER_KEY = 'varnelo-workspace-layout-v1';
@@ -51,7 +52,7 @@ export const emptyWorkspaceLayoutStore = (): WorkspaceLayoutStore => ({
 });
 
 export const normalizeViewport = (value: unknown): Viewport => {
-  const given = recordOf(value);
+  const given = fieldsOf(value);
   return {
     width: Math.max(320, wholeOr(given.width, 1440)),
     height: Math.max(240, wholeOr(given.height, 900)),
@@ -81,7 +82,7 @@ const readPresets = (value: unknown): WorkspaceLayout[] => {
 };
 
 const readProfiles = (value: unknown): AccountLayouts['displayProfiles'] => {
-  const profiles = Object.entries(recordOf(value)).flatMap(([key, entry]): DisplayProfile[] =>
+  const profiles = Object.entries(fieldsOf(value)).flatMap(([key, entry]): DisplayProfile[] =>
     isRecord(entry)
       ? [
           {
@@ -99,7 +100,7 @@ const readProfiles = (value: unknown): AccountLayouts['displayProfiles'] => {
 };
 
 const readMigrations = (value: unknown): WorkspaceLayoutStore['migrations'] => {
-  const given = recordOf(value);
+  const given = fieldsOf(value);
   const migratedAt = finiteOr(given.migratedAt, null);
   return {
     legacyDesktopVersion: clamp(wholeOr(given.legacyDesktopVersion, 0), 0, 1),
@@ -131,7 +132,7 @@ export const normalizeWorkspaceLayoutStore = (value: unknown): WorkspaceLayoutSt
   );
   return {
     schemaVersion: 2,
-    migrations: readMigrations(recordOf(value).migrations),
+    migrations: readMigrations(fieldsOf(value).migrations),
     accounts: Object.fromEntries(read),
   };
 };

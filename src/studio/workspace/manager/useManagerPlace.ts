@@ -1,6 +1,7 @@
 import { type CSSProperties, type PointerEvent, type RefObject, useEffect, useEffectEvent, useState } from 'react';
+import { fieldsOf } from '../../../../bridge/reading';
 import { followPointer } from '../../../ui';
-import { clamp, finiteOr, recordOf } from '../layout/reading';
+import { clamp, finiteOr } from '../layout/reading';
 
 type Place = { x: number; y: number };
 type Size = { width: number; height: number };
@@ -15,7 +16,7 @@ export const clampManagerPosition = ({ x, y }: Place, { width, height }: Size, p
 
 const readPlace = (): Place | undefined => {
   try {
-    const stored = recordOf(JSON.parse(localStorage.getItem(KEY) ?? ''));
+    const stored = fieldsOf(JSON.parse(localStorage.getItem(KEY) ?? ''));
     const [x, y] = [finiteOr(stored.x, undefined), finiteOr(stored.y, undefined)];
     return x === undefined || y === undefined ? undefined : { x, y };
   } catch {

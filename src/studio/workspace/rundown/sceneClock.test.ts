@@ -134,7 +134,7 @@ test('another page goes on with the time that the scene and the show have left',
   expect([next.seconds(), next.taken]).toEqual([4.9, []]);
   await next.pass(0.2);
   expect(next.taken).toEqual(['fade b']);
-  expect(Date.now() - (next.clock.state.getState().showSince ?? 0)).toBe(5100);
+  expect(performance.now() - (next.clock.state.getState().showSince ?? 0)).toBe(5100);
 });
 
 test.each([

@@ -1,7 +1,6 @@
 import './surfaces.css';
-import { X } from 'lucide-react';
 import { type MouseEvent, type PointerEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
-import { IconButton, PanelErrorBoundary, SurfaceBarProvider, useEscapeToClose, useFocusReturn } from '../../../ui';
+import { DialogHead, PanelErrorBoundary, SurfaceBarProvider, useEscapeToClose, useFocusReturn } from '../../../ui';
 import type { FloatPlace } from '../frame/surfaceTable';
 
 type Props = Pick<FloatPlace, 'title' | 'size'> & { onClose: () => void; children: ReactNode };
@@ -37,13 +36,13 @@ export const SurfaceFloat = ({ title, size, onClose, children }: Props) => {
         style={size}
         data-floating-panel
       >
-        <header className="surface__bar">
-          <h2 id={titleId} className="surface__title">
-            {title}
-          </h2>
-          <div ref={setControls} className="surface__controls" />
-          <IconButton icon={X} size="l" label={`Close ${title}`} data-tip="Close" onClick={onClose} />
-        </header>
+        <DialogHead
+          id={titleId}
+          title={title}
+          keys={<div ref={setControls} className="surface__controls" />}
+          closeLabel={`Close ${title}`}
+          onClose={onClose}
+        />
         <div className="surface__content">
           <SurfaceBarProvider value={controls}>
             <PanelErrorBoundary label={title}>{children}</PanelErrorBoundary>

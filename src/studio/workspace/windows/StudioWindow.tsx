@@ -46,7 +46,7 @@ const WindowFrame = ({ place: { title, bar, menu }, children }: FrameProps) => {
   const isBare = isFullScreen && menu.kind === 'monitor' && !isPresenter;
   return (
     <div className="window">
-      <header className="surface__bar" hidden={isBare}>
+      <header className="window__bar" hidden={isBare}>
         {!isPresenter && <Wordmark />}
         <h1 className="window__title cut">{isPresenter ? menu.title : title}</h1>
         <div ref={setControls} className="surface__controls" />
