@@ -80,6 +80,8 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
       VARNELO_LOCAL_RELAY_URL: `${user}/`,
     },
     output: () => output,
+    /** For the commands beside it. */
+    dataFolder: folder,
 
     createAccount: (given: { email?: string; rtmpAddress?: string; [field: string]: unknown } = {}) =>
       steer<ReadyAccount>('POST', 'accounts', given),

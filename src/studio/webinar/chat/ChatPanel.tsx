@@ -7,6 +7,7 @@ import { ChatMessageRow, ComposeLine, chatItemKey, useDraft } from '../../chat';
 import { isWebinarOpen } from '../../guests';
 import { useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
+import { Problem } from '../Problem';
 import { PersonFace } from '../people/PersonFace';
 import { useSetting } from '../useSetting';
 import { RoomMessage } from './RoomMessage';
@@ -120,11 +121,7 @@ const Question = ({ question }: { question: WebinarQuestion }) => {
           </Button>
         )}
       </div>
-      {error && (
-        <p className="field__error" role="alert">
-          {error}
-        </p>
-      )}
+      <Problem text={error} />
     </li>
   );
 };

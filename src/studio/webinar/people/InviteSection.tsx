@@ -1,5 +1,6 @@
 import { Check, Copy, Link } from 'lucide-react';
 import { Button, copyTextToClipboard, IconButton } from '../../../ui';
+import { Problem } from '../Problem';
 import { useCopied } from '../room/useCopied';
 import { useInviteLink } from '../room/useInviteLink';
 
@@ -46,11 +47,7 @@ export const InviteSection = () => {
           </Button>
         </div>
       )}
-      {error && (
-        <p className="field__error" role="alert">
-          {error}
-        </p>
-      )}
+      <Problem text={error} />
       <p className="note">
         One link for everyone{code && ', or the code in the VarNelo app'}. People arrive as guests - give each one a
         role from their menu.

@@ -5,6 +5,7 @@ import { Badge, Button, EmptyState, Setting, Switch, Tabs, TextField, TickingTex
 import { isWebinarOpen, useGuests } from '../../guests';
 import { useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
+import { Problem } from '../Problem';
 import { PlanButtons } from '../plans/PlanButtons';
 import { useSetting } from '../useSetting';
 import { HostRow } from './HostRow';
@@ -84,11 +85,7 @@ const WaitingRoomSwitch = () => {
       <Setting name="Waiting room" note="New people wait until you let them in.">
         <Switch label="Waiting room" isOn={confirmed ?? chosen} disabled={isSaving} onChange={set} />
       </Setting>
-      {error && (
-        <p className="field__error" role="alert">
-          {error}
-        </p>
-      )}
+      <Problem text={error} />
     </>
   );
 };
@@ -113,11 +110,7 @@ const RoomActions = ({ hasHands }: { hasHands: boolean }) => {
           {isLocked ? 'Unlock mics' : 'Lock mics'}
         </Button>
       </div>
-      {error && (
-        <p className="field__error" role="alert">
-          {error}
-        </p>
-      )}
+      <Problem text={error} />
     </>
   );
 };

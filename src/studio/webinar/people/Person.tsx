@@ -2,6 +2,7 @@ import { Camera, CameraOff, EllipsisVertical, Mic, MicOff } from 'lucide-react';
 import { memo, type ReactNode, useState } from 'react';
 import { Chip, IconButton, type MenuEntry, Row, RowKeys, useMenu, usePopover } from '../../../ui';
 import { useWebinar } from '../createWebinar';
+import { Problem } from '../Problem';
 import { PersonFace } from './PersonFace';
 import { ProfileCard } from './ProfileCard';
 import type { Participant, ParticipantRole } from './participants';
@@ -116,11 +117,7 @@ export const PersonRow = memo(({ person, sub, children }: PersonRowProps) => {
           {!children && <MediaKeys person={person} />}
           <IconButton ref={setManageButton} icon={EllipsisVertical} label={`Manage ${name}`} {...buttonProps} />
         </RowKeys>
-        {error && (
-          <p className="person__error field__error" role="alert">
-            {error}
-          </p>
-        )}
+        <Problem text={error} className="person__error" />
       </Row>
       {menu}
       {profile.popover}

@@ -6,6 +6,7 @@ import { Button, copyTextToClipboard, Dialog, EmptyState, IconButton, Row, RowKe
 import { isWebinarOpen } from '../../guests';
 import { useDialogs, useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
+import { Problem } from '../Problem';
 import { useCopied } from '../room/useCopied';
 import { useCanSchedule } from './PlanButtons';
 import { formatScheduleLine, upcomingWebinars } from './planTimes';
@@ -87,11 +88,7 @@ export const PlannedWebinarsDialog = ({ onClose }: { onClose: () => void }) => {
       ) : (
         <EmptyState text="No webinars scheduled. Plan one and its link is ready to send right away." />
       )}
-      {error && (
-        <p className="field__error" role="alert">
-          {error}
-        </p>
-      )}
+      <Problem text={error} />
     </Dialog>
   );
 };

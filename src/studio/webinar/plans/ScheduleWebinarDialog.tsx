@@ -3,6 +3,7 @@ import { type FormEvent, useId, useState } from 'react';
 import { Button, copyTextToClipboard, Dialog, Select, TextField } from '../../../ui';
 import { wordsOf } from '../../guests';
 import { useWebinar } from '../createWebinar';
+import { Problem } from '../Problem';
 import { useCopied } from '../room/useCopied';
 import {
   defaultScheduleSlot,
@@ -33,11 +34,7 @@ const Scheduled = ({ link, onClose }: { link: string; onClose: () => void }) => 
     >
       <p>Send this link ahead of time. Whoever opens it before the start sees when it begins.</p>
       <p className="webinar-plans__link">{link.replace(/^https?:\/\//, '')}</p>
-      {error && (
-        <p className="field__error" role="alert">
-          {error}
-        </p>
-      )}
+      <Problem text={error} />
     </Dialog>
   );
 };
@@ -92,11 +89,7 @@ export const ScheduleWebinarDialog = ({ onClose }: { onClose: () => void }) => {
         <TextField label="Time" type="time" required value={plan.time} onChange={(time) => change({ time })} />
         <Select label="Length" options={LENGTHS} value={plan.minutes} onChange={(minutes) => change({ minutes })} />
       </form>
-      {outcome.error && (
-        <p className="field__error" role="alert">
-          {outcome.error}
-        </p>
-      )}
+      <Problem text={outcome.error} />
     </Dialog>
   );
 };

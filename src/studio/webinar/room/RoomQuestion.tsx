@@ -2,6 +2,7 @@ import { useStore } from '../../../store';
 import { AskDialog, Button } from '../../../ui';
 import { isBroadcasting, useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
+import { Problem } from '../Problem';
 import { countGuests, type RoomQuestion as Question } from './createRoom';
 
 const STILL_LIVE = ' Going live to your destinations is separate - it keeps running until you end it in Destinations.';
@@ -63,11 +64,7 @@ export const RoomQuestion = () => {
         </>
       }
     >
-      {error && (
-        <p className="field__error" role="alert">
-          {error}
-        </p>
-      )}
+      <Problem text={error} />
     </AskDialog>
   );
 };
