@@ -15,6 +15,7 @@ const linkIn = async (page: Page): Promise<string> => {
 test('a webinar: one link, an audience that writes and speaks, a restart, and back to the Studio as it was', async ({
   computer,
 }) => {
+  await computer.startKeyring();
   const { page, service, studio } = await startSignedIn(computer);
   await showPatches(page, ['#336699', 0, 0, 960, 540]);
   await take(page);
