@@ -58,19 +58,24 @@ const WaitingRow = ({ person }: { person: Participant }) => {
   );
 };
 
-const Hands = ({ people }: { people: readonly Participant[] }) => {
+const Hands = ({ people, count }: { people: readonly Participant[]; count: number }) => {
   const { bringOnStage } = useWebinar().actions;
-  return people.map((person) => (
-    <PersonRow
-      key={person.id}
-      person={person}
-      sub={<TickingText everyMs={1000} read={() => raisedHandAgoText(person.handRaisedAt ?? Date.now())} />}
-    >
-      <Button size="s" onClick={() => bringOnStage(person.id)}>
-        Invite to speak
-      </Button>
-    </PersonRow>
-  ));
+  if (count === 0) return null;
+  return (
+    <Group title={`Raised hands · ${count}`}>
+      {people.map((person) => (
+        <PersonRow
+          key={person.id}
+          person={person}
+          sub={<TickingText everyMs={1000} read={() => raisedHandAgoText(person.handRaisedAt ?? Date.now())} />}
+        >
+          <Button size="s" onClick={() => bringOnStage(person.id)}>
+            Invite to speak
+          </Button>
+        </PersonRow>
+      ))}
+    </Group>
+  );
 };
 
 const WaitingRoomSwitch = () => {
@@ -115,24 +120,102 @@ const RoomActions = ({ hasHands }: { hasHands: boolean }) => {
   );
 };
 
-type Tab = 'room' | 'waiting' | 'hands';
+const WaitingPeople = ({ people, count }: { people: readonly Participant[]; count: number }) => {
+  const { admitAll } = useWebinar().actions;
+  if (count === 0) return null;
+  const approveAll = count > 1 && (
+    <Button size="s" kind="main" onClick={admitAll}>
+      Approve all
+    </Button>
+  );
+  return (
+    <Group title={`Waiting to join · ${count}`} action={approveAll}>
+      {people.map((person) => (
+        <WaitingRow key={person.id} person={person} />
+      ))}
+    </Group>
+  );
+};
+
+const Blocked = ({ people }: { people: readonly Participant[] }) => {
+  const { admit } = useWebinar().actions;
+  if (people.length === 0) return null;
+  return (
+    <Group title={`Blocked · ${people.length}`}>
+      {people.map((person) => (
+        <PersonRow key={person.id} person={person} sub="Denied">
+          <Button size="s" onClick={() => admit(person.id)}>
+            Approve
+          </Button>
+        </PersonRow>
+      ))}
+    </Group>
+  );
+};
+
+const InRoom = ({ found, people }: TabProps) => (
+  <>
+    <WaitingPeople people={found.waiting} count={people.waiting.length} />
+    <Hands people={found.raisedHands} count={people.raisedHands.length} />
+    {people.attendees.length > 0 && (
+      <Group title={`Guests · ${people.attendees.length}`}>
+        {found.attendees.map((person) => (
+          <PersonRow key={person.id} person={person} sub="Guest · watching" />
+        ))}
+      </Group>
+    )}
+    {isEmpty(people) && (
+      <EmptyState
+        icon={Users}
+        title="Nobody here yet"
+        text="Share the link. People land in the waiting room until you let them in."
+      />
+    )}
+  </>
+);
+const AtTheDoor = ({ found, people }: TabProps) => (
+  <>
+    <WaitingPeople people={found.waiting} count={people.waiting.length} />
+    {people.waiting.length === 0 && (
+      <EmptyState title="Nobody waiting" text="New people show up here until you let them in." />
+    )}
+    <WaitingRoomSwitch />
+    <Blocked people={found.blocked} />
+  </>
+);
+const HandsUp = ({ found, people }: TabProps) =>
+  people.raisedHands.length > 0 ? (
+    <Hands people={found.raisedHands} count={people.raisedHands.length} />
+  ) : (
+    <EmptyState title="No hands up" text="Guests who raise a hand show up here." />
+  );
+
+/** `found` holds those whom the operator is looking for. */
+type TabProps = { found: PeopleGroups; people: PeopleGroups };
+const TABS = { room: InRoom, waiting: AtTheDoor, hands: HandsUp };
+
+const isEmpty = ({ inRoomCount, waiting }: PeopleGroups): boolean => inRoomCount === 1 && waiting.length === 0;
+
+const search = (people: PeopleGroups, text: string): PeopleGroups => {
+  const wanted = text.trim().toLowerCase();
+  const among = (group: Participant[]) => group.filter(({ name }) => name.toLowerCase().includes(wanted));
+  const { raisedHands, attendees, waiting, blocked } = people;
+  return {
+    ...people,
+    ...{ raisedHands: among(raisedHands), attendees: among(attendees) },
+    ...{ waiting: among(waiting), blocked: among(blocked) },
+  };
+};
 
 /** Everybody in the room and at its door, and what the host can do with them. */
 export const PeoplePanel = () => {
   const people = usePeople();
   const isOpen = useStudio(isWebinarOpen);
-  const { admitAll, admit } = useWebinar().actions;
-  const [tab, setTab] = useState<Tab>('room');
-  const [search, setSearch] = useState('');
-  const { onStage, raisedHands, attendees, waiting, blocked, inRoomCount } = people;
-  const isFound = ({ name }: Participant) => name.toLowerCase().includes(search.trim().toLowerCase());
-  const [hands, guests, atTheDoor, declined] = [raisedHands, attendees, waiting, blocked].map((group) =>
-    group.filter(isFound),
-  ) as [Participant[], Participant[], Participant[], Participant[]];
-  const isEmpty = inRoomCount === 1 && waiting.length === 0;
+  const [tab, setTab] = useState<keyof typeof TABS>('room');
+  const [wanted, setWanted] = useState('');
+  const { onStage, raisedHands, waiting, inRoomCount } = people;
+  const Tab = TABS[tab];
   const count = (number: number) => number > 0 && <Badge>{number}</Badge>;
-  const waitingRows = atTheDoor.map((person) => <WaitingRow key={person.id} person={person} />);
-
   return (
     <>
       <div className="people scroll">
@@ -147,7 +230,7 @@ export const PeoplePanel = () => {
             <PersonRow key={person.id} person={person} sub={person.role === 'cohost' ? 'Moderator' : 'On stage'} />
           ))}
         </Group>
-        {(isOpen || !isEmpty) && (
+        {(isOpen || !isEmpty(people)) && (
           <>
             <Tabs
               label="People"
@@ -165,66 +248,12 @@ export const PeoplePanel = () => {
               isQuiet
               type="search"
               placeholder="Search people"
-              value={search}
-              onChange={setSearch}
+              value={wanted}
+              onChange={setWanted}
             />
           </>
         )}
-        {tab !== 'hands' && waiting.length > 0 && (
-          <Group
-            title={`Waiting to join · ${waiting.length}`}
-            action={
-              waiting.length > 1 && (
-                <Button size="s" kind="main" onClick={admitAll}>
-                  Approve all
-                </Button>
-              )
-            }
-          >
-            {waitingRows}
-          </Group>
-        )}
-        {tab !== 'waiting' && raisedHands.length > 0 && (
-          <Group title={`Raised hands · ${raisedHands.length}`}>
-            <Hands people={hands} />
-          </Group>
-        )}
-        {tab === 'room' && attendees.length > 0 && (
-          <Group title={`Guests · ${attendees.length}`}>
-            {guests.map((person) => (
-              <PersonRow key={person.id} person={person} sub="Guest · watching" />
-            ))}
-          </Group>
-        )}
-        {tab === 'room' && isEmpty && (
-          <EmptyState
-            icon={Users}
-            title="Nobody here yet"
-            text="Share the link. People land in the waiting room until you let them in."
-          />
-        )}
-        {tab === 'waiting' && (
-          <>
-            {waiting.length === 0 && (
-              <EmptyState title="Nobody waiting" text="New people show up here until you let them in." />
-            )}
-            <WaitingRoomSwitch />
-            {declined.length > 0 && (
-              <Group title={`Blocked · ${blocked.length}`}>
-                {declined.map((person) => (
-                  <PersonRow key={person.id} person={person} sub="Denied">
-                    <Button size="s" onClick={() => admit(person.id)}>
-                      Approve
-                    </Button>
-                  </PersonRow>
-                ))}
-              </Group>
-            )}
-          </>
-        )}
-        {tab === 'hands' && raisedHands.length === 0 && (
-          <EmptyState title="No hands up" text="Guests who raise a hand show up here." />
-        )}
+        <Tab found={search(people, wanted)} people={people} />
       </div>
       {isOpen && <RoomActions hasHands={raisedHands.length > 0} />}
     </>
