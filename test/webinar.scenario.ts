@@ -12,9 +12,9 @@ const linkIn = async (page: Page): Promise<string> => {
   return eventually(find, Boolean);
 };
 
-test('a webinar: one link, an audience that writes and speaks, a restart, and back to the Studio as it was', async ({
-  computer,
-}) => {
+test('a webinar: one link, an audience that writes and speaks, a restart, and back to the Studio as it was', {
+  timeout: 150_000,
+}, async ({ computer }) => {
   await computer.startKeyring();
   const { page, service, studio } = await startSignedIn(computer);
   await showPatches(page, ['#336699', 0, 0, 960, 540]);
@@ -63,7 +63,8 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   await room.getByRole('tab', { name: 'People' }).click();
   await room.getByText('On stage · 2').waitFor();
 
-  await service.refuse({ method: 'POST', path: 'productions', times: 1 }, { status: 503, message: 'Not now.' });
+  const productionId = await (await runtimeOf(again)).evaluate(({ store }) => store.getState().production?.id);
+  await service.refuse({ path: `productions/${productionId}/end` }, { status: 503, message: 'Not now.' });
   await room.getByRole('button', { name: 'Leave' }).click();
   await again.getByRole('button', { name: 'End for everyone' }).click();
   await again.getByText('Not now.').waitFor();

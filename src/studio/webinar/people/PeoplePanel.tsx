@@ -38,9 +38,16 @@ const WaitingRow = ({ person }: { person: Participant }) => {
   const { id, askedAgain, isSaving } = person;
   return (
     <PersonRow person={person} sub={askedAgain ? 'Asked again' : 'Wants to join'}>
+      <Button size="s" disabled={isSaving} onClick={() => deny(id)}>
+        Decline
+      </Button>
+      <Button size="s" disabled={isSaving} onClick={() => admit(id)}>
+        Approve
+      </Button>
       {askedAgain && (
         <Button
           size="s"
+          className="person__more"
           disabled={isSaving}
           data-tip="They cannot join this webinar again"
           onClick={() => denyForWebinar(id)}
@@ -48,12 +55,6 @@ const WaitingRow = ({ person }: { person: Participant }) => {
           Decline for this webinar
         </Button>
       )}
-      <Button size="s" disabled={isSaving} onClick={() => deny(id)}>
-        Decline
-      </Button>
-      <Button size="s" disabled={isSaving} onClick={() => admit(id)}>
-        Approve
-      </Button>
     </PersonRow>
   );
 };
