@@ -1,14 +1,37 @@
-import { event, openCall } from './declaration';
+import { call, event, type Namespace, type Result } from './declaration';
+import type { Signed } from './production';
+import type { TicketReply } from './roomEvents';
+
+export type TicketAttachment = { name: string; type: 'image/png' | 'image/jpeg'; bytes: Uint8Array };
+
+export type SupportTicketRequest = {
+  email: string;
+  fullName: string;
+  category: string;
+  message: string;
+  product: string;
+  /** What the operator works with, as JSON. */
+  client: string;
+  /** Left out when the operator does not want to send it. */
+  diagnostics?: string;
+  attachments: TicketAttachment[];
+};
+
+/** Its records are as the service gives them; the page reads them. */
+export type TicketList = { tickets: unknown[]; openCount?: number; maxOpen?: number };
+
+type OneTicket = Signed & { ticketId: string };
+type TicketAnswer = Result<{ ticket: unknown }>;
 
 export const contactTickets = {
   domain: 'contact-tickets',
   members: {
-    mine: openCall(),
-    get: openCall(),
-    reply: openCall(),
-    close: openCall(),
-    create: openCall(),
-    notifyReply: openCall('contact-tickets:notify'),
-    onOpenTicket: event<unknown>('contact-tickets:open'),
+    mine: call<Signed, Result<TicketList>>(),
+    get: call<OneTicket, TicketAnswer>(),
+    reply: call<OneTicket & { message: string; attachments: TicketAttachment[] }, TicketAnswer>(),
+    close: call<OneTicket, TicketAnswer>(),
+    create: call<Signed & SupportTicketRequest, Result<{ reference: string }>>(),
+    notifyReply: call<TicketReply, { ok: boolean }>('contact-tickets:notify'),
+    onOpenTicket: event<{ ticketId: string }>('contact-tickets:open'),
   },
-};
+} as const satisfies Namespace;

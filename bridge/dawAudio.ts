@@ -1,21 +1,26 @@
-import { heardAs, openCall, shapedCall } from './declaration';
-import { text } from './shapes';
+import { call, heardAs, type Result, shapedCall } from './declaration';
+import { list, text } from './shapes';
 
-const exitCode = (payload: unknown): number | null => {
-  const code = (payload as { code?: unknown } | null)?.code;
-  return typeof code === 'number' ? code : null;
+/** One plug-in in a DAW, on a track or on the master. */
+export type DawInstance = {
+  id: string;
+  /** The program. Empty when the plug-in does not know it, like the name of its track. */
+  hostProcessName: string;
+  trackName: string;
+  /** 0 before it has played. */
+  sampleRate: number;
+  /** `silent`: it says that it plays, and nothing comes that could be heard. */
+  state: 'playing' | 'stopped' | 'silent';
 };
-
-const dawInstance = (instanceId: string) => ({ instanceId: text(instanceId, 160) });
 
 export const dawAudio = {
   domain: 'daw-audio',
   members: {
-    available: openCall(),
-    listInstances: openCall('daw-audio:list'),
-    connect: shapedCall(dawInstance),
-    disconnect: shapedCall(dawInstance),
-    onInstances: heardAs((payload): [unknown[]] => [Array.isArray(payload) ? payload : []]),
-    onHostGone: heardAs((payload): [{ code: number | null }] => [{ code: exitCode(payload) }]),
+    listInstances: call<undefined, Result<{ instances: DawInstance[] }>>('daw-audio:list'),
+    /** `address`: the socket, for one reader, on which the sound comes. */
+    connect: shapedCall<[instanceId: string], { instanceId: string }, Result<{ address: string }>>((instanceId) => ({
+      instanceId: text(instanceId, 160),
+    })),
+    onInstances: heardAs((payload): [DawInstance[]] => [list(payload) as DawInstance[]]),
   },
 };

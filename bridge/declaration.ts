@@ -19,6 +19,8 @@ export type Failure = {
   disabled?: true;
   /** A file dialog was closed without choosing. */
   canceled?: true;
+  /** The ticket is closed and takes nothing more. */
+  closed?: true;
   /** A sign-in or connection attempt was abandoned. */
   cancelled?: true;
 };

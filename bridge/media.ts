@@ -1,4 +1,5 @@
-import { call, openCall, type Result } from './declaration';
+import { call, message, openCall, type Result } from './declaration';
+import type { NamedStream, Signed } from './stream';
 
 export type MediaKind = 'video' | 'audio';
 
@@ -18,6 +19,31 @@ export type MediaLibraryItem = MediaSetup & {
 
 export type ChosenMediaFile = { filePath: string; fileName: string; sizeBytes: number };
 
+/** What an outside encoder needs to send to the Studio, and how the Studio sees what it sends. */
+export type RtmpInput = {
+  id: string;
+  streamId: string;
+  name: string;
+  sourceType: 'external-rtmp' | 'desktop-rtmp';
+  viewerLabel: string;
+  /** Ends in a slash: the key follows. */
+  ingestServerUrl: string;
+  /** Whoever has it sends in the operator's name. */
+  streamKey: string;
+  keyVersion: number;
+  previewUrl: string;
+  playbackUrl: string;
+  whepPreviewUrl: string;
+  authorization: { scheme: string; token: string } | null;
+  inputReady: boolean;
+  inputStatus: string;
+  status: 'receiving' | 'error' | 'offline' | 'waiting';
+};
+type RtmpInputAnswer = Result<{ relay: RtmpInput }>;
+
+/** An input outlives the page that made it. Its meaning is the page's own. */
+export type KeptRtmpInput = { userId: string; streamId: string; relay: unknown };
+
 export const media = {
   domain: 'media',
   members: {
@@ -28,13 +54,15 @@ export const media = {
     fileExists: call<{ filePath: string }, { ok: true; exists: boolean; version?: string }>(),
     relays: openCall(),
     createRemoteCameraSlot: openCall(),
-    createObsRtmpRelay: openCall(),
+    createObsRtmpRelay: call<Signed & { name: string; streamTitle: string; isLandscape: boolean }, RtmpInputAnswer>(),
     activateObsRtmpRelay: openCall(),
     revokeRemoteCameraSlot: openCall(),
     rememberFile: call<{ filePath: string; kind?: MediaKind } & MediaSetup, { ok: boolean }>('media:remember'),
     /** Never touches the file itself. */
     forgetFile: call<{ filePath: string }, { ok: boolean }>('media:forget'),
-    getThirdPartyRtmpStatus: openCall('media:third-party-rtmp-status'),
-    regenerateObsRtmpRelayKey: openCall('media:regenerate-obs-rtmp-key'),
+    getThirdPartyRtmpStatus: call<Signed & NamedStream, RtmpInputAnswer>('media:third-party-rtmp-status'),
+    regenerateObsRtmpRelayKey: call<Signed & NamedStream, RtmpInputAnswer>('media:regenerate-obs-rtmp-key'),
+    rememberRtmpInput: message<KeptRtmpInput | null>(),
+    keptRtmpInput: call<undefined, KeptRtmpInput | null>(),
   },
 };

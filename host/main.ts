@@ -43,6 +43,7 @@ import {
 import { isEffectivelyPackaged } from './config/runtimePackaging';
 import { announceEnvironment, resolveUrls } from './config/URL';
 import { prepareBrandedUserData } from './config/userDataIdentity';
+import { registerDaws } from './daw/registerDaws';
 import { registerDeviceHandlers } from './devices/deviceHandlers';
 import { createFfmpegSearch } from './ffmpeg/search';
 import { createAccountSettings } from './files/accountSettings';
@@ -70,11 +71,15 @@ import type { Shared } from './shared';
 import { type AtQuit, createShutdown } from './shutdown/shutdown';
 import { registerProcessAudio } from './sound/processAudioMain';
 import { createStreaming } from './streaming/streaming';
+import { registerReplyNotifier } from './support/replyNotifier';
+import { registerTicketHandlers } from './support/ticketHandlers';
 import { registerClipboardHandlers } from './system/clipboard';
 import { createSafeExternalOpener } from './system/externalOpener';
 import { createPowerSave } from './system/powerSave';
 import { createSessionState } from './system/sessionState';
+import { registerUpdates } from './updates/registerUpdates';
 import { registerAccountHandlers } from './user/accountHandlers';
+import { registerAnnouncementHandlers } from './user/announcementHandlers';
 import { registerCommentHandlers } from './user/commentHandlers';
 import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
 import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers';
@@ -89,6 +94,7 @@ import { registerStudioWindows } from './windows/studioWindows';
 
 const OAUTH_PROTOCOL_SCHEME = 'varnelo-studio';
 const APPLICATION_NAME = 'VarNelo Vero';
+const NOTIFIER_NAME = 'VarNelo Vero Desktop';
 /** The same in every kind of run, so that what a page stores is found again. */
 const STUDIO_HOST = 'studio.localhost';
 /** The old servers may be gone already. */
@@ -99,6 +105,7 @@ const ENTRY_ADDRESS = `${ORIGIN}/`;
 const { env, argv, platform } = process;
 const appFolder = join(import.meta.dirname, '..', '..');
 const rendererDistDir = join(appFolder, 'dist');
+const resourcesPath = join(appFolder, 'resources');
 const folders = systemFolders();
 
 // The kind of run. An installer writes the file that makes it a release.
@@ -112,7 +119,7 @@ const isDev = runtimeDevServerUrl !== '';
 const effectiveIsPackaged = isEffectivelyPackaged({
   appIsPackaged: release !== undefined,
   appPath: appFolder,
-  resourcesPath: join(appFolder, 'resources'),
+  resourcesPath,
   brandedDevelopmentRuntime,
   devServerUrl: runtimeDevServerUrl,
 });
@@ -291,7 +298,7 @@ untilQuit(registerPageStorageHandlers(shared));
 const shutdown = createShutdown({
   ...{ application, log: prodLog, domains, tellPage },
   stopOutputs: () => Promise.allSettled([streaming.cleanup(), recording.cleanup()]),
-  installDeferredUpdate: async () => false,
+  installDeferredUpdate: async () => updates.installAtEnd(),
   closeStudioWindows: studioWindows.dispose,
   hearPageOut: () => mainWindow.current()?.page.catchUp(),
   closeMainWindow: () => mainWindow.current()?.close(),
@@ -302,7 +309,7 @@ const shutdown = createShutdown({
 const admission = untilQuit(
   registerAdmissionNotifier({
     ...shared,
-    notifications: createNotifications({ name: 'VarNelo Vero Desktop', icon }),
+    notifications: createNotifications({ name: NOTIFIER_NAME, icon }),
     links: createAdmissionLinks(OAUTH_PROTOCOL_SCHEME, newSecret()),
   }),
 );
@@ -326,16 +333,20 @@ registerStudioLogHandlers({
 });
 registerDeviceHandlers(shared);
 untilQuit(registerScreenCapture(shared));
-untilQuit(registerProcessAudio(shared));
+const daws = untilQuit(registerDaws(shared));
+untilQuit(registerProcessAudio({ ...shared, heardElsewhere: daws.feeding }));
 untilQuit(registerWebOverlayHandlers({ ...shared, openExternal: safeOpenExternal }));
 registerStudioConfigHandlers(shared);
 const { signOut } = registerAuthHandlers({
   ...shared,
   isOnAir: streaming.isOnAir,
-  beforeLogout: streaming.shutdownForSignOut,
+  beforeLogout: (token) => Promise.all([streaming.shutdownForSignOut(token), daws.beforeLogout(token)]),
 });
 registerAccountHandlers(shared);
 registerCommentHandlers(shared);
+registerTicketHandlers(shared);
+untilQuit(registerReplyNotifier({ ...shared, notifications: createNotifications({ name: NOTIFIER_NAME, icon }) }));
+registerAnnouncementHandlers(shared);
 registerPlatformHandlers(shared);
 registerNetworkDiagnosticsHandlers(shared);
 registerWorkspaceLayoutHandlers(shared);
@@ -347,6 +358,10 @@ registerMediaHandlers(shared);
 registerWatermarkHandlers(shared);
 untilQuit(registerProjectHandlers({ ...shared, library }));
 const sessionState = createSessionState(shared);
+const updates = registerUpdates({
+  ...{ ...shared, sessionState, platform, isPackaged: effectiveIsPackaged, resourcesPath },
+  endStudio: () => void shutdown.handleConfirmClose(),
+});
 
 pages.serve(localMediaPath, createLocalMediaHandler(prodLog, [ORIGIN]));
 pages.serveRest(
@@ -390,6 +405,7 @@ sessionLog.removeExpired();
 const firstLink = linkIn(argv);
 if (firstLink) setTimeout(() => links.route(firstLink));
 mainWindow.current()?.page.onLoaded(links.flush);
+mainWindow.current()?.page.onLoaded(updates.check);
 
 mainWindow.onClosed(() => {
   // A window beside it that is still open must not keep a confirmed exit from ending the program.

@@ -12,8 +12,13 @@
  * `npm run bench -- overlays` tells what web pages over the picture cost, and how fast they follow.
  * `npm run bench -- windows` tells what windows beside the main one cost the program, and what they leave behind,
  * `npm run bench -- teleprompter` how evenly a text moves before the speaker, and whether it keeps its speed.
+ * `npm run bench -- support` sends tickets with large screenshots on air, and tells what that costs the program.
  * `npm run bench -- clips` measures the program with two clips in it, how a clip starts, whether its picture and its sound
  * stay together in a loop, and what a hundred starts leave in memory (`CLIP_MINUTES` shortens the loop).
+ * `npm run bench -- daw` puts eight tracks of DAWs beside a broadcast for ten minutes (`SOAK_MINUTES`, too), and tells what
+ * they cost and how late they are heard.
+ * `npm run bench -- encoder` puts an outside encoder on Vero beside a broadcast, and tells how late its picture is and how
+ * far from its sound, also after 20 minutes with a clock that is too fast (`ENCODER_MINUTES` shortens them).
  */
 
 import { spawnSync } from 'node:child_process';

@@ -52,6 +52,7 @@ const programs = () =>
           'host/main': 'host/main.ts',
           'host/captureHelper': 'shell/desktop/helper.ts',
           'host/processAudioHost': 'host/sound/processAudioHost.ts',
+          'host/dawAudioHost': 'host/daw/dawAudioHost.ts',
           'host/secretService': 'shell/secretService.ts',
           'host/webPagesHelper': 'shell/webPages/helper.ts',
           'service/main': 'service/main.ts',

@@ -1,7 +1,9 @@
 import { createInterface } from 'node:readline';
 import { cleanup } from 'node-datachannel';
 import { createSignIns } from './accounts/signIns';
+import { signInTeam } from './accounts/team';
 import { signInGuest } from './guests/account';
+import { createApi } from './guests/api';
 import { joinAsGuest } from './guests/guest';
 import { joinAsListener } from './guests/listener';
 import { openData } from './service';
@@ -22,6 +24,25 @@ export const connectAccounts = ({ dataFolder }: Settings, [email = '', rtmpAddre
   connectedAccounts.giveForTrying(account.id, rtmpAddress);
   console.log(`${email} now has a YouTube and a Facebook account. Their broadcasts go to ${rtmpAddress}/…`);
 };
+
+const sayAsTeam = async (settings: Settings, path: string, body: object): Promise<void> => {
+  const { accounts } = openData(settings.dataFolder);
+  const accessToken = await signInTeam(accounts, createSignIns(accounts));
+  try {
+    await createApi(`http://${settings.host}:${settings.userPort}`, accessToken, () => {})('POST', path, body);
+  } catch (error) {
+    console.error((error as Error).message);
+    process.exitCode = 1;
+  }
+};
+
+/** `answer REFERENCE [TEXT]`: what the team writes under a ticket. Without a text it closes the ticket. */
+export const answerTicket = (settings: Settings, [reference = '', ...words]: string[]): Promise<void> =>
+  sayAsTeam(settings, `tickets/team/${encodeURIComponent(reference)}`, { text: words.join(' ') });
+
+/** `announce TITLE [TEXT]`: a message that everybody sees once in the Studio. */
+export const announce = (settings: Settings, [title = '', ...words]: string[]): Promise<void> =>
+  sayAsTeam(settings, 'announcements', { title, body: words.join(' ') });
 
 /** `guest LINK [NAME]`: somebody who joins a production from this terminal. */
 export const joinFromTerminal = async (settings: Settings, [link = '', ...words]: string[]): Promise<void> => {

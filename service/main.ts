@@ -1,6 +1,7 @@
 /** The online service on this computer, for a Studio that is tried or tested without the real one. */
 
-import { bringAudience, connectAccounts, joinFromTerminal } from './commands';
+import { announce, answerTicket, bringAudience, connectAccounts, joinFromTerminal } from './commands';
+import { playDaw } from './daw/terminal';
 import { createMediaServer } from './media';
 import { startService } from './service';
 import { readSettings } from './settings';
@@ -15,6 +16,12 @@ if (command === 'connect') {
   await joinFromTerminal(settings, given);
 } else if (command === 'audience') {
   await bringAudience(settings, given);
+} else if (command === 'answer') {
+  await answerTicket(settings, given);
+} else if (command === 'announce') {
+  await announce(settings, given);
+} else if (command === 'daw') {
+  playDaw(given);
 } else {
   try {
     const service = await startService(settings, createMediaServer);

@@ -9,8 +9,11 @@ import { createAudience } from './chat/audience';
 import { createChat } from './chat/chat';
 import { createControl } from './control/control';
 import { createDataFile } from './data/dataFile';
+import { createPictures } from './data/pictures';
 import { type RunningServer, type ServerOptions, startServer } from './http/server';
+import { startRtmpServer } from './media/rtmp';
 import { type CreateMediaServer, createBroadcasts } from './mediaApi/broadcasts';
+import { createEncoderInputs } from './mediaApi/encoderInputs';
 import { createMediaApi } from './mediaApi/mediaApi';
 import { createConsents } from './oauth/consents';
 import { createConnectedAccounts } from './platforms/connectedAccounts';
@@ -35,7 +38,7 @@ export const openData = (dataFolder: string) => {
 };
 
 export const startService = async (settings: Settings, createMediaServer: CreateMediaServer) => {
-  const { host, userPort, mediaPort, controlPort } = settings;
+  const { host, userPort, mediaPort, rtmpPort, controlPort } = settings;
   const cleanups: (() => unknown)[] = [];
   const dispose = async () => {
     for (const cleanUp of cleanups.splice(0).reverse()) await cleanUp();
@@ -76,10 +79,20 @@ export const startService = async (settings: Settings, createMediaServer: Create
     broadcasts,
   });
   cleanups.push(productions.dispose);
+  const encoderInputs = createEncoderInputs(signIns);
   const control = controlPort === undefined ? undefined : createControl();
 
   try {
-    const mediaApi = createMediaApi({ signIns, connectedAccounts, broadcasts, productions });
+    const rtmp = await startRtmpServer({ host, port: rtmpPort, findEntrance: encoderInputs.findEntrance });
+    cleanups.push(rtmp.close);
+    const mediaApi = createMediaApi({
+      signIns,
+      connectedAccounts,
+      broadcasts,
+      productions,
+      encoderInputs,
+      rtmpPort: rtmp.port,
+    });
     const media = await serve({ port: mediaPort, ...mediaApi, intercept: control?.intercept('media') });
     const services: UserServices = {
       ...data,
@@ -96,6 +109,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
       providers: createProviders(),
       consents: createConsents(),
       appEnvironment: data.dataFile('app-environment', {}),
+      screenshots: createPictures(join(settings.dataFolder, 'screenshots')),
     };
     const userApi = createUserApi(services);
     const user = await serve({ port: userPort, ...userApi, intercept: control?.intercept('user') });

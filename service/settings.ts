@@ -6,6 +6,8 @@ export type Settings = {
   /** 0 takes any free port. */
   userPort: number;
   mediaPort: number;
+  /** For encoders whose picture a Studio takes in. */
+  rtmpPort: number;
   /** Only in a service that was started for tests. */
   controlPort?: number;
   dataFolder: string;
@@ -17,6 +19,7 @@ export const readSettings = (env: NodeJS.ProcessEnv): Settings => ({
   host: env.VARNELO_LOCAL_HOST?.trim() || '127.0.0.1',
   userPort: portOf(env.VARNELO_LOCAL_USER_PORT, 8555),
   mediaPort: portOf(env.VARNELO_LOCAL_MEDIA_PORT, 6970),
+  rtmpPort: portOf(env.VARNELO_LOCAL_RTMP_PORT, 1936),
   ...(env.VARNELO_LOCAL_CONTROL_PORT && { controlPort: Number(env.VARNELO_LOCAL_CONTROL_PORT) }),
   dataFolder:
     env.VARNELO_SERVICE_DATA || join(env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'varnelo-service'),

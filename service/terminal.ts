@@ -15,6 +15,9 @@ const explainAccounts = async (accounts: Accounts): Promise<void> => {
   console.log('"npm run service -- connect EMAIL" gives an account platform accounts to try.');
   console.log('"npm run service -- guest LINK NAME" joins by an invite link, with a picture and a sound.');
   console.log('"npm run service -- audience LINK 60" brings sixty people who listen to a webinar.');
+  console.log('"npm run service -- answer REFERENCE TEXT" answers a support ticket; without a text it closes it.');
+  console.log('"npm run service -- announce TITLE TEXT" leaves a message for everybody.');
+  console.log('"npm run service -- daw [FILE]" plays a DAW with the plug-in, for the source "DAW Audio".');
 };
 
 export const welcome = async ({ addresses, accounts }: Service): Promise<void> => {
@@ -51,7 +54,7 @@ export const explainTakenPort = async (error: unknown, settings: Settings): Prom
     return;
   }
   console.error(
-    `Port ${port} is taken by another program. VARNELO_LOCAL_USER_PORT and VARNELO_LOCAL_MEDIA_PORT choose others.`,
+    `Port ${port} is taken by another program. VARNELO_LOCAL_USER_PORT, VARNELO_LOCAL_MEDIA_PORT and VARNELO_LOCAL_RTMP_PORT choose others.`,
   );
   process.exitCode = 1;
 };

@@ -42,6 +42,7 @@ export { createSignal, type Listen } from './signal';
 export { listenToPrograms } from './sound/programs';
 export { watchSoundDevices } from './sound/soundDevices';
 export { hasSoundServer } from './sound/soundServer';
+export { takeName } from './takeName';
 export type { PageFailure, PageSize } from './webPages/messages';
 export { createWebPages, type WebPages } from './webPages/webPages';
 export type { StudioWindow, StudioWindows, WindowOptions } from './windows';

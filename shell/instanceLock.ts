@@ -1,8 +1,8 @@
-import { createHash } from 'node:crypto';
 import { mkdirSync, rmSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { takeName } from './takeName';
 
 /** Whether this Studio takes the start over. One that is ending does not: the other start then opens its own. */
 type TakeOver = (given: string[]) => boolean;
@@ -83,10 +83,8 @@ export const createInstanceLock = ({ answerWithinMs = 10_000 } = {}): InstanceLo
     take: async (profileFolder, given) => {
       mkdirSync(profileFolder, { recursive: true, mode: 0o700 });
       const path = join(profileFolder, 'instance.sock');
-      const name = createHash('sha256').update(`${process.getuid?.()}:${profileFolder}`).digest('hex').slice(0, 32);
       const until = Date.now() + ENDED_WITHIN_MS;
-      let lock = createServer();
-      while (!(await listenAt(lock, `\0varnelo-studio-${name}`))) {
+      while (!(await takeName(profileFolder))) {
         const answered = await handOver(path, given, answerWithinMs);
         if (answered === 'taken over') return false;
         if (answered === 'silence' || Date.now() > until)
@@ -94,12 +92,10 @@ export const createInstanceLock = ({ answerWithinMs = 10_000 } = {}): InstanceLo
             'Another one is already open, but does not answer. Wait a moment, then try again. If that does not help, restart this computer.',
           );
         await sleep(100);
-        lock = createServer();
       }
       rmSync(path, { force: true });
       await listenAt(receive, path);
       receive.unref();
-      lock.unref();
       return true;
     },
     answerStarts: (given) => {

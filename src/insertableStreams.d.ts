@@ -8,7 +8,7 @@ declare class MediaStreamTrackProcessor<Frame = VideoFrame> {
   readonly readable: ReadableStream<Frame>;
 }
 
-declare class MediaStreamTrackGenerator extends MediaStreamTrack {
-  constructor(init: { kind: 'video' });
-  readonly writable: WritableStream<VideoFrame>;
+declare class MediaStreamTrackGenerator<Frame = VideoFrame> extends MediaStreamTrack {
+  constructor(init: { kind: 'video' | 'audio' });
+  readonly writable: WritableStream<Frame>;
 }

@@ -63,7 +63,7 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   await room.getByRole('tab', { name: 'People' }).click();
   await room.getByText('On stage · 2').waitFor();
 
-  const productionId = await (await runtimeOf(again)).evaluate(({ store }) => store.getState().production?.id);
+  const productionId = await (await runtimeOf(again)).evaluate(({ store }) => store.getState().remoteProduction?.id);
   await service.refuse({ path: `productions/${productionId}/end` }, { status: 503, message: 'Not now.' });
   await room.getByRole('button', { name: 'Leave' }).click();
   await again.getByRole('button', { name: 'End for everyone' }).click();

@@ -2,14 +2,12 @@ import type { AdmissionAnswer, AdmissionNotice } from '../../bridge/admission';
 import type { Notifications } from '../../shell/index';
 import type { ProductionLog } from '../logging/productionLog';
 import type { Shared } from '../shared';
+import { printable } from '../system/printable';
 import type { MainWindow } from '../windows/mainWindow';
 import { type AdmissionLinks, validIds } from './admissionLinks';
 import { toastDocument } from './toastDocument';
 
 const MOST_BUTTONS = 5;
-
-/** Strangers choose their names, and with a control character in one of them the desktop shows no notice at all. */
-const printable = (text: string): string => text.replace(/[\p{Cc}\u202a-\u202e\u2066-\u2069]+/gu, ' ').trim();
 
 /** What is shown of a page's request. Nothing when it is about nobody. */
 const cleanNotice = ({ ids: given, title, body, buttons }: AdmissionNotice): AdmissionNotice | undefined => {

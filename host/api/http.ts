@@ -2,7 +2,7 @@ import { ApiFailure, unreadableAnswer } from './failures';
 
 export type ApiOptions = {
   method?: string;
-  /** Sent as JSON; bytes are sent as they are, with a `Content-Type` of the caller. */
+  /** Sent as JSON; bytes are sent as they are, with a `Content-Type` of the caller, and a form with one of its own. */
   body?: unknown;
   params?: Record<string, unknown>;
   signal?: AbortSignal;
@@ -45,6 +45,11 @@ const decode = (text: string, { status, headers }: Response): unknown => {
 const isPortal = (status: number, text: string): boolean =>
   isWebPage(text) && (isSuccess(status) || status === NETWORK_AUTHENTICATION_REQUIRED);
 
+const contentOf = (body: unknown) => {
+  if (body instanceof FormData) return body;
+  return body instanceof Uint8Array ? new Uint8Array(body) : JSON.stringify(body);
+};
+
 /** One request. Every status outside 200 to 299 is a failure, which carries what the server said. */
 export const request = async (address: string, given: Given): Promise<ApiAnswer> => {
   const { method = 'GET', headers, body, signal, timeoutMs } = given;
@@ -54,6 +59,9 @@ export const request = async (address: string, given: Given): Promise<ApiAnswer>
   signal?.addEventListener('abort', cancel, { once: true });
   if (signal?.aborted) cancel();
 
+  // Only whoever writes a form knows the text between its parts, without which no server can read it.
+  if (body instanceof FormData) headers.delete('Content-Type');
+
   let answer: ApiAnswer;
   let answerHeaders: Headers;
   let intercepted: boolean;
@@ -61,7 +69,7 @@ export const request = async (address: string, given: Given): Promise<ApiAnswer>
     const response = await fetch(address, {
       method,
       headers,
-      body: body instanceof Uint8Array ? new Uint8Array(body) : JSON.stringify(body),
+      body: contentOf(body),
       signal: ending.signal,
     });
     // The time-out covers the body too: a server may send its headers and then fall silent.

@@ -75,7 +75,11 @@ export const createAccountSession = ({ profileFolder, secrets, userApiStatus, lo
   const refresh = async (): Promise<AuthAnswer<SessionTokens>> => {
     if (store.exists()) await secretsOpened();
     const refreshToken = session.getRefreshToken();
-    if (!refreshToken) return { ok: false, noSession: true, message: 'No saved session.' };
+    if (!refreshToken) {
+      // A credential that cannot be read yet still belongs to somebody.
+      if (!store.exists()) signedOut.emit();
+      return { ok: false, noSession: true, message: 'No saved session.' };
+    }
     if (!session.getRefreshRequestId() && !session.setRefreshRequestId(randomUUID()).ok)
       return { ok: false, message: 'Could not securely prepare the session refresh.' };
 
@@ -153,6 +157,7 @@ export const createAccountSession = ({ profileFolder, secrets, userApiStatus, lo
       return firstText(token, userToken) || session.getAccessToken();
     },
     onSignedIn: signedIn.listen,
+    /** Also once it is known at a start that nobody is signed in. */
     onSignedOut: signedOut.listen,
   };
 };

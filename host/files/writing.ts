@@ -21,7 +21,7 @@ export const unfinishedFor = (file: string): string => `${file}.${process.pid}.t
 export const isUnfinished = (name: string): boolean => /\.\d+\.tmp$/.test(name);
 
 /** A crash or a power cut in the middle leaves the old file whole. Afterwards the new one is on the disk. */
-export const writeFileAtomically = (file: string, content: string): void => {
+export const writeFileAtomically = (file: string, content: string | Uint8Array): void => {
   const unfinished = unfinishedFor(file);
   try {
     writeFileSync(unfinished, content, { flush: true });

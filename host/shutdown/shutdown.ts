@@ -18,6 +18,7 @@ const RELEASES = [
   { domain: 'pluginBridge' },
   { domain: 'roomEvents' },
   { domain: 'admission' },
+  { domain: 'ticketReplies' },
 ] as const;
 type ReleasedDomain = (typeof RELEASES)[number]['domain'];
 

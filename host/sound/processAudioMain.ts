@@ -20,24 +20,28 @@ type Reason = keyof typeof REFUSALS;
 const refuse = (reason: Reason): OpenedProcessAudio => ({ ok: false, reason, message: REFUSALS[reason] });
 
 /** The sound of a process and of all that it has started, or of everything else. */
-export type HelperOrder = { origin: string; processId: number; excludes: boolean };
+export type HelperOrder = { origin: string; processId: number; excludes: boolean; leftOut: readonly number[] };
 
-type Given = Pick<Shared, 'bridge' | 'desktop' | 'browserProcessId' | 'origin' | 'log'>;
+type Given = Pick<Shared, 'bridge' | 'desktop' | 'browserProcessId' | 'origin' | 'log'> & {
+  /** The programs that have a way of their own into the mix, and would be heard twice. */
+  heardElsewhere: { processIds: () => readonly number[]; onChanged: (listener: () => void) => void };
+};
 
 /** Lets a page hear one program, or all but the Studio. The host only starts the helper. */
-export const registerProcessAudio = ({ bridge, desktop, browserProcessId, origin, log }: Given) => {
+export const registerProcessAudio = ({ bridge, desktop, browserProcessId, origin, log, heardElsewhere }: Given) => {
   const helpers = new Map<string, ChildProcess>();
 
   const orderFor = async (sourceId: string): Promise<HelperOrder | Reason> => {
     // Not the host: a browser that it has opened for a link is the operator's own.
     const studio = browserProcessId() ?? process.pid;
-    if (sourceId === WHOLE_COMPUTER) return { origin, processId: studio, excludes: true };
+    const leftOut = heardElsewhere.processIds();
+    if (sourceId === WHOLE_COMPUTER) return { origin, processId: studio, excludes: true, leftOut };
     const windows = await desktop.list({ types: ['window'] });
     const processId = windows.find(({ id }) => id === sourceId)?.processId;
     if (!processId) return 'no-window';
     // The terminal from which the Studio was started counts too: the Studio's sound would come with it.
     if (descendsFrom(processId, studio) || descendsFrom(studio, processId)) return 'own-window';
-    return { origin, processId, excludes: false };
+    return { origin, processId, excludes: false, leftOut };
   };
 
   const startHelper = (id: string, order: HelperOrder) =>
@@ -61,6 +65,10 @@ export const registerProcessAudio = ({ bridge, desktop, browserProcessId, origin
         answer(refuse('host-exited'));
       });
     });
+
+  heardElsewhere.onChanged(() => {
+    for (const helper of helpers.values()) helper.send(heardElsewhere.processIds(), () => {});
+  });
 
   bridge.answer('processAudio', 'open', async ({ id, sourceId }) => {
     const isSource = sourceId === WHOLE_COMPUTER || WINDOW_ID_PATTERN.test(sourceId);

@@ -2,6 +2,7 @@ import { textOf } from '../../bridge/reading';
 import type {
   ActiveVero,
   ActiveVeroRequest,
+  BroadcastSetup,
   DestinationSyncRequest,
   NamedStream,
   OwnerIngestRequest,
@@ -11,11 +12,13 @@ import { normalizeAxiosError, statusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
 import type { ProductionLog } from '../logging/productionLog';
 import { buildSelectedDestinationsForMedia } from '../platforms/mediaDestinations';
+import { readRtmpInput } from './rtmpInputAnswers';
 import { readActiveVero, readOwnerIngest, recordIn } from './sessionAnswers';
 import { listOf, ownerIngestBody, requiredToken, streamIdOf, titleAndOrientation } from './sessionRequests';
 
 /** The service answers when every platform has taken the end. */
 const OWNED_STREAM_END_TIMEOUT_MS = 90_000;
+const SUSPEND_TIMEOUT_MS = 15_000;
 
 type Given = {
   clients: Pick<ServerClients, 'mediaAxios' | 'getDesktopClientMetadata' | 'mediaApiBaseUrl'>;
@@ -31,6 +34,12 @@ export const createSessionManager = ({ clients, log }: Given) => {
       body: { ...body, ...clients.getDesktopClientMetadata() },
       timeoutMs,
     });
+
+  const requiredStreamId = (request: NamedStream): string => {
+    const streamId = streamIdOf(request);
+    if (!streamId) throw new Error('streamId is required.');
+    return streamId;
+  };
 
   return {
     createWebrtcOwnerIngestSession: async (request: OwnerIngestRequest) => {
@@ -85,8 +94,7 @@ export const createSessionManager = ({ clients, log }: Given) => {
 
     endOwnedStream: async (request: Signed & NamedStream) => {
       const token = requiredToken(request);
-      const streamId = streamIdOf(request);
-      if (!streamId) throw new Error('streamId is required.');
+      const streamId = requiredStreamId(request);
       const { status, data } = await post('rtmp/end-stream', token, { streamId }, OWNED_STREAM_END_TIMEOUT_MS);
       const record = recordIn(data);
       return {
@@ -97,6 +105,29 @@ export const createSessionManager = ({ clients, log }: Given) => {
         alreadyEnded: Boolean(record.alreadyEnded),
         raw: data,
       };
+    },
+
+    /** An encoder sends to the Studio, and to no audience: there are no destinations. */
+    createThirdPartyRtmpSession: async (request: BroadcastSetup & { name?: string }) =>
+      readRtmpInput(
+        await post('rtmp/create-rtmp-server', requiredToken(request), {
+          selectedDestinations: [],
+          ...titleAndOrientation(request),
+          ...{ sourceType: 'third-party-rtmp', ingestOnly: true, inputProtocol: 'rtmp' },
+        }),
+        { name: request.name },
+      ),
+    getThirdPartyRtmpStatus: async (request: Signed & NamedStream) => {
+      const [token, streamId] = [requiredToken(request), requiredStreamId(request)];
+      return readRtmpInput(await post('rtmp/third-party-status', token, { streamId }), { streamId });
+    },
+    regenerateThirdPartyRtmpKey: async (request: Signed & NamedStream) => {
+      const [token, streamId] = [requiredToken(request), requiredStreamId(request)];
+      return readRtmpInput(await post('rtmp/regenerate-stream-key', token, { streamId }), { streamId });
+    },
+    suspendThirdPartyRtmp: async (request: Signed & NamedStream) => {
+      const [token, streamId] = [requiredToken(request), requiredStreamId(request)];
+      await post('rtmp/suspend-third-party', token, { streamId }, SUSPEND_TIMEOUT_MS);
     },
   };
 };

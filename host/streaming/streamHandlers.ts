@@ -63,7 +63,7 @@ export const registerStreamHandlers = (given: Given): void => {
       const token = given.tokenFromPayload(request);
       const session = await shutdown.keep(
         sessionManager.createWebrtcOwnerIngestSession({ ...request, token, userToken: token }),
-        streamKeysOf(request),
+        () => streamKeysOf(request),
       );
       start.markActive(session.streamId);
       return session;

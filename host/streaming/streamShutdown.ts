@@ -8,49 +8,64 @@ import type { StartLock } from './startLock';
 const SIGN_OUT_WITHIN_MS = 3000;
 
 type Given = {
-  sessionManager: Pick<SessionManager, 'endOwnedStream'>;
+  sessionManager: Pick<SessionManager, 'endOwnedStream' | 'suspendThirdPartyRtmp'>;
   lock: Pick<StartLock, 'releaseLock'>;
   /** Of whoever is signed in now: the token that began a long broadcast has run out. */
   currentToken: () => string;
   log: Pick<ProductionLog, 'info' | 'warn'>;
 };
 
-/** Knows which broadcasts this host has opened at the service, and ends them when no page is left to do so. */
+type Open = { kind: 'broadcast' | 'input'; streamKeys: string[] };
+
+/**
+ * Knows which broadcasts and which inputs for encoders this host has opened at the service, and ends them when no page
+ * is left to do so.
+ */
 export const createStreamShutdown = ({ sessionManager, lock, currentToken, log }: Given) => {
   const opening = new Set<Promise<unknown>>();
   /** With their stream keys: the service may repeat one when it refuses an end. */
-  const open = new Map<string, string[]>();
+  const open = new Map<string, Open>();
   let quitPromise: Promise<void> | undefined;
 
-  const end = async (streamId: string, streamKeys: string[], token: string) => {
+  const end = async (streamId: string, { kind, streamKeys }: Open, token: string) => {
     open.delete(streamId);
+    const isInput = kind === 'input';
     try {
-      await sessionManager.endOwnedStream({ token, streamId });
-      log.info('shutdown', `[shutdown] broadcast ${streamId} ended at the service.`);
+      await sessionManager[isInput ? 'suspendThirdPartyRtmp' : 'endOwnedStream']({ token, streamId });
+      log.info('shutdown', `[shutdown] ${kind} ${streamId} ended at the service.`);
     } catch (failure) {
       const reason = maskSensitiveLogLine(normalizeAxiosError(failure), streamKeys);
-      log.warn('shutdown', `[shutdown] broadcast ${streamId} could not be ended: ${reason}`);
+      log.warn('shutdown', `[shutdown] ${kind} ${streamId} could not be ended: ${reason}`);
     }
   };
-  const endOpen = (token: string) => Promise.all([...open].map(([streamId, keys]) => end(streamId, keys, token)));
+  const endOpen = (token: string) => Promise.all([...open].map(([streamId, one]) => end(streamId, one, token)));
   const endAll = async (token: string) => {
     // What is open does not wait for a start that the service may never answer.
     await Promise.all([endOpen(token), Promise.allSettled(opening).then(() => endOpen(token))]);
   };
 
   return {
-    /** Remembers the broadcast that this request opens. */
-    keep: <Session extends { streamId: string }>(request: Promise<Session>, streamKeys: string[]): Promise<Session> => {
+    /** Remembers what this request opens. */
+    keep: <Session extends { streamId: string }>(
+      request: Promise<Session>,
+      streamKeysOf: (session: Session) => string[],
+      kind: Open['kind'] = 'broadcast',
+    ): Promise<Session> => {
       const kept = request
         .then((session) => {
-          open.set(session.streamId, streamKeys);
+          open.set(session.streamId, { kind, streamKeys: streamKeysOf(session) });
           return session;
         })
         .finally(() => opening.delete(kept));
       opening.add(kept);
       return kept;
     },
-    keysOf: (streamId: string) => open.get(streamId) ?? [],
+    keysOf: (streamId: string) => open.get(streamId)?.streamKeys ?? [],
+    setKeys: (streamId: string, streamKeys: string[]) => {
+      const known = open.get(streamId);
+      if (known) open.set(streamId, { ...known, streamKeys });
+    },
+    isOpen: (streamId: string) => open.has(streamId),
     forget: (streamId: string) => open.delete(streamId),
     /** The page would take the end of its broadcast for a failure, and start another. */
     isQuitting: () => quitPromise !== undefined,

@@ -51,8 +51,9 @@ const setUp = () => {
     log: { info: write, warn: write, error: write },
   });
   const ask = async (channel: string, request?: object, page = ownPage) =>
-    bridge.call(`stream:${channel}`, request, page);
+    bridge.call(channel.includes(':') ? channel : `stream:${channel}`, request, page);
   const remember = (memory: object | null) => bridge.message('stream:remember-vero', memory, ownPage);
+  const rememberInput = (input: object | null) => bridge.message('media:remember-rtmp-input', input, ownPage);
   return {
     ...streaming,
     shutdownForQuit: streaming.cleanup,
@@ -60,6 +61,7 @@ const setUp = () => {
     host,
     ask,
     remember,
+    rememberInput,
     start: (request: object = START) => ask('create-webrtc-owner-ingest', request),
   };
 };
@@ -235,4 +237,74 @@ test('what a page had on air waits for the page after it, and for nobody else', 
   expect(host.log).not.toContain(KEY);
   remember(null);
   expect([isOnAir(), await interrupted()]).toEqual([false, null]);
+});
+
+const [CREATE_INPUT, RENEW_KEY, INPUT_STATUS, SUSPEND] = [
+  'POST rtmp/create-rtmp-server',
+  'POST rtmp/regenerate-stream-key',
+  'POST rtmp/third-party-status',
+  'POST rtmp/suspend-third-party',
+];
+const createInput = { name: 'OBS RTMP 1', streamTitle: 'Harbour', isLandscape: false };
+
+test('an input for an encoder is reserved without an audience, and read whatever the service calls its parts', async () => {
+  const { ask } = setUp();
+  const preview = { flvUrl: 'http://a.example/flv/7', authorization: { token: 'view' } };
+  server.answers[CREATE_INPUT] = () => ({
+    body: { data: { _id: 7, rtmp: { serverUrl: 'rtmp://a.example/live', key: KEY }, preview, state: 'Connected' } },
+  });
+  server.answers[INPUT_STATUS] = () => ({ body: { ingestUrl: `rtmp://a.example/live/${KEY}`, streamKey: KEY } });
+  expect(await ask('media:create-obs-rtmp-relay', createInput)).toEqual({
+    ok: true,
+    relay: expect.objectContaining({
+      ...{ id: 'third-party-rtmp-7', streamId: '7', name: 'OBS RTMP 1', sourceType: 'external-rtmp' },
+      ...{ ingestServerUrl: 'rtmp://a.example/live/', streamKey: KEY, previewUrl: 'http://a.example/flv/7' },
+      ...{ authorization: { scheme: 'Bearer', token: 'view' }, inputReady: true, status: 'receiving' },
+    }),
+  });
+  expect(server.asked(CREATE_INPUT)[0]?.body).toMatchObject({
+    ...{ selectedDestinations: [], title: 'Harbour', isLandscape: false, ingestOnly: true },
+  });
+  expect(await ask('media:third-party-rtmp-status', { streamId: '7' })).toMatchObject({
+    relay: { streamId: '7', ingestServerUrl: 'rtmp://a.example/live/', inputReady: false, status: 'waiting' },
+  });
+  expect(await ask('media:third-party-rtmp-status', {})).toMatchObject({ ok: false, message: 'streamId is required.' });
+});
+
+test('an input outlives its page, and ends with the Studio or the sign-in, by the token of that moment', async () => {
+  const { ask, rememberInput, host, handleRendererGone, shutdownForSignOut, shutdownForQuit } = setUp();
+  let created = 0;
+  server.answers[CREATE_INPUT] = () => ({ body: { streamId: `i${++created}`, streamKey: KEY } });
+  server.answers[SUSPEND] = () => ({ status: 500, body: { message: `${KEY} still sends` } });
+  const kept = () => ask('media:kept-rtmp-input');
+  const suspended = () => server.asked(SUSPEND).map(({ body, headers }) => `${body.streamId} ${headers.authorization}`);
+
+  await ask('media:create-obs-rtmp-relay', createInput);
+  rememberInput({ userId: 'ines', streamId: 'i1', relay: { activated: true } });
+  handleRendererGone('crashed');
+  expect(await kept()).toMatchObject({ relay: { activated: true } });
+  host.signedInId = 'omar';
+  expect(await kept()).toBeNull();
+  host.signedInId = 'ines';
+
+  await shutdownForSignOut('last');
+  expect(await kept()).toBeNull();
+  await ask('media:create-obs-rtmp-relay', createInput);
+  host.token = 'renewed';
+  await shutdownForQuit();
+  expect(suspended()).toEqual(['i1 Bearer last', 'i2 Bearer renewed']);
+  expect(host.log).not.toContain(KEY);
+  expect(await ask('media:create-obs-rtmp-relay', createInput)).toMatchObject({ ok: false });
+});
+
+test('a key that only a status answer has brought is masked like any other', async () => {
+  const { ask } = setUp();
+  server.answers[CREATE_INPUT] = () => ({ body: { streamId: 'i1', streamKey: 'first-key-1' } });
+  server.answers[INPUT_STATUS] = () => ({ body: { streamId: 'i1', streamKey: KEY } });
+  server.answers[RENEW_KEY] = () => ({ status: 500, body: { message: `${KEY} is in use` } });
+  await ask('media:create-obs-rtmp-relay', createInput);
+  await ask('media:third-party-rtmp-status', { streamId: 'i1' });
+  expect(await ask('media:regenerate-obs-rtmp-key', { streamId: 'i1' })).toEqual({
+    ...{ ok: false, status: 500, message: '*** is in use' },
+  });
 });

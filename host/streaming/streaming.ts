@@ -5,6 +5,7 @@ import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
 import { createOnAirMemory } from './onAirMemory';
 import { createPublisherSignaling } from './publisherSignaling';
+import { registerRtmpInputHandlers } from './rtmpInputHandlers';
 import { createSessionManager } from './sessionManager';
 import { createStartLock } from './startLock';
 import { registerStreamHandlers } from './streamHandlers';
@@ -32,6 +33,10 @@ export const createStreaming = ({ bridge, clients, urls, account, mainWindow, po
   const onAir = createOnAirMemory({ signedInId });
   registerStreamHandlers({
     ...{ bridge, sessionManager, publisherSignaling, lock, shutdown, onAir, tokenFromPayload, log },
+    isOwnPage: mainWindow.isPage,
+  });
+  registerRtmpInputHandlers({
+    ...{ bridge, sessionManager, shutdown, tokenFromPayload, signedInId },
     isOwnPage: mainWindow.isPage,
   });
   mainWindow.onPageGone((reason) => {

@@ -1,4 +1,4 @@
-import { createServer, type IncomingHttpHeaders } from 'node:http';
+import { createServer, type IncomingHttpHeaders, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { type Fields, fieldsOf } from '../../bridge/reading';
 import { createServerClients } from '../api/serverClients';
@@ -12,6 +12,17 @@ type Answering = (asked: Asked) => Reply | Promise<Reply>;
 export const tokenFor = (payload: Fields): string =>
   ['e30', Buffer.from(JSON.stringify(payload)).toString('base64url'), 'signature'].join('.');
 
+/** Of a form, all that each name holds. */
+const readBody = async (request: IncomingMessage): Promise<Fields> => {
+  const parts: Buffer[] = [];
+  for await (const part of request as AsyncIterable<Buffer>) parts.push(part);
+  const bytes = Buffer.concat(parts);
+  const type = request.headers['content-type'] ?? '';
+  if (!type.startsWith('multipart/')) return fieldsOf(bytes.length > 0 ? JSON.parse(bytes.toString()) : {});
+  const form = await new Response(bytes, { headers: { 'content-type': type } }).formData();
+  return Object.fromEntries([...form.keys()].map((name) => [name, form.getAll(name)]));
+};
+
 /** A server that answers what a test tells it to, and remembers what it was asked. */
 export const startUserServer = async (answers: Record<string, Answering> = {}) => {
   const table: Record<string, Answering> = {
@@ -20,10 +31,9 @@ export const startUserServer = async (answers: Record<string, Answering> = {}) =
   };
   const asked: Asked[] = [];
   const server = createServer(async (request, response) => {
-    let text = '';
-    for await (const part of request) text += part;
+    const body = await readBody(request);
     const call = `${request.method} ${request.url?.slice(1)}`;
-    const question = { call, headers: request.headers, body: fieldsOf(text ? JSON.parse(text) : {}) };
+    const question = { call, headers: request.headers, body };
     asked.push(question);
     const reply = (await table[call]?.(question)) ?? { status: 404, body: { message: `Nothing answers ${call}.` } };
     if (reply === 'swallowed') {
@@ -32,8 +42,8 @@ export const startUserServer = async (answers: Record<string, Answering> = {}) =
     }
     const isText = typeof reply.body === 'string';
     response.writeHead(reply.status ?? 200, { 'content-type': isText ? 'text/html' : 'application/json' });
-    const body = isText ? String(reply.body) : JSON.stringify(reply.body ?? {});
-    response.end(reply.cutOff ? body.slice(0, -3) : body);
+    const content = isText ? String(reply.body) : JSON.stringify(reply.body ?? {});
+    response.end(reply.cutOff ? content.slice(0, -3) : content);
   });
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
   const port = String((server.address() as AddressInfo).port);

@@ -14,6 +14,8 @@ export type Call = {
   /** The token of the authorization header, or an empty text. */
   bearer: string;
   text: string;
+  /** The body as it came, for a form with files. */
+  bytes: Buffer;
   /** The body when it is JSON. */
   body: Fields;
 };
@@ -22,6 +24,7 @@ export type Call = {
 export class Reply {
   constructor(
     readonly status: number,
+    /** A stream is sent as it comes; it may have no end. */
     readonly body: unknown,
     readonly headers: Readonly<Record<string, string>> = {},
   ) {}

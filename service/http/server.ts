@@ -1,12 +1,15 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { pipeline, Readable } from 'node:stream';
 import { asFields, type Fields } from './fields';
 import { isAllowedOrigin } from './origins';
 import { Refusal } from './refusal';
 import { type Call, findRoute, Reply, type Routes } from './routes';
 
 const LARGEST_BODY = 16 * 1024 * 1024;
+/** Four screenshots, and what is written with them. */
+const LARGEST_TICKET = 24 * 1024 * 1024;
 
 export type ServerOptions = {
   host: string;
@@ -20,15 +23,15 @@ export type ServerOptions = {
 
 export type RunningServer = { http: Server; address: string; port: number; close: () => Promise<void> };
 
-const readBody = async (request: IncomingMessage): Promise<string> => {
+const readBody = async (request: IncomingMessage, largest: number): Promise<Buffer> => {
   const parts: Buffer[] = [];
   let size = 0;
   for await (const part of request as AsyncIterable<Buffer>) {
     size += part.length;
-    if (size > LARGEST_BODY) throw new Refusal(413, 'The request is too large.');
+    if (size > largest) throw new Refusal(413, 'The request is too large.');
     parts.push(part);
   }
-  return Buffer.concat(parts).toString('utf8');
+  return Buffer.concat(parts);
 };
 
 const parseJson = (text: string): unknown => {
@@ -49,16 +52,20 @@ const readCall = async (request: IncomingMessage): Promise<Call> => {
   const { method = 'GET', headers } = request;
   const calledAt = `http://${headers.host}`;
   const url = new URL(request.url ?? '/', 'http://service');
-  const text = await readBody(request);
+  const path = url.pathname.replace(/^\/+/, '');
+  const bytes = await readBody(request, path.startsWith('tickets/') ? LARGEST_TICKET : LARGEST_BODY);
+  const isForm = headers['content-type']?.startsWith('multipart/form-data');
+  const text = isForm ? '' : bytes.toString('utf8');
   return {
     method,
-    path: url.pathname.replace(/^\/+/, ''),
+    path,
     params: {},
     query: url.searchParams,
     headers,
     calledAt,
     bearer: headers.authorization?.match(/^Bearer +(\S+)$/i)?.[1] ?? '',
     text,
+    bytes,
     body: readBodyFields(text, headers['content-type']),
   };
 };
@@ -70,6 +77,13 @@ const refusalOf = (error: unknown): Refusal => {
 };
 
 const send = (response: ServerResponse, { status, body, headers }: Reply) => {
+  if (body instanceof Readable) {
+    response.writeHead(status, { 'cache-control': 'no-store', ...headers });
+    pipeline(body, response, () => {
+      // Either side may leave, which ends the other.
+    });
+    return;
+  }
   const isContent = typeof body === 'string' || body instanceof Uint8Array;
   const content = isContent || body === undefined ? { ...headers } : { 'content-type': 'application/json', ...headers };
   response.writeHead(status, { 'cache-control': 'no-store', ...content }).end(isContent ? body : JSON.stringify(body));

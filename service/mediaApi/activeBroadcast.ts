@@ -9,7 +9,12 @@ const checkOwner = (broadcast: Broadcast | undefined, accountId: string): void =
   if (broadcast && broadcast.accountId !== accountId) throw new Refusal(403, 'This is not your broadcast.');
 };
 
-export const activeBroadcastRoutes = ({ signIns, connectedAccounts, broadcasts }: MediaServices): Routes => ({
+export const activeBroadcastRoutes = ({
+  signIns,
+  connectedAccounts,
+  broadcasts,
+  encoderInputs,
+}: MediaServices): Routes => ({
   'GET rtmp/active-live': (call) => {
     const live = broadcasts.findLive(signIns.signedIn(call).account.id);
     if (!live) return { isVero: false, streamId: '' };
@@ -39,6 +44,7 @@ export const activeBroadcastRoutes = ({ signIns, connectedAccounts, broadcasts }
     const { account } = signIns.signedIn(call);
     const streamId = asText(call.body.streamId);
     if (!streamId) throw new Refusal(400, 'streamId is required.');
+    if (encoderInputs.end(streamId, account.id)) return { streamId, ended: true, alreadyEnded: false };
     checkOwner(broadcasts.find(streamId), account.id);
     const running = broadcasts.findRunning(streamId);
     if (running) await broadcasts.end(running, 'ended_by_owner');

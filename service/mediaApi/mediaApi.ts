@@ -2,6 +2,7 @@ import { checkVersion } from '../http/contract';
 import type { Call, Routes } from '../http/routes';
 import { activeBroadcastRoutes } from './activeBroadcast';
 import { ownerIngestRoutes } from './ownerIngest';
+import { rtmpInputRoutes } from './rtmpInput';
 import type { MediaServices } from './services';
 import { signallingRoutes } from './signalling';
 import { watchPageRoutes } from './watchPage';
@@ -10,6 +11,7 @@ export const createMediaApi = (services: MediaServices) => {
   const routes: Routes = {
     ...ownerIngestRoutes(services),
     ...activeBroadcastRoutes(services),
+    ...rtmpInputRoutes(services),
     ...signallingRoutes(services),
     ...watchPageRoutes,
   };

@@ -2,11 +2,14 @@ import type { SignIns } from '../accounts/signIns';
 import type { ConnectedAccounts } from '../platforms/connectedAccounts';
 import type { Productions } from '../productions/productions';
 import type { Broadcasts } from './broadcasts';
+import type { EncoderInputs } from './encoderInputs';
 
 /** What the resources of the media API work with. Each takes what it uses. */
 export type MediaServices = {
   signIns: SignIns;
   connectedAccounts: ConnectedAccounts;
   broadcasts: Broadcasts;
+  encoderInputs: EncoderInputs;
+  rtmpPort: number;
   productions: Productions;
 };

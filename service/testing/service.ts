@@ -30,7 +30,7 @@ export const startTestService = async (
   const terminal = vi.spyOn(console, 'log').mockImplementation(() => {});
   let media: MediaServer | undefined;
   let report: (event: MediaEvent) => void = () => {};
-  const settings = { host: '127.0.0.1', userPort: 0, mediaPort: 0, controlPort: 0, dataFolder };
+  const settings = { host: '127.0.0.1', userPort: 0, mediaPort: 0, rtmpPort: 0, controlPort: 0, dataFolder };
   const service = await startService(settings, (given) => {
     report = given.onEvent;
     media = createMediaServer(given);
@@ -50,11 +50,11 @@ export const startTestService = async (
       redirect: 'error',
       headers: {
         'x-app-version': '3.0.0',
-        ...(body && { 'content-type': 'application/json' }),
+        ...(body && !(body instanceof FormData) && { 'content-type': 'application/json' }),
         ...(token && { authorization: `Bearer ${token}` }),
         ...headers,
       },
-      ...(body && { body: JSON.stringify(body) }),
+      ...(body && { body: body instanceof FormData ? body : JSON.stringify(body) }),
     });
     const text = await response.text();
     const isJson = response.headers.get('content-type') === 'application/json';

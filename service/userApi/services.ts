@@ -6,6 +6,7 @@ import type { SignIns } from '../accounts/signIns';
 import type { Verification } from '../accounts/verification';
 import type { Chat } from '../chat/chat';
 import type { DataFile } from '../data/dataFile';
+import type { Pictures } from '../data/pictures';
 import type { Broadcasts } from '../mediaApi/broadcasts';
 import type { Consents } from '../oauth/consents';
 import type { ConnectedAccounts } from '../platforms/connectedAccounts';
@@ -31,6 +32,8 @@ export type UserServices = {
   /** Where guests and hosts send and receive. */
   mediaAddress: string;
   appEnvironment: DataFile<Record<string, Record<string, string>>>;
+  /** Of the tickets. */
+  screenshots: Pictures;
   /** A file of the resource's own in the data folder. */
   dataFile: <Content>(name: string, initial: Content) => DataFile<Content>;
 };

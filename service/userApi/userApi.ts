@@ -2,18 +2,22 @@ import { randomBytes } from 'node:crypto';
 import { checkVersion } from '../http/contract';
 import { Refusal } from '../http/refusal';
 import type { Call, Routes } from '../http/routes';
+import { announcementRoutes } from './announcements';
 import { commentRoutes } from './comments';
 import { connectedAccountRoutes } from './connectedAccounts';
 import { contributionRoutes } from './contributions';
 import { oauthRoutes } from './oauth';
+import { pluginRoutes } from './plugins';
 import { productionRoutes } from './productions';
 import { profileRoutes } from './profile';
 import { registrationRoutes } from './registration';
 import type { UserServices } from './services';
 import { signInRoutes } from './signIn';
 import { telegramRoutes } from './telegram';
+import { ticketRoutes } from './tickets';
+import { UPDATE_POLICY } from './updatePolicy';
 import { verificationRoutes } from './verification';
-import { WATERMARK_FOLDER, watermarkRoutes } from './watermark';
+import { watermarkRoutes } from './watermark';
 import { webinarRoutes } from './webinar';
 import { workspaceLayoutRoutes } from './workspaceLayout';
 
@@ -25,6 +29,8 @@ export const createUserApi = (services: UserServices) => {
     'GET auth/get-varnelo-key': () => ({ key: serverKey }),
     /** Which servers an installed version uses; one that is not named here uses the production ones. */
     'GET config/app-environment.json': () => services.appEnvironment.read(),
+    /** What an installed version is told about updates. */
+    'GET app/update-policy': () => UPDATE_POLICY,
     ...signInRoutes(services),
     ...registrationRoutes(services),
     ...verificationRoutes(services),
@@ -38,10 +44,13 @@ export const createUserApi = (services: UserServices) => {
     ...contributionRoutes(services),
     ...webinarRoutes(services),
     ...commentRoutes(services),
+    ...ticketRoutes(services),
+    ...announcementRoutes(services),
+    ...pluginRoutes(services),
   };
   const checkCall = (call: Call): void => {
     // An image element sends no headers.
-    if (call.method === 'GET' && call.path.startsWith(WATERMARK_FOLDER)) return;
+    if (call.method === 'GET' && call.path.startsWith('images/')) return;
     // A browser and a Studio that knows no server yet call these.
     if (['consent', 'config', 'production'].includes(call.path.split('/')[0] ?? '')) return;
     checkVersion(call);

@@ -1,29 +1,21 @@
 import { newId } from '../accounts/accounts';
+import { pictureType } from '../data/pictures';
 import { asText } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import { type Call, Reply, type Routes } from '../http/routes';
 import type { UserServices } from './services';
 
 /** Pages show a picture by its address alone, so its id is the secret that leads to it. */
-export const WATERMARK_FOLDER = 'images/watermarks/';
+const WATERMARK_FOLDER = 'images/watermarks/';
 
 const LARGEST_BYTES = 6 * 1024 * 1024;
-
-const isAt = (start: number, text: string) => (picture: Buffer) =>
-  picture.toString('latin1', start, start + text.length) === text;
-/** By what the picture is, not by what its sender calls it. */
-const TYPES = {
-  'image/png': isAt(0, '\x89PNG\r\n\x1a\n'),
-  'image/jpeg': isAt(0, '\xff\xd8\xff'),
-  'image/webp': isAt(8, 'WEBP'),
-};
 
 type Kept = { id: string; type: string; base64: string };
 
 const readPicture = (base64: unknown): Kept => {
   const [, content] = asText(base64).match(/^data:image\/[a-z]+;base64,(.+)$/s) ?? [];
   const picture = Buffer.from(content ?? '', 'base64');
-  const type = Object.entries(TYPES).find(([, matches]) => matches(picture))?.[0];
+  const type = pictureType(picture);
   if (!type) throw new Refusal(400, 'Use a PNG, JPEG or WEBP image for the watermark.');
   if (picture.length > LARGEST_BYTES) throw new Refusal(413, 'Use an image under 6MB for the watermark.');
   return { id: newId(), type, base64: picture.toString('base64') };

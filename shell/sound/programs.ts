@@ -28,7 +28,7 @@ type Listener = {
  * Hears what programs play, each stream by itself and on whichever output, until this process ends. The monitor of an
  * output would be simpler, but it also holds what must be left out.
  */
-export const listenToPrograms = ({ rate, isWanted, onSamples, onEnded, onServerLost }: Listener): void => {
+export const listenToPrograms = ({ rate, isWanted, onSamples, onEnded, onServerLost }: Listener) => {
   const recorders = new Map<number, ChildProcess>();
 
   const record = (index: number) => {
@@ -54,12 +54,16 @@ export const listenToPrograms = ({ rate, isWanted, onSamples, onEnded, onServerL
 
   const look = oneAtATime(async () => {
     const playing = await askSoundServer('list', 'sink-inputs').then(parsePlayingStreams, () => undefined);
-    for (const { index, processId } of playing ?? []) if (!recorders.has(index) && isWanted(processId)) record(index);
-    for (const [index, recorder] of recorders) if (playing?.every((stream) => stream.index !== index)) recorder.kill();
+    if (!playing) return;
+    const wanted = playing.filter(({ processId }) => isWanted(processId)).map(({ index }) => index);
+    for (const index of wanted) if (!recorders.has(index)) record(index);
+    for (const [index, recorder] of recorders) if (!wanted.includes(index)) recorder.kill();
   });
 
   followSoundServer({ news: /'(new|remove)' on sink-input #/, heard: look, lost: onServerLost });
   void look();
   // What began to play before the subscription held is in no news.
   setTimeout(look, AGAIN_AFTER_MS);
+  /** For whoever has come to want other programs. */
+  return { lookAgain: () => void look() };
 };

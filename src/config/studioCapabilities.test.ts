@@ -24,7 +24,7 @@ const without = (space: keyof VarNeloBridge, ...names: string[]) => ({
 });
 
 test('the whole desktop bridge offers everything', () => {
-  expect(featuresOf({ ...wholeBridge, runtime: desktopRuntime })).toHaveLength(23);
+  expect(featuresOf({ ...wholeBridge, runtime: desktopRuntime })).toHaveLength(24);
 });
 
 test('a page without a bridge is a web page that can open a window', () => {
@@ -48,7 +48,7 @@ test.each([
   },
 ])('$feature is off when a method is missing or the bridge denies it', ({ feature, bridge }) => {
   expect(featuresOf(bridge)).not.toContain(feature);
-  expect(featuresOf(bridge)).toHaveLength(22);
+  expect(featuresOf(bridge)).toHaveLength(23);
 });
 
 test('one chunk writer is enough for the desktop encoder', () => {

@@ -29,6 +29,7 @@ const PRESENCE = {
   performanceProfiler: onDesktop(({ perf }) => perf !== undefined),
   imageImport: ({ assets }) => all(assets?.chooseImage),
   webOverlaySources: onDesktop(({ webOverlay }) => all(webOverlay?.open)),
+  dawAudio: onDesktop(({ dawAudio }) => all(dawAudio?.listInstances, dawAudio?.connect)),
   mediaFileSources: onDesktop(({ media }) => all(media?.chooseFile)),
   watermarkEditing: ({ watermark }) =>
     all(watermark?.chooseImage, watermark?.upload, watermark?.display, watermark?.resetDefault),

@@ -11,6 +11,7 @@ import * as editor from './editorSamples';
 import * as guests from './guestSamples';
 import * as live from './liveSamples';
 import * as media from './mediaSamples';
+import * as news from './newsSamples';
 import * as operator from './operatorSamples';
 import * as panels from './panelSamples';
 import * as projects from './projectSamples';
@@ -20,6 +21,7 @@ import * as settings from './settingsSamples';
 import * as signIn from './signInSamples';
 import * as sound from './soundSamples';
 import * as sources from './sourceSamples';
+import * as support from './supportSamples';
 import * as webinar from './webinarSamples';
 import * as workspace from './workspaceSamples';
 
@@ -61,6 +63,7 @@ export const screens: Record<string, ComponentType> = {
   'panel-clip-transport': media.ClipTransport,
   'dialog-web-library': sources.WebLibrary,
   'dialog-web-overlay': sources.EditOverlay,
+  'dialog-rtmp-input': sources.EncoderInput,
   'dialog-share-screen': screenShares.ShareScreen,
   'dialog-nothing-to-share': screenShares.NothingToShare,
   'dialog-end-vero': dialogs.EndVero,
@@ -104,6 +107,15 @@ export const screens: Record<string, ComponentType> = {
   'dialog-vero-failed': broadcast.Failed,
   'dialog-recovery-given-up': broadcast.GivenUp,
 
+  'dialog-tickets': support.Tickets,
+  'dialog-ticket': support.Conversation,
+  'dialog-new-ticket': support.NewTicket,
+  'dialog-update': news.Update,
+  'dialog-update-download': news.Downloading,
+  'dialog-update-required': news.Required,
+  'dialog-whats-new': news.WhatsNew,
+  'dialog-announcement': news.Message,
+
   'dialog-projects': projects.AllProjects,
   'dialog-project-presets': projects.LoadedPreset,
 
@@ -124,6 +136,7 @@ export const screens: Record<string, ComponentType> = {
   'panel-mixer': sound.Mixer,
   'dialog-full-mixer': sound.Full,
   'dialog-add-audio': sound.AddAudioSource,
+  'dialog-add-daw': sound.AddDawAudio,
 
   'live-layers': live.Layers,
   'live-notice': live.FailingNotice,

@@ -1,9 +1,11 @@
 import { type ReactNode, useState } from 'react';
+import type { DawInstance } from '../../bridge/dawAudio';
 import { createStore } from '../store';
 import { useCapture } from '../studio/capture';
 import { StudioRuntimeProvider, type StudioState, useStudio } from '../studio/runtime';
 import {
   AddAudioSourceModal,
+  AddDawAudioDialog,
   AudioMixerPanel,
   AudioMixerToolbar,
   FullMixer,
@@ -39,6 +41,11 @@ const DESK: Partial<StudioState> = {
   monitoringEnabled: true,
 };
 
+const DAWS: DawInstance[] = [
+  { id: '1', hostProcessName: 'Reels', trackName: 'Master', sampleRate: 96_000, state: 'playing' },
+  { id: '2', hostProcessName: 'Tape Room', trackName: 'Strings', sampleRate: 44_100, state: 'stopped' },
+];
+
 const createDesk = () =>
   createSampleRuntime(DESK, (standIn) => {
     const read = (name: string, side = 0) => {
@@ -55,7 +62,8 @@ const createDesk = () =>
     standIn(useSound, {
       levels: { read },
       openInputPreview,
-      actions: { slideFader: nothing, updateChannel: nothing },
+      dawInstances: createStore<readonly DawInstance[] | undefined>(DAWS),
+      actions: { slideFader: nothing, updateChannel: nothing, refreshDawInstances: async () => {} },
     });
   });
 
@@ -92,6 +100,7 @@ export const Full = withDesk(() => (
   </SurfaceFloat>
 ));
 export const AddAudioSource = withDesk(() => <AddAudioSourceModal onClose={nothing} />);
+export const AddDawAudio = withDesk(() => <AddDawAudioDialog onClose={nothing} />);
 
 const GUESTS = ['Ines Moreau', 'Tomas Berg'];
 /** Two guests, one of them backstage. */

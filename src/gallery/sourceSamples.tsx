@@ -10,6 +10,7 @@ import { FiltersPanel } from '../studio/sources/filters/FiltersPanel';
 import { ImageLibraryDialog } from '../studio/sources/images/ImageLibraryDialog';
 import { listImageItems } from '../studio/sources/images/libraryItems';
 import { SourcesPanel } from '../studio/sources/panel/SourcesPanel';
+import { RtmpInputDialog } from '../studio/sources/rtmp/RtmpInputDialog';
 import { listSourceChoices } from '../studio/sources/sourceChoices';
 import { TextSourceDialog } from '../studio/sources/text/TextSourceDialog';
 import { WebLayerLibraryDialog } from '../studio/sources/web/WebLayerLibraryDialog';
@@ -161,4 +162,14 @@ export const WebLibrary = () => (
 
 export const EditOverlay = () => (
   <WebOverlayDialog editing={scores} onSubmit={async () => ({ ok: true })} onReloadNow={nothing} onClose={nothing} />
+);
+
+const encoder = {
+  id: 'encoder',
+  ingestServerUrl: 'rtmp://media.example.com:1936/live/',
+  streamKey: 'rfXKb0sUDLkeZsZ1',
+};
+
+export const EncoderInput = () => (
+  <RtmpInputDialog input={encoder} picture={false} onRenewKey={nothing} onAdd={nothing} onClose={nothing} />
 );

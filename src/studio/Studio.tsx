@@ -23,11 +23,13 @@ import { BroadcastHub, TelegramConnectDialog } from './destinations';
 import { DeviceSetupHost } from './deviceSetup';
 import { BackstageNotice, CameraOffNotice, JoinRequest, ShareRequest } from './guests';
 import { HandleModal } from './handle';
+import { News } from './news';
 import { Projects } from './projects';
 import { isAtWork, StudioRuntimeProvider, useNotices, useStudio, watch } from './runtime';
 import { SettingsDialog } from './settings';
 import { useSound } from './sound';
 import { SilentShareNotice, SourceDialogs } from './sources';
+import { ContactSupport, SupportNotice } from './support';
 import { RoomQuestion } from './webinar';
 import { WebOverlayInteractWindow } from './webOverlays';
 import { AfterwardsNotice, CornerNotice, NoticeModalHost, StudioSettlingGate, StudioShell } from './workspace';
@@ -112,6 +114,7 @@ const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>
       <BackstageNotice />
       <JoinRequest />
       <ShareRequest />
+      <SupportNotice />
     </NoticeStack>
   );
 };
@@ -136,6 +139,8 @@ const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): React
     <HandleModal />
     <BroadcastAlerts asksAfterwards={asksAfterwards} />
     <VeroFailureModal />
+    <ContactSupport />
+    <News />
     <StudioNotice isInCorner={false} />
     <Dialogs />
     <RoomQuestion />

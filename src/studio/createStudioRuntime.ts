@@ -18,11 +18,12 @@ import { createHandleRequests, useHandleRequests } from './handle';
 import { createLogs, useEventLog } from './logs';
 import { createMedia, useMedia } from './media';
 import { createMoments } from './moments';
+import { createNews, useNews } from './news';
 import { createWorkspacePatch, createWorkspaceSaving, openWorkspace, restoredWorkspace } from './persistence';
 import { createProgram, useProgram } from './program';
 import { createProjects, useProjects } from './projects';
 import { createRecording, useRecording } from './recording';
-import { mediaOriginOf } from './remote';
+import { isRtmpInput, mediaOriginOf } from './remote';
 import {
   createDialogs,
   createNetworkHealth,
@@ -40,6 +41,7 @@ import { createCanvas, createCanvasPreviews, useCanvas } from './scenes';
 import { createSound, useSound } from './sound';
 import { createSourceClipboard, createSourceDialogs, useSourceClipboard, useSourceDialogs } from './sources';
 import { stateParts } from './studioState';
+import { createSupport, useSupport } from './support';
 import { createSystems, useSystems } from './systems';
 import { createTeleprompter, useTeleprompter } from './teleprompter';
 import { createWatermark, useWatermark } from './watermark';
@@ -107,7 +109,10 @@ export const createStudioRuntime = ({
     createLogs({
       host: bridge.logs,
       isLive: () => store.getState().isVero || store.getState().isStartingVero,
-      streamKeys: () => store.getState().destinations.map(({ streamKey = '' }) => streamKey),
+      streamKeys: () => {
+        const { destinations, relays } = store.getState();
+        return [...destinations, ...relays.filter(isRtmpInput)].map(({ streamKey = '' }) => streamKey);
+      },
     }),
   );
   const { addLog } = logs;
@@ -238,6 +243,7 @@ export const createStudioRuntime = ({
     useGuests,
     createGuests({
       ...{ store, bridge, capabilities, storage, notices, addLog, onTokenRefused, feeds, program, sound },
+      userId: stableAccountId(session.user),
       token: () => session.token,
       mediaOrigin: mediaOriginOf(serverUrlMedia),
       setLandingGroup: sound.guestGroups.setLinkDefault,
@@ -302,6 +308,7 @@ export const createStudioRuntime = ({
     onAuthInvalid,
     onSessionUpdate,
     refreshPlatforms: (token) => {
+      void guests.actions.refreshObsRtmpStatus();
       const refreshed = destinations.refreshPlatformAccounts(token, { refreshCredentials: true });
       if (store.getState().startupPhase === 'ready') return refreshed;
       return Promise.race([refreshed, new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false))]);
@@ -352,6 +359,12 @@ export const createStudioRuntime = ({
       addLog,
     }),
   );
+  const token = () => session.token;
+  open(
+    useSupport,
+    createSupport({ store, bridge, runtime: capabilities.runtime, token, onTokenRefused, page: window }),
+  );
+  open(useNews, createNews({ store, bridge, token, storage, page: window }));
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
   atEnd(watch(store, (state) => state.isVero || state.isStartingVero, reportStudioTabVero));

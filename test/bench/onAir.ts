@@ -7,7 +7,7 @@ import type { Computer } from '../harness/studio';
 
 /** A Studio with two cameras and a text on air at 1080p, for what is measured beside a broadcast. */
 export const startOnAir = async (computer: Computer, fps: number) => {
-  const { page } = await startSignedIn(computer, fakeCameras(2));
+  const { page, studio } = await startSignedIn(computer, fakeCameras(2));
   const runtime = await runtimeOf(page);
   await runtime.evaluate(({ actions }, rate) => actions.updateQuality({ resolution: '1920x1080', fps: rate }), fps);
   await addCamera(page, 0);
@@ -16,5 +16,5 @@ export const startOnAir = async (computer: Computer, fps: number) => {
   await take(page);
   await (await addRtmpServer(page, computer, 'Bench')).listen();
   await goVero(page);
-  return { page, runtime };
+  return { page, runtime, studio };
 };

@@ -1,6 +1,5 @@
 import { loadavg } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Page } from 'playwright-core';
 import { endVero } from '../harness/broadcast';
 import { pageMegabytes, type StudioInPage } from '../harness/program';
 import { test } from '../harness/twoDisplays';
@@ -8,6 +7,7 @@ import { openStudioWindow } from '../harness/windows';
 import { percentile } from './figures';
 import { countLostFrames } from './lostFrames';
 import { startOnAir } from './onAir';
+import { whatIsHeld } from './pageMemory';
 
 const SECONDS = 15;
 const FPS = 30;
@@ -26,17 +26,6 @@ const openAndClose = async ({ actions, studioWindows }: StudioInPage, times: num
     await new Promise((later) => setTimeout(later, 200));
   }
   return took;
-};
-
-/** What is left when all garbage has gone. */
-const whatIsHeld = async (page: Page) => {
-  const session = await page.context().newCDPSession(page);
-  for (let time = 0; time < 3; time += 1) await session.send('HeapProfiler.collectGarbage');
-  await session.send('Performance.enable');
-  const { metrics } = await session.send('Performance.getMetrics');
-  const metric = (name: string) => metrics.find((each) => each.name === name)?.value ?? Number.NaN;
-  await session.detach();
-  return { documents: metric('Documents'), heap: metric('JSHeapUsedSize') / 1e6, workers: page.workers().length };
 };
 
 test('windows beside the main one', async ({ computer }) => {

@@ -7,7 +7,11 @@ import type { Computer } from './studio';
 const BITS = 12;
 /** Each frame shows its number in black and white fields above, and once a second a flash below. */
 const FRAMES = `color=black:s=${BITS}x2:r=30,format=yuv444p,geq=lum='if(eq(Y,0),if(bitand(N,pow(2,X)),235,16),if(lt(mod(N,30),3),235,90))':cb=128:cr=128`;
-const BEEPS = "aevalsrc='0.5*sin(2*PI*1000*t)*lt(mod(t,1),0.1)':s=48000";
+export const BEEPS = "aevalsrc='0.5*sin(2*PI*1000*t)*lt(mod(t,1),0.1)':s=48000";
+
+/** As FFmpeg makes them. */
+export const numberedFrames = (size: string): string =>
+  `${FRAMES},scale=${size.replace('x', ':')}:flags=neighbor,setsar=1,format=yuv420p`;
 
 type ClipOptions = { seconds?: number; size?: string; given?: string[] };
 
@@ -15,8 +19,7 @@ type ClipOptions = { seconds?: number; size?: string; given?: string[] };
 export const makeClip = ({ home }: Pick<Computer, 'home'>, name: string, options: ClipOptions = {}): string => {
   const { seconds = 20, size = '1280x720', given = [] } = options;
   const file = join(home, name);
-  const [width, height] = size.split('x');
-  const picture = `${FRAMES},scale=${width}:${height}:flags=neighbor,setsar=1,format=yuv420p`;
+  const picture = numberedFrames(size);
   const codecs = ['-c:v', 'libx264', '-preset', 'veryfast', '-g', '60', '-c:a', 'aac'];
   execFileSync('ffmpeg', [
     ...['-v', 'error', '-y', '-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', BEEPS, '-t', String(seconds)],

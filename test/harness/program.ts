@@ -9,6 +9,7 @@ import type { Program } from '../../src/studio/program';
 import type { StudioRuntime, StudioState } from '../../src/studio/runtime';
 import type { CanvasActions } from '../../src/studio/scenes';
 import type { Sound } from '../../src/studio/sound';
+import type { Support } from '../../src/studio/support/createSupport';
 import type { Teleprompter } from '../../src/studio/teleprompter/createTeleprompter';
 import type { WebOverlays } from '../../src/studio/webOverlays';
 import type { StudioWindows } from '../../src/studio/workspace/windows/studioWindows';
@@ -28,6 +29,7 @@ export type StudioInPage = {
   sound: Sound;
   teleprompter: Teleprompter;
   studioWindows: StudioWindows;
+  support: Support;
   /** Those of all areas. */
   actions: CanvasActions &
     Capture['actions'] &
@@ -36,7 +38,8 @@ export type StudioInPage = {
     Program['actions'] &
     StudioWindows['actions'] &
     WebOverlays['actions'] &
-    Guests['actions'];
+    Guests['actions'] &
+    Support['actions'];
 };
 
 /** For what has no control yet. The page publishes it nowhere; React knows it. */

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -39,6 +39,7 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
       ...process.env,
       VARNELO_LOCAL_USER_PORT: '0',
       VARNELO_LOCAL_MEDIA_PORT: '0',
+      VARNELO_LOCAL_RTMP_PORT: '0',
       VARNELO_LOCAL_CONTROL_PORT: '0',
       VARNELO_SERVICE_DATA: folder,
       ...env,
@@ -73,6 +74,14 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
   return {
     user,
     media,
+    /** One of the commands beside the service, as `answer` and `announce`. */
+    command: (...given: string[]): string =>
+      execFileSync(process.execPath, [PROGRAM, ...given], {
+        encoding: 'utf8',
+        env: { ...process.env, VARNELO_LOCAL_USER_PORT: new URL(user).port, VARNELO_SERVICE_DATA: folder },
+      }),
+    /** Held as by a busy or a stuck computer, until it is let go. */
+    pause: (isPaused: boolean) => child.kill(isPaused ? 'SIGSTOP' : 'SIGCONT'),
     /** What a Studio needs in its environment to talk to this service. */
     studioEnvironment: {
       VARNELO_LOCAL_USER_PORT: new URL(user).port,

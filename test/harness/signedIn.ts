@@ -4,13 +4,24 @@ import type { Computer, StartOptions, Studio } from './studio';
 
 export type SignedInStudio = { studio: Studio; page: Page; service: RunningService; account: ReadyAccount };
 
-/** Finishes the set-up of the devices that the Studio shows to a newcomer. */
-export const enterStudio = (page: Page): Promise<void> =>
-  page.getByRole('dialog', { name: 'Device setup' }).getByRole('button', { name: 'Enter Studio' }).click();
+const NOTES_READ = JSON.stringify({ version: '1.0.0' });
 
-/** For somebody who has set up their devices before; no device is opened for it, and none is remembered. */
+/** Finishes the set-up of the devices that the Studio shows to a newcomer, who has read the notes of the release. */
+export const enterStudio = async (page: Page): Promise<void> => {
+  await page.getByRole('dialog', { name: 'Device setup' }).waitFor();
+  await page.evaluate((read) => localStorage.setItem('varnelo-whats-new-v1', read), NOTES_READ);
+  await page.getByRole('dialog', { name: 'Device setup' }).getByRole('button', { name: 'Enter Studio' }).click();
+};
+
+/** For somebody who has been here before; no device is opened for it, and none is remembered. */
 export const skipDeviceSetup = (page: Page, { userId }: ReadyAccount): Promise<void> =>
-  page.evaluate((id) => localStorage.setItem(`acct:${id}:varnelo:first-run-setup:v1`, '1'), userId);
+  page.evaluate(
+    ([id, read]) => {
+      localStorage.setItem(`acct:${id}:varnelo:first-run-setup:v1`, '1');
+      localStorage.setItem(`acct:${id}:varnelo-whats-new-v1`, read);
+    },
+    [userId, NOTES_READ] as const,
+  );
 
 export const signIn = async (page: Page, account: ReadyAccount): Promise<void> => {
   const { email, password } = account;

@@ -126,6 +126,8 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
         HOME: home,
         // What a program that is killed leaves there goes with the computer.
         TMPDIR: home,
+        // Where it meets the DAWs of this computer only.
+        XDG_RUNTIME_DIR: home,
         DISPLAY: display.name,
         DBUS_SESSION_BUS_ADDRESS: keyring?.address ?? NO_KEYRING,
         PULSE_SERVER: soundServer?.address ?? NO_SOUND_SERVER,

@@ -21,6 +21,7 @@ import { createStages } from './onAir/stages';
 import { createOwnProduction } from './ownProduction';
 import { createProductionCalls } from './productionCalls';
 import { createRoomEvents } from './roomEvents';
+import { createRtmpInput } from './rtmpInput/rtmpInput';
 import { createShareRequests } from './shareRequests';
 import { isProductionOpen } from './state';
 import { createWaitingRoom } from './waitingRoom';
@@ -31,6 +32,7 @@ type Given = InviteNeeds & {
   bridge: VarNeloBridge;
   capabilities: Pick<StudioCapabilities, 'remoteContributionInvites'>;
   storage: Storage;
+  userId: string;
   token: () => string;
   /** Of the media server, where guests are seen and heard. */
   mediaOrigin: string;
@@ -43,7 +45,7 @@ type Given = InviteNeeds & {
   sound: Pick<Sound, 'tapGuestBus' | 'tapMaster'> & {
     desk: { channels: Pick<Sound['desk']['channels'], 'update'> };
     guestGroups: Pick<Sound['guestGroups'], 'welcome'>;
-    actions: Pick<Sound['actions'], 'injectGuestTrack'>;
+    actions: Pick<Sound['actions'], 'injectGuestTrack' | 'setEncoderTrack'>;
   };
 };
 
@@ -64,7 +66,11 @@ export const createGuests = (given: Given) => {
     places.drop(relayIds);
   };
   const production = createOwnProduction({ ...shared, removeRelays: remove });
-  const decisions = createGuestDecisions({ ...shared, places, list: { ...list, remove } });
+  const rtmpInput = createRtmpInput({ ...shared, list, places });
+  const decisions = createGuestDecisions({
+    ...{ ...shared, places, list: { ...list, remove } },
+    removeInput: rtmpInput.remove,
+  });
   const { holdGuest, ...controls } = createGuestControls({ ...shared, list });
   const stages = createStages({
     ...{ ...shared, list, places, groups: given.sound.guestGroups },
@@ -111,6 +117,7 @@ export const createGuests = (given: Given) => {
       ...invites,
       ...webinar,
       answerShareRequest: shareRequests.answer,
+      ...rtmpInput.actions,
       refreshMediaRelays: list.refreshMediaRelays,
       renameRelaySource: list.rename,
       endRemoteProduction: production.endRemoteProduction,
@@ -121,6 +128,7 @@ export const createGuests = (given: Given) => {
       returns.dispose();
       previews.dispose();
       stages.dispose();
+      rtmpInput.dispose();
       places.dispose();
       stopReporting();
       shareRequests.dispose();

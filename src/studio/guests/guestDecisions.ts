@@ -1,5 +1,5 @@
 import type { RelayRecord } from '../remote';
-import { isInviteSlot } from '../remote';
+import { isInviteSlot, isRtmpInput } from '../remote';
 import type { Sound } from '../sound';
 import type { GuestList } from './guestList';
 import type { InviteLinksStore } from './inviteLinks';
@@ -10,6 +10,8 @@ type Given = {
   list: GuestList;
   ask: AskProduction;
   links: InviteLinksStore;
+  /** The input for an encoder ends in a way of its own. */
+  removeInput: (input: RelayRecord) => Promise<void>;
   places: Pick<Places, 'hide'>;
   sound: { desk: { channels: Pick<Sound['desk']['channels'], 'update'> } };
   addLog: (line: string) => void;
@@ -18,7 +20,7 @@ type Given = {
 const nameOf = ({ guestName, name }: RelayRecord): string => guestName || name;
 
 /** What the operator decides about one guest or one invitation. It is done when the service says so. */
-export const createGuestDecisions = ({ list, ask, links, places, sound, addLog }: Given) => {
+export const createGuestDecisions = ({ list, ask, links, places, sound, addLog, removeInput }: Given) => {
   const setGuestAdmission = async (
     relayId: string,
     status: 'approved' | 'declined',
@@ -68,6 +70,7 @@ export const createGuestDecisions = ({ list, ask, links, places, sound, addLog }
   /** Takes a guest out of the production, or an invitation back. */
   const revokeRemoteCameraSlot = async (relayId: string): Promise<void> => {
     const relay = list.find(relayId) ?? list.findAbsent(relayId);
+    if (relay && isRtmpInput(relay)) return removeInput(relay);
     if (relay && isInviteSlot(relay)) {
       const { productionId = '', inviteId = '' } = relay;
       await ask('revokeInvite', { productionId, inviteId });

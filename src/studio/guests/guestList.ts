@@ -163,6 +163,15 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
         ...state,
         relays: [{ ...relay, addedAt: Date.now() }, ...state.relays.filter(({ id }) => id !== relay.id)],
       })),
+    /** The input for an encoder, new or changed. The mixer hears of it in the same moment. */
+    putInput: (input: RelayRecord) =>
+      store.update((state) => {
+        const isKnown = state.relays.some(({ id }) => id === input.id);
+        const relays = isKnown
+          ? state.relays.map((relay) => (relay.id === input.id ? input : relay))
+          : [input, ...state.relays];
+        return { ...state, relays, ...reconcileGuestAudioChannels(relays, state) };
+      }),
     /** They are gone at the service. Their layers leave the canvas, too. */
     remove: (relayIds: readonly string[]) => {
       for (const id of relayIds) removed.set(id, Date.now());

@@ -21,7 +21,7 @@ export const invited = (fields: Partial<ListedInvite> & { id: string }): ListedI
 });
 
 /** Guests of a Studio whose service answers at once, fails, or waits for the test. Needs fake timers. */
-export const createTestProduction = () => {
+export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
   const listeners: ((given: Answer) => void)[] = [];
   const world = {
     asked: [] as Call[],
@@ -151,6 +151,7 @@ export const createTestProduction = () => {
         return () => {};
       },
     },
+    ...more,
   } as unknown as VarNeloBridge;
 
   const store = createStore<StudioState>(createDefaultStudioState(null));
@@ -193,11 +194,12 @@ export const createTestProduction = () => {
           return { id: 'backstage', label: 'Backstage' } as ReturnType<Sound['guestGroups']['welcome']>;
         },
       },
-      actions: { injectGuestTrack: () => {} },
+      actions: { injectGuestTrack: () => {}, setEncoderTrack: () => {} },
     },
     bridge,
     capabilities: { remoteContributionInvites: true },
     storage: storage as unknown as Storage,
+    userId: 'ines',
     token: () => 'token',
     mediaOrigin: 'https://media.test',
     notices: createNotices(store),

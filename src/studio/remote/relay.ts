@@ -71,6 +71,20 @@ type Preview = {
   subscribeError?: string;
 };
 
+/** An input for an outside encoder. */
+type EncoderInput = {
+  streamId?: string;
+  /** Ends in a slash: the stream key follows. */
+  ingestServerUrl?: string;
+  keyVersion?: number;
+  inputReady?: boolean;
+  inputStatus?: string;
+  /** The operator has added it to the production. */
+  activated?: boolean;
+  /** The operator looks at what comes, whether or not it has been added. */
+  isWatched?: boolean;
+};
+
 /** What attendees and hosts of a webinar may read about a guest. */
 export type GuestProfile = { bio: string; linkedinUrl: string; websiteUrl: string };
 
@@ -78,7 +92,8 @@ export type GuestProfile = { bio: string; linkedinUrl: string; websiteUrl: strin
 export type GuestRelay = Decisions &
   Part &
   Slot &
-  Preview & {
+  Preview &
+  EncoderInput & {
     id: string;
     sourceType?: 'multi-device' | 'mobile-device' | 'external-rtmp' | 'desktop-rtmp';
     contributionSourceType?: string;
@@ -103,8 +118,6 @@ export type GuestRelay = Decisions &
     contributorUserId?: string | null;
     guestPictureUrl?: string | null;
     guestProfile?: GuestProfile | null;
-    /** An RTMP input that is switched on. */
-    activated?: boolean;
     /** Set by the guest. */
     contributorVideoMuted?: boolean;
     contributorSelfMuted?: boolean;
@@ -135,6 +148,14 @@ export const isSharedScreen = ({ slotId = '' }: GuestRelay): boolean => slotId.s
 
 export const isRtmpInput = ({ sourceType }: GuestRelay): boolean =>
   sourceType === 'external-rtmp' || sourceType === 'desktop-rtmp';
+/** There is one. */
+export const findRtmpInput = <Relay extends GuestRelay>(relays: readonly Relay[]): Relay | undefined =>
+  relays.find(isRtmpInput);
+export const rtmpInputStatusText = ({ inputReady, inputStatus }: GuestRelay): string => {
+  if (inputReady) return 'Input detected';
+  if (inputStatus === 'failed') return 'Input failed';
+  return inputStatus === 'offline' ? 'Input offline' : 'Waiting for video/audio input';
+};
 export const isContributor = ({ sourceType }: GuestRelay): boolean => sourceType === 'mobile-device';
 export const hasEnded = ({ status }: GuestRelay): boolean => status === 'ended' || status === 'error';
 
@@ -166,6 +187,14 @@ export const remotePreviewStatusText = (relay: GuestRelay): string | null => {
   ];
   if (!addresses.some(Boolean)) return 'Waiting for the preview.';
   return whepPreviewUrl && !relay.authorization?.token ? 'Waiting for the guest preview.' : null;
+};
+
+/** Where a relay's media are, when they do not come over WebRTC. */
+export const streamAddressOf = (relay: GuestRelay): string => {
+  const { whepPreviewUrl, authorization, previewUrl, playbackUrl } = relay;
+  const address = previewUrl?.trim() || playbackUrl?.trim() || '';
+  const comesByWebrtc = !isRtmpInput(relay) && Boolean(whepPreviewUrl && authorization?.token);
+  return comesByWebrtc || address === whepPreviewUrl ? '' : address;
 };
 
 export const isRemotePreviewReady = (relay: GuestRelay): boolean => remotePreviewStatusText(relay) === null;

@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { type Store, watchFields } from '../../store';
-import { isBroadcasting } from './broadcasting';
+import { isAtWork, isBroadcasting } from './broadcasting';
 import type { StudioState } from './state';
 
 /** Tells the host whether the Studio is at work: with every change, and when the operator comes back to the window. */
@@ -8,9 +8,15 @@ export const reportSession = (store: Store<StudioState>, updates: VarNeloBridge[
   const report = () => {
     const state = store.getState();
     const { isStartingVero, isRecordingLocal: isRecording } = state;
-    updates?.reportSessionState?.({ isVero: isBroadcasting(state), isStartingVero, isRecording }).catch(() => {});
+    // A failed broadcast that waits for the operator's decision may go on at any moment.
+    const isVero = isBroadcasting(state) || (isAtWork(state) && !isRecording);
+    updates?.reportSessionState?.({ isVero, isStartingVero, isRecording }).catch(() => {});
   };
-  const stop = watchFields(store, ['isVero', 'isStartingVero', 'isRecordingLocal', 'recoveryBanner'], report);
+  const stop = watchFields(
+    store,
+    ['isVero', 'isStartingVero', 'isRecordingLocal', 'recoveryBanner', 'veroFailure'],
+    report,
+  );
   page.addEventListener('focus', report);
   report();
   return () => {

@@ -96,10 +96,14 @@ export const guestChannelId = (guestId: string): string => {
   return `${GUEST_CHANNEL}${plain || 'unknown'}`;
 };
 
-/** The name itself, else the first of "name 2", "name 3" … that is free. */
-export const freeChannelName = (name: string, isTaken: (name: string) => boolean): string => {
-  let free = name;
-  for (let number = 2; isTaken(free); number += 1) free = `${name} ${number}`;
+/** These channels come by themselves, and each would end the input that had taken its name. */
+const COME_LATER = [COMPUTER_SOUND_CHANNEL, SYSTEM_AUDIO_CHANNEL, RTMP_CHANNEL];
+
+/** The label itself, else the first of "label 2", "label 3" … that no channel has or may come to claim. */
+export const freeInputName = (label: string, channels: ChannelMap, claimed: readonly string[] = []): string => {
+  const isTaken = (name: string) => channels[name] !== undefined || [...COME_LATER, ...claimed].includes(name);
+  let free = label;
+  for (let number = 2; isTaken(free); number += 1) free = `${label} ${number}`;
   return free;
 };
 

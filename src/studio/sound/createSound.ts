@@ -30,6 +30,7 @@ import { createGuestGroupStore } from './guests/guestGroupStore';
 import type { GuestGroupState } from './guests/guestGroups';
 import { relayOfChannel } from './guests/guestRelays';
 import { createComputerSound } from './inputs/computerSound';
+import { createDawChannels } from './inputs/dawChannels';
 import type { Desk } from './inputs/desk';
 import { createDeviceChannels } from './inputs/deviceChannels';
 import { followAudioProcessing } from './inputs/followAudioProcessing';
@@ -88,6 +89,7 @@ export const createSound = (given: Given) => {
   const { refreshDevices } = devices;
   const microphone = createMicrophone({ ...desk, guard, recovery, refreshDevices, hostLog: bridge.logs });
   const deviceChannels = createDeviceChannels({ ...desk, guard, recovery, refreshDevices });
+  const dawChannels = createDawChannels({ ...desk, host: bridge.dawAudio });
   const computerSound = createComputerSound({ ...desk, capture });
   const reconcile = mix.reconcileBroadcastSources;
   const screenSound = createScreenSound({ ...desk, guard, capture, onAir, captured, reconcile });
@@ -151,6 +153,8 @@ export const createSound = (given: Given) => {
     /** For sources of other areas that sound: each brings a channel and its input. */
     desk: { channels, inputs, reconcile },
     guestGroups,
+    /** The plug-ins in the DAWs of this computer; nothing before the first list. */
+    dawInstances: dawChannels.instances,
     routingRequest: routing.request,
     /** Whoever has been let in, each in their group. */
     groupGuests: (...[buses, relays, groups]: [readonly string[], readonly GuestRelay[], GuestGroupState]) =>
@@ -176,6 +180,7 @@ export const createSound = (given: Given) => {
       ...monitor.actions,
       ...routing.actions,
       ...deviceChannels.actions,
+      ...dawChannels.actions,
       ...computerSound,
       ...createGuestChannels(desk),
       ...processing.actions,
@@ -212,6 +217,7 @@ export const createSound = (given: Given) => {
       stopAwaitingScan();
       stopEndingPulled();
       stopFollowingDevices();
+      dawChannels.dispose();
       screenSound.dispose();
       silentGuard.dispose();
       monitor.dispose();

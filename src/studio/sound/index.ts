@@ -1,7 +1,9 @@
 export * from './channels';
 export { createSound, type Sound, useSound } from './createSound';
 export { AddAudioSourceModal } from './dialog/AddAudioSourceModal';
+export { AddDawAudioDialog } from './dialog/AddDawAudioDialog';
 export type { InputPreview } from './dialog/inputPreviewMeter';
+export { useDawChannel } from './dialog/useDawChannel';
 export { glide } from './graph/nodes';
 export { heardCompositions } from './graph/routes';
 export type { Audience, SoundInput } from './graph/soundInputs';

@@ -37,6 +37,8 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
     imageLibrary: images.library,
     actions: {
       openSourceDialog,
+      chooseDawFor: (channel: string, suggested: string | null) =>
+        dialog.update(() => ({ kind: 'daw-audio', channel, suggested })),
       choosePictureFor: (layerId: string) => dialog.update(() => ({ kind: 'image', layerId })),
       openAddSource: () => openSourceDialog('add'),
       closeSourceDialog: () => dialog.update(() => null),

@@ -13,10 +13,13 @@ export type TextEditing = {
 };
 
 /** Dialogs that need to know nothing but that they are open. */
-export type SourceDialogKind = 'add' | 'camera' | 'audio-source' | 'image' | 'web-library';
+export type SourceDialogKind = 'add' | 'camera' | 'audio-source' | 'daw-audio' | 'image' | 'web-library' | 'rtmp';
 
 /** The library, opened for a layer that has lost its picture. */
 export type ImageChoice = { kind: 'image'; layerId: string };
+
+/** The DAWs, opened for a channel that one of them is to feed. */
+export type DawChoice = { kind: 'daw-audio'; channel: string; suggested: string | null };
 
 /** A file that is to become a clip, as it was set up when it was used last. */
 export type NewMedia = {
@@ -43,6 +46,7 @@ export type WebOverlayEditing = { kind: 'web-overlay'; id: string; draft?: WebOv
 export type OpenSourceDialog =
   | { kind: SourceDialogKind }
   | ImageChoice
+  | DawChoice
   | { kind: 'filters'; target: FilteredSource }
   | TextEditing
   | { kind: 'media-library'; mediaKind: MediaKind }

@@ -1,4 +1,16 @@
-import { Cable, FileHeadphone, Film, Globe, Image, Mic, Monitor, Type, UserRoundPlus, Video } from 'lucide-react';
+import {
+  Cable,
+  FileHeadphone,
+  Film,
+  Globe,
+  Image,
+  Mic,
+  Monitor,
+  Piano,
+  Type,
+  UserRoundPlus,
+  Video,
+} from 'lucide-react';
 import type { IconDrawing } from '../../ui';
 
 const SOURCE_KINDS = [
@@ -7,6 +19,7 @@ const SOURCE_KINDS = [
   { key: 'video', label: 'Video', icon: Film },
   { key: 'audio', label: 'Audio file', icon: FileHeadphone },
   { key: 'audio-source', label: 'Audio source', icon: Mic },
+  { key: 'daw-audio', label: 'DAW Audio', icon: Piano },
   { key: 'image', label: 'Image', icon: Image },
   { key: 'text', label: 'Text', icon: Type },
   { key: 'web', label: 'Web overlay', icon: Globe },
@@ -23,9 +36,11 @@ export type SourceChoice = {
   onSelect: () => void;
 };
 
-/** Every kind keeps its place and its number. One that nothing adds here is listed, and cannot be chosen. */
+/** What only some computers have is listed there alone. Any other that nothing adds is listed, and cannot be chosen. */
+const LISTED_WHERE_SERVED: readonly SourceChoiceKey[] = ['rtmp', 'daw-audio'];
+
 export const listSourceChoices = (adders: Partial<Record<SourceChoiceKey, () => void>>): SourceChoice[] =>
-  SOURCE_KINDS.filter(({ key }) => key !== 'rtmp' || adders.rtmp).map((kind) => ({
+  SOURCE_KINDS.filter(({ key }) => !LISTED_WHERE_SERVED.includes(key) || adders[key]).map((kind) => ({
     ...kind,
     isDisabled: !adders[kind.key],
     onSelect: () => adders[kind.key]?.(),

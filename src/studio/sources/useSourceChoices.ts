@@ -19,6 +19,7 @@ export const useSourceChoices = (): SourceChoice[] => {
     'audio-source': () => openSourceDialog('audio-source'),
     video: capabilities.mediaFileSources ? () => openMediaLibrary('video') : undefined,
     audio: capabilities.mediaFileSources ? () => openMediaLibrary('audio') : undefined,
+    'daw-audio': capabilities.dawAudio ? () => openSourceDialog('daw-audio') : undefined,
     image: capabilities.imageImport ? () => openSourceDialog('image') : undefined,
     text: addAndEditText,
     guest: capabilities.remoteContributionInvites
@@ -27,6 +28,7 @@ export const useSourceChoices = (): SourceChoice[] => {
           openDialog('invite');
         }
       : undefined,
+    rtmp: capabilities.thirdPartyRtmpIngest ? () => openSourceDialog('rtmp') : undefined,
     web: capabilities.webOverlaySources ? () => openSourceDialog('web-library') : undefined,
   });
 };

@@ -1,13 +1,15 @@
 import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/platforms';
 import { trimmed } from '../../../../bridge/reading';
-import { isContributor, type RelayRecord } from '../../remote';
+import { isContributor, isRtmpInput, type RelayRecord } from '../../remote';
 import { isApiPlatform } from '../platforms/catalogue';
 
 /** What the program would be sent to, were it to go out now. */
-/** A guest on the stage is nobody's audience. */
+/** A guest on the stage is nobody's audience, and no more is an encoder that sends to the Studio. */
 export const enabledBroadcastTargets = (destinations: readonly DestinationRecord[], relays: readonly RelayRecord[]) => {
   const enabledDestinations = destinations.filter(({ enabled }) => enabled);
-  const enabledRelays = relays.filter((relay) => relay.enabled === true && !isContributor(relay));
+  const enabledRelays = relays.filter(
+    (relay) => relay.enabled === true && !isContributor(relay) && !isRtmpInput(relay),
+  );
   return { enabledDestinations, enabledRelays, hasAny: enabledDestinations.length + enabledRelays.length > 0 };
 };
 

@@ -1,8 +1,67 @@
-import { Server } from 'lucide-react';
-import { Button, Chip, PageSection, Row, SurfacePage } from '../../../ui';
-import { isContributing, useStudio } from '../../runtime';
+import { Cable, Server } from 'lucide-react';
+import { useState } from 'react';
+import { messageOf } from '../../../../bridge/reading';
+import { readStudioCapabilities } from '../../../config/studioCapabilities';
+import { requestOfStudio } from '../../../config/windowEvents';
+import { Button, Chip, copyTextToClipboard, PageSection, Row, SurfacePage } from '../../../ui';
+import { findRtmpInput, type RelayRecord, rtmpInputStatusText } from '../../remote';
+import { isContributing, type StudioState, useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';
 import { destinationStateLabel } from '../panel/rowRules';
+
+const blockerOf = (state: StudioState): string => {
+  if (isContributing(state)) return 'The OBS input is for the host only, not while you are a guest in another Studio.';
+  return readStudioCapabilities().thirdPartyRtmpIngest ? '' : 'The OBS / RTMP input is not available here.';
+};
+
+/** Its dialog belongs to the sources, which lie above. */
+const EncoderInput = () => {
+  const blocker = useStudio(blockerOf);
+  const input = useStudio(({ relays }) => findRtmpInput(relays));
+  const [error, setError] = useState('');
+  const copy = ({ ingestServerUrl = '', streamKey = '' }: RelayRecord) =>
+    copyTextToClipboard(`Server: ${ingestServerUrl}\nStream Key: ${streamKey}`).then(
+      () => setError(''),
+      (failure) => setError(messageOf(failure, 'The output action failed.')),
+    );
+  return (
+    <PageSection title="OBS / RTMP input">
+      {error && (
+        <p className="field__error" role="alert">
+          {error}
+        </p>
+      )}
+      {!readStudioCapabilities().thirdPartyRtmpIngest && (
+        <div>
+          <Chip>Unavailable</Chip>
+        </div>
+      )}
+      <p className="note">Receive an external production through secure RTMP credentials.</p>
+      {input && (
+        <ul className="page-list">
+          <Row icon={Cable} name={input.name} more={rtmpInputStatusText(input)}>
+            <Button disabled={!input.streamId} onClick={() => requestOfStudio('varnelo:check-rtmp-input')}>
+              Refresh
+            </Button>
+            <Button disabled={!input.streamKey || !input.ingestServerUrl} onClick={() => copy(input)}>
+              Copy credentials
+            </Button>
+          </Row>
+        </ul>
+      )}
+      <div className="pair">
+        <Button
+          disabled={blocker !== ''}
+          title={blocker || undefined}
+          onClick={() => requestOfStudio('varnelo:open-rtmp-input')}
+        >
+          {input ? 'Open OBS setup' : 'Create OBS input'}
+        </Button>
+      </div>
+      {blocker && <p className="note">{blocker}</p>}
+    </PageSection>
+  );
+};
 
 /** Servers of one's own: the program goes to them, or comes from them. */
 export const AdvancedOutputs = () => {
@@ -33,20 +92,7 @@ export const AdvancedOutputs = () => {
           </Button>
         </div>
       </PageSection>
-      <PageSection title="OBS / RTMP input">
-        <div>
-          <Chip>Unavailable</Chip>
-        </div>
-        <p className="note">Receive an external production through secure RTMP credentials.</p>
-        <div className="pair">
-          <Button disabled>Create OBS input</Button>
-        </div>
-        <p className="note">
-          {isContributing(state)
-            ? 'The OBS input is for the host only, not while you are a guest in another Studio.'
-            : 'The OBS / RTMP input is not available here.'}
-        </p>
-      </PageSection>
+      <EncoderInput />
     </SurfacePage>
   );
 };

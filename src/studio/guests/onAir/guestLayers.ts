@@ -4,6 +4,7 @@ import {
   isContributor,
   isGuestGone,
   isInviteSlot,
+  isRtmpInput,
   isSharedScreen,
   pictureSizeOf,
   placeRemoteTile,
@@ -17,9 +18,11 @@ import { changeEveryCanvas, withLayerInFront } from '../../scenes';
 const hasPlace = (relay: RelayRecord, system: StudioState['system']): boolean =>
   system === 'varbinar' ? !isAttendee(relay) : !relay.webinarRole;
 
-/** Somebody at the door is listed, too: showing them lets them in. */
+/** Somebody at the door is listed, too: showing them lets them in. An encoder is when the operator has added it. */
 const isListed = (relay: RelayRecord, system: StudioState['system']): boolean =>
-  isContributor(relay) && !isInviteSlot(relay) && !isGuestGone(relay) && hasPlace(relay, system);
+  isRtmpInput(relay)
+    ? relay.activated === true
+    : isContributor(relay) && !isInviteSlot(relay) && !isGuestGone(relay) && hasPlace(relay, system);
 
 export const isShown = ({ visible, enabled }: RemoteSource): boolean => visible === true && enabled !== false;
 

@@ -5,7 +5,7 @@ import { isAttendee, isGuestGone, type RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
-import { withGuestHidden, withGuestsListed, withoutGuests } from './guestLayers';
+import { withGuestEntered, withGuestHidden, withGuestsListed, withoutGuests } from './guestLayers';
 
 /** Somebody who has lost their connection keeps their place for this long, on the canvas and on air. */
 const PLACE_KEPT_MS = 60_000;
@@ -75,6 +75,8 @@ export const createPlaces = ({ store, list, program, addLog }: Given) => {
   return {
     drop,
     hide,
+    /** On the canvas that is open. */
+    showInFront: (relayId: string) => store.update((state) => withGuestEntered(state, state.activeScene, relayId)),
     takeOffAir,
     actions: {
       /** Another view of the same guest. */

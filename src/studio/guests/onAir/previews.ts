@@ -7,42 +7,53 @@ import {
   isGuestGone,
   isInviteSlot,
   isRemotePreviewReady,
+  isRtmpInput,
   isSharedScreen,
   isSilentAttendee,
   type RelayRecord,
   remoteLayerId,
+  streamAddressOf,
 } from '../../remote';
 import type { StudioState } from '../../runtime';
 import type { Sound } from '../../sound';
 import { startWhepPreview } from '../../webrtc';
 import type { GuestList } from '../guestList';
-import { keepConnected } from './keepConnected';
+import { readStream, UNREADABLE } from '../rtmpInput/readStream';
+import { type Attempt, keepConnected } from './keepConnected';
 
+const RECEIVING = { inputReady: true, inputStatus: 'receiving', status: 'receiving' } as const;
+const OFFLINE = { inputReady: false, inputStatus: 'offline', status: 'offline' } as const;
 const SENDING = ['connected', 'receiving', 'ready'];
 
 type Given = {
   store: Store<StudioState>;
   list: Pick<GuestList, 'find' | 'patchRelay'>;
   feeds: Pick<Feeds, 'sources' | 'setTrack'>;
-  sound: { actions: Pick<Sound['actions'], 'injectGuestTrack'> };
+  sound: { actions: Pick<Sound['actions'], 'injectGuestTrack' | 'setEncoderTrack'> };
   addLog: (line: string) => void;
 };
 
 const nameOf = ({ guestName, name }: RelayRecord): string => guestName || name;
 
+const isEncoderReceived = (relay: RelayRecord): boolean =>
+  isRtmpInput(relay) && (relay.activated === true || relay.isWatched === true) && streamAddressOf(relay) !== '';
+
 /** A guest without a camera is a guest: who is received does not depend on who is shown. */
-export const isReceived = (relay: RelayRecord): boolean =>
+const isGuestReceived = (relay: RelayRecord): boolean =>
   isContributor(relay) &&
   !isInviteSlot(relay) &&
   isAdmitted(relay) &&
   !isGuestGone(relay) &&
   !isSilentAttendee(relay) &&
   SENDING.includes(relay.status) &&
-  Boolean(relay.whepPreviewUrl && relay.authorization?.token) &&
-  isRemotePreviewReady(relay);
+  (streamAddressOf(relay) !== '' || (Boolean(relay.authorization?.token) && isRemotePreviewReady(relay)));
 
-const addressOf = ({ whepPreviewUrl, authorization }: GuestRelay): string =>
-  `${whepPreviewUrl} ${authorization?.token}`;
+export const isReceived = (relay: RelayRecord): boolean => isEncoderReceived(relay) || isGuestReceived(relay);
+
+/** What runs goes on while this stays. An answer about an encoder may bring another token each time. */
+const addressOf = (relay: GuestRelay): string =>
+  (isRtmpInput(relay) && relay.streamId) ||
+  `${streamAddressOf(relay) || relay.whepPreviewUrl} ${relay.authorization?.token}`;
 
 /** The name of a guest's channel without its "guest:". */
 const voiceOf = ({ audioChannelName = '' }: GuestRelay): string => audioChannelName.replace(/^guest:/, '');
@@ -50,49 +61,83 @@ const voiceOf = ({ audioChannelName = '' }: GuestRelay): string => audioChannelN
 /** What comes in: one connection for each guest, however many layers show them. */
 export const createPreviews = ({ store, list, feeds, sound, addLog }: Given) => {
   const lines = new Map<string, { address: string; end: () => void }>();
-  /** Relays with a picture, which outlives its connection. */
-  const pictured = new Set<string>();
+  /** By relay. A picture outlives its connection. */
+  const pictures = new Map<string, MediaStreamTrack>();
+
+  /** The picture before it is let go only now: it stays until this one is there. */
+  const show = (relayId: string, picture: MediaStreamTrack) => {
+    feeds.setTrack(remoteLayerId(relayId), picture, { isContinued: true });
+    pictures.get(relayId)?.stop();
+    pictures.set(relayId, picture);
+  };
+
+  const connectGuest = async (asked: RelayRecord, { signal, lost }: Attempt) => {
+    const relay = () => list.find(asked.id);
+    const { stream } = await startWhepPreview({
+      url: asked.whepPreviewUrl ?? '',
+      authorization: { scheme: 'Bearer', token: '', ...asked.authorization },
+      iceServers: (asked.iceServers ?? []) as RTCIceServer[],
+      signal,
+      onStalled: lost,
+      expectVideo: () => !relay()?.contributorVideoMuted && !relay()?.remoteVideoMuted,
+      expectPictureToStart: () => {
+        const { webClient, contributorVideoMuted, remoteVideoMuted } = relay() ?? {};
+        return webClient === true && contributorVideoMuted === false && !remoteVideoMuted;
+      },
+      expectSound: () => !isSharedScreen(relay() ?? { id: '' }) && !relay()?.departed,
+      onVideoFlow: (videoFlowing) => list.patchRelay(asked.id, { videoFlowing, videoFlowingAt: Date.now() }),
+    });
+    if (signal.aborted) return;
+    const [picture] = stream.getVideoTracks();
+    if (picture) show(asked.id, picture);
+    sound.actions.injectGuestTrack(voiceOf(asked), new MediaStream(stream.getAudioTracks()), nameOf(asked));
+    // The tile of a camera that is off stays until this connection brings its first picture.
+    const noPicture = relay()?.contributorVideoMuted && { videoWidth: undefined, videoHeight: undefined };
+    list.patchRelay(asked.id, { subscribeStatus: 'connected', subscribeError: '', ...noPicture });
+    addLog(`[remote] ${nameOf(asked)} WHEP preview connected.`);
+  };
+
+  /** Where nobody sends yet, it waits for them. */
+  const connectEncoder = (asked: RelayRecord, attempt: Attempt) => {
+    let trouble = '';
+    return readStream({
+      ...attempt,
+      address: streamAddressOf(asked),
+      authorization: asked.authorization,
+      onSound: (track) => sound.actions.setEncoderTrack(asked, track),
+      onPicture: (picture) => {
+        show(asked.id, picture);
+        list.patchRelay(asked.id, { ...RECEIVING, subscribeStatus: 'connected', subscribeError: trouble });
+        addLog(`[remote] ${nameOf(asked)} RTMP preview connected.`);
+      },
+      onUnreadable: (isUnreadable) => {
+        trouble = isUnreadable ? UNREADABLE : '';
+        list.patchRelay(asked.id, { subscribeError: trouble });
+        if (trouble) addLog(`[remote] RTMP preview failed for ${nameOf(asked)}: ${trouble}`);
+      },
+    });
+  };
 
   const receive = (relayId: string, ended: AbortSignal) => {
     const relay = () => list.find(relayId);
     const change = (fields: Partial<GuestRelay>) => list.patchRelay(relayId, fields);
+    const kind = () => (streamAddressOf(relay() ?? { id: '' }) ? 'RTMP' : 'WHEP');
     return keepConnected({
       ended,
-      connect: async ({ signal, lost }) => {
+      connect: async (attempt) => {
         const asked = relay();
         if (!asked) return;
         if (asked.subscribeStatus !== 'connected') change({ subscribeStatus: 'connecting' });
-        const { stream } = await startWhepPreview({
-          url: asked.whepPreviewUrl ?? '',
-          authorization: { scheme: 'Bearer', token: '', ...asked.authorization },
-          iceServers: (asked.iceServers ?? []) as RTCIceServer[],
-          signal,
-          onStalled: lost,
-          expectVideo: () => !relay()?.contributorVideoMuted && !relay()?.remoteVideoMuted,
-          expectPictureToStart: () => {
-            const { webClient, contributorVideoMuted, remoteVideoMuted } = relay() ?? {};
-            return webClient === true && contributorVideoMuted === false && !remoteVideoMuted;
-          },
-          expectSound: () => !isSharedScreen(relay() ?? { id: '' }) && !relay()?.departed,
-          onVideoFlow: (videoFlowing) => change({ videoFlowing, videoFlowingAt: Date.now() }),
-        });
-        if (signal.aborted) return;
-        const [picture] = stream.getVideoTracks();
-        if (picture) feeds.setTrack(remoteLayerId(relayId), picture, { isContinued: true });
-        if (picture) pictured.add(relayId);
-        sound.actions.injectGuestTrack(voiceOf(asked), new MediaStream(stream.getAudioTracks()), nameOf(asked));
-        // The tile of a camera that is off stays until this connection brings its first picture.
-        const noPicture = relay()?.contributorVideoMuted && { videoWidth: undefined, videoHeight: undefined };
-        change({ subscribeStatus: 'connected', subscribeError: '', ...noPicture });
-        addLog(`[remote] ${nameOf(asked)} WHEP preview connected.`);
+        await (streamAddressOf(asked) ? connectEncoder : connectGuest)(asked, attempt);
       },
       onLost: (reason) => {
-        const name = relay()?.name;
-        addLog(`[remote] ${name} WHEP preview ${reason}; replacing the subscriber automatically.`);
+        const lost = relay();
+        addLog(`[remote] ${lost?.name} ${kind()} preview ${reason}; replacing the subscriber automatically.`);
+        if (lost && isRtmpInput(lost)) change(OFFLINE);
       },
       onFailure: (problem, _pauseMs, failures) => {
         const asked = relay();
-        if (asked && failures === 1) addLog(`[remote] WHEP preview failed for ${nameOf(asked)}: ${problem}`);
+        if (asked && failures === 1) addLog(`[remote] ${kind()} preview failed for ${nameOf(asked)}: ${problem}`);
         change({ subscribeStatus: 'error', subscribeError: problem });
       },
     });
@@ -102,16 +147,18 @@ export const createPreviews = ({ store, list, feeds, sound, addLog }: Given) => 
     const ending = new AbortController();
     receive(relay.id, ending.signal);
     const end = () => {
-      sound.actions.injectGuestTrack(voiceOf(relay), new MediaStream());
+      if (streamAddressOf(relay)) sound.actions.setEncoderTrack(relay, null);
+      else sound.actions.injectGuestTrack(voiceOf(relay), new MediaStream());
       ending.abort();
     };
     lines.set(relay.id, { address: addressOf(relay), end });
   };
 
   const forgetPictures = (isOver: (relayId: string) => boolean) => {
-    for (const relayId of [...pictured].filter(isOver)) {
-      pictured.delete(relayId);
+    for (const [relayId, picture] of [...pictures].filter(([id]) => isOver(id))) {
+      pictures.delete(relayId);
       feeds.setTrack(remoteLayerId(relayId), null);
+      picture.stop();
     }
   };
 

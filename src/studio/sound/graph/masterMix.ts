@@ -3,6 +3,7 @@ import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
 import { MASTER_CHANNEL, type StudioAudioChannel, UNITY_FADER } from '../channels';
 import { channelGain, faderToGain } from '../model/gainLaw';
+import { watchClock } from './clockLoss';
 import { createLevels } from './levels';
 import { createMixerEngine, type MixerEngine } from './mixerEngine';
 import { createMixLog } from './mixLog';
@@ -55,7 +56,14 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
     engine.master.setLimiter(isLimiting);
     instanceId += 1;
     const log = createMixLog(addLog, debugMode);
-    return { engine, log, report: createSessionReport(engine), stopMeasuring: levels.follow(engine) };
+    const clock = watchClock(engine.context, log.lost);
+    return {
+      engine,
+      log,
+      clock,
+      report: createSessionReport(engine, clock.sums),
+      stopMeasuring: levels.follow(engine),
+    };
   };
 
   const releaseGraph = () => {
@@ -63,6 +71,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
     lastReport = graph.report();
     console.info('[VarNelo Vero A/V Session Report]', lastReport);
     graph.stopMeasuring();
+    graph.clock.stop();
     graph.engine.cleanup();
     graph = undefined;
   };

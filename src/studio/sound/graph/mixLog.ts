@@ -1,8 +1,12 @@
 import { MASTER_CHANNEL, type StudioAudioChannel } from '../channels';
 import { channelGain } from '../model/gainLaw';
 import { MASTER_BUS } from '../model/routing';
+import type { ClockLoss } from './clockLoss';
 import { MONITOR_BUS } from './mixerEngine';
 import type { BroadcastRoute } from './routes';
+
+/** Then it was not the audio thread alone that had to wait. */
+const PAGE_IS_LATE_MS = 100;
 
 const describeRoute = ({ id, type, input, sends }: BroadcastRoute): string[] => {
   const name = `${id}[${type}#${input.id.slice(0, 8)}]`;
@@ -36,6 +40,14 @@ export const createMixLog = (addLog: (line: string) => void, debugMode: string) 
         );
       }
       addLog(`[audio:routing] Master <- ${now}`);
+    },
+
+    /** The audience has heard a gap, or a click. */
+    lost: ({ lostMs, pageLateMs }: ClockLoss) => {
+      const kind = pageLateMs > PAGE_IS_LATE_MS ? 'renderer-delay' : 'render-behind';
+      const times = `lost=${lostMs.toFixed(1)}ms timerLate=${Math.max(0, pageLateMs).toFixed(1)}ms`;
+      const page = `${document.visibilityState}/${document.hasFocus() ? 'focused' : 'unfocused'}`;
+      addLog(`[audio-clock] LOSS ${new Date().toISOString()} kind=${kind} ${times} window=${page}`);
     },
 
     fader: (name: string, { channel, target, actual, level }: Fader) => {

@@ -89,12 +89,13 @@ test("one guest's exception beats their group's, and that the rule", () => {
   expect(hearing()).toMatchObject({ Mic: 'master' });
 });
 
-test('an encoder is heard only while Vero shows it', () => {
+test('an encoder is heard by all while Vero shows it, belongs to no group, and listens to nobody', () => {
   const encoder = phone('obs', { sourceType: 'external-rtmp', contributionId: '' });
-  const { groups, hearing } = studioWith([encoder], { 'OBS Audio': { ...open, type: 'guest' } });
-  groups.assign('guest:obs', 'stage');
-  expect(hearing([{ relayId: 'obs', visible: false }])).toMatchObject({ 'OBS Audio': '' });
-  expect(hearing([{ relayId: 'obs' }])).toMatchObject({ 'OBS Audio': 'master monitor' });
+  const channel = { ...open, type: 'guest', sourceId: 'obs' };
+  const { store, hearing } = studioWith([phone('ada')], { 'OBS Audio': channel });
+  patch(store, { relays: [encoder, phone('ada')] });
+  expect(hearing([{ relayId: 'obs', visible: false }])).toMatchObject({ guestBuses: ['guest:ada'], 'OBS Audio': '' });
+  expect(hearing([{ relayId: 'obs' }])).toMatchObject({ 'OBS Audio': 'master guest:ada monitor' });
 });
 
 test('a clip that only Preview plays is heard by the operator alone', () => {

@@ -1,6 +1,8 @@
+import type { GuestRelay } from '../../remote';
 import { createMixerChannelRecord, guestChannelId } from '../channels';
-import { type SoundInput, trackInput } from '../graph/soundInputs';
+import { deviceInput, type SoundInput, trackInput } from '../graph/soundInputs';
 import type { Desk } from '../inputs/desk';
+import { guestAudioChannelName } from './relayChannels';
 
 /** What comes over a connection stays silent in the mix unless an element plays it, too. */
 const receivedInput = (track: MediaStreamTrack): SoundInput => {
@@ -26,5 +28,8 @@ export const createGuestChannels = ({ channels, inputs, addLog }: Pick<Desk, 'ch
       inputs.set(name, track ? receivedInput(track) : null);
       if (track) addLog(`[audio] guest audio channel ${name} attached to the mix`);
     },
+    /** An encoder has a clock of its own, as a device has. The track is ended with its place in the mix. */
+    setEncoderTrack: (relay: GuestRelay, track: MediaStreamTrack | null): void =>
+      inputs.set(guestAudioChannelName(relay), track && deviceInput(track)),
   };
 };

@@ -1,11 +1,9 @@
 import type { DeviceEntry } from '../../capture';
 import {
   AUDIO_INTERFACE_CHANNEL,
-  COMPUTER_SOUND_CHANNEL,
   createMixerChannelRecord,
-  freeChannelName,
+  freeInputName,
   isAudioInputAlreadyAdded,
-  SYSTEM_AUDIO_CHANNEL,
 } from '../channels';
 import { deviceInput } from '../graph/soundInputs';
 import { isFirstUseOfInput, microphoneConstraints, readAudioProcessingSettings } from './audioProcessing';
@@ -68,12 +66,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...desk 
     guard.claims.set(name, deviceId);
   }
 
-  /** A device must not take a name that a built-in channel comes to claim later. */
-  const nameFor = (label: string) =>
-    freeChannelName(
-      label,
-      (name) => channels.get(name) !== undefined || name === COMPUTER_SOUND_CHANNEL || name === SYSTEM_AUDIO_CHANNEL,
-    );
+  const nameFor = (label: string) => freeInputName(label, store.getState().channels);
 
   const isLost = (name: string, binding: Binding) => bindings.get(name) === binding && !inputs.get(name);
 

@@ -1,8 +1,9 @@
-import { Plus, SlidersVertical } from 'lucide-react';
+import { Plus, Route, SlidersVertical } from 'lucide-react';
 import { Button, IconButton, SurfaceControls } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { MICROPHONE_CHANNEL } from '../channels';
 import { CanonicalAudioMixer } from './CanonicalAudioMixer';
+import { selectedChannelStore } from './ChannelStrip';
 import { MonitorOutput } from './MonitorControl';
 import { useCanonicalMixer, useMixerController, useMonitoring } from './useCanonicalMixer';
 
@@ -28,12 +29,19 @@ export const AudioMixerPanel = ({ onOpenGuestRoom }: GuestRoom) => (
   <CanonicalAudioMixer {...useCanonicalMixer()} density="workspace" onOpenGuestRoom={onOpenGuestRoom} />
 );
 
+/** It follows the channel that is the current one. */
+const useRouting = () => {
+  const { openRouting } = useMixerController();
+  return () => openRouting(selectedChannelStore.getState() ?? '');
+};
+
 type ToolbarProps = { onAddAudioInput: () => void; onOpenFullMixer: () => void };
 
 export const AudioMixerToolbar = ({ onAddAudioInput, onOpenFullMixer }: ToolbarProps) => (
   <>
     <MixerStatus />
     <IconButton icon={Plus} label="Add input" onClick={onAddAudioInput} />
+    <IconButton icon={Route} label="Routing" onClick={useRouting()} />
     <IconButton icon={SlidersVertical} label="Full mixer" onClick={onOpenFullMixer} />
   </>
 );
@@ -45,6 +53,9 @@ export const FullMixer = ({ onAddAudioInput, onOpenGuestRoom }: GuestRoom & { on
       <MixerStatus />
       <Button icon={Plus} onClick={onAddAudioInput}>
         Add input
+      </Button>
+      <Button icon={Route} onClick={useRouting()}>
+        Routing
       </Button>
     </SurfaceControls>
     <CanonicalAudioMixer {...useCanonicalMixer()} density="full" onOpenGuestRoom={onOpenGuestRoom} />

@@ -8,7 +8,7 @@ import { formatDb, type MixerInput } from './mixerViewModel';
 import type { MixerController } from './useCanonicalMixer';
 
 /** Shared by every mixer of the page. */
-const selectedChannelStore = createStore<string | null>(null);
+export const selectedChannelStore = createStore<string | null>(null);
 
 /** What the strips of the inputs and of the Master share: the fader, the meter, and being the current one. */
 export const useStrip = (key: string, gain: number, controller: MixerController) => {

@@ -1,5 +1,5 @@
 import { type GuestRelay, isAdmitted } from '../../remote';
-import { type ChannelMap, MASTER_CHANNEL, typeOfChannel } from '../channels';
+import { type ChannelMap, MASTER_CHANNEL, RTMP_CHANNEL, typeOfChannel } from '../channels';
 import { busKeyOf, relayOfChannel } from '../guests/guestRelays';
 import type { RoutedChannel } from './routing';
 
@@ -9,5 +9,7 @@ export const routedChannels = (channels: ChannelMap, relays: readonly GuestRelay
     const type = typeOfChannel(id, channel);
     const relay = type === 'guest' ? relayOfChannel(relays, id) : undefined;
     if (id === MASTER_CHANNEL || (relay && !isAdmitted(relay))) return [];
-    return [{ id, type, sourceId: relay ? busKeyOf(relay) : channel.sourceId, sends: channel.sends }];
+    // An encoder is heard like a guest, and listens to nobody.
+    const sourceId = id === RTMP_CHANNEL ? undefined : relay ? busKeyOf(relay) : channel.sourceId;
+    return [{ id, type, sourceId, sends: channel.sends }];
   });

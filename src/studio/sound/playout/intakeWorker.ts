@@ -3,7 +3,7 @@
  * leaves no buffers to the collector: a pause of this thread that outlasts the margin is a drop-out in every channel.
  */
 
-import { PROCESS_AUDIO_RATE, readProcessAudio } from '../../../../bridge/processAudio';
+import { readSound } from '../../../../bridge/soundMessages';
 import { freeBuffer } from '../../../freeBuffer';
 import type { FromIntake, ToIntake, ToProcessor } from './messages';
 import { createRingMemory, endRing, type Ring, viewRing, writeToRing } from './ring';
@@ -72,8 +72,8 @@ const readSocket = (address: string, streams: Streams, closed: AbortSignal) =>
     const socket = new WebSocket(address);
     socket.binaryType = 'arraybuffer';
     socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
-      const { stream, samples } = readProcessAudio(data);
-      if (samples.length > 0) streams.write(stream, PROCESS_AUDIO_RATE, samples);
+      const { stream, rate, samples } = readSound(data);
+      if (samples.length > 0) streams.write(stream, rate, samples);
       else streams.end(stream);
       freeBuffer(data);
     };

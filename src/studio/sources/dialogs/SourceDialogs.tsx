@@ -1,10 +1,14 @@
+import { useEffect } from 'react';
+import { onStudioRequest } from '../../../config/windowEvents';
 import { useStore } from '../../../store';
 import { CameraPickerDialog } from '../../capture';
-import { AddAudioSourceModal } from '../../sound';
+import { useGuests } from '../../guests';
+import { AddAudioSourceModal, AddDawAudioDialog } from '../../sound';
 import { useSourceDialogs } from '../createSourceDialogs';
 import { SourceFilters } from '../filters/SourceFilters';
 import { ImageLibrary } from '../images/ImageLibrary';
 import { MediaEditor, MediaLibrary, NewMediaDialog } from '../media/MediaDialogs';
+import { RtmpInput } from '../rtmp/RtmpInput';
 import { TextEditor } from '../text/TextEditor';
 import { useSourceChoices } from '../useSourceChoices';
 import { RefreshQuestion, WebLayerLibrary, WebOverlayEditor } from '../web/WebOverlayEditor';
@@ -17,7 +21,11 @@ const AddSourceMenu = ({ onClose }: { onClose: () => void }) => (
 /** Draws the source dialog that is open. */
 export const SourceDialogs = () => {
   const open = useStore(useSourceDialogs().dialog, (dialog) => dialog);
-  const { closeSourceDialog } = useSourceDialogs().actions;
+  const { openSourceDialog, closeSourceDialog } = useSourceDialogs().actions;
+  const { refreshObsRtmpStatus } = useGuests().actions;
+  // Asked for beside the destinations, which lie beneath the sources.
+  useEffect(() => onStudioRequest('varnelo:open-rtmp-input', () => openSourceDialog('rtmp')), [openSourceDialog]);
+  useEffect(() => onStudioRequest('varnelo:check-rtmp-input', refreshObsRtmpStatus), [refreshObsRtmpStatus]);
   switch (open?.kind) {
     case 'add':
       return <AddSourceMenu onClose={closeSourceDialog} />;
@@ -25,6 +33,10 @@ export const SourceDialogs = () => {
       return <CameraPickerDialog onClose={closeSourceDialog} />;
     case 'audio-source':
       return <AddAudioSourceModal onClose={closeSourceDialog} />;
+    case 'daw-audio':
+      return <AddDawAudioDialog {...open} onClose={closeSourceDialog} />;
+    case 'rtmp':
+      return <RtmpInput />;
     case 'image':
       return <ImageLibrary />;
     case 'media-library':

@@ -1,6 +1,8 @@
-import { AudioLines, Volume2, VolumeX, X } from 'lucide-react';
-import { IconButton, Row, RowKeys } from '../../../ui';
-import { type ChannelMap, useSound } from '../../sound';
+import { AudioLines, Piano, Volume2, VolumeX, X } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { IconButton, Row, RowKeys, Slider } from '../../../ui';
+import { type ChannelMap, UNITY_FADER, useDawChannel, useSound } from '../../sound';
+import { useSourceDialogs } from '../createSourceDialogs';
 import type { Removable } from './removal';
 
 export type AudioInputRowModel = {
@@ -10,57 +12,90 @@ export type AudioInputRowModel = {
   isMuted: boolean;
   /** Why nothing comes from it. */
   problem: string | undefined;
+  isDaw: boolean;
+  gain: number;
 };
 
 /** Sound that belongs to no picture. */
-const INPUT_TYPES = ['audio-interface', 'manual-external', 'system-audio'];
+const INPUT_TYPES = ['audio-interface', 'manual-external', 'system-audio', 'daw-audio'];
 
 export const listAudioInputRows = (channels: ChannelMap): AudioInputRowModel[] =>
   Object.entries(channels)
     .filter(([, { type = '' }]) => INPUT_TYPES.includes(type))
-    .map(([key, { type, label, mono, muted, error }]) => {
+    .map(([key, { type, label, mono, muted, error, gain }]) => {
       const isComputer = type === 'system-audio';
+      const what = isComputer ? 'Audio · this computer' : `Audio input · ${mono ? 'mono' : 'stereo'}`;
       return {
         key,
         title: label || (isComputer ? 'Computer sound' : key),
         problem: error,
-        detail: isComputer ? 'Audio · this computer' : `Audio input · ${mono ? 'mono' : 'stereo'}`,
+        detail: error ? 'Source unavailable' : what,
         isMuted: muted,
+        isDaw: type === 'daw-audio',
+        gain,
       };
     });
 
-type AudioInputRowsProps = { rows: readonly AudioInputRowModel[]; onDelete: (input: Removable) => void };
+type RowProps = { row: AudioInputRowModel; onDelete: (input: Removable) => void };
 
-export const AudioInputRows = ({ rows, onDelete }: AudioInputRowsProps) => {
+const InputRow = ({ row, onDelete, children }: RowProps & { children?: ReactNode }) => {
+  const { key, title, detail, isMuted, problem } = row;
   const { updateChannel, deleteAudioChannel } = useSound().actions;
   return (
-    <ul className="audio-inputs" aria-label="Audio inputs">
-      {rows.map(({ key, title, detail, isMuted, problem }) => (
-        <Row
-          key={key}
-          icon={AudioLines}
-          name={title}
-          more={problem ? 'Source unavailable' : detail}
-          title={problem}
-          tally={problem ? 'alert' : undefined}
-          isOff={isMuted}
-        >
-          <RowKeys>
-            <IconButton
-              icon={isMuted ? VolumeX : Volume2}
-              label={`${isMuted ? 'Unmute' : 'Mute'} ${title}`}
-              data-tip={isMuted ? 'Muted' : 'In the mix'}
-              onClick={() => updateChannel(key, { muted: !isMuted })}
-            />
-            <IconButton
-              icon={X}
-              label={`Remove ${title}`}
-              data-tip="Remove from the mix"
-              onClick={() => onDelete({ name: title, remove: () => deleteAudioChannel(key) })}
-            />
-          </RowKeys>
-        </Row>
-      ))}
-    </ul>
+    <Row
+      icon={AudioLines}
+      name={title}
+      more={detail}
+      title={problem}
+      tally={problem ? 'alert' : undefined}
+      isOff={isMuted}
+    >
+      {children}
+      <RowKeys>
+        <IconButton
+          icon={isMuted ? VolumeX : Volume2}
+          label={`${isMuted ? 'Unmute' : 'Mute'} ${title}`}
+          data-tip={isMuted ? 'Muted' : 'In the mix'}
+          onClick={() => updateChannel(key, { muted: !isMuted })}
+        />
+        <IconButton
+          icon={X}
+          label={`Remove ${title}`}
+          data-tip="Remove from the mix"
+          onClick={() => onDelete({ name: title, remove: () => deleteAudioChannel(key) })}
+        />
+      </RowKeys>
+    </Row>
   );
 };
+
+/** It tells how the DAW is doing, and lets another one take its place. */
+const DawChannelRow = ({ row, onDelete }: RowProps) => {
+  const { slideFader, updateChannel } = useSound().actions;
+  const { chooseDawFor } = useSourceDialogs().actions;
+  const { label, attention, suggested } = useDawChannel(row.key);
+  return (
+    <InputRow row={{ ...row, detail: label, problem: attention ? label : undefined }} onDelete={onDelete}>
+      <Slider
+        className="daw-level"
+        label={`${row.title} level`}
+        value={row.gain}
+        restsAt={UNITY_FADER}
+        onSlide={(gain) => slideFader(row.key, gain)}
+        onChange={(gain) => updateChannel(row.key, { gain })}
+      />
+      <RowKeys>
+        <IconButton icon={Piano} label="Choose the DAW" onClick={() => chooseDawFor(row.key, suggested)} />
+      </RowKeys>
+    </InputRow>
+  );
+};
+
+export const AudioInputRows = ({ rows, onDelete }: { rows: readonly AudioInputRowModel[] } & Omit<RowProps, 'row'>) => (
+  <ul className="audio-inputs" aria-label="Audio inputs">
+    {rows.map((row) => {
+      const InputOrDaw = row.isDaw ? DawChannelRow : InputRow;
+      return <InputOrDaw key={row.key} row={row} onDelete={onDelete} />;
+    })}
+  </ul>
+);

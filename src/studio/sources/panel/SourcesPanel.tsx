@@ -5,6 +5,7 @@ import { AppModal, Button, EmptyState, useMenu } from '../../../ui';
 import { useCapture } from '../../capture';
 import { useGuests } from '../../guests';
 import { useMedia } from '../../media';
+import { findRtmpInput } from '../../remote';
 import { useNotices, useStudio } from '../../runtime';
 import { isLayerAtEdge, moveLayerToEdge, reorderForStorage, useCanvas } from '../../scenes';
 import { useWebOverlays } from '../../webOverlays';
@@ -44,6 +45,7 @@ const useSourceRows = () =>
       webOverlays: useWebOverlays().actions,
       dialogs: useSourceDialogs().actions,
     },
+    useStudio(({ relays }) => findRtmpInput(relays)?.id),
   );
 
 /** Everything in the scene, the front-most layer first, and below it the sound that belongs to no picture. */

@@ -1,23 +1,35 @@
 import type { StudioNotice } from '../../runtime';
 
-export type Removable = { name: string; remove: () => unknown; alsoEnds?: string };
+/** With the last layer of a guest the guest goes, and with that of an encoder its input. */
+export type LastLayer = 'guest' | 'input';
+export type Removable = { name: string; remove: () => unknown; ends?: LastLayer };
+
+const WHAT_ENDS = {
+  guest: 'With this last layer they leave the production, and cannot return by that link.',
+  input: 'With this last layer its server and stream key stop working.',
+};
+const WHAT_ENDS_FOR = {
+  guest: (names: string) => `${names} will leave the production, and cannot return by that link.`,
+  input: (names: string) => `Server and stream key of ${names} will stop working.`,
+};
 
 export const removalQuestion = (sources: readonly Removable[]): { title: string; text: string } => {
   const count = sources.length;
+  const [first] = sources;
   if (count === 1)
     return {
       title: 'Delete source?',
-      text: [`Are you sure you want to delete ${sources[0]?.name || 'this source'}?`, sources[0]?.alsoEnds]
+      text: [`Are you sure you want to delete ${first?.name || 'this source'}?`, first?.ends && WHAT_ENDS[first.ends]]
         .filter(Boolean)
         .join(' '),
     };
-  const leaving = sources.filter(({ alsoEnds }) => alsoEnds).map(({ name }) => name);
+  const endings = (['guest', 'input'] as const).map((kind) => {
+    const names = sources.filter(({ ends }) => ends === kind).map(({ name }) => name);
+    return names.length > 0 && WHAT_ENDS_FOR[kind](names.join(', '));
+  });
   return {
     title: `Delete ${count} sources?`,
-    text: [
-      `Are you sure you want to delete these ${count} sources? All ${count} will be removed.`,
-      leaving.length > 0 && `${leaving.join(', ')} will leave the production, and cannot return by that link.`,
-    ]
+    text: [`Are you sure you want to delete these ${count} sources? All ${count} will be removed.`, ...endings]
       .filter(Boolean)
       .join(' '),
   };

@@ -1,4 +1,5 @@
 import {
+  Cable,
   ExternalLink,
   FileHeadphone,
   Film,
@@ -40,6 +41,7 @@ import {
 import type { WebOverlays } from '../../webOverlays';
 import { addImageCopy, addTextCopy, COPY_OFFSET, movedBy } from '../clipboard/layerCopies';
 import type { SourceDialogs } from '../createSourceDialogs';
+import type { LastLayer } from './removal';
 
 /** What a row asks for. */
 export type RowActions = {
@@ -66,8 +68,8 @@ export type SourceRowModel = {
   /** These two may take their time, and may fail. */
   duplicate?: () => unknown;
   remove: () => unknown;
-  /** What else ends with it. */
-  alsoEnds?: string;
+  /** Whom or what it ends for good. */
+  ends?: LastLayer;
   /** Where there can be no duplicate. */
   whyNoCopy?: string | undefined;
   /** Only while it has lost its capture. */
@@ -254,20 +256,19 @@ const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
   };
 };
 
-const LAST_VIEW = 'With this last layer they leave the production, and cannot return by that link.';
-
 const guestRow = (
   guest: RemoteSource,
   all: readonly RemoteSource[],
   { canvas, guests }: RowActions,
+  isEncoder: boolean,
 ): SourceRowModel => {
   const { id, relayId = '' } = guest;
   const hasOthers = all.some((other) => other.relayId === relayId && other.id !== id);
   return {
     ...rowOf('remote', guest),
-    icon: UserRound,
-    relayId,
-    detail: 'Remote contribution',
+    ...(isEncoder
+      ? { icon: Cable, detail: 'OBS / RTMP input' }
+      : { icon: UserRound, detail: 'Remote contribution', relayId }),
     toggle: () => void guests.toggleRemoteSource(id),
     rename: (name) => {
       canvas.updateRemoteSourceBox(id, { name });
@@ -276,7 +277,7 @@ const guestRow = (
     },
     duplicate: () => guests.duplicateRemoteSource(id),
     remove: () => (hasOthers ? guests.removeRemoteSource(id) : guests.revokeRemoteCameraSlot(relayId)),
-    ...(!hasOthers && { alsoEnds: LAST_VIEW }),
+    ...(!hasOthers && { ends: isEncoder ? 'input' : 'guest' }),
   };
 };
 
@@ -292,15 +293,15 @@ export type ListedLayers = Pick<
   | 'layerOrder'
 >;
 
-/** From front to back. */
-export const listSourceRows = (layers: ListedLayers, actions: RowActions): SourceRowModel[] => {
+/** From front to back. `encoderId`: the relay that is no guest. */
+export const listSourceRows = (layers: ListedLayers, actions: RowActions, encoderId?: string): SourceRowModel[] => {
   const rows = [
     ...layers.cameraSources.map((camera) => cameraRow(camera, actions)),
     ...layers.screenShares.map((share) => screenRow(share, actions)),
     ...layers.webSources.map((page) => webRow(page, actions)),
     ...layers.mediaSources.map((clip) => mediaRow(clip, actions)),
     ...layers.textSources.map((text) => textRow(text, actions)),
-    ...layers.remoteSources.map((guest) => guestRow(guest, layers.remoteSources, actions)),
+    ...layers.remoteSources.map((guest) => guestRow(guest, layers.remoteSources, actions, guest.relayId === encoderId)),
     ...layers.imageLayers.map((image) => imageRow(image, actions)),
   ];
   const order = orderedLayerIds(layers);

@@ -1,14 +1,48 @@
-import { ChevronDown, FolderOpen, LayoutDashboard, LogOut, MonitorUp, Power, RefreshCw, Settings } from 'lucide-react';
-import { type Ref, useState } from 'react';
+import {
+  ChevronDown,
+  Download,
+  FolderOpen,
+  LayoutDashboard,
+  LifeBuoy,
+  LogOut,
+  MonitorUp,
+  Power,
+  RefreshCw,
+  Settings,
+  Sparkles,
+} from 'lucide-react';
+import { type Ref, useEffect, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
+import { useStore } from '../../../store';
 import { AppModal, Icon, type MenuEntry, useMenu } from '../../../ui';
 import { accountLineOf, displayNameOf, useAccount } from '../../account';
 import { useDeselectWhile } from '../../desk';
+import { isUpdateWaiting, useNews } from '../../news';
 import { useProjects } from '../../projects';
-import { useDialogs, useSettingsDialog, useStudio } from '../../runtime';
+import { isAtWork, useDialogs, useSettingsDialog, useStudio } from '../../runtime';
+import { contactSupportMenuLabel, countAnsweredTickets, useSupport } from '../../support';
 import { canOpenWindows } from '../windows/panelWindows';
 import { endedByLeaving } from './questions';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
+
+/** What the makers of the Studio have for the operator. */
+const useMakerEntries = (): MenuEntry[] => {
+  const { updates, actions } = useNews();
+  const support = useSupport();
+  const isNew = useStore(updates, isUpdateWaiting);
+  const answered = useStore(support.store, ({ tickets }) => countAnsweredTickets(tickets ?? []));
+  // No update is looked at during a show: it could only end it.
+  const isBusy = useStudio(isAtWork);
+  const updateEntry: MenuEntry = {
+    ...{ label: 'Updates', icon: Download, onSelect: actions.openUpdates, isDisabled: isBusy },
+    ...(isNew && { hint: 'New' }),
+  };
+  return [
+    ...(readStudioCapabilities().appUpdates ? [updateEntry] : []),
+    { label: contactSupportMenuLabel(answered), icon: LifeBuoy, onSelect: support.actions.openSupport },
+    { label: 'What’s new', icon: Sparkles, onSelect: actions.openWhatsNew },
+  ];
+};
 
 export type AccountMenuProps = { onLogout: () => void; accountButton: Ref<HTMLButtonElement> };
 
@@ -43,6 +77,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
       ? [{ label: 'Projects', icon: FolderOpen, onSelect: () => void openProjects() }]
       : []),
     { label: 'Settings', icon: Settings, onSelect: () => openSettings('account') },
+    ...useMakerEntries(),
     'line',
     { label: 'Exit Studio', icon: Power, onSelect: () => openDialog('exit') },
     { label: 'Sign out', icon: LogOut, onSelect: () => setLeaving(true) },
@@ -54,7 +89,12 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
     </>
   );
   const { buttonProps, menu } = useMenu('Account', entries, head);
-  useDeselectWhile(Boolean(menu));
+  const isOpen = Boolean(menu);
+  const { refreshTickets } = useSupport().actions;
+  useDeselectWhile(isOpen);
+  useEffect(() => {
+    if (isOpen) void refreshTickets();
+  }, [isOpen, refreshTickets]);
 
   return (
     <>

@@ -1,5 +1,6 @@
 import type { Confirmation } from '../../desk';
 import type { Guests } from '../../guests';
+import { findRtmpInput } from '../../remote';
 import { isBroadcasting, type StudioState } from '../../runtime';
 import type { CanvasActions } from '../../scenes';
 
@@ -55,20 +56,29 @@ type Removers = {
 type DeletableSource = {
   name: string;
   undoable: boolean;
-  /** A guest leaves with their last layer. */
-  isLastOfGuest?: boolean;
+  /** What goes with the last layer of a guest, or of an encoder. */
+  alsoEnds?: string | false;
   /** May fail when a server has to agree. */
   remove: (removers: Removers) => unknown;
 };
 
-const deletableGuestOf = ({ remoteSources }: StudioState, selectionKey: string): DeletableSource | undefined => {
+const deletableGuestOf = (
+  { remoteSources, relays }: StudioState,
+  selectionKey: string,
+): DeletableSource | undefined => {
   const guest = remoteSources.find(({ id }) => selectionKey === `remote:${id}`);
   if (!guest) return undefined;
   const { id, name, relayId = '' } = guest;
-  const isLastOfGuest = !remoteSources.some((other) => other.relayId === relayId && other.id !== id);
+  const isEncoder = findRtmpInput(relays)?.id === relayId;
+  const isLast = !remoteSources.some((other) => other.relayId === relayId && other.id !== id);
   return {
-    ...{ name, isLastOfGuest, undoable: false },
-    remove: ({ guests }) => (isLastOfGuest ? guests.revokeRemoteCameraSlot(relayId) : guests.removeRemoteSource(id)),
+    ...{ name, undoable: false },
+    alsoEnds:
+      isLast &&
+      (isEncoder
+        ? 'will be removed, and its server and stream key stop working.'
+        : 'will leave the production, and cannot return by that link.'),
+    remove: ({ guests }) => (isLast ? guests.revokeRemoteCameraSlot(relayId) : guests.removeRemoteSource(id)),
   };
 };
 
@@ -94,8 +104,8 @@ export const questionOf = (confirmation: Confirmation, state: StudioState): Ques
       const paste = isCut ? ' Paste adds it again.' : '';
       return {
         title: isCut ? 'Cut source?' : 'Remove source?',
-        text: source.isLastOfGuest
-          ? `“${source.name}” will leave the production, and cannot return by that link.`
+        text: source.alsoEnds
+          ? `“${source.name}” ${source.alsoEnds}`
           : `“${source.name}” will be removed from the canvas. ${undo}${paste}`,
         acceptText: isCut ? 'Cut' : 'Remove',
         declineText: 'Keep',

@@ -1,0 +1,145 @@
+/**
+ * One process for the sound of all DAWs, so that it never waits for the host's event loop. It tells the host which
+ * plug-ins there are, and opens a socket for each channel that one of them feeds.
+ */
+
+import { readdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { DawInstance } from '../../bridge/dawAudio';
+import { messageOf } from '../../bridge/reading';
+import { openSoundSocket } from '../sound/soundSocket';
+import type { FromDawHelper, ToDawHelper } from './dawAudioMain';
+import { createFeed } from './feed';
+import { openRing, type Ring, type RingHead } from './ring';
+
+const READS_EVERY_MS = 10;
+const LOOKS_EVERY_MS = 500;
+const RING_NAME = /^[\w.-]{1,80}\.ring$/;
+
+const { folder, origin }: { folder: string; origin: string } = JSON.parse(process.argv[2] ?? '');
+
+type Channel = { feed: ReturnType<typeof createFeed>; close: () => void };
+type Known = {
+  ring: Ring;
+  head?: RingHead;
+  channels: Set<Channel>;
+  /** How much there was at the last look. */
+  writtenBefore: number;
+  isTooFast: boolean;
+  state: DawInstance['state'];
+};
+const rings = new Map<string, Known>();
+/** Each is told of once. */
+const damaged = new Set<string>();
+let told = '';
+
+const tell = (message: FromDawHelper) => process.send?.(message);
+
+const isRunning = (processId: number): boolean => {
+  try {
+    return process.kill(processId, 0);
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
+  }
+};
+
+const leave = (id: string) => {
+  const known = rings.get(id);
+  rings.delete(id);
+  for (const channel of known?.channels ?? []) channel.close();
+  known?.ring.close();
+};
+
+/** Whatever one plug-in has done to its ring, the others are heard. */
+const guarded = (id: string, act: () => void) => {
+  try {
+    act();
+  } catch (error) {
+    leave(id);
+    if (!damaged.has(id)) tell({ log: `The sound of a DAW is left out (${id}): ${messageOf(error)}.` });
+    damaged.add(id);
+  }
+};
+
+const readHead = (known: Known) => {
+  known.head = known.ring.readHead() ?? known.head;
+  return known.head;
+};
+
+const report = () => {
+  const all = [...rings].filter(([, { head }]) => head);
+  const instances = all.map(([id, { head, state }]) => ({
+    ...{ id, hostProcessName: head?.daw ?? '', trackName: head?.track ?? '', sampleRate: head?.rate ?? 0, state },
+  }));
+  const feeding = all.flatMap(([, { head, channels }]) => (head && channels.size > 0 ? head.processId : []));
+  const now = JSON.stringify([instances, feeding]);
+  if (now !== told) tell({ instances, feeding: [...new Set(feeding)] });
+  told = now;
+};
+
+const look = () => {
+  const files = readdirSync(folder, { withFileTypes: true });
+  const found = new Set(files.flatMap((file) => (file.isFile() && RING_NAME.test(file.name) ? file.name : [])));
+  for (const id of rings.keys()) if (!found.has(id)) leave(id);
+  for (const id of damaged) if (!found.has(id)) damaged.delete(id);
+  for (const id of found) {
+    if (damaged.has(id)) continue;
+    guarded(id, () => {
+      const known = rings.get(id) ?? {
+        ...{ ring: openRing(join(folder, id)), channels: new Set<Channel>(), writtenBefore: -1, isTooFast: false },
+        state: 'stopped' as const,
+      };
+      rings.set(id, known);
+      const head = readHead(known);
+      if (!head) return;
+      if (!isRunning(head.processId)) {
+        leave(id);
+        // The next process of that number is another one.
+        rmSync(join(folder, id), { force: true });
+        return;
+      }
+      const isSounding = head.written > known.writtenBefore && !known.isTooFast;
+      known.state = !head.isPlaying ? 'stopped' : isSounding ? 'playing' : 'silent';
+      known.writtenBefore = head.written;
+    });
+  }
+  report();
+};
+
+const pump = () => {
+  for (const [id, known] of rings) {
+    if (known.channels.size === 0) continue;
+    guarded(id, () => {
+      const head = readHead(known);
+      for (const { feed } of known.channels) known.isTooFast = head ? feed.pump(head, performance.now()) : false;
+    });
+  }
+};
+
+const connect = async (id: string): Promise<string | undefined> => {
+  look();
+  const known = rings.get(id);
+  if (!known) return undefined;
+  let channel: Channel | undefined;
+  return openSoundSocket({
+    origin,
+    connected: (reader) => {
+      if (rings.get(id) !== known) return reader.close();
+      channel = { feed: createFeed(known.ring, reader), close: reader.close };
+      known.channels.add(channel);
+      report();
+    },
+    gone: () => {
+      if (channel) known.channels.delete(channel);
+      report();
+    },
+  });
+};
+
+process.on('message', async ({ request, instanceId }: ToDawHelper) => {
+  const address = await connect(instanceId).catch(() => undefined);
+  tell({ request, address });
+});
+look();
+setInterval(look, LOOKS_EVERY_MS);
+setInterval(pump, READS_EVERY_MS);

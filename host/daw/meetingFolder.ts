@@ -1,0 +1,16 @@
+import { lstatSync, mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+
+/**
+ * Where the Studio and the plug-ins in DAWs find each other, in memory. Fails when the folder is not the user's alone:
+ * somebody else could listen there, or be heard on air.
+ */
+export const openMeetingFolder = ({ XDG_RUNTIME_DIR: runtime }: NodeJS.ProcessEnv): string => {
+  const userId = process.getuid?.();
+  const folder = runtime ? join(runtime, 'varnelo') : `/dev/shm/varnelo-${userId}`;
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const found = lstatSync(folder);
+  if (!found.isDirectory() || found.uid !== userId || (found.mode & 0o077) !== 0)
+    throw new Error(`${folder} does not belong to this user alone.`);
+  return folder;
+};

@@ -1,0 +1,103 @@
+import { rmSync } from 'node:fs';
+import { createServer, type Socket } from 'node:net';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { messageOf } from '../../bridge/reading';
+import { takeName } from '../../shell/index';
+import { isSuccess } from '../auth/services';
+import { accountOfToken } from '../auth/userRecord';
+import type { Shared } from '../shared';
+import { createDesktopStatus, type PluginAccount } from './desktopStatus';
+import { createPairedDevices } from './pairedDevices';
+import { createPairing, type PairAnswer } from './pairing';
+
+const REQUEST_WITHIN_MS = 5000;
+const LONGEST_REQUEST = 8 * 1024;
+const SIGN_OUT_WITHIN_MS = 3000;
+const TAKES_OVER_AFTER_MS = 2000;
+
+/** One line from a plug-in, and one back. */
+const serve = (socket: Socket, pair: (line: string) => Promise<PairAnswer>) => {
+  let text = '';
+  const timer = setTimeout(() => socket.destroy(), REQUEST_WITHIN_MS);
+  const read = (part: string) => {
+    text += part;
+    const end = text.indexOf('\n');
+    if (text.length > LONGEST_REQUEST) socket.destroy();
+    if (end < 0) return;
+    clearTimeout(timer);
+    socket.off('data', read);
+    pair(text.slice(0, end))
+      .catch((): PairAnswer => ({ ok: false, code: 'SERVER_ERROR' }))
+      .then((answer) => socket.end(`${JSON.stringify(answer)}\n`));
+  };
+  socket.setEncoding('utf8').on('data', read);
+  socket.on('error', () => {});
+  socket.on('close', () => clearTimeout(timer));
+};
+
+type Given = Pick<Shared, 'account' | 'clients' | 'profileFolder' | 'log' | 'tellPage'> & {
+  urls: Pick<Shared['urls'], 'SERVER_COMPAT_APP_VERSION'>;
+  folder: string;
+};
+
+/** The plug-ins in DAWs have no sign-in of their own: they use, and lose, the account of the Studio. */
+export const createPluginBridge = ({ account, clients, urls, profileFolder, log, tellPage, folder }: Given) => {
+  const warn = (line: string) => log.warn('vero', line);
+  const status = createDesktopStatus(folder, warn);
+  const devices = createPairedDevices(join(profileFolder, 'paired-plugins.json'));
+  /** Nothing until it is known: every start would sign the plug-ins out, and one without a network for good. */
+  let known: PluginAccount | null | undefined;
+  let isServing = false;
+
+  const publish = () => {
+    if (isServing && known !== undefined) status.write(known);
+  };
+  account.onSignedIn(({ id, name }) => {
+    known = { uid: id, name };
+    publish();
+  });
+  account.onSignedOut(() => {
+    known = null;
+    publish();
+  });
+
+  const pair = createPairing({
+    ...{ clients, account, devices, contractVersion: urls.SERVER_COMPAT_APP_VERSION },
+    paired: (hostApp) => {
+      const line = `[live-bridge] VarNelo Vero paired (${hostApp || 'DAW'})`;
+      log.info('vero', line);
+      tellPage(line);
+    },
+  });
+
+  /** Another Studio of this user may be at it; this one takes over when that has ended. */
+  const start = async () => {
+    while (!(await takeName(folder))) await sleep(TAKES_OVER_AFTER_MS, 0, { ref: false });
+    const path = join(folder, 'pairing');
+    rmSync(path, { force: true });
+    const server = createServer((socket) => serve(socket, pair));
+    server.on('error', (error) => warn(`[live-bridge] pairing pipe unavailable: ${messageOf(error)}`));
+    server.listen(path).unref();
+    isServing = true;
+    publish();
+  };
+  void start();
+
+  const signOutDevices = async (token: string) => {
+    const { id } = accountOfToken(token);
+    await Promise.all(
+      devices.of(id).map(async (deviceId) => {
+        const given = { method: 'POST', token, body: { deviceId } } as const;
+        const { status: answered } = await clients.userApiStatus('plugin/logout-device', given);
+        if (isSuccess(answered)) devices.remove(id, deviceId);
+      }),
+    );
+  };
+
+  return {
+    beforeLogout: (token: string) =>
+      Promise.race([signOutDevices(token), sleep(SIGN_OUT_WITHIN_MS, undefined, { ref: false })]),
+    releases: { pluginBridge: status.close },
+  };
+};

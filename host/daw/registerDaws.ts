@@ -1,0 +1,24 @@
+import { messageOf } from '../../bridge/reading';
+import type { Shared } from '../shared';
+import { registerDawAudio } from './dawAudioMain';
+import { openMeetingFolder } from './meetingFolder';
+import { createPluginBridge } from './pluginBridge';
+
+type Given = Parameters<typeof registerDawAudio>[0] & Parameters<typeof createPluginBridge>[0] & Pick<Shared, 'env'>;
+
+/** The plug-ins in DAWs: their sound comes in, and the account goes out to them. */
+export const registerDaws = (given: Omit<Given, 'folder'>) => {
+  let folder: string | undefined;
+  try {
+    folder = openMeetingFolder(given.env);
+  } catch (error) {
+    given.log.warn('daw-audio', `DAWs cannot be heard: ${messageOf(error)}`);
+  }
+  const { feeding, releases } = registerDawAudio({ ...given, folder });
+  const plugins = folder === undefined ? undefined : createPluginBridge({ ...given, folder });
+  return {
+    feeding,
+    beforeLogout: async (token: string) => plugins?.beforeLogout(token),
+    releases: { ...releases, ...plugins?.releases },
+  };
+};

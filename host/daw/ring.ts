@@ -1,0 +1,116 @@
+import { closeSync, constants, fstatSync, openSync, readSync } from 'node:fs';
+
+const HEAD_BYTES = 256;
+/** Two sides of 32 bits. */
+const FRAME_BYTES = 8;
+const LEAST_FRAMES = 2 ** 12;
+const MOST_FRAMES = 2 ** 20;
+const [LEAST_RATE, MOST_RATE] = [8000, 384_000];
+/** The plug-in changes the head in well under a microsecond. */
+const TRIES = 5;
+
+/** As README.md lays them out. */
+const AT = {
+  ...{ version: 4, begun: 8, process: 12, frames: 16, rate: 20, generation: 24, isPlaying: 28 },
+  ...{ written: 32, firstFrame: 40, daw: 48, track: 112, names: 240, changing: 252 },
+};
+
+export type RingHead = {
+  processId: number;
+  daw: string;
+  track: string;
+  rate: number;
+  /** Another one for each new rate, and whenever the plug-in begins anew. 0 before the first. */
+  generation: number;
+  isPlaying: boolean;
+  /** Frames since the ring was made. */
+  written: number;
+  /** Where the generation begins. */
+  firstFrame: number;
+};
+
+const nameAt = (head: Buffer, from: number, to: number): string => {
+  const [text = ''] = head.toString('utf8', from, to).split('\0');
+  return text.replace(/\p{C}/gu, '').trim();
+};
+
+/**
+ * The sound of one plug-in, which writes whenever its DAW wants it to and waits for nobody. Whatever is wrong with the
+ * file is a failure: it comes from another program, and the other DAWs must not suffer from it.
+ */
+export const openRing = (file: string) => {
+  // A pipe would keep the reader waiting, and a link could lead anywhere.
+  const descriptor = openSync(file, constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK);
+  const head = Buffer.alloc(HEAD_BYTES);
+
+  const readAt = (target: Uint8Array, at: number) => {
+    if (readSync(descriptor, target, 0, target.length, at) !== target.length) throw new Error('it has been cut off');
+  };
+  /** The plug-in changes the last number, then the head, then the first number: both agree while nothing is changing. */
+  const readWholeHead = () => {
+    for (let tries = 0; tries < TRIES; tries += 1) {
+      readAt(head, 0);
+      if (head.readUInt32LE(AT.begun) === head.readUInt32LE(AT.changing)) return true;
+    }
+    return false;
+  };
+
+  const measure = (): number => {
+    const stats = fstatSync(descriptor);
+    readAt(head, 0);
+    const frames = head.readUInt32LE(AT.frames);
+    if (!stats.isFile() || stats.uid !== process.getuid?.()) throw new Error('it is no file of this user');
+    if (head.toString('latin1', 0, AT.version) !== 'VNDR' || head.readUInt32LE(AT.version) !== 1)
+      throw new Error('it is of an unknown kind');
+    const isPowerOfTwo = (frames & (frames - 1)) === 0;
+    if (frames < LEAST_FRAMES || frames > MOST_FRAMES || !isPowerOfTwo) throw new Error('its size is impossible');
+    if (stats.size !== HEAD_BYTES + frames * FRAME_BYTES) throw new Error('its size is wrong');
+    return frames;
+  };
+
+  const close = () => closeSync(descriptor);
+  let frames: number;
+  try {
+    frames = measure();
+  } catch (error) {
+    close();
+    throw error;
+  }
+
+  return {
+    frames,
+    close,
+    /** Nothing while the plug-in is changing it. */
+    readHead: (): RingHead | undefined => {
+      if (!readWholeHead()) return undefined;
+      const found = {
+        processId: head.readUInt32LE(AT.process),
+        daw: nameAt(head, AT.daw, AT.track),
+        track: nameAt(head, AT.track, AT.names),
+        rate: head.readUInt32LE(AT.rate),
+        generation: head.readUInt32LE(AT.generation),
+        isPlaying: head.readUInt32LE(AT.isPlaying) === 1,
+        written: Number(head.readBigUInt64LE(AT.written)),
+        firstFrame: Number(head.readBigUInt64LE(AT.firstFrame)),
+      };
+      const hasRate = found.rate >= LEAST_RATE && found.rate <= MOST_RATE;
+      if (found.generation > 0 && !hasRate) throw new Error(`its rate is ${found.rate} Hz`);
+      if (!Number.isSafeInteger(found.written) || found.firstFrame > found.written || found.processId < 2)
+        throw new Error('its head makes no sense');
+      return found;
+    },
+    /** Whole frames, of which no more are asked for than the ring holds. */
+    read: (from: number, count: number): Uint8Array => {
+      const bytes = new Uint8Array(count * FRAME_BYTES);
+      const start = from % frames;
+      const untilEnd = Math.min(count, frames - start) * FRAME_BYTES;
+      readAt(bytes.subarray(0, untilEnd), HEAD_BYTES + start * FRAME_BYTES);
+      if (untilEnd < bytes.length) readAt(bytes.subarray(untilEnd), HEAD_BYTES);
+      // One of these would silence the whole mix for good: a limiter never forgets it.
+      const samples = new Float32Array(bytes.buffer);
+      for (let at = 0; at < samples.length; at += 1) if (!Number.isFinite(samples[at])) samples[at] = 0;
+      return bytes;
+    },
+  };
+};
+export type Ring = ReturnType<typeof openRing>;

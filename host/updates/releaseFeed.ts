@@ -1,0 +1,51 @@
+import { trimmed } from '../../bridge/reading';
+
+const UPDATE_CHANNELS = ['internal', 'beta', 'stable'];
+const DEFAULT_CHANNEL = 'stable';
+
+/** A typing error must neither stop the start nor lead anybody to a version that is not finished. */
+export const resolveChannel = (given: unknown): string => {
+  const channel = trimmed(given).toLowerCase();
+  return UPDATE_CHANNELS.includes(channel) ? channel : DEFAULT_CHANNEL;
+};
+
+export type Feed = { provider: string; channel: string; [field: string]: unknown };
+export type FeedConfig = Record<'channel' | 'provider' | 'url' | 'owner' | 'repo' | 'bucket' | 'path', string>;
+
+/** No release host is fixed in the program: moving the releases is a change of its configuration. */
+export const readFeedConfig = (env: NodeJS.ProcessEnv): FeedConfig => ({
+  channel: env.VARNELO_UPDATE_CHANNEL ?? '',
+  provider: env.VARNELO_UPDATE_PROVIDER ?? '',
+  url: env.VARNELO_UPDATE_URL ?? '',
+  owner: env.VARNELO_UPDATE_GITHUB_OWNER ?? '',
+  repo: env.VARNELO_UPDATE_GITHUB_REPO ?? '',
+  bucket: env.VARNELO_UPDATE_S3_BUCKET ?? '',
+  path: env.VARNELO_UPDATE_S3_PATH ?? '',
+});
+
+export const withoutEndSlash = (address: string): string => address.trim().replace(/\/+$/, '');
+
+/** Inside each folder the updater looks for its own channel of this name. */
+export const feedAt = (url: string): Feed => ({ provider: 'generic', url, channel: 'latest' });
+
+export const resolveFeedConfig = (config: FeedConfig): { ok: true; feed: Feed } | { ok: false; reason: string } => {
+  const channel = resolveChannel(config.channel);
+  const provider = config.provider.trim().toLowerCase();
+  const [owner, repo, bucket] = [config.owner.trim(), config.repo.trim(), config.bucket.trim()];
+  const url = withoutEndSlash(config.url);
+  switch (provider) {
+    case '':
+      return { ok: false, reason: 'no update provider configured' };
+    case 'generic':
+      if (!url) return { ok: false, reason: 'generic provider requires a base URL' };
+      return { ok: true, feed: feedAt(`${url}/${channel}`) };
+    case 'github':
+      if (!owner || !repo) return { ok: false, reason: 'github provider requires owner and repo' };
+      return { ok: true, feed: { provider, owner, repo, channel, private: false } };
+    case 's3':
+      if (!bucket) return { ok: false, reason: 's3 provider requires a bucket' };
+      return { ok: true, feed: { provider, bucket, path: `${withoutEndSlash(config.path)}/${channel}`, channel } };
+    default:
+      return { ok: false, reason: `unsupported update provider "${provider}"` };
+  }
+};

@@ -1,0 +1,32 @@
+import { fieldsOf, trimmedText } from '../../bridge/reading';
+import type { Compatibility } from '../../bridge/updates';
+import { type Feed, feedAt, resolveChannel, withoutEndSlash } from './releaseFeed';
+
+/** What the servers say about updates for this version. */
+export type ServerPolicy = {
+  channel: string;
+  message: string | null;
+  noticeUrl: string | null;
+  /** In the place of every other one. */
+  feed: Feed | undefined;
+  compatibility: Compatibility;
+};
+
+/** Fails as a whole when its feed is not safe: whoever changed that may have changed the rest. */
+export const readServerPolicy = (given: unknown, configuredChannel: string): ServerPolicy => {
+  const policy = fieldsOf(given);
+  const address = withoutEndSlash(trimmedText(policy.feedUrl));
+  if (address && !(URL.canParse(address) && new URL(address).protocol === 'https:'))
+    throw new Error('update policy feed must use HTTPS');
+  return {
+    channel: resolveChannel(trimmedText(policy.channel) || configuredChannel),
+    message: trimmedText(policy.message) || null,
+    noticeUrl: trimmedText(policy.noticeUrl) || null,
+    feed: address ? feedAt(address) : undefined,
+    compatibility: {
+      userServerVersion: policy.userServerVersion ?? null,
+      mediaServerVersion: policy.mediaServerVersion ?? null,
+      frontEnds: policy.frontEnds ?? null,
+    },
+  };
+};

@@ -1,0 +1,89 @@
+import { Readable } from 'node:stream';
+import { FLV_START, flvPiece, isKeyPicture, isPicture, isSetup, type Piece } from './flv';
+
+/** Who has left this much unread will not catch up. */
+const LARGEST_BACKLOG = 16 * 1024 * 1024;
+
+export type Sender = { end: () => void };
+
+/**
+ * Where one encoder sends to. Whoever comes last takes it over: an encoder often returns before its old connection is
+ * missed.
+ */
+export const createEntrance = () => {
+  let sender: Sender | undefined;
+  let state: 'waiting' | 'receiving' | 'offline' = 'waiting';
+  const setups = new Map<number, Buffer>();
+  /** Since the last key picture, so that who comes later sees a picture at once. */
+  let recent: Buffer[] = [];
+  let recentBytes = 0;
+  const viewers = new Set<Readable>();
+
+  const forget = () => {
+    recent = [];
+    recentBytes = 0;
+  };
+  const leave = (leaving: Sender) => {
+    if (leaving !== sender) return;
+    sender = undefined;
+    if (state === 'receiving') state = 'offline';
+    setups.clear();
+    forget();
+    for (const viewer of viewers) viewer.push(null);
+    viewers.clear();
+  };
+  const keep = (piece: Piece, bytes: Buffer) => {
+    if (isSetup(piece)) {
+      setups.set(piece.kind, bytes);
+      // Pictures of the old kind could not be read with it.
+      if (isPicture(piece)) forget();
+      return;
+    }
+    if (isKeyPicture(piece)) forget();
+    else if (recent.length === 0) return;
+    recentBytes += bytes.length;
+    if (recentBytes > LARGEST_BACKLOG) forget();
+    else recent.push(bytes);
+  };
+
+  return {
+    /** What comes after `leave` or from a sender who was replaced is ignored. */
+    take: (arriving: Sender) => {
+      const replaced = sender;
+      if (replaced) leave(replaced);
+      replaced?.end();
+      sender = arriving;
+      return {
+        receive: (piece: Piece) => {
+          if (arriving !== sender || piece.bytes.length === 0) return;
+          state = 'receiving';
+          const bytes = flvPiece(piece);
+          keep(piece, bytes);
+          for (const viewer of viewers) {
+            if (viewer.readableLength > LARGEST_BACKLOG) viewer.destroy();
+            else viewer.push(bytes);
+          }
+        },
+        leave: () => leave(arriving),
+      };
+    },
+    /** Whether media arrive now, are awaited, or have ended. */
+    state: () => state,
+    /** FLV from one sender: it begins when there is one, and ends when that one leaves. */
+    flv: (): Readable => {
+      const viewer = new Readable({ read: () => {} });
+      for (const bytes of [FLV_START, ...setups.values(), ...recent]) viewer.push(bytes);
+      viewers.add(viewer);
+      viewer.on('close', () => viewers.delete(viewer));
+      return viewer;
+    },
+    end: () => {
+      const last = sender;
+      if (last) leave(last);
+      last?.end();
+      for (const viewer of viewers) viewer.push(null);
+      viewers.clear();
+    },
+  };
+};
+export type Entrance = ReturnType<typeof createEntrance>;

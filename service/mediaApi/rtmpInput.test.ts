@@ -1,0 +1,108 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { asFields, type Fields } from '../http/fields';
+import { startTestService, type TestService } from '../testing/service';
+
+let service: TestService;
+let token: string;
+let encoders: ChildProcess[] = [];
+beforeEach(async () => {
+  service = await startTestService();
+  token = String((await service.steer('accounts')).body.accessToken);
+});
+afterEach(async () => {
+  for (const encoder of encoders) encoder.kill('SIGKILL');
+  encoders = [];
+  await service.end();
+});
+
+const ask = async (path: string, input: Fields = {}) =>
+  (await service.mediaApi('POST', `rtmp/${path}`, { streamId: input.streamId }, token)).body;
+const statusOf = async (input: Fields) => (await ask('third-party-status', input)).inputStatus;
+
+/** A real encoder; gives what it says when it ends. */
+const encode = (input: Fields, streamKey = input.streamKey) => {
+  const encoder = spawn('ffmpeg', [
+    ...['-loglevel', 'error', '-re', '-f', 'lavfi', '-i', 'testsrc2=size=160x90:rate=30'],
+    ...['-f', 'lavfi', '-i', 'sine=440', '-c:v', 'libx264', '-preset', 'ultrafast', '-g', '30', '-c:a', 'aac'],
+    ...['-f', 'flv', `${input.ingestServerUrl}${streamKey}`],
+  ]);
+  encoders.push(encoder);
+  let words = '';
+  encoder.stderr.on('data', (part) => {
+    words += part;
+  });
+  return once(encoder, 'exit').then(() => words);
+};
+const watch = async (input: Fields) => {
+  const authorization = `Bearer ${asFields(input.previewAuthorization).token}`;
+  const headers = { authorization, 'x-app-version': '3.0.0' };
+  return fetch(String(input.previewUrl), { headers });
+};
+/** The kinds of the pieces that FFmpeg finds in what was received. */
+const streamsIn = async (flv: Uint8Array) => {
+  const probe = spawn('ffprobe', ['-v', 'error', '-show_entries', 'stream=codec_name,width', '-of', 'csv=p=0', '-']);
+  let found = '';
+  probe.stdout.on('data', (part) => {
+    found += part;
+  });
+  probe.stdin.on('error', () => {});
+  probe.stdin.end(flv);
+  await once(probe, 'exit');
+  return found.split('\n').filter(Boolean).sort();
+};
+const readFor = async (response: Response, bytes: number): Promise<Uint8Array> => {
+  const parts: Uint8Array[] = [];
+  for await (const part of response.body ?? []) {
+    parts.push(part);
+    if (Buffer.concat(parts).length > bytes) break;
+  }
+  return Buffer.concat(parts);
+};
+
+test('an encoder reaches those who watch, whoever comes first', async () => {
+  const input = await ask('create-rtmp-server');
+  const early = watch(input);
+  expect(await statusOf(input)).toBe('waiting');
+  encode(input);
+  const sent = await readFor(await early, 30_000);
+  expect(await streamsIn(sent)).toEqual(['aac', 'h264,160']);
+  expect(await statusOf(input)).toBe('receiving');
+  // Whoever comes later begins with a whole picture, too.
+  expect(await streamsIn(await readFor(await watch(input), 30_000))).toEqual(['aac', 'h264,160']);
+});
+
+test('an encoder that comes back takes the place of its old connection', async () => {
+  const input = await ask('create-rtmp-server');
+  const first = encode(input);
+  await vi.waitFor(async () => expect(await statusOf(input)).toBe('receiving'), 10_000);
+  const watched = (await watch(input)).arrayBuffer();
+  encode(input);
+  await first;
+  // What was watched ends with its sender, so that nobody mistakes one clock for the other.
+  expect((await watched).byteLength).toBeGreaterThan(0);
+  await vi.waitFor(async () => expect(await statusOf(input)).toBe('receiving'), 10_000);
+});
+
+test.each(['regenerate-stream-key', 'suspend-third-party', 'end-stream', 'create-rtmp-server'])(
+  '%s cuts the encoder off, and its key is worth nothing',
+  async (path) => {
+    const input = await ask('create-rtmp-server');
+    const sending = encode(input);
+    await vi.waitFor(async () => expect(await statusOf(input)).toBe('receiving'), 10_000);
+    const answer = await ask(path, input);
+    await sending;
+    expect(answer.streamKey).not.toBe(input.streamKey);
+    expect(await encode(input)).toContain('This stream key is not valid.');
+  },
+);
+
+test('nobody sees or ends the input of another account', async () => {
+  const input = await ask('create-rtmp-server');
+  expect((await watch({ ...input, previewAuthorization: {} })).status).toBe(401);
+  token = String((await service.steer('accounts')).body.accessToken);
+  await ask('end-stream', input);
+  expect(await ask('third-party-status', input)).toMatchObject({ code: 'STREAM_NOT_FOUND' });
+  expect((await watch(input)).status).toBe(200);
+});

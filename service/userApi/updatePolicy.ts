@@ -1,0 +1,13 @@
+const CURRENT = '3.0.0';
+const FRONT_END = { requiresUserServer: CURRENT, requiresMediaServer: CURRENT, minSupported: '1.0.0', latest: '1.0.0' };
+
+/** Which versions of the Studio and of the servers fit together. Nothing is offered for download here. */
+export const UPDATE_POLICY = {
+  channel: 'stable',
+  message: '',
+  noticeUrl: '',
+  feedUrl: '',
+  userServerVersion: CURRENT,
+  mediaServerVersion: CURRENT,
+  frontEnds: { desktop: FRONT_END, 'studio-web': FRONT_END },
+};

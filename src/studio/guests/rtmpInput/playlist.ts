@@ -1,0 +1,56 @@
+import { AudioSampleSink, HLS_FORMATS, Input, UrlSource, VideoSampleSink } from 'mediabunny';
+import { HELD_MS } from './senderTime';
+
+/** A list names whole segments, and a new one comes when the last is over. */
+const SEGMENTS_BEHIND = 2;
+/** What is later than this had to be waited for, and everything after it is as late. */
+const LATE_MS = 250;
+
+type Given = {
+  address: string;
+  headers: Record<string, string>;
+  onOpen: () => void;
+  show: (frame: VideoFrame) => void;
+  hear: (data: AudioData) => void;
+};
+
+export const isPlaylist = (address: string): boolean => {
+  const { pathname = address, search = '' } = URL.parse(address.toLowerCase()) ?? {};
+  return /\.m3u8|\/hls(\/|$)/.test(pathname + search);
+};
+
+/** Plays a live list, from near its end on, at the speed at which it was made. */
+export const playList = async ({ address, headers, onOpen, show, hear }: Given): Promise<void> => {
+  const input = new Input({ formats: HLS_FORMATS, source: new UrlSource(address, { requestInit: { headers } }) });
+  const [pictures, sounds] = [await input.getPrimaryVideoTrack(), await input.getPrimaryAudioTrack()];
+  const leading = pictures ?? sounds;
+  if (!leading) throw new Error('This list names no picture and no sound.');
+  onOpen();
+  const endSec = await leading.computeDuration({ skipLiveWait: true });
+  const fromSec = Math.max(0, endSec - SEGMENTS_BEHIND * ((await leading.getLiveRefreshInterval()) ?? 0));
+
+  let zeroAtMs: number | undefined;
+  const untilDue = async (atSec: number, heldMs: number) => {
+    zeroAtMs ??= performance.now() - atSec * 1000;
+    const waitMs = zeroAtMs + atSec * 1000 + heldMs - performance.now();
+    if (waitMs < -LATE_MS) zeroAtMs -= waitMs;
+    else await new Promise((due) => setTimeout(due, waitMs));
+  };
+  const showAll = async () => {
+    if (!pictures) return;
+    for await (const sample of new VideoSampleSink(pictures).samples(fromSec)) {
+      await untilDue(sample.timestamp, HELD_MS);
+      show(sample.toVideoFrame());
+      sample.close();
+    }
+  };
+  const hearAll = async () => {
+    if (!sounds) return;
+    for await (const sample of new AudioSampleSink(sounds).samples(fromSec)) {
+      await untilDue(sample.timestamp, 0);
+      hear(sample.toAudioData());
+      sample.close();
+    }
+  };
+  await Promise.all([showAll(), hearAll()]);
+};

@@ -1,0 +1,151 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import type { KeptRtmpInput, RtmpInput } from '../../../../bridge/media';
+import { findRtmpInput } from '../../remote';
+import { createTestProduction } from '../testProduction';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+const settle = () => vi.advanceTimersByTimeAsync(10);
+
+const answerOf = (streamId: string, streamKey: string, inputReady = false): RtmpInput => ({
+  ...{ id: `third-party-rtmp-${streamId}`, streamId, streamKey, keyVersion: 1, name: 'OBS RTMP 1', inputReady },
+  ...{ sourceType: 'external-rtmp', viewerLabel: '', ingestServerUrl: 'rtmp://media.test/live/' },
+  // No address, so that nothing is received here.
+  ...{ previewUrl: '', playbackUrl: '', whepPreviewUrl: '', authorization: null },
+  ...{ inputStatus: inputReady ? 'receiving' : 'waiting', status: inputReady ? 'receiving' : 'waiting' },
+});
+
+/** A Studio whose service has one input at most. */
+const openStudio = async (kept: KeptRtmpInput | null = null) => {
+  const service = {
+    ...{ key: 'key-1', streams: 0, isReceiving: false, losesAnswers: false, ended: [] as unknown[] },
+    kept,
+    refusal: undefined as { message: string; status?: number } | undefined,
+  };
+  const answer = async () => {
+    if (service.refusal) return { ok: false as const, ...service.refusal };
+    return { ok: true as const, relay: answerOf(`s${service.streams}`, service.key, service.isReceiving) };
+  };
+  const media: VarNeloBridge['media'] = {
+    createObsRtmpRelay: () => {
+      service.streams += 1;
+      return answer();
+    },
+    getThirdPartyRtmpStatus: answer,
+    regenerateObsRtmpRelayKey: async () => {
+      service.key = `key-${Number(service.key.slice(4)) + 1}`;
+      return service.losesAnswers ? { ok: false as const, message: 'No answer.' } : answer();
+    },
+    rememberRtmpInput: (input) => {
+      service.kept = input;
+    },
+    keptRtmpInput: async () => service.kept,
+  };
+  const stream = {
+    endOwnedStream: async ({ streamId }: { streamId?: string }) => {
+      if (service.refusal) return { ok: false as const, ...service.refusal };
+      service.ended.push(streamId);
+      return { ok: true as const, ...{ status: 200, streamId: '', ended: true, alreadyEnded: false, raw: {} } };
+    },
+  };
+  const studio = createTestProduction({ media, stream });
+  await settle();
+  const { store, guests } = studio;
+  return {
+    ...studio,
+    service,
+    actions: guests.actions,
+    input: () => findRtmpInput(store.getState().relays),
+    layers: () => store.getState().remoteSources.map(({ name, visible }) => `${name} ${visible ? 'shown' : 'hidden'}`),
+    channels: () => Object.keys(store.getState().channels),
+  };
+};
+const openWithInput = async () => {
+  const studio = await openStudio();
+  const stopLooking = studio.actions.watchRtmpInput(() => {});
+  await settle();
+  studio.service.isReceiving = true;
+  await vi.advanceTimersByTimeAsync(3000);
+  return { ...studio, stopLooking };
+};
+
+test('an input stands where it was added, and no answer of the service takes it away', async () => {
+  const { actions, layers, channels, store, input, service, stopLooking } = await openWithInput();
+  expect([layers(), channels()]).toEqual([[], ['Mic', 'Master']]);
+  actions.addObsRtmpRelayToPreview();
+  stopLooking();
+  expect([layers(), channels()]).toEqual([['OBS RTMP 1 shown'], ['Mic', 'Master', 'OBS Audio']]);
+
+  service.isReceiving = false;
+  await actions.refreshObsRtmpStatus();
+  expect(input()).toMatchObject({ inputReady: false, activated: true, enabled: true, stage: 'preview' });
+  expect(layers()).toEqual(['OBS RTMP 1 shown']);
+  store.update((state) => ({ ...state, activeScene: 'two', remoteSources: [] }));
+  expect(layers()).toEqual(['OBS RTMP 1 hidden']);
+});
+
+test('the key that counts is the one that the Studio has asked for last, also when the answer is lost', async () => {
+  const { actions, service, input, layers, store } = await openWithInput();
+  actions.addObsRtmpRelayToPreview();
+  service.key = 'key-7';
+  await actions.refreshObsRtmpStatus();
+  expect(input()?.streamKey).toBe('key-1');
+
+  service.losesAnswers = true;
+  await actions.regenerateObsRtmpKey();
+  expect(store.getState().noticeModal).toMatchObject({ title: 'Stream Key Refresh Failed', text: 'No answer.' });
+  expect([input()?.streamKey, layers()]).toEqual(['key-8', ['OBS RTMP 1 shown']]);
+
+  service.losesAnswers = false;
+  await actions.regenerateObsRtmpKey();
+  expect(input()).toMatchObject({ streamKey: 'key-9', activated: false });
+  expect(layers()).toEqual([]);
+});
+
+test('a service that has forgotten the input gives another, which the same layers show', async () => {
+  const { actions, service, input, layers } = await openWithInput();
+  actions.addObsRtmpRelayToPreview();
+  service.refusal = { status: 404, message: 'This input has ended.' };
+  await actions.refreshObsRtmpStatus();
+  expect(input()).toMatchObject({ streamKey: '', inputStatus: 'offline' });
+  service.refusal = undefined;
+  service.key = 'key-5';
+  actions.watchRtmpInput(() => {});
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(input()).toMatchObject({ streamKey: 'key-5', streamId: 's2', activated: true });
+  expect(layers()).toEqual(['OBS RTMP 1 shown']);
+});
+
+test('the next page goes on with the input of the one that has died', async () => {
+  const first = await openWithInput();
+  first.actions.addObsRtmpRelayToPreview();
+  const next = await openStudio(first.service.kept);
+  expect(next.input()).toMatchObject({ streamKey: 'key-1', activated: true, isWatched: false });
+  expect(next.channels()).toContain('OBS Audio');
+  next.actions.watchRtmpInput(() => {});
+  await settle();
+  expect(next.service.streams).toBe(0);
+});
+
+test('the last layer ends the input at the service; until that is certain it is off the canvas, and can be tried again', async () => {
+  const { actions, service, input, layers, channels } = await openWithInput();
+  actions.addObsRtmpRelayToPreview();
+  service.refusal = { message: 'Not now.' };
+  await expect(actions.revokeRemoteCameraSlot(input()?.id ?? '')).rejects.toThrow('Not now.');
+  expect(layers()).toEqual(['OBS RTMP 1 hidden']);
+  service.refusal = undefined;
+  await actions.revokeRemoteCameraSlot(input()?.id ?? '');
+  expect([service.ended, service.kept, input(), layers()]).toEqual([['s1'], null, undefined, []]);
+  expect(channels()).not.toContain('OBS Audio');
+});
+
+test('without server and key the dialog has nothing to show, and the operator reads why', async () => {
+  const { actions, service, store } = await openStudio();
+  service.refusal = { message: 'The media server is full.' };
+  const onUnavailable = vi.fn();
+  actions.watchRtmpInput(onUnavailable);
+  await settle();
+  expect(onUnavailable).toHaveBeenCalledOnce();
+  expect(store.getState().noticeModal).toMatchObject({ text: 'The media server is full.' });
+});

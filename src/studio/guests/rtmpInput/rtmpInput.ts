@@ -1,0 +1,232 @@
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import type { RtmpInput } from '../../../../bridge/media';
+import { type Store, watch } from '../../../store';
+import { findRtmpInput, type GuestRelay, type RelayRecord } from '../../remote';
+import { isContributing, type Notices, type StudioState } from '../../runtime';
+import type { GuestList } from '../guestList';
+import type { Places } from '../onAir/places';
+import { UnknownToService, wordsOf } from '../productionCalls';
+
+const NOT_FOUND = 404;
+const CHECK_EVERY_MS = 3000;
+const CHECK_RECEIVED_EVERY_MS = 8000;
+const LONGEST_TITLE = 100;
+
+type Given = {
+  store: Store<StudioState>;
+  bridge: Pick<VarNeloBridge, 'media' | 'stream'>;
+  userId: string;
+  token: () => string;
+  list: Pick<GuestList, 'putInput' | 'remove' | 'patchRelay'>;
+  places: Pick<Places, 'drop' | 'hide' | 'showInFront'>;
+  notices: Pick<Notices, 'showNoticeModal'>;
+  addLog: (line: string) => void;
+};
+
+type Credentials = Pick<RtmpInput, 'streamId' | 'ingestServerUrl' | 'streamKey' | 'keyVersion'>;
+const credentialsOf = ({ streamId, ingestServerUrl, streamKey, keyVersion }: RtmpInput): Credentials => ({
+  ...{ streamId, ingestServerUrl, streamKey, keyVersion },
+});
+/**
+ * Whether the input is on the canvas and heard is the operator's decision: no answer says anything about it. One that
+ * names no address leaves the one that is known.
+ */
+const newsIn = ({ previewUrl, playbackUrl, whepPreviewUrl, authorization, ...more }: RtmpInput) => ({
+  ...((previewUrl || whepPreviewUrl) && { previewUrl, playbackUrl, whepPreviewUrl, authorization }),
+  ...{ inputReady: more.inputReady, inputStatus: more.inputStatus, status: more.status },
+});
+
+const relayOf = async (
+  answer: Promise<Awaited<ReturnType<Calls['createObsRtmpRelay']>>> | undefined,
+  otherwise: string,
+) => {
+  const given = await answer;
+  if (given?.ok && given.relay.streamId && given.relay.streamKey) return given.relay;
+  const words = (given && !given.ok && given.message) || otherwise;
+  throw given && !given.ok && given.status === NOT_FOUND ? new UnknownToService(words) : new Error(words);
+};
+type Calls = Required<NonNullable<VarNeloBridge['media']>>;
+
+/** The Studio's one input for an outside encoder: its server and key, and whether anything arrives. */
+export const createRtmpInput = ({ store, bridge, token, list, places, notices, addLog, userId }: Given) => {
+  const { media } = bridge;
+  let opening: Promise<void> | undefined;
+  let renewing: Promise<void> | undefined;
+  /** After a renewal whose answer was lost, only the service knows which key is good. */
+  let isKeyUncertain = false;
+  const find = () => findRtmpInput(store.getState().relays);
+
+  const create = async () => {
+    const { relays, streamTitle, quality } = store.getState();
+    const before = findRtmpInput(relays);
+    const request = {
+      token: token(),
+      name: before?.name ?? 'OBS RTMP 1',
+      streamTitle: streamTitle.trim().slice(0, LONGEST_TITLE),
+      isLandscape: quality.orientation !== 'portrait',
+    };
+    const input = await relayOf(
+      media?.createObsRtmpRelay?.(request),
+      'Could not get the RTMP details. Please try again.',
+    );
+    isKeyUncertain = false;
+    // A service that has forgotten the input gives another one, which its layers show from now on.
+    list.putInput({
+      enabled: true,
+      stage: 'preview',
+      ...input,
+      ...(before && { ...before, ...credentialsOf(input), ...newsIn(input) }),
+    });
+    addLog(
+      `[relay] created OBS RTMP credentials on media server for stream ${input.streamId}. Waiting for third-party input.`,
+    );
+  };
+
+  const check = async () => {
+    const asked = find();
+    if (!asked?.streamId || !asked.streamKey) return;
+    const takesKey = isKeyUncertain;
+    try {
+      const answer = await relayOf(
+        media?.getThirdPartyRtmpStatus?.({ token: token(), streamId: asked.streamId }),
+        'unknown error',
+      );
+      // The key may have been renewed meanwhile.
+      if (find()?.streamKey !== asked.streamKey) return;
+      const isNewKey = takesKey && isKeyUncertain;
+      if (isNewKey) isKeyUncertain = false;
+      list.patchRelay(asked.id, { ...newsIn(answer), ...(isNewKey && credentialsOf(answer)) });
+    } catch (failure) {
+      addLog(`[relay] OBS RTMP status check failed for ${asked.name}: ${wordsOf(failure, 'unknown error')}`);
+      if (failure instanceof UnknownToService && find()?.streamKey === asked.streamKey)
+        list.patchRelay(asked.id, { streamKey: '', inputReady: false, inputStatus: 'offline', status: 'offline' });
+    }
+  };
+
+  /** Gives the input that there is, else a new one. False when there is none after all. */
+  const open = async (): Promise<boolean> => {
+    await takenOver;
+    if (isContributing(store.getState())) {
+      const text = 'The OBS input is not available while you are a guest in another Studio.';
+      notices.showNoticeModal({ title: 'Owner controls unavailable', text });
+      return false;
+    }
+    if (find()?.streamKey) return true;
+    opening ??= create().finally(() => {
+      opening = undefined;
+    });
+    try {
+      await opening;
+      return true;
+    } catch (failure) {
+      const text = wordsOf(failure, 'Could not create the RTMP details. Please try again.');
+      notices.showNoticeModal({ title: 'OBS RTMP Setup Failed', text });
+      addLog(`[relay] OBS RTMP credential creation failed: ${text}`);
+      return false;
+    }
+  };
+
+  const renew = async () => {
+    const before = find();
+    if (!before?.streamId) return;
+    try {
+      const input = await relayOf(
+        media?.regenerateObsRtmpRelayKey?.({ token: token(), streamId: before.streamId }),
+        'Could not create a new Stream Key. Please try again.',
+      );
+      isKeyUncertain = false;
+      const waiting = { inputReady: false, inputStatus: 'waiting', status: 'waiting', activated: false };
+      list.putInput({ ...before, ...newsIn(input), ...credentialsOf(input), ...waiting });
+      places.drop([before.id]);
+      addLog(`[relay] regenerated OBS RTMP stream key for ${before.name}; previous key is invalid.`);
+    } catch (failure) {
+      isKeyUncertain = true;
+      const text = wordsOf(failure, 'Unable to regenerate the RTMP stream key.');
+      notices.showNoticeModal({ title: 'Stream Key Refresh Failed', text });
+      addLog(`[relay] OBS RTMP key regeneration failed: ${text}`);
+      await check();
+    }
+  };
+
+  /** For as long as somebody looks at its server and key. `onUnavailable`: there are none, and the operator knows why. */
+  const watchInput = (onUnavailable: () => void): (() => void) => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    let hasEnded = false;
+    const look = async () => {
+      const isThere = await open();
+      if (!isThere && !hasEnded) onUnavailable();
+      const input = find();
+      if (input && !input.isWatched && !hasEnded) list.patchRelay(input.id, { isWatched: true });
+      if (isThere) await check();
+      const pauseMs = find()?.inputReady ? CHECK_RECEIVED_EVERY_MS : CHECK_EVERY_MS;
+      if (!hasEnded && isThere) timer = setTimeout(look, pauseMs);
+    };
+    void look();
+    return () => {
+      hasEnded = true;
+      clearTimeout(timer);
+      const input = find();
+      if (input) list.patchRelay(input.id, { isWatched: false });
+    };
+  };
+
+  /** Ends it for the encoder, too. The audience is rid of it at once, whatever the service answers. */
+  const remove = async (input: RelayRecord) => {
+    const { id, streamId = '' } = input;
+    places.hide(id);
+    const answer = await bridge.stream?.endOwnedStream?.({ token: token(), streamId });
+    if (!answer) throw new Error('The OBS session cleanup API is unavailable.');
+    if (!answer.ok && answer.status !== NOT_FOUND)
+      throw new Error(answer.message || 'Could not confirm that the OBS source was removed. Please try again.');
+    list.remove([id]);
+    places.drop([id]);
+    addLog('[relay] OBS / RTMP input removed from Studio.');
+  };
+
+  /** What the next page goes on with, should this one die. What only this one knows of its connection is no part of it. */
+  const remember = (input: RelayRecord | undefined) => {
+    const lasting: Partial<GuestRelay> = { isWatched: false, subscribeStatus: 'idle', subscribeError: '' };
+    const streamId = input?.streamId ?? '';
+    media?.rememberRtmpInput?.(input ? { userId, streamId, relay: { ...input, ...lasting } } : null);
+  };
+  let hasEnded = false;
+  let stopRemembering = () => {};
+  const takeOver = async () => {
+    const kept = await media?.keptRtmpInput?.().catch(() => null);
+    if (hasEnded) return;
+    if (kept) list.putInput(kept.relay as RelayRecord);
+    stopRemembering = watch(store, ({ relays }) => findRtmpInput(relays), remember);
+  };
+  const takenOver = takeOver();
+
+  return {
+    remove,
+    actions: {
+      watchRtmpInput: watchInput,
+      refreshObsRtmpStatus: check,
+      regenerateObsRtmpKey: (): Promise<void> => {
+        renewing ??= renew().finally(() => {
+          renewing = undefined;
+        });
+        return renewing;
+      },
+      /** On the canvas that is open, and nowhere else. */
+      addObsRtmpRelayToPreview: (): boolean => {
+        const input = find();
+        if (!input?.inputReady) {
+          addLog(`[relay] OBS input ${input?.name ?? ''} is not ready to add to Preview.`);
+          return false;
+        }
+        list.putInput({ ...input, activated: true, enabled: true, stage: 'preview' });
+        places.showInFront(input.id);
+        addLog(`[relay] ${input.name} added to Preview.`);
+        return true;
+      },
+    },
+    dispose: () => {
+      hasEnded = true;
+      stopRemembering();
+    },
+  };
+};
+export type RtmpInputService = ReturnType<typeof createRtmpInput>;

@@ -1,0 +1,142 @@
+import type { Announcement } from '../../../bridge/announcements';
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { createStore, patch, type Store, watch } from '../../store';
+import { MODAL_DIALOG } from '../../ui';
+import { createArea, isAtWork, type StudioState } from '../runtime';
+import { chooseNews, type NewsName, type ShownNews } from './chooseNews';
+import { createUpdates, isForced } from './update/createUpdates';
+import { hasUnseenReleaseNotes, writeWhatsNewVersion } from './whatsNew/seenNotes';
+
+const LOOKS_EVERY_MS = 1000;
+/** An update that is due comes before the notes of the version that it replaces. */
+const WAITS_FOR_UPDATES_MS = 8000;
+const ANNOUNCES_AFTER_MS = 5 * 60_000;
+
+/** The cover over a Studio that is still starting counts, too. */
+const IN_FRONT = `${MODAL_DIALOG}, .cover`;
+const TYPED_IN = 'input:not([type="checkbox"], [type="radio"], [type="range"]), textarea, [contenteditable="true"]';
+
+export type NewsState = {
+  shown: ShownNews | undefined;
+  announcement: Announcement | undefined;
+};
+
+type Given = {
+  store: Store<StudioState>;
+  bridge: Pick<VarNeloBridge, 'updates' | 'announcements' | 'webOverlay'>;
+  token: () => string;
+  storage: Storage;
+  page: Window;
+};
+
+/** What the makers of the Studio have to say: an update, the notes of a release, a message. */
+export const createNews = ({ store: studio, bridge, token, storage, page }: Given) => {
+  const store = createStore<NewsState>({ shown: undefined, announcement: undefined });
+  const updates = createUpdates({ host: bridge.updates, storage });
+  const messages = bridge.announcements;
+  let readyAt: number | undefined;
+  let areNotesWaiting = true;
+  let isMessageAsked = !messages?.next;
+  let reportedId = '';
+
+  const waitingNews = (): NewsName[] => {
+    if (studio.getState().startupPhase !== 'ready') return [];
+    readyAt ??= performance.now();
+    const readyForMs = performance.now() - readyAt;
+    const mayShowNotes = areNotesWaiting && (updates.isSettled() || readyForMs >= WAITS_FOR_UPDATES_MS);
+    const isMessageDue = !isMessageAsked && readyForMs >= ANNOUNCES_AFTER_MS && token() !== '';
+    return [
+      ...(updates.store.getState().isRequested || isForced(updates.store.getState()) ? (['update'] as const) : []),
+      ...(mayShowNotes ? (['notes'] as const) : []),
+      ...(isMessageDue || store.getState().announcement ? (['announcement'] as const) : []),
+    ];
+  };
+
+  /** Once in each launch, and only when its answer could be shown at once. */
+  const askForMessage = async () => {
+    isMessageAsked = true;
+    const answer = await messages?.next?.({ token: token() }).catch(() => undefined);
+    if (answer?.announcement) patch(store, { announcement: answer.announcement });
+  };
+  const reportShown = ({ id }: Announcement) => {
+    if (id === reportedId) return;
+    reportedId = id;
+    void messages?.shown?.({ token: token(), id }).catch(() => {});
+  };
+
+  const look = () => {
+    const { shown, announcement } = store.getState();
+    const waiting = waitingNews();
+    if (!shown && waiting.length === 0) return;
+    const { document } = page;
+    const next = chooseNews({
+      shown,
+      waiting,
+      isAtWork: isAtWork(studio.getState()),
+      isDialogOpen: document.querySelector(IN_FRONT) !== null,
+      // In a window beside this one, hands may be typing as well.
+      isTyping: !document.hasFocus() || document.activeElement?.matches(TYPED_IN) === true,
+    });
+    if (next?.name === 'announcement') {
+      if (!announcement) return void askForMessage();
+      reportShown(announcement);
+    }
+    if (next?.name === 'notes' && !next.isAsked && !shown && !hasUnseenReleaseNotes(storage)) {
+      areNotesWaiting = false;
+      return;
+    }
+    // The next version brings its own.
+    if (next?.name === 'update') areNotesWaiting = false;
+    patch(store, { shown: next });
+  };
+
+  const open = (name: NewsName) => patch(store, { shown: { name, isAsked: true } });
+  const close = () => {
+    const { shown } = store.getState();
+    if (shown?.name === 'notes') areNotesWaiting = false;
+    if (shown?.name === 'update') updates.close();
+    patch(store, { shown: undefined, ...(shown?.name === 'announcement' && { announcement: undefined }) });
+  };
+  const andClose =
+    <Given extends unknown[]>(act: (...given: Given) => void) =>
+    (...given: Given) => {
+      act(...given);
+      close();
+    };
+
+  const clock = page.setInterval(look, LOOKS_EVERY_MS);
+  // At once: it must not stay over a show that begins.
+  const stopWatching = watch(studio, isAtWork, look);
+
+  return {
+    store,
+    updates: updates.store,
+    actions: {
+      ...updates.actions,
+      openUpdates: () => {
+        void updates.refresh();
+        open('update');
+      },
+      openWhatsNew: () => open('notes'),
+      closeNews: close,
+      dismissUpdate: andClose(updates.actions.dismissUpdate),
+      deferUpdate: andClose(updates.actions.deferUpdate),
+      /** `isForGood`: until the next version. */
+      closeWhatsNew: andClose((isForGood: boolean) => {
+        if (isForGood) writeWhatsNewVersion(storage);
+      }),
+      followAnnouncement: andClose(({ id, buttonUrl }: Announcement) => {
+        void messages?.clicked?.({ token: token(), id }).catch(() => {});
+        const openExternal = bridge.webOverlay?.openExternal;
+        if (buttonUrl && openExternal) void openExternal({ url: buttonUrl }).catch(() => {});
+        else if (buttonUrl) page.open(buttonUrl, '_blank', 'noopener,noreferrer');
+      }),
+    },
+    dispose: () => {
+      page.clearInterval(clock);
+      stopWatching();
+      updates.dispose();
+    },
+  };
+};
+export const useNews = createArea<ReturnType<typeof createNews>>('news');

@@ -1,0 +1,227 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { UpdateState } from '../../../bridge/updates';
+import { createStore, patch } from '../../store';
+import type { StudioState } from '../runtime';
+import { chooseNews } from './chooseNews';
+import { createNews } from './createNews';
+import { evaluateVersionCompatibility, isVersionOlder, type Verdict } from './update/compatibility';
+import { describeUpdate, formatSize } from './update/describeUpdate';
+import { filterReleaseForCapabilities, releaseNotes } from './whatsNew/releaseNotes';
+
+const STILL = { shown: undefined, waiting: [], isAtWork: false, isDialogOpen: false, isTyping: false };
+const notes = { name: 'notes', isAsked: false } as const;
+const askedNotes = { name: 'notes', isAsked: true } as const;
+
+test.each([
+  { name: 'nothing waits', moment: {}, shown: undefined },
+  { name: 'two wait', moment: { waiting: ['update', 'notes'] }, shown: { name: 'update', isAsked: false } },
+  { name: 'on air', moment: { waiting: ['update'], isAtWork: true }, shown: undefined },
+  { name: 'a dialog is open', moment: { waiting: ['notes'], isDialogOpen: true }, shown: undefined },
+  { name: 'somebody types', moment: { waiting: ['notes'], isTyping: true }, shown: undefined },
+  { name: 'it is shown already', moment: { shown: notes, waiting: ['update'], isDialogOpen: true }, shown: notes },
+  { name: 'a show begins under it', moment: { shown: notes, isAtWork: true }, shown: undefined },
+  { name: 'the operator reads on air', moment: { shown: askedNotes, isAtWork: true }, shown: askedNotes },
+] as const)('news while $name: $shown', ({ moment, shown }) => {
+  expect(chooseNews({ ...STILL, ...moment })).toEqual(shown);
+});
+
+const IDLE: UpdateState = {
+  ...{ phase: 'idle', simulation: false, checked: true, initialized: true, info: null, dismissedForSession: false },
+  ...{ installDeferred: false, popupShown: false, downloadStarted: false, progress: null, error: null },
+  ...{ disabledReason: '', currentVersion: '1.0.0', channel: 'stable', mandatory: false, policyMessage: null },
+  ...{ noticeUrl: null, compatibility: null },
+};
+const info = { version: '2.0.0', releaseNotes: '', releaseDate: '' };
+
+describe('a Studio that has just started', () => {
+  const memory = () => {
+    const kept = new Map<string, string>();
+    return {
+      getItem: (key: string) => kept.get(key) ?? null,
+      setItem: (key: string, value: string) => void kept.set(key, value),
+    } as Storage;
+  };
+  /** The page as its news sees it. */
+  const launch = ({ update = IDLE, storage = memory(), announcement = false } = {}) => {
+    const page = { isDialogOpen: false, isTyping: false };
+    const document = {
+      hasFocus: () => true,
+      querySelector: () => (page.isDialogOpen ? {} : null),
+      get activeElement() {
+        return { matches: () => page.isTyping };
+      },
+    };
+    const studio = createStore({ startupPhase: 'ready', isVero: false, veroFailure: null } as unknown as StudioState);
+    const asked: string[] = [];
+    const message = { id: 'a1', title: 'Hello', body: '', imageUrl: null, buttonLabel: null, buttonUrl: null };
+    const answer = (call: string) => async () => {
+      asked.push(call);
+      return { ok: true, announcement: message };
+    };
+    let tell = (_state: UpdateState) => {};
+    const news = createNews({
+      store: studio,
+      bridge: {
+        updates: {
+          state: async () => update,
+          onState: (listener) => {
+            tell = listener;
+            return () => {};
+          },
+          install: async () => {
+            asked.push('install');
+            return { ok: false, reason: 'a live session or recording is active' };
+          },
+        },
+        ...(announcement && { announcements: { next: answer('next'), shown: answer('shown') } }),
+      },
+      token: () => 'token',
+      storage,
+      page: { document, setInterval, clearInterval } as unknown as Window,
+    });
+    const shown = async (afterMs = 1000) => {
+      await vi.advanceTimersByTimeAsync(afterMs);
+      return news.store.getState().shown?.name;
+    };
+    return { ...news, page, studio, asked, shown, tell: (state: UpdateState) => tell(state) };
+  };
+  beforeEach(() => {
+    vi.useFakeTimers();
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+  });
+
+  test('shows the notes when no update comes, and until the operator has seen enough of them', async () => {
+    const storage = memory();
+    const first = launch({ storage });
+    expect(await first.shown(7000)).toBeUndefined();
+    expect(await first.shown(2000)).toBe('notes');
+    first.actions.closeWhatsNew(false);
+    expect(await first.shown(60_000)).toBeUndefined();
+
+    const second = launch({ storage, update: { ...IDLE, phase: 'none' } });
+    expect(await second.shown()).toBe('notes');
+    second.actions.closeWhatsNew(true);
+    expect(await launch({ storage }).shown(20_000)).toBeUndefined();
+  });
+
+  test('offers an update in their place, and after a show that has begun meanwhile', async () => {
+    const { page, studio, shown, actions } = launch({ update: { ...IDLE, phase: 'available', info } });
+    page.isTyping = true;
+    expect(await shown(20_000)).toBeUndefined();
+    page.isTyping = false;
+    expect(await shown()).toBe('update');
+    patch(studio, { isVero: true });
+    expect(await shown(0)).toBeUndefined();
+    patch(studio, { isVero: false });
+    expect(await shown()).toBe('update');
+    actions.dismissUpdate(false);
+    expect(await shown(60_000)).toBeUndefined();
+  });
+
+  test('does not offer a version that the operator has hidden', async () => {
+    const storage = memory();
+    const update: UpdateState = { ...IDLE, phase: 'available', info };
+    const first = launch({ storage, update });
+    await first.shown();
+    first.actions.dismissUpdate(true);
+    expect(await launch({ storage, update }).shown()).toBe('notes');
+    expect(await launch({ storage, update: { ...update, mandatory: true } }).shown()).toBe('update');
+  });
+
+  test('asks for a message once, after five minutes and not during a show, and reports it when it is seen', async () => {
+    const { page, studio, asked, shown, actions } = launch({ announcement: true, update: { ...IDLE, phase: 'none' } });
+    await shown();
+    actions.closeWhatsNew(true);
+    patch(studio, { isVero: true });
+    await shown(10 * 60_000);
+    expect(asked).toEqual([]);
+    patch(studio, { isVero: false });
+    expect(await shown(2000)).toBe('announcement');
+    page.isDialogOpen = true;
+    actions.closeNews();
+    expect(await shown(20 * 60_000)).toBeUndefined();
+    expect(asked).toEqual(['next', 'shown']);
+  });
+
+  test('installs a required update as soon as it is there, and says why not', async () => {
+    const { asked, updates, tell, shown } = launch({ update: { ...IDLE, phase: 'available', info, mandatory: true } });
+    await shown();
+    tell({ ...IDLE, phase: 'downloaded', info, mandatory: true });
+    await shown();
+    expect(asked).toEqual(['install']);
+    expect(updates.getState().refusal).toBe('a live session or recording is active');
+  });
+});
+
+const policy = (row: object) => ({ userServerVersion: '3.0', mediaServerVersion: '3.1', frontEnds: { desktop: row } });
+
+test.each([
+  [{ requiresUserServer: '3.0.1' }, { status: 'server-too-old', server: 'user', required: '3.0.1', actual: '3.0.0' }],
+  [{ requiresMediaServer: '3.2' }, { status: 'server-too-old', server: 'media' }],
+  [{ minSupported: '1.10' }, { status: 'update-required', minSupported: '1.10' }],
+  [{ minSupported: '1.9', latest: 'v2' }, { status: 'update-available' }],
+  [{ minSupported: 'soon' }, { status: 'ok' }],
+])('with the policy %j a version 1.9.9 is judged %j', (row, verdict) => {
+  expect(evaluateVersionCompatibility({ frontEnd: 'desktop', version: '1.9.9', policy: policy(row) })).toMatchObject(
+    verdict,
+  );
+});
+
+test('versions are compared by their numbers', () => {
+  expect([isVersionOlder('1.9.9', '1.10.0'), isVersionOlder('2.0', '2.0.0'), isVersionOlder('', '1')]).toEqual([
+    ...[true, false, false],
+  ]);
+});
+
+const required = { status: 'update-required', minSupported: '2.0.0' } as const;
+const ok = { status: 'ok' } as const;
+
+type Case = { update: Partial<UpdateState>; verdict?: Verdict; refusal?: string; title: string; keys: string[] };
+
+test.each<Case>([
+  { update: { phase: 'none' }, title: 'VarNelo Desktop is up to date', keys: ['close'] },
+  { update: { disabledReason: 'updates are off' }, title: 'Updates are off', keys: ['close'] },
+  { update: { checked: false }, title: 'Not looked yet', keys: ['close'] },
+  { update: { phase: 'none' }, verdict: required, title: 'Update required', keys: ['quit'] },
+  {
+    update: { phase: 'available', info },
+    verdict: required,
+    title: 'An update is required',
+    keys: ['quit', 'download'],
+  },
+  { update: { phase: 'available', info }, title: 'A new version is available', keys: ['dismiss', 'download'] },
+  { update: { phase: 'error', error: 'offline' }, title: 'Could not look for updates', keys: ['close'] },
+  { update: { phase: 'error', info }, title: 'Update failed', keys: ['dismiss', 'download'] },
+  { update: { phase: 'downloaded', info }, title: 'Ready to install', keys: ['defer', 'install'] },
+  { update: { phase: 'downloaded', info, mandatory: true }, title: 'Ready to install', keys: [] },
+  {
+    ...{ update: { phase: 'downloaded', info, mandatory: true }, refusal: 'busy' },
+    ...{ title: 'Ready to install', keys: ['install'] },
+  },
+])(
+  'the dialog offers only what can be done: $update, $title',
+  ({ update, verdict = ok, refusal = '', title, keys }) => {
+    const words = describeUpdate({ update: { ...IDLE, ...update }, verdict, refusal });
+    expect([words.title, words.keys.map(({ does }) => does)]).toEqual([title, keys]);
+    // Only an update that is required restarts the Studio unasked.
+    if (!update.mandatory) expect(words.text).not.toMatch(/restarts on its own|is restarting/);
+  },
+);
+
+test('sizes change their unit at a megabyte', () => {
+  expect([formatSize(1024 * 1024), formatSize(1024 * 1024 - 1)]).toEqual(['1.0 MB', '1024 KB']);
+});
+
+test('the notes tell only what this copy can do', () => {
+  const [release] = releaseNotes;
+  if (!release) throw new Error('There are no notes.');
+  const titles = (given: Parameters<typeof filterReleaseForCapabilities>[1]) =>
+    filterReleaseForCapabilities(release, given).sections.map(({ heading }) => heading);
+  const [copy] = release.sections.slice(-1);
+  const only = { ...release, sections: [{ heading: 'Copy', features: copy?.features.slice(0, 1) ?? [] }] };
+  expect(filterReleaseForCapabilities(only, { capabilities: { localRecording: false } }).sections).toEqual([]);
+  expect(filterReleaseForCapabilities(only, { capabilities: {} }).sections).toHaveLength(1);
+  expect(titles({ capabilities: {}, varBinar: false })).not.toContain('Webinars');
+});

@@ -1,0 +1,122 @@
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import type { UpdateAnswer, UpdateState } from '../../../../bridge/updates';
+import { createStore, patch } from '../../../store';
+import { compatibilityNotice, evaluateVersionCompatibility, type Verdict } from './compatibility';
+import { isUpdateRequired } from './describeUpdate';
+
+const FRONT_END = 'desktop';
+/** The one version that this account does not want to be told of again. */
+const HIDDEN_KEY = 'varnelo.update.hiddenVersion';
+
+export type UpdatesState = {
+  /** As the host has last told. */
+  update: UpdateState | undefined;
+  /** Something about the update wants to be shown. */
+  isRequested: boolean;
+  /** Why the host has not done what was asked for. */
+  refusal: string;
+};
+
+export const verdictOf = ({ update }: Pick<UpdatesState, 'update'>): Verdict =>
+  evaluateVersionCompatibility({
+    frontEnd: FRONT_END,
+    version: update?.currentVersion ?? '',
+    policy: update?.compatibility ?? null,
+  });
+/** The operator can only update or leave. */
+export const isForced = (state: Pick<UpdatesState, 'update'>): boolean =>
+  compatibilityNotice(verdictOf(state)) !== undefined;
+
+export const isUpdateWaiting = ({ update }: Pick<UpdatesState, 'update'>): boolean =>
+  update !== undefined && ['available', 'downloading', 'downloaded'].includes(update.phase);
+
+type Given = { host: VarNeloBridge['updates']; storage: Storage };
+
+/** New versions of the Studio: what the host knows of them, and what the operator wants. */
+export const createUpdates = ({ host, storage }: Given) => {
+  const store = createStore<UpdatesState>({ update: undefined, isRequested: false, refusal: '' });
+  let isInstalling = false;
+
+  const mayOffer = ({ mandatory, info }: Pick<UpdateState, 'mandatory' | 'info'>): boolean => {
+    try {
+      return mandatory || !info?.version || storage.getItem(HIDDEN_KEY) !== info.version;
+    } catch {
+      return true;
+    }
+  };
+  const request = () => patch(store, { isRequested: true });
+  const ask = async (asked: Promise<UpdateAnswer> | undefined): Promise<boolean> => {
+    const answer = await asked?.catch((): UpdateAnswer => ({ ok: false, reason: 'the Studio did not answer' }));
+    patch(store, { refusal: answer && !answer.ok ? answer.reason : '' });
+    return answer?.ok === true;
+  };
+
+  const install = () => ask(host?.install?.());
+  const adopt = (update: UpdateState) => {
+    patch(store, { update });
+    // Whoever has agreed to a required update has agreed to all of it.
+    if (update.phase !== 'downloaded' || isInstalling || !isUpdateRequired(update, verdictOf({ update }))) return;
+    isInstalling = true;
+    void install().then((isDone) => {
+      isInstalling = isDone;
+    });
+  };
+  const refresh = async () => {
+    const update = await host?.state?.().catch(() => undefined);
+    if (update) adopt(update);
+    return update;
+  };
+
+  const endings = [
+    host?.onState?.(adopt),
+    host?.onAvailable?.((offer) => {
+      const { update } = store.getState();
+      if (update) adopt({ ...update, ...offer, phase: 'available', progress: null, error: null });
+      if (mayOffer(offer)) request();
+    }),
+    host?.onDownloaded?.(request),
+    host?.onError?.(request),
+  ];
+  void refresh().then((update) => {
+    const isOpen = update?.phase === 'available' || update?.phase === 'downloaded';
+    if (update && isOpen && !update.dismissedForSession && !update.installDeferred && mayOffer(update)) request();
+  });
+
+  const close = () => patch(store, { isRequested: false, refusal: '' });
+  return {
+    store,
+    refresh,
+    close,
+    /** Nothing more is to be expected of the one check. */
+    isSettled: (): boolean => {
+      const { update } = store.getState();
+      if (!host?.state) return true;
+      return update !== undefined && (update.disabledReason !== '' || !['idle', 'checking'].includes(update.phase));
+    },
+    actions: {
+      /** With the Studio closed, where this build can do that. */
+      downloadUpdate: async () => {
+        const handedOver = await host?.handOff?.().catch(() => undefined);
+        if (!handedOver?.ok) await ask(host?.download?.());
+      },
+      installUpdate: install,
+      dismissUpdate: (hidesVersion: boolean) => {
+        const version = store.getState().update?.info?.version;
+        try {
+          if (hidesVersion && version) storage.setItem(HIDDEN_KEY, version);
+        } catch {
+          // It is offered once more then.
+        }
+        close();
+        void host?.dismiss?.().catch(() => {});
+      },
+      deferUpdate: () => {
+        close();
+        void host?.deferInstall?.().catch(() => {});
+      },
+    },
+    dispose: () => {
+      for (const end of endings) end?.();
+    },
+  };
+};

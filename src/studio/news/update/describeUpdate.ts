@@ -1,0 +1,175 @@
+import type { UpdateProgress, UpdateState } from '../../../../bridge/updates';
+import { compatibilityNotice, type Verdict } from './compatibility';
+
+export const PRODUCT = 'VarNelo Desktop';
+const MB = 1024 * 1024;
+
+/** What a press does. `quit` asks first. */
+export type UpdateKey = {
+  does: 'close' | 'dismiss' | 'defer' | 'download' | 'install' | 'quit';
+  label: string;
+  isDisabled?: boolean;
+};
+export type UpdateWords = {
+  title: string;
+  text: string;
+  /** What is wrong, or why there is no way around it. */
+  note?: string;
+  isFailure?: boolean;
+  /** Of the download, while the operator has nothing to decide. */
+  status?: string;
+  keys: readonly UpdateKey[];
+  /** The offer can be hidden for good. */
+  mayHide?: boolean;
+};
+
+const GOT_IT: UpdateKey = { does: 'close', label: 'Got it' };
+const LATER: UpdateKey = { does: 'dismiss', label: 'Later' };
+const QUIT: UpdateKey = { does: 'quit', label: 'Later' };
+const RETRY: UpdateKey = { does: 'download', label: 'Try again' };
+const INSTALL: UpdateKey = { does: 'install', label: 'Restart & update' };
+
+/** Reasons of the host are parts of a sentence. */
+const asSentence = (reason: string): string =>
+  reason && `${reason.charAt(0).toUpperCase()}${reason.slice(1).replace(/\.$/, '')}.`;
+
+export const formatSize = (bytes: number): string =>
+  bytes >= MB ? `${(bytes / MB).toFixed(1)} MB` : `${Math.round(bytes / 1024)} KB`;
+
+export const progressText = ({ percent, transferred, total, bytesPerSecond }: UpdateProgress): string => {
+  const sizes = total > 0 && `${formatSize(transferred)} of ${formatSize(total)}`;
+  const speed = bytesPerSecond > 0 && `${formatSize(bytesPerSecond)}/s`;
+  return [`Downloading… ${Math.round(percent)}%`, sizes, speed].filter(Boolean).join(' · ');
+};
+
+type Given = {
+  update: UpdateState | undefined;
+  verdict: Verdict;
+  /** Why the host has not done what was asked for. */
+  refusal: string;
+};
+
+export const isUpdateRequired = (update: UpdateState | undefined, verdict: Verdict): boolean =>
+  update?.mandatory === true || verdict.status === 'update-required';
+
+const describeRequired = (update: UpdateState, verdict: Verdict, refusal: string): UpdateWords => {
+  const { phase, info, error, policyMessage, progress } = update;
+  const notice = compatibilityNotice(verdict);
+  const why = policyMessage ?? `This version is required to keep using ${PRODUCT}!`;
+  if (phase === 'downloaded')
+    return {
+      title: 'Ready to install',
+      ...(refusal
+        ? {
+            text: `${PRODUCT} restarts to finish installing.`,
+            note: asSentence(refusal),
+            isFailure: true,
+            keys: [INSTALL],
+          }
+        : {
+            text: `${PRODUCT} is restarting to finish installing. Nothing else is needed from you.`,
+            status: `Download complete. ${PRODUCT} is restarting to install the update…`,
+            keys: [],
+          }),
+    };
+  if (phase === 'downloading')
+    return {
+      title: 'Downloading the update',
+      text: `Leave ${PRODUCT} open. It restarts on its own as soon as the download finishes, and comes back on the new version.`,
+      ...(notice && { note: policyMessage ?? notice.text }),
+      ...(progress && { status: progressText(progress) }),
+      keys: [],
+    };
+  // Nothing that could be installed has been found: there is only the way out.
+  if (!info)
+    return {
+      title: notice?.title ?? 'Update required',
+      text: policyMessage ?? notice?.text ?? why,
+      note: phase === 'checking' ? 'Looking for the update…' : 'No update was found from here. Please contact support.',
+      keys: [QUIT],
+    };
+  if (phase === 'error')
+    return {
+      title: 'Update failed',
+      text: error || failedDownload,
+      note: refusal ? asSentence(refusal) : why,
+      isFailure: true,
+      keys: [QUIT, RETRY],
+    };
+  return {
+    title: 'An update is required',
+    text: offered,
+    note: refusal ? asSentence(refusal) : why,
+    isFailure: refusal !== '',
+    keys: [QUIT, { does: 'download', label: 'Update now' }],
+  };
+};
+
+const offered = `${PRODUCT} closes, installs into the folder it already runs from, and opens again by itself. Your projects, sources, destinations and layout come back exactly as you left them - and everything that changed is waiting under What’s new.`;
+const failedDownload =
+  'The download did not finish. Nothing on this computer has changed - the version you were running is still installed.';
+
+const describeOptional = (update: UpdateState): UpdateWords => {
+  const { phase, info, error, channel, disabledReason, checked } = update;
+  switch (phase) {
+    case 'error':
+      if (info) return { title: 'Update failed', text: error || failedDownload, isFailure: true, keys: [LATER, RETRY] };
+      return {
+        title: 'Could not look for updates',
+        text: `${asSentence(error ?? '')} ${PRODUCT} looks again when it starts next.`.trim(),
+        isFailure: true,
+        keys: [GOT_IT],
+      };
+    case 'downloaded':
+      return {
+        title: 'Ready to install',
+        text: `${PRODUCT} restarts when you say so. “Later” installs the update when you exit.`,
+        keys: [{ does: 'defer', label: 'Later' }, INSTALL],
+      };
+    case 'downloading':
+      return {
+        title: 'Downloading the update',
+        text: `You can close this and go on working. ${PRODUCT} asks before it restarts.`,
+        keys: [
+          { ...LATER, isDisabled: true },
+          { does: 'download', label: 'Downloading…', isDisabled: true },
+        ],
+      };
+    case 'available':
+      return {
+        title: 'A new version is available',
+        text: offered,
+        keys: [LATER, { does: 'download', label: 'Download update' }],
+        mayHide: true,
+      };
+    case 'checking':
+      return {
+        title: 'Checking for updates',
+        text: `Looking for a newer version on the ${channel || 'stable'} channel.`,
+        keys: [GOT_IT],
+      };
+  }
+  if (disabledReason) return { title: 'Updates are off', text: asSentence(disabledReason), keys: [GOT_IT] };
+  if (!checked)
+    return { title: 'Not looked yet', text: `${PRODUCT} looks for an update once it has started.`, keys: [GOT_IT] };
+  return {
+    title: `${PRODUCT} is up to date`,
+    text: `${PRODUCT} looks for an update once each time it starts, and never while you are live or recording.`,
+    keys: [GOT_IT],
+  };
+};
+
+/** What the dialog says, and only buttons that do something. */
+export const describeUpdate = ({ update, verdict, refusal }: Given): UpdateWords => {
+  const notice = compatibilityNotice(verdict);
+  if (verdict.status === 'server-too-old' && notice) return { ...notice, keys: [] };
+  if (!update)
+    return {
+      title: 'No update status',
+      text: 'Update status is only available in Desktop Studio.',
+      keys: [GOT_IT],
+    };
+  if (isUpdateRequired(update, verdict)) return describeRequired(update, verdict, refusal);
+  const words = describeOptional(update);
+  return refusal ? { ...words, note: asSentence(refusal), isFailure: true } : words;
+};

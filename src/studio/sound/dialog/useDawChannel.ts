@@ -1,0 +1,11 @@
+import { useStore } from '../../../store';
+import { useStudio } from '../../runtime';
+import { useSound } from '../createSound';
+import { type DawView, describeDawChannel } from '../inputs/dawMatching';
+
+/** How the DAW of a channel is doing. */
+export const useDawChannel = (name: string): DawView => {
+  const channels = useStudio((state) => state.channels);
+  const instances = useStore(useSound().dawInstances, (listed) => listed);
+  return describeDawChannel(name, channels, instances);
+};

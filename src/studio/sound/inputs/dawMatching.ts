@@ -1,0 +1,89 @@
+import type { DawInstance } from '../../../../bridge/dawAudio';
+import type { ChannelMap, StudioAudioChannel } from '../channels';
+
+/** What a channel remembers of the plug-in that feeds it. */
+export type DawHint = Pick<DawInstance, 'hostProcessName' | 'trackName'> & {
+  /** It lasts as long as the DAW keeps the plug-in open. */
+  instanceId: string;
+};
+
+export const hintOf = ({ id, hostProcessName, trackName }: DawInstance): DawHint => ({
+  instanceId: id,
+  hostProcessName,
+  trackName,
+});
+
+/** A saved channel may hold anything. */
+export const readHint = ({ dawHint = {} }: StudioAudioChannel): DawHint => {
+  const read = (name: keyof DawHint) => (typeof dawHint[name] === 'string' ? dawHint[name] : '');
+  return {
+    instanceId: read('instanceId'),
+    hostProcessName: read('hostProcessName'),
+    trackName: read('trackName'),
+  };
+};
+
+type Match = { kind: 'found'; instance: DawInstance } | { kind: 'wait' } | { kind: 'ask'; suggested: string | null };
+
+const isSame = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase();
+
+/**
+ * Which plug-in feeds a channel. After a restart of the DAW only the names tell, and a wrong guess would be on air: with
+ * any doubt, the operator chooses. `taken`: those that feed other channels.
+ */
+export const matchDawInstance = (
+  hint: DawHint,
+  instances: readonly DawInstance[],
+  taken: ReadonlySet<string>,
+): Match => {
+  const free = instances.filter(({ id }) => !taken.has(id));
+  const same = free.find(({ id }) => id === hint.instanceId);
+  if (same) return { kind: 'found', instance: same };
+  if (free.length === 0) return { kind: 'wait' };
+
+  const hasNames = ({ hostProcessName, trackName }: DawInstance) =>
+    hostProcessName !== '' && isSame(hostProcessName, hint.hostProcessName) && isSame(trackName, hint.trackName);
+  const [exact, another] = instances.filter(hasNames);
+  if (exact && !another && free.includes(exact)) return { kind: 'found', instance: exact };
+  const alike = free.filter(
+    ({ hostProcessName, trackName }) =>
+      (trackName !== '' && isSame(trackName, hint.trackName)) ||
+      (hostProcessName !== '' && isSame(hostProcessName, hint.hostProcessName)),
+  );
+  return { kind: 'ask', suggested: !exact && alike.length === 1 ? (alike[0]?.id ?? null) : null };
+};
+
+/** The plug-ins that the other channels have. */
+export const instancesTaken = (channels: ChannelMap, exceptChannel?: string): ReadonlySet<string> =>
+  new Set(
+    Object.entries(channels).flatMap(([name, channel]) =>
+      channel.type === 'daw-audio' && name !== exceptChannel ? readHint(channel).instanceId : [],
+    ),
+  );
+
+export const formatKilohertz = (rate: number): string => `${Math.round(rate / 100) / 10} kHz`;
+
+export type DawView = {
+  label: string;
+  /** Nothing comes, and somebody should look. */
+  attention: boolean;
+  suggested: string | null;
+};
+
+/** How the source of a DAW's channel is doing. Nothing is known of it before the first list. */
+export const describeDawChannel = (
+  name: string,
+  channels: ChannelMap,
+  instances: readonly DawInstance[] | undefined,
+): DawView => {
+  const channel = channels[name];
+  const fine = (label: string): DawView => ({ label, attention: false, suggested: null });
+  if (!channel || !instances) return fine('Connecting to the DAW');
+  const match = matchDawInstance(readHint(channel), instances, instancesTaken(channels, name));
+  if (match.kind === 'ask') return { label: 'Choose the DAW to connect', attention: true, suggested: match.suggested };
+  if (match.kind === 'wait') return { ...fine('DAW closed - waiting for it'), attention: true };
+  if (!channel.connected) return fine('Connecting to the DAW');
+  const { state, sampleRate } = match.instance;
+  if (state === 'silent') return { ...fine('No audio from the DAW'), attention: true };
+  return fine(state === 'stopped' ? 'DAW stopped' : `Vero · ${formatKilohertz(sampleRate)}`);
+};

@@ -1,0 +1,99 @@
+import type { TicketAttachment } from '../../../bridge/contactTickets';
+import { createStore, patch } from '../../store';
+import { type AcceptedFile, acceptScreenshots, type TicketErrors, type TicketProduct } from './ticketRules';
+
+export type Screenshot = AcceptedFile & {
+  id: string;
+  /** Of its preview. */
+  url: string;
+};
+/** What was sent without an answer, and what the service had before. */
+export type Attempt = { texts: readonly string[]; knownIds: readonly string[] };
+export type Draft = {
+  message: string;
+  shots: readonly Screenshot[];
+  isBusy: boolean;
+  error: string;
+  unanswered?: Attempt | undefined;
+};
+export type TicketForm = {
+  fullName: string;
+  email: string;
+  category: string;
+  product: TicketProduct;
+  includesDetails: boolean;
+  errors: TicketErrors;
+};
+
+/** The draft of a new ticket. Those of replies have the id of their ticket. */
+export const NEW_TICKET = 'new';
+
+const EMPTY: Draft = { message: '', shots: [], isBusy: false, error: '' };
+const EMPTY_FORM: TicketForm = {
+  ...{ fullName: '', email: '', category: '', product: 'Desktop / Studio', includesDetails: true, errors: {} },
+};
+
+const release = (shots: readonly Screenshot[]) => {
+  for (const { url } of shots) URL.revokeObjectURL(url);
+};
+
+export type Drafts = { written: Readonly<Record<string, Draft>>; form: TicketForm };
+export const draftOf = (key: string) => (drafts: Drafts) => drafts.written[key] ?? EMPTY;
+
+/** What the operator has written to the support team and not sent. It outlives the dialog, not the account. */
+export const createDrafts = () => {
+  const store = createStore<Drafts>({ written: {}, form: EMPTY_FORM });
+  let lastShot = 0;
+
+  const read = (key: string): Draft => draftOf(key)(store.getState());
+  const change = (key: string, fields: Partial<Draft>) =>
+    store.update((drafts) => ({
+      ...drafts,
+      written: { ...drafts.written, [key]: { ...draftOf(key)(drafts), ...fields } },
+    }));
+
+  return {
+    store,
+    read,
+    change,
+    changeForm: (fields: Partial<TicketForm>) => patch(store, { form: { ...store.getState().form, ...fields } }),
+    addScreenshots: (key: string, files: readonly File[]) => {
+      const { shots } = read(key);
+      const { accepted, error } = acceptScreenshots(shots.length, files);
+      const added = accepted.map((one) => ({ ...one, id: `shot-${++lastShot}`, url: URL.createObjectURL(one.file) }));
+      change(key, { shots: [...shots, ...added], error });
+    },
+    removeScreenshot: (key: string, id: string) => {
+      const { shots } = read(key);
+      release(shots.filter((shot) => shot.id === id));
+      change(key, { shots: shots.filter((shot) => shot.id !== id) });
+    },
+    /** For words that their ticket takes no more. What is written there already stays. */
+    moveToNewTicket: (key: string) => {
+      const { message, shots } = read(key);
+      if (read(NEW_TICKET).message || !message) return;
+      store.update(({ written: { [key]: _moved, ...written }, form }) => ({
+        written: { ...written, [NEW_TICKET]: { ...EMPTY, message, shots } },
+        form,
+      }));
+    },
+    clear: (key: string) => {
+      release(read(key).shots);
+      store.update(({ written: { [key]: _sent, ...written }, form }) => ({
+        written,
+        form: key === NEW_TICKET ? EMPTY_FORM : form,
+      }));
+    },
+    dispose: () => release(Object.values(store.getState().written).flatMap(({ shots }) => shots)),
+  };
+};
+
+/** Fails when a file has gone or changed since it was chosen. */
+export const readScreenshots = (shots: readonly Screenshot[]): Promise<TicketAttachment[]> =>
+  Promise.all(
+    shots.map(async ({ file, type }) => ({
+      name: file.name || (type === 'image/png' ? 'screenshot.png' : 'screenshot.jpg'),
+      type,
+      bytes: new Uint8Array(await file.arrayBuffer()),
+    })),
+  );

@@ -1,0 +1,144 @@
+import type { Failure, Result } from '../../../bridge/declaration';
+import type { StudioRuntime } from '../../config/studioRuntime';
+import type { StudioState, StudioUser } from '../runtime';
+import { buildTicketClientInfo, buildTicketDiagnostics } from './clientInfo';
+import { askTwice, deliver } from './delivery';
+import { type Attempt, type createDrafts, NEW_TICKET, readScreenshots, type TicketForm } from './drafts';
+import type { TicketCalls } from './ticketCalls';
+import type { SupportTicketDetail } from './ticketRecords';
+import { SHORTEST_REPLY, type TicketFields, validateTicketForm } from './ticketRules';
+
+const UNREADABLE: Failure = { ok: false, message: 'A screenshot could not be read. Remove it and choose it again.' };
+
+/** What the account says about its owner is not typed again, when it can be sent. */
+export const ownFields = (user: StudioUser | null): Partial<Pick<TicketFields, 'fullName' | 'email'>> => {
+  const fullName = String(user?.fullName || user?.name || '').trim();
+  const email = String(user?.email ?? '').trim();
+  const errors = validateTicketForm({ fullName, email, category: '', message: '' });
+  return { ...(!errors.fullName && { fullName }), ...(!errors.email && { email }) };
+};
+
+/** A form and a server may write white space otherwise. */
+const plain = (text: string): string => text.replace(/\s+/g, ' ').trim();
+const isOfAttempt =
+  ({ texts, knownIds }: Attempt) =>
+  (id: string, text: string): boolean =>
+    !knownIds.includes(id) && texts.some((sent) => plain(sent) === plain(text));
+
+type Given = {
+  calls: TicketCalls;
+  drafts: ReturnType<typeof createDrafts>;
+  state: () => StudioState;
+  runtime: StudioRuntime;
+  page: Window;
+  onSent: (reference: string) => void;
+  onTicket: (ticket: SupportTicketDetail) => void;
+  onFailed: (key: string, failure: Failure) => void;
+};
+
+/** Takes what was written to the support team, once. Whatever fails stays a draft that says why. */
+export const createTicketSending = ({ calls, drafts, ...given }: Given) => {
+  type Sent = { message: string };
+  type Means<Arrived> = {
+    /** What the service has already. */
+    known: () => Promise<Result<{ ids: readonly string[] }>>;
+    send: (message: string) => Promise<Result<{ arrived: Arrived }>>;
+    find: (isSent: ReturnType<typeof isOfAttempt>) => Promise<Result<{ arrived: Arrived | undefined }>>;
+  };
+
+  const send = async <Arrived extends Sent>(key: string, means: Means<Arrived>): Promise<Arrived | undefined> => {
+    const { message: written, unanswered } = drafts.read(key);
+    const message = written.trim();
+    drafts.change(key, { isBusy: true, error: '' });
+    const fail = (failure: Failure, attempt: Attempt | undefined) => {
+      drafts.change(key, { isBusy: false, error: failure.message, unanswered: attempt });
+      given.onFailed(key, failure);
+      return undefined;
+    };
+
+    const known = unanswered ? undefined : await askTwice(means.known);
+    if (known && !known.ok) return fail(known, undefined);
+    const attempt = {
+      texts: [...(unanswered?.texts ?? []), message],
+      knownIds: unanswered?.knownIds ?? known?.ids ?? [],
+    };
+    const delivered = await deliver({
+      isUncertain: unanswered !== undefined,
+      send: () => means.send(message),
+      find: () => means.find(isOfAttempt(attempt)),
+    });
+    if (!delivered.ok) return fail(delivered.failure, delivered.isUncertain ? attempt : undefined);
+    const { arrived } = delivered;
+    // What was changed after the attempt that has arrived is still to be sent.
+    if (plain(arrived.message) === plain(message)) drafts.clear(key);
+    else drafts.change(key, { isBusy: false, unanswered: undefined });
+    return arrived;
+  };
+  const withScreenshots = async <Answer>(
+    key: string,
+    use: (attachments: Awaited<ReturnType<typeof readScreenshots>>) => Promise<Result<Answer>>,
+  ): Promise<Result<Answer>> => {
+    const attachments = await readScreenshots(drafts.read(key).shots).catch(() => undefined);
+    return attachments ? use(attachments) : { ...UNREADABLE, status: 400 };
+  };
+
+  const requestOf = ({ category, product, includesDetails }: TicketForm, fields: TicketFields) => {
+    const { runtime, page, state } = given;
+    return {
+      ...{ ...fields, category, product },
+      client: JSON.stringify(buildTicketClientInfo(runtime, page)),
+      ...(includesDetails && { diagnostics: buildTicketDiagnostics(runtime, state(), page) }),
+    };
+  };
+
+  const sendTicket = async (): Promise<void> => {
+    const { message, isBusy } = drafts.read(NEW_TICKET);
+    if (isBusy) return;
+    const { form } = drafts.store.getState();
+    const { fullName, email, category } = { ...form, ...ownFields(given.state().user) };
+    const fields = { fullName: fullName.trim(), email: email.trim(), category, message: message.trim() };
+    const errors = validateTicketForm(fields);
+    drafts.changeForm({ errors });
+    if (Object.keys(errors).length > 0) return;
+
+    const sent = await send(NEW_TICKET, {
+      known: async () => {
+        const list = await calls.list();
+        return list.ok ? { ok: true, ids: list.tickets.map(({ id }) => id) } : list;
+      },
+      send: (text) =>
+        withScreenshots(NEW_TICKET, async (attachments) => {
+          const answer = await calls.create({ ...requestOf(form, fields), attachments });
+          return answer.ok ? { ok: true, arrived: { reference: answer.reference, message: text } } : answer;
+        }),
+      find: async (isSent) => {
+        const list = await calls.list();
+        return list.ok ? { ok: true, arrived: list.tickets.find(({ id, message }) => isSent(id, message)) } : list;
+      },
+    });
+    if (sent) given.onSent(sent.reference);
+  };
+
+  const sendReply = async (shown: SupportTicketDetail): Promise<void> => {
+    const { id: ticketId } = shown;
+    const { message, isBusy } = drafts.read(ticketId);
+    if (isBusy || message.trim().length < SHORTEST_REPLY) return;
+    const sent = await send(ticketId, {
+      known: async () => ({ ok: true, ids: shown.replies.map(({ id }) => id) }),
+      send: (text) =>
+        withScreenshots(ticketId, async (attachments) => {
+          const answer = await calls.reply(ticketId, text, attachments);
+          return answer.ok ? { ok: true, arrived: { ticket: answer.ticket, message: text } } : answer;
+        }),
+      find: async (isSent) => {
+        const answer = await calls.get(ticketId);
+        if (!answer.ok) return answer;
+        const reply = answer.ticket.replies.find(({ id, from, body }) => from === 'user' && isSent(id, body));
+        return { ok: true, arrived: reply && { ticket: answer.ticket, message: reply.body } };
+      },
+    });
+    if (sent) given.onTicket(sent.ticket);
+  };
+
+  return { sendTicket, sendReply };
+};

@@ -1,0 +1,69 @@
+import { expect, onTestFinished } from 'vitest';
+import { addRtmpServer, airClock, goVero } from './harness/broadcast';
+import { openRtmpInput, plain, startEncoder } from './harness/encoder';
+import { runtimeOf, take, watchProgram } from './harness/program';
+import { startSignedIn } from './harness/signedIn';
+import { eventually, test } from './harness/studio';
+
+test('an encoder is a source like any camera, and survives its own restart and the page', { timeout: 120_000 }, async ({
+  computer,
+}) => {
+  const { page, service, studio } = await startSignedIn(computer);
+  onTestFinished(service.end);
+  const { dialog, address } = await openRtmpInput(page);
+  const target = await address();
+  const foreign = startEncoder(target, { codec: ['flv'] });
+  await dialog.getByText('Set OBS video to H.264/AVC').waitFor();
+  await foreign.stop();
+  const first = startEncoder(target);
+  await dialog.getByRole('img', { name: 'What the encoder sends' }).waitFor();
+  await dialog.getByRole('button', { name: 'ADD' }).click();
+  await take(page);
+  const { x, y, w, h } = await eventually(async () =>
+    (await runtimeOf(page)).evaluate(({ store }) =>
+      store.getState().remoteSources.find(({ videoWidth }) => videoWidth),
+    ),
+  );
+  const points = { middle: [x + w / 2, y + h / 2], edge: [x + 8, y + h / 2] } satisfies Record<
+    string,
+    [number, number]
+  >;
+  const program = await watchProgram(page, points);
+  await program.until(({ edge: [red] }) => red > 200);
+  const hall = await addRtmpServer(page, computer, 'Hall');
+  const reception = await hall.listen();
+  await goVero(page);
+
+  // It comes back upright. Until then the audience sees its last picture.
+  await first.stop();
+  const second = startEncoder(target, { picture: plain('lime', '720x1280') });
+  const meanwhile = await program.until(({ middle: [, green], edge }) => green > 200 && Math.max(...edge) < 30);
+  expect(meanwhile.filter(({ middle }) => Math.max(...middle) < 200)).toEqual([]);
+
+  // Nothing that the operator asks about it changes what is on air.
+  await page.getByRole('button', { name: 'Account menu' }).click();
+  await page.getByRole('menuitem', { name: 'Refresh profile' }).click();
+  const again = await openRtmpInput(page);
+  await again.dialog.getByRole('button', { name: 'ADDED' }).waitFor();
+  await again.dialog.getByRole('button', { name: 'Close' }).last().click();
+
+  for (const { id, command } of computer.processes())
+    if (command.includes('--type=renderer')) process.kill(id, 'SIGKILL');
+  await eventually(() => reception.process.exitCode !== null, Boolean, 30_000);
+  await hall.listen();
+  const next = await studio.page();
+  await airClock(next).waitFor();
+  const after = await watchProgram(next, points);
+  await after.until(({ middle: [, green] }) => green > 200);
+  expect(second.isSending()).toBe(true);
+
+  await next.getByRole('button', { name: 'More actions for OBS RTMP 1' }).click();
+  await next.getByRole('menuitem', { name: 'Delete' }).click();
+  const question = next.getByRole('alertdialog', { name: 'Delete source?' });
+  await question.getByText('server and stream key stop working').waitFor();
+  await question.getByRole('button', { name: 'Delete' }).click();
+  await second.ended;
+  await after.until(({ middle: [red, green] }) => green - red < 50);
+  expect(await startEncoder(target).ended).toContain('This stream key is not valid');
+  expect(computer.log() + studio.output()).not.toContain(target.split('/').at(-1));
+});

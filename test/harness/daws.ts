@@ -1,0 +1,41 @@
+import { spawn } from 'node:child_process';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import type { SoundServer } from './soundServer';
+import type { Computer } from './studio';
+
+const PROGRAM = join(import.meta.dirname, '..', '..', 'build', 'service', 'main.js');
+
+/** A DAW with the plug-in on one track, where a tone is at a quarter of full scale. It plays aloud, too. */
+export const startDaw = (
+  { home }: Computer,
+  { address }: Pick<SoundServer, 'address'>,
+  hertz: number,
+  track: string,
+) => {
+  const env = { ...process.env, HOME: home, XDG_RUNTIME_DIR: home, PULSE_SERVER: address };
+  const daw = spawn(process.execPath, [PROGRAM, 'daw', String(hertz), track], {
+    env,
+    stdio: ['pipe', 'pipe', 'inherit'],
+  });
+  let output = '';
+  daw.stdout.on('data', (part) => {
+    output += part;
+  });
+  return {
+    type: (command: string) => void daw.stdin.write(`${command}\n`),
+    /** What its terminal shows. */
+    output: () => output,
+    crash: () => void daw.kill('SIGKILL'),
+  };
+};
+
+/** Picks the track in the list that comes by itself. */
+export const addDaw = async (page: Page, track: string): Promise<void> => {
+  await page.getByRole('button', { name: 'Add source' }).first().click();
+  await page.getByRole('dialog').getByRole('button', { name: 'DAW Audio' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Add DAW audio' });
+  await dialog.getByRole('option', { name: track }).click();
+  await dialog.getByRole('button', { name: 'Add DAW audio' }).click();
+  await dialog.waitFor({ state: 'detached' });
+};

@@ -1,0 +1,71 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished } from 'vitest';
+import { startNotifications } from './harness/notifications';
+import { startSignedIn } from './harness/signedIn';
+import { eventually, test } from './harness/studio';
+
+const SHOTS = process.env.SHOTS ?? '';
+
+test('an operator writes to support, loses nothing on the way, and is led to the answer', { timeout: 90_000 }, async ({
+  computer,
+}) => {
+  const keyring = await computer.startKeyring();
+  const notifications = await startNotifications(keyring.address);
+  onTestFinished(notifications.end);
+  const { page, service } = await startSignedIn(computer);
+  onTestFinished(service.end);
+  const shoot = async (name: string) => SHOTS && page.screenshot({ path: join(SHOTS, `${name}.png`) });
+  const pictures = ['one.png', 'two.png'].map((name) => join(computer.home, name));
+  for (const picture of pictures) writeFileSync(picture, await page.screenshot());
+
+  const openSupport = async (label = 'Contact support') => {
+    await page.getByRole('button', { name: 'Account menu' }).click();
+    await shoot('menu');
+    await page.getByRole('menuitem', { name: label, exact: true }).click();
+  };
+  await openSupport();
+  // Somebody without tickets comes straight to the form.
+  const form = page.getByRole('dialog', { name: 'New ticket' });
+  await form.getByLabel('What happened?').fill('There is no sound on Twitch');
+  await form.getByLabel('What do you need help with?').selectOption('Bug Report');
+  await form.getByLabel('Choose screenshots').setInputFiles(pictures);
+  await shoot('form');
+  await form.getByRole('button', { name: 'Preview one.png' }).click();
+  await shoot('lightbox');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  await form.waitFor({ state: 'detached' });
+
+  // What was written is still there, and arrives once although its answer is lost.
+  await openSupport();
+  await service.loseAnswer({ path: 'tickets/app-ticket', times: 1 });
+  await form.getByRole('button', { name: 'Send' }).click();
+  const reference = await form.getByText(/^VN-/).innerText();
+  await shoot('sent');
+  await form.getByRole('button', { name: 'My tickets', exact: true }).click();
+  expect(await page.getByRole('button', { name: /^Ticket VN-/ }).count()).toBe(1);
+  await shoot('list');
+  await page.keyboard.press('Escape');
+
+  service.command('answer', reference, 'Is the channel muted?');
+  await eventually(notifications.shown, ({ length }) => length === 1);
+  await openSupport('Contact support (1)');
+  await page.keyboard.press('Escape');
+  expect(await notifications.press('')).toMatchObject({ title: `New reply on ticket ${reference}` });
+  const ticket = page.getByRole('dialog', { name: 'Ticket' });
+  await ticket.getByText('Is the channel muted?').waitFor();
+  await eventually(() =>
+    ticket
+      .getByRole('img')
+      .evaluateAll((images) => images.every((image) => (image as HTMLImageElement).naturalWidth > 0)),
+  );
+  await shoot('thread');
+
+  await ticket.getByLabel('Reply').fill('It is not');
+  service.command('answer', reference);
+  await ticket.getByRole('button', { name: 'Send' }).click();
+  await ticket.getByText('This ticket is closed.').waitFor();
+  await ticket.getByText('This ticket was closed on').waitFor();
+  await shoot('closed');
+});
