@@ -1,5 +1,5 @@
+import type { BroadcastSetup, NamedStream, Signed } from './broadcastSetup';
 import { call, message, openCall, type Result } from './declaration';
-import type { NamedStream, Signed } from './stream';
 
 export type MediaKind = 'video' | 'audio';
 
@@ -55,7 +55,7 @@ export const media = {
     relays: openCall(),
     createRemoteCameraSlot: openCall(),
     createObsRtmpRelay: call<Signed & { name: string; streamTitle: string; isLandscape: boolean }, RtmpInputAnswer>(),
-    activateObsRtmpRelay: openCall(),
+    activateObsRtmpRelay: call<Signed & NamedStream & Pick<BroadcastSetup, 'destinations'>, RtmpInputAnswer>(),
     revokeRemoteCameraSlot: openCall(),
     rememberFile: call<{ filePath: string; kind?: MediaKind } & MediaSetup, { ok: boolean }>('media:remember'),
     /** Never touches the file itself. */

@@ -1,4 +1,15 @@
-import { acknowledged, call, event, type Failure, message, openCall, type Result } from './declaration';
+import type { BroadcastSetup, NamedStream, Signed } from './broadcastSetup';
+import { acknowledged, call, event, type Failure, message, type Result } from './declaration';
+import type {
+  FfmpegMetrics,
+  FfmpegStatus,
+  FrameClockTick,
+  PipeWriteResult,
+  StreamChunk,
+  StreamStartConfig,
+  StreamStartResult,
+  StreamStateEvent,
+} from './ffmpegStream';
 import type { DestinationRecord } from './platforms';
 
 export type IngestAuthorization = { scheme?: string | undefined; token: string };
@@ -17,24 +28,6 @@ export type WhipIngest = {
     degradationPreference?: 'balanced' | 'maintain-framerate' | 'maintain-resolution';
   };
   audio?: { sampleRate?: number; channels?: number; bitrateKbps?: number };
-};
-
-export type StreamQuality = {
-  resolution: string;
-  fps: number;
-  videoBitrate: number;
-  audioBitrate: number;
-  audioEnabled?: boolean;
-};
-
-export type Signed = { token?: string; userToken?: string };
-export type NamedStream = { streamId?: string; veroStreamId?: string; mediaSessionId?: string };
-export type BroadcastSetup = Signed & {
-  destinations?: readonly DestinationRecord[];
-  streamTitle?: string;
-  title?: string;
-  isLandscape?: boolean;
-  quality?: StreamQuality;
 };
 
 export type OwnerIngestRequest = BroadcastSetup & {
@@ -121,31 +114,31 @@ export type InterruptedVero = {
 export const stream = {
   domain: 'stream',
   members: {
-    start: openCall(),
+    start: call<StreamStartConfig, StreamStartResult>(),
     createWebrtcOwnerIngest: call<OwnerIngestRequest, WebrtcOwnerIngestSession | OwnerIngestRefusal>(),
-    approvePlaceholder: openCall(),
+    approvePlaceholder: call<undefined, StreamStartResult>(),
     updateDestinations: call<DestinationSyncRequest, DestinationSyncResult>(),
     getActiveVero: call<ActiveVeroRequest, ActiveVeroAnswer>('stream:get-active-live'),
     stop: call<undefined, Result<{ message: string }>>(),
-    status: openCall(),
-    startFrameClock: openCall(),
-    stopFrameClock: openCall(),
-    endPreviewInput: openCall(),
-    endAudioInput: openCall(),
+    status: call<undefined, FfmpegStatus>(),
+    startFrameClock: call<{ fps?: number }>(),
+    stopFrameClock: call(),
+    endPreviewInput: call(),
+    endAudioInput: call(),
     postPublisherOffer: call<PublisherSignal, PublisherSignalResult>('stream:publisher-offer'),
     deletePublisherResource: call<PublisherSignal, PublisherSignalResult>('stream:publisher-delete'),
     endOwnedStream: call<Signed & NamedStream, OwnedStreamEndResult>('stream:end-owned'),
     rememberVero: message<VeroMemory | null>(),
     interruptedVero: call<undefined, InterruptedVero | null>(),
-    writePreviewChunk: openCall('stream:preview-chunk'),
-    writePreviewChunkFast: acknowledged<unknown>('stream:preview-chunk-fast'),
-    writeVideoChunk: openCall('stream:video-chunk'),
-    writeVideoChunkFast: openCall('stream:video-chunk'),
-    writeAudioChunk: openCall('stream:audio-chunk'),
+    writePreviewChunk: call<StreamChunk, PipeWriteResult>('stream:preview-chunk'),
+    writePreviewChunkFast: acknowledged<StreamChunk>('stream:preview-chunk-fast'),
+    writeVideoChunk: call<StreamChunk, PipeWriteResult>('stream:video-chunk'),
+    writeVideoChunkFast: call<StreamChunk, PipeWriteResult>('stream:video-chunk'),
+    writeAudioChunk: call<StreamChunk, PipeWriteResult>('stream:audio-chunk'),
     onSystemCpu: event<unknown>('perf:system-cpu'),
-    onState: event<unknown>(),
-    onLog: event<unknown>(),
-    onMetrics: event<unknown>(),
-    onFrameClock: event<unknown>(),
+    onState: event<StreamStateEvent>(),
+    onLog: event<string>(),
+    onMetrics: event<FfmpegMetrics>(),
+    onFrameClock: event<FrameClockTick>(),
   },
 };

@@ -13,6 +13,7 @@ import { createPictures } from './data/pictures';
 import { type RunningServer, type ServerOptions, startServer } from './http/server';
 import { startRtmpServer } from './media/rtmp';
 import { type CreateMediaServer, createBroadcasts } from './mediaApi/broadcasts';
+import { createEncoderBroadcasts } from './mediaApi/encoderBroadcasts';
 import { createEncoderInputs } from './mediaApi/encoderInputs';
 import { createMediaApi } from './mediaApi/mediaApi';
 import { createConsents } from './oauth/consents';
@@ -80,10 +81,14 @@ export const startService = async (settings: Settings, createMediaServer: Create
   });
   cleanups.push(productions.dispose);
   const encoderInputs = createEncoderInputs(signIns);
+  const encoderBroadcasts = createEncoderBroadcasts(broadcasts);
   const control = controlPort === undefined ? undefined : createControl();
 
   try {
-    const rtmp = await startRtmpServer({ host, port: rtmpPort, findEntrance: encoderInputs.findEntrance });
+    const rtmp = await startRtmpServer({
+      ...{ host, port: rtmpPort },
+      findEntrance: (key) => encoderInputs.findEntrance(key) ?? encoderBroadcasts.findEntrance(key),
+    });
     cleanups.push(rtmp.close);
     const mediaApi = createMediaApi({
       signIns,
@@ -91,6 +96,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
       broadcasts,
       productions,
       encoderInputs,
+      encoderBroadcasts,
       rtmpPort: rtmp.port,
     });
     const media = await serve({ port: mediaPort, ...mediaApi, intercept: control?.intercept('media') });

@@ -178,7 +178,7 @@ test('a notice that cannot do what it offers says so', async () => {
 
 test.each([
   ['screen-studio', 'Chat message'],
-  ['dialog-text', 'Done'],
+  ['dialog-text', 'Save'],
 ])('a notice over %s leaves "%s" free', async (screen, name) => {
   await open(screen);
   const control = page.getByLabel(name).or(button(name)).first();

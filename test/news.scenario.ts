@@ -1,25 +1,19 @@
-import { join } from 'node:path';
 import { expect, onTestFinished } from 'vitest';
 import { readFileNotice, recButton, startRecording } from './harness/recording';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
-
-const SHOTS = process.env.SHOTS ?? '';
 
 test('an update waits for the end of a recording and for the operator, and an exit goes on without it', {
   timeout: 90_000,
 }, async ({ computer }) => {
   const { page, studio, service } = await startSignedIn(computer, { env: { VARNELO_UPDATE_SIMULATE: 'available' } });
   onTestFinished(service.end);
-  const shoot = async (name: string) => SHOTS && page.screenshot({ path: join(SHOTS, `${name}.png`) });
   const dialog = (name: string) => page.getByRole('dialog', { name });
 
   await dialog('A new version is available').waitFor();
-  await shoot('update-offer');
   await page.waitForTimeout(1000);
   await dialog('A new version is available').getByRole('button', { name: 'Download update' }).click();
   await dialog('Downloading the update').getByRole('progressbar').waitFor();
-  await shoot('update-download');
   await page.keyboard.press('Escape');
 
   await startRecording(page);
@@ -31,7 +25,6 @@ test('an update waits for the end of a recording and for the operator, and an ex
   await recButton(page).click();
   await readFileNotice(page, 'Recording saved');
   await dialog('Ready to install').getByRole('button', { name: 'Later' }).click();
-  await shoot('update-later');
 
   await page.getByRole('button', { name: 'Account menu' }).click();
   await page.getByRole('menuitem', { name: 'Exit Studio' }).click();

@@ -5,8 +5,6 @@ import { startNotifications } from './harness/notifications';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
-const SHOTS = process.env.SHOTS ?? '';
-
 test('an operator writes to support, loses nothing on the way, and is led to the answer', { timeout: 90_000 }, async ({
   computer,
 }) => {
@@ -15,13 +13,11 @@ test('an operator writes to support, loses nothing on the way, and is led to the
   onTestFinished(notifications.end);
   const { page, service } = await startSignedIn(computer);
   onTestFinished(service.end);
-  const shoot = async (name: string) => SHOTS && page.screenshot({ path: join(SHOTS, `${name}.png`) });
   const pictures = ['one.png', 'two.png'].map((name) => join(computer.home, name));
   for (const picture of pictures) writeFileSync(picture, await page.screenshot());
 
   const openSupport = async (label = 'Contact support') => {
     await page.getByRole('button', { name: 'Account menu' }).click();
-    await shoot('menu');
     await page.getByRole('menuitem', { name: label, exact: true }).click();
   };
   await openSupport();
@@ -30,9 +26,7 @@ test('an operator writes to support, loses nothing on the way, and is led to the
   await form.getByLabel('What happened?').fill('There is no sound on Twitch');
   await form.getByLabel('What do you need help with?').selectOption('Bug Report');
   await form.getByLabel('Choose screenshots').setInputFiles(pictures);
-  await shoot('form');
   await form.getByRole('button', { name: 'Preview one.png' }).click();
-  await shoot('lightbox');
   await page.keyboard.press('Escape');
   await page.keyboard.press('Escape');
   await form.waitFor({ state: 'detached' });
@@ -42,10 +36,8 @@ test('an operator writes to support, loses nothing on the way, and is led to the
   await service.loseAnswer({ path: 'tickets/app-ticket', times: 1 });
   await form.getByRole('button', { name: 'Send' }).click();
   const reference = await form.getByText(/^VN-/).innerText();
-  await shoot('sent');
   await form.getByRole('button', { name: 'My tickets', exact: true }).click();
   expect(await page.getByRole('button', { name: /^Ticket VN-/ }).count()).toBe(1);
-  await shoot('list');
   await page.keyboard.press('Escape');
 
   service.command('answer', reference, 'Is the channel muted?');
@@ -55,17 +47,16 @@ test('an operator writes to support, loses nothing on the way, and is led to the
   expect(await notifications.press('')).toMatchObject({ title: `New reply on ticket ${reference}` });
   const ticket = page.getByRole('dialog', { name: 'Ticket' });
   await ticket.getByText('Is the channel muted?').waitFor();
-  await eventually(() =>
+  const widths = () =>
     ticket
-      .getByRole('img')
-      .evaluateAll((images) => images.every((image) => (image as HTMLImageElement).naturalWidth > 0)),
-  );
-  await shoot('thread');
+      .getByRole('button', { name: /^Screenshot \d/ })
+      .locator('img')
+      .evaluateAll((images) => images.map((image) => (image as HTMLImageElement).naturalWidth));
+  await eventually(widths, (found) => found.length === 2 && !found.includes(0));
 
   await ticket.getByLabel('Reply').fill('It is not');
   service.command('answer', reference);
   await ticket.getByRole('button', { name: 'Send' }).click();
   await ticket.getByText('This ticket is closed.').waitFor();
   await ticket.getByText('This ticket was closed on').waitFor();
-  await shoot('closed');
 });

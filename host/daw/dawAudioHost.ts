@@ -14,6 +14,7 @@ import { openRing, type Ring, type RingHead } from './ring';
 
 const READS_EVERY_MS = 10;
 const LOOKS_EVERY_MS = 500;
+const SILENT_AFTER_MS = 1000;
 const RING_NAME = /^[\w.-]{1,80}\.ring$/;
 
 const { folder, origin }: { folder: string; origin: string } = JSON.parse(process.argv[2] ?? '');
@@ -23,8 +24,9 @@ type Known = {
   ring: Ring;
   head?: RingHead;
   channels: Set<Channel>;
-  /** How much there was at the last look. */
-  writtenBefore: number;
+  written: number;
+  /** When more had come the last time. */
+  grewAtMs: number;
   isTooFast: boolean;
   state: DawInstance['state'];
 };
@@ -77,32 +79,32 @@ const report = () => {
   told = now;
 };
 
+const inspect = (id: string) => {
+  const known: Known = rings.get(id) ?? {
+    ...{ ring: openRing(join(folder, id)), channels: new Set(), written: -1, grewAtMs: 0, isTooFast: false },
+    state: 'stopped',
+  };
+  rings.set(id, known);
+  const head = readHead(known);
+  if (!head) return;
+  if (!isRunning(head.processId)) {
+    leave(id);
+    // The next process of that number is another one.
+    rmSync(join(folder, id), { force: true });
+    return;
+  }
+  if (head.written !== known.written) known.grewAtMs = performance.now();
+  known.written = head.written;
+  const isSounding = performance.now() - known.grewAtMs < SILENT_AFTER_MS && !known.isTooFast;
+  known.state = !head.isPlaying ? 'stopped' : isSounding ? 'playing' : 'silent';
+};
+
 const look = () => {
   const files = readdirSync(folder, { withFileTypes: true });
   const found = new Set(files.flatMap((file) => (file.isFile() && RING_NAME.test(file.name) ? file.name : [])));
   for (const id of rings.keys()) if (!found.has(id)) leave(id);
   for (const id of damaged) if (!found.has(id)) damaged.delete(id);
-  for (const id of found) {
-    if (damaged.has(id)) continue;
-    guarded(id, () => {
-      const known = rings.get(id) ?? {
-        ...{ ring: openRing(join(folder, id)), channels: new Set<Channel>(), writtenBefore: -1, isTooFast: false },
-        state: 'stopped' as const,
-      };
-      rings.set(id, known);
-      const head = readHead(known);
-      if (!head) return;
-      if (!isRunning(head.processId)) {
-        leave(id);
-        // The next process of that number is another one.
-        rmSync(join(folder, id), { force: true });
-        return;
-      }
-      const isSounding = head.written > known.writtenBefore && !known.isTooFast;
-      known.state = !head.isPlaying ? 'stopped' : isSounding ? 'playing' : 'silent';
-      known.writtenBefore = head.written;
-    });
-  }
+  for (const id of found) if (!damaged.has(id)) guarded(id, () => inspect(id));
   report();
 };
 

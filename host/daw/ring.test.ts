@@ -66,16 +66,13 @@ test('a link, a pipe and a file of another size or kind are no rings', () => {
 
 test('a new rate is a new stream, from its own first frame on; what was made before goes out as it was', () => {
   const file = join(folder, 'a.ring');
-  const sent: unknown[] = [];
-  const streams: number[] = [];
-  const nameOf = (stream: number) => (streams.includes(stream) ? streams : [...streams, stream]).indexOf(stream);
+  const sent: [stream: number, ...unknown[]][] = [];
   const reader = {
     send: (stream: number, rate: number, samples: Uint8Array) => {
-      if (!streams.includes(stream)) streams.push(stream);
       const all = floats(samples);
-      sent.push([nameOf(stream), rate, all[0], all.at(-1)]);
+      sent.push([stream, rate, all[0], all.at(-1)]);
     },
-    endStream: (stream: number) => sent.push([nameOf(stream), 'end']),
+    endStream: (stream: number) => sent.push([stream, 'end']),
   };
   writeRing(file, { written: 100 });
   const ring = openRing(file);
@@ -91,7 +88,8 @@ test('a new rate is a new stream, from its own first frame on; what was made bef
   pump(1110, { written: 2000, generation: 2, rate: 96_000, firstFrame: 1400 });
   pump(1200, { written: 2600, generation: 2, rate: 96_000, firstFrame: 1400 });
   pump(1210, { written: 3000, generation: 2, rate: 96_000, firstFrame: 1400, isPlaying: 0 });
-  expect(sent).toEqual([
+  const streams = [...new Set(sent.map(([stream]) => stream))];
+  expect(sent.map(([stream, ...rest]) => [streams.indexOf(stream), ...rest])).toEqual([
     [0, 48_000, 100, 579],
     [0, 48_000, 580, 999],
     [0, 48_000, 1000, 1399],

@@ -4,7 +4,7 @@ import type { Page } from '../../shell/index';
 import { ApiFailure, normalizeAxiosError, ownStatusOf } from '../api/failures';
 import type { Shared } from '../shared';
 import type { SessionManager } from './sessionManager';
-import { streamIdOf } from './sessionRequests';
+import { streamIdOf, streamKeysOf } from './sessionRequests';
 import type { StreamShutdown } from './streamShutdown';
 
 type Given = Pick<Shared, 'bridge'> & {
@@ -28,8 +28,8 @@ export const registerRtmpInputHandlers = ({ bridge, sessionManager, shutdown, ..
     return { ...request, token, userToken: token };
   };
   const keep = (request: Promise<RtmpInput>) => shutdown.keep(request, ({ streamKey }) => [streamKey], 'input');
-  const answer = async (request: Promise<RtmpInput>, streamId: string, fallback: string) => {
-    const streamKeys = shutdown.keysOf(streamId);
+  const answer = async (request: Promise<RtmpInput>, streamId: string, fallback: string, sent: string[] = []) => {
+    const streamKeys = [...shutdown.keysOf(streamId), ...sent];
     try {
       const relay = await request;
       // A new key may be known from here only: the answer that brought it can be lost.
@@ -59,6 +59,15 @@ export const registerRtmpInputHandlers = ({ bridge, sessionManager, shutdown, ..
       keep(sessionManager.regenerateThirdPartyRtmpKey(signed(request))),
       streamIdOf(request),
       'Unable to regenerate the RTMP stream key.',
+    ),
+  );
+
+  bridge.answer('media', 'activateObsRtmpRelay', (request) =>
+    answer(
+      sessionManager.activateThirdPartyRtmp(signed(request)),
+      streamIdOf(request),
+      'Unable to activate the third-party RTMP broadcast.',
+      streamKeysOf(request),
     ),
   );
 

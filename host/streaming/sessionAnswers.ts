@@ -1,6 +1,6 @@
 /** What the media API has answered. Its versions differ in what they call things, and in how deep they put them. */
 
-import { type Fields, fieldsOf, firstText } from '../../bridge/reading';
+import { type Fields, fieldsOf, firstText, trimmedText } from '../../bridge/reading';
 import type { ActiveVero, WebrtcOwnerIngestSession, WhipIngest } from '../../bridge/stream';
 import type { ApiAnswer } from '../api/http';
 
@@ -28,6 +28,22 @@ export const readOwnerIngest = ({ status, data }: ApiAnswer): WebrtcOwnerIngestS
     inputProtocol: first(record.inputProtocol, 'whip'),
     raw: data,
   };
+};
+
+export const PUBLISHING_NOT_STARTED = "Your live stream couldn't be started. Please try again";
+
+/** Where to send a stream that the service forwards. */
+export const readPublishSession = ({ data }: ApiAnswer) => {
+  const record = recordIn(data);
+  const ingest = fieldsOf(record.ingest);
+  const streamId = first(record.streamId, record.streamID, record.id);
+  const shortUserToken = first(record.shortUserToken, record.shortToken, record.userToken);
+  if (!streamId || !shortUserToken) throw new Error(firstText(record.message) || PUBLISHING_NOT_STARTED);
+  const { outputUrl, ingestUrl, publishUrl, rtmpPublishUrl } = record;
+  const addresses = [outputUrl, ingestUrl, publishUrl, rtmpPublishUrl, ingest.outputUrl, ingest.ingestUrl];
+  const address = firstText(...[...addresses, ingest.publishUrl].map(trimmedText));
+  if (!address) throw new Error('The media server did not return a publish URL for this stream.');
+  return { streamId, shortUserToken, outputUrl: address, raw: data };
 };
 
 export const readActiveVero = ({ status, data }: ApiAnswer): ActiveVero => {

@@ -1,20 +1,23 @@
+import type { BroadcastSetup, NamedStream, Signed } from '../../bridge/broadcastSetup';
 import { textOf } from '../../bridge/reading';
-import type {
-  ActiveVero,
-  ActiveVeroRequest,
-  BroadcastSetup,
-  DestinationSyncRequest,
-  NamedStream,
-  OwnerIngestRequest,
-  Signed,
-} from '../../bridge/stream';
+import type { ActiveVero, ActiveVeroRequest, DestinationSyncRequest, OwnerIngestRequest } from '../../bridge/stream';
 import { normalizeAxiosError, statusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
 import type { ProductionLog } from '../logging/productionLog';
 import { buildSelectedDestinationsForMedia } from '../platforms/mediaDestinations';
 import { readRtmpInput } from './rtmpInputAnswers';
-import { readActiveVero, readOwnerIngest, recordIn } from './sessionAnswers';
-import { listOf, ownerIngestBody, requiredToken, streamIdOf, titleAndOrientation } from './sessionRequests';
+import { readActiveVero, readOwnerIngest, readPublishSession, recordIn } from './sessionAnswers';
+import {
+  enabledDestinations,
+  listOf,
+  ownerIngestBody,
+  requiredToken,
+  type SessionBody,
+  type SessionRequest,
+  sessionBody,
+  streamIdOf,
+  titleAndOrientation,
+} from './sessionRequests';
 
 /** The service answers when every platform has taken the end. */
 const OWNED_STREAM_END_TIMEOUT_MS = 90_000;
@@ -35,6 +38,22 @@ export const createSessionManager = ({ clients, log }: Given) => {
       timeoutMs,
     });
 
+  /** Without addresses and keys. */
+  const logTarget = (name: string, { selectedDestinations, sourceType }: SessionBody & { sourceType?: string }) => {
+    const target = {
+      environment: clients.getDesktopClientMetadata().environment,
+      mediaApiBaseUrl: clients.mediaApiBaseUrl(),
+      sourceType,
+      destinations: selectedDestinations.map(({ platform, platformType, destinationId, serviceName }) => ({
+        platform,
+        platformType,
+        destinationId,
+        serviceName,
+      })),
+    };
+    log.info('stream', `[VarNelo Desktop] media:${name} target ${JSON.stringify(target)}`);
+  };
+
   const requiredStreamId = (request: NamedStream): string => {
     const streamId = streamIdOf(request);
     if (!streamId) throw new Error('streamId is required.');
@@ -45,19 +64,15 @@ export const createSessionManager = ({ clients, log }: Given) => {
     createWebrtcOwnerIngestSession: async (request: OwnerIngestRequest) => {
       const token = requiredToken(request);
       const body = ownerIngestBody(request);
-      const target = {
-        environment: clients.getDesktopClientMetadata().environment,
-        mediaApiBaseUrl: clients.mediaApiBaseUrl(),
-        sourceType: body.sourceType,
-        destinations: body.selectedDestinations.map(({ platform, platformType, destinationId, serviceName }) => ({
-          platform,
-          platformType,
-          destinationId,
-          serviceName,
-        })),
-      };
-      log.info('stream', `[VarNelo Desktop] media:webrtc-owner-ingest target ${JSON.stringify(target)}`);
+      logTarget('webrtc-owner-ingest', body);
       return readOwnerIngest(await post('webrtc/owner-ingest', token, body));
+    },
+    /** For a stream that arrives over RTMP. */
+    createSession: async (request: SessionRequest) => {
+      const token = requiredToken(request);
+      const body = sessionBody(request);
+      logTarget('create-rtmp-server', body);
+      return readPublishSession(await post('rtmp/create-rtmp-server', token, body));
     },
 
     updateDestinations: async (request: DestinationSyncRequest) => {
@@ -124,6 +139,14 @@ export const createSessionManager = ({ clients, log }: Given) => {
     regenerateThirdPartyRtmpKey: async (request: Signed & NamedStream) => {
       const [token, streamId] = [requiredToken(request), requiredStreamId(request)];
       return readRtmpInput(await post('rtmp/regenerate-stream-key', token, { streamId }), { streamId });
+    },
+    /** Sends the input to an audience without the Studio; to nobody when there are no destinations. */
+    activateThirdPartyRtmp: async (request: Signed & NamedStream & Pick<BroadcastSetup, 'destinations'>) => {
+      const [token, streamId] = [requiredToken(request), requiredStreamId(request)];
+      const selectedDestinations = buildSelectedDestinationsForMedia(enabledDestinations(request));
+      return readRtmpInput(await post('rtmp/activate-third-party', token, { streamId, selectedDestinations }), {
+        streamId,
+      });
     },
     suspendThirdPartyRtmp: async (request: Signed & NamedStream) => {
       const [token, streamId] = [requiredToken(request), requiredStreamId(request)];

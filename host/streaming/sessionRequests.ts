@@ -1,10 +1,13 @@
 /** What the media API is asked, from what a page has given. A missing piece is refused before anything is sent. */
 
+import type { BroadcastSetup, NamedStream, Signed } from '../../bridge/broadcastSetup';
 import { firstText, isRecord, textOf } from '../../bridge/reading';
-import type { BroadcastSetup, NamedStream, OwnerIngestRequest, Signed } from '../../bridge/stream';
+import type { OwnerIngestRequest } from '../../bridge/stream';
 import { buildSelectedDestinationsForMedia } from '../platforms/mediaDestinations';
 
 const LONGEST_TITLE = 100;
+
+type Setup = Omit<BroadcastSetup, 'quality'> & { quality?: { resolution?: string } };
 
 export const listOf = <Item>(given: readonly Item[] | undefined): readonly Item[] =>
   Array.isArray(given) ? given : [];
@@ -18,32 +21,43 @@ export const requiredToken = ({ userToken, token }: Signed): string => {
 export const streamIdOf = ({ streamId, veroStreamId, mediaSessionId }: NamedStream): string =>
   firstText(streamId, veroStreamId, mediaSessionId).trim();
 
-export const streamKeysOf = ({ destinations }: BroadcastSetup): string[] =>
+export const streamKeysOf = ({ destinations }: Setup): string[] =>
   listOf(destinations).map((destination) => textOf(destination?.streamKey).trim());
 
-const resolveLandscapeFromQualityOrCanvas = ({ quality }: BroadcastSetup): boolean => {
+export const enabledDestinations = ({ destinations }: Setup) =>
+  listOf(destinations).filter((destination) => destination?.enabled !== false);
+
+const resolveLandscapeFromQualityOrCanvas = ({ quality }: Setup): boolean => {
   const [width = Number.NaN, height = Number.NaN] = textOf(quality?.resolution).split('x').map(Number);
   return !(width < height);
 };
 
-export const titleAndOrientation = (setup: BroadcastSetup) => ({
+export const titleAndOrientation = (setup: Setup) => ({
   title: textOf(setup.streamTitle ?? setup.title).slice(0, LONGEST_TITLE),
   isLandscape: setup.isLandscape ?? resolveLandscapeFromQualityOrCanvas(setup),
 });
 
-export const ownerIngestBody = (request: OwnerIngestRequest) => {
-  const enabled = listOf(request.destinations).filter((destination) => destination?.enabled !== false);
+export type SessionRequest = Setup & { studioSystem?: string };
+
+export const sessionBody = (request: SessionRequest) => {
+  const enabled = enabledDestinations(request);
   if (enabled.length === 0) throw new Error('Please select at least one destination to start streaming.');
   const selectedDestinations = buildSelectedDestinationsForMedia(enabled);
   if (selectedDestinations.length === 0) throw new Error('No valid selected destinations were found.');
-
-  const { quality } = request;
-  const source = firstText(request.sourceType, request.ownerSourceType, request.screenShare && 'screen');
   return {
     selectedDestinations,
     ...titleAndOrientation(request),
-    sourceType: source.toLowerCase() === 'screen' ? 'screen' : 'camera',
     studioSystem: request.studioSystem === 'varbinar' ? 'varbinar' : 'varnelo',
+  };
+};
+export type SessionBody = ReturnType<typeof sessionBody>;
+
+export const ownerIngestBody = (request: OwnerIngestRequest) => {
+  const { quality } = request;
+  const source = firstText(request.sourceType, request.ownerSourceType, request.screenShare && 'screen');
+  return {
+    ...sessionBody(request),
+    sourceType: source.toLowerCase() === 'screen' ? 'screen' : 'camera',
     ...(isRecord(quality) && {
       quality: {
         resolution: quality.resolution,

@@ -1,5 +1,10 @@
 import type { StartRefusalCode } from '../../bridge/stream';
 
+const REFUSALS: Record<StartRefusalCode, string> = {
+  STREAM_ALREADY_ACTIVE: 'A live stream is already active.',
+  STREAM_START_IN_PROGRESS: 'A live stream is already starting.',
+};
+
 type Start = { streamId?: string };
 type PowerSave = { start: () => void; stop: () => void };
 
@@ -19,7 +24,7 @@ export const createStartLock = (powerSave: PowerSave) => {
     acquireStart: () => {
       if (holder) {
         const code: StartRefusalCode = holder.streamId ? 'STREAM_ALREADY_ACTIVE' : 'STREAM_START_IN_PROGRESS';
-        return { ok: false as const, code };
+        return { ok: false as const, code, message: REFUSALS[code] };
       }
       const start: Start = {};
       holder = start;

@@ -1,37 +1,16 @@
-import { maskSensitiveLogLine } from '../../bridge/masking';
-import { fieldsOf, firstText } from '../../bridge/reading';
-import type { OwnerIngestRefusal } from '../../bridge/stream';
 import type { Page } from '../../shell/index';
-import { ApiFailure, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
+import { ApiFailure, normalizeAxiosError, ownStatusOf } from '../api/failures';
 import type { ProductionLog } from '../logging/productionLog';
 import type { Shared } from '../shared';
+import type { FfmpegStreaming } from './ffmpegStreaming';
 import type { OnAirMemory } from './onAirMemory';
 import type { PublisherSignaling } from './publisherSignaling';
+import { createRefusals } from './refusals';
 import { INGEST_NOT_STARTED } from './sessionAnswers';
 import type { SessionManager } from './sessionManager';
 import { streamIdOf, streamKeysOf } from './sessionRequests';
 import type { StartLock } from './startLock';
 import type { StreamShutdown } from './streamShutdown';
-
-const LOCK_REFUSALS = {
-  STREAM_ALREADY_ACTIVE: 'A live stream is already active.',
-  STREAM_START_IN_PROGRESS: 'A live stream is already starting.',
-};
-
-/** The service may repeat what it was sent, so its words are read only without the keys, and its body never. */
-const refusalOf = (failure: unknown, fallback: string, streamKeys: string[]): OwnerIngestRefusal => {
-  const answer = failure instanceof ApiFailure ? failure : undefined;
-  const body = fieldsOf(answer?.data);
-  const code = String(body.code || answer?.headers?.get('x-error-code') || '');
-  const title = maskSensitiveLogLine(firstText(body.title), streamKeys);
-  return {
-    ok: false,
-    ...(answer && { status: ownStatusOf(answer) }),
-    ...(code && { code }),
-    ...(title && { title }),
-    message: maskSensitiveLogLine(normalizeAxiosError(failure, fallback), streamKeys),
-  };
-};
 
 type Given = Pick<Shared, 'bridge'> & {
   sessionManager: SessionManager;
@@ -39,6 +18,7 @@ type Given = Pick<Shared, 'bridge'> & {
   lock: StartLock;
   shutdown: StreamShutdown;
   onAir: OnAirMemory;
+  ffmpeg: Pick<FfmpegStreaming, 'stop'>;
   /** True for the page of the main window and for no other. */
   isOwnPage: (sender: Page) => boolean;
   tokenFromPayload: (payload: unknown) => string;
@@ -46,20 +26,17 @@ type Given = Pick<Shared, 'bridge'> & {
 };
 
 export const registerStreamHandlers = (given: Given): void => {
-  const { bridge, sessionManager, publisherSignaling, lock, shutdown, onAir, isOwnPage, log } = given;
-
-  const refuse = (channel: string, failure: unknown, fallback: string, streamKeys: string[]) => {
-    const refusal = refusalOf(failure, fallback, streamKeys);
-    const told = { status: statusOf(failure), code: refusal.code, message: refusal.message };
-    log.error('stream', `[VarNelo Desktop] stream:${channel} failed ${JSON.stringify(told)}`);
-    return refusal;
-  };
+  const { bridge, sessionManager, publisherSignaling, lock, shutdown, onAir, isOwnPage } = given;
+  const refuse = createRefusals(given.log);
 
   bridge.answer('stream', 'createWebrtcOwnerIngest', async (request) => {
     if (shutdown.isQuitting()) return { ok: false as const, message: 'The Studio is closing.' };
+    // The broadcast takes over from a stream of FFmpeg's. A destination takes one sender at a time.
+    const streamEnded = given.ffmpeg.stop();
     const start = lock.acquireStart();
-    if (!start.ok) return { ...start, message: LOCK_REFUSALS[start.code] };
+    if (!start.ok) return start;
     try {
+      await streamEnded;
       const token = given.tokenFromPayload(request);
       const session = await shutdown.keep(
         sessionManager.createWebrtcOwnerIngestSession({ ...request, token, userToken: token }),
@@ -120,6 +97,6 @@ export const registerStreamHandlers = (given: Given): void => {
 
   bridge.answer('stream', 'stop', () => {
     lock.releaseLock();
-    return { ok: true, message: 'No FFmpeg manager is active.' };
+    return given.ffmpeg.stop();
   });
 };

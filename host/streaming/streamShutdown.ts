@@ -60,6 +60,11 @@ export const createStreamShutdown = ({ sessionManager, lock, currentToken, log }
       opening.add(kept);
       return kept;
     },
+    /** For a broadcast that nobody but this host can end. */
+    endKept: (streamId: string) => {
+      const kept = open.get(streamId);
+      if (kept) end(streamId, kept, currentToken());
+    },
     keysOf: (streamId: string) => open.get(streamId)?.streamKeys ?? [],
     setKeys: (streamId: string, streamKeys: string[]) => {
       const known = open.get(streamId);

@@ -46,7 +46,14 @@ const setUp = () => {
       tokenFromPayload: (payload) => (payload as { token?: string }).token ?? host.token,
       signedInId: () => host.signedInId,
     },
-    mainWindow: { isPage: (sender) => sender === ownPage, onPageGone: pageGone.listen },
+    mainWindow: {
+      isPage: (sender) => sender === ownPage,
+      onPageGone: pageGone.listen,
+      onPageNavigated: () => () => {},
+      push: () => {},
+    },
+    findMediaTools: () => ({ ffmpegPath: '/usr/bin/ffmpeg', ffprobePath: '/usr/bin/ffprobe' }),
+    ...{ profileFolder: '', env: {}, tellPage: () => {} },
     powerSave: { start: keepAwake(true), stop: keepAwake(false) },
     log: { info: write, warn: write, error: write },
   });
@@ -307,4 +314,23 @@ test('a key that only a status answer has brought is masked like any other', asy
   expect(await ask('media:regenerate-obs-rtmp-key', { streamId: 'i1' })).toEqual({
     ...{ ok: false, status: 500, message: '*** is in use' },
   });
+});
+
+test('an input is sent to the enabled destinations, whose keys stay unread when the service refuses', async () => {
+  const { ask } = setUp();
+  const activate = 'POST rtmp/activate-third-party';
+  server.answers[activate] = () => ({ status: 500, body: { message: `${KEY} is in use` } });
+  const destinations = [HALL, { ...HALL, id: 'off', enabled: false }];
+  expect(await ask('media:activate-obs-rtmp-relay', { streamId: 'i1', destinations })).toMatchObject({
+    ...{ ok: false, message: '*** is in use' },
+  });
+  expect(server.asked(activate)[0]?.body.selectedDestinations).toMatchObject([{ destinationId: 'hall' }]);
+});
+
+test('a broadcast takes over from a stream of FFmpeg', async () => {
+  const { ask, start, host } = setUp();
+  expect(await ask('start', { quality: { resolution: '320x180' } })).toMatchObject({ ok: true });
+  expect(await start()).toMatchObject({ ok: true, streamId: 's1' });
+  expect([await ask('status'), host.isAwake]).toMatchObject([{ running: false }, true]);
+  expect(await ask('start')).toMatchObject({ code: 'STREAM_ALREADY_ACTIVE' });
 });

@@ -3,6 +3,7 @@ import type { ServerUrls } from '../config/URL';
 import type { ProductionLog } from '../logging/productionLog';
 import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
+import { createFfmpegStreaming } from './ffmpegStreaming';
 import { createOnAirMemory } from './onAirMemory';
 import { createPublisherSignaling } from './publisherSignaling';
 import { registerRtmpInputHandlers } from './rtmpInputHandlers';
@@ -11,16 +12,17 @@ import { createStartLock } from './startLock';
 import { registerStreamHandlers } from './streamHandlers';
 import { createStreamShutdown } from './streamShutdown';
 
-type Given = Pick<Shared, 'bridge' | 'clients'> & {
+type Given = Pick<Shared, 'bridge' | 'clients' | 'findMediaTools' | 'profileFolder' | 'env' | 'tellPage'> & {
   urls: Pick<ServerUrls, 'SERVER_COMPAT_APP_VERSION'>;
   account: Pick<AccountSession, 'tokenFromPayload' | 'signedInId'>;
-  mainWindow: Pick<MainWindow, 'isPage' | 'onPageGone'>;
+  mainWindow: Pick<MainWindow, 'isPage' | 'push' | 'onPageGone' | 'onPageNavigated'>;
   powerSave: { start: () => void; stop: () => void };
   log: Pick<ProductionLog, 'info' | 'warn' | 'error'>;
 };
 
 /** The host's half of a broadcast: the page sends the media, the host says everything that is said to the service. */
-export const createStreaming = ({ bridge, clients, urls, account, mainWindow, powerSave, log }: Given) => {
+export const createStreaming = (given: Given) => {
+  const { bridge, clients, urls, account, mainWindow, powerSave, log } = given;
   const { tokenFromPayload, signedInId } = account;
   const sessionManager = createSessionManager({ clients, log });
   const publisherSignaling = createPublisherSignaling({
@@ -31,8 +33,16 @@ export const createStreaming = ({ bridge, clients, urls, account, mainWindow, po
   const lock = createStartLock(powerSave);
   const shutdown = createStreamShutdown({ sessionManager, lock, currentToken: () => tokenFromPayload({}), log });
   const onAir = createOnAirMemory({ signedInId });
+  const ffmpeg = createFfmpegStreaming({
+    ...{ ...given, sessionManager, lock, shutdown, tokenFromPayload },
+    onPageSilent: () => pageLost('heartbeat-lost'),
+  });
+  const pageLost = (reason: string) => {
+    shutdown.handleRendererGone(reason);
+    ffmpeg.stop();
+  };
   registerStreamHandlers({
-    ...{ bridge, sessionManager, publisherSignaling, lock, shutdown, onAir, tokenFromPayload, log },
+    ...{ bridge, sessionManager, publisherSignaling, lock, shutdown, onAir, ffmpeg, tokenFromPayload, log },
     isOwnPage: mainWindow.isPage,
   });
   registerRtmpInputHandlers({
@@ -41,12 +51,14 @@ export const createStreaming = ({ bridge, clients, urls, account, mainWindow, po
   });
   mainWindow.onPageGone((reason) => {
     onAir.pageGone();
-    shutdown.handleRendererGone(reason);
+    pageLost(reason);
   });
+  // What came from a page that is no more has ended with it.
+  mainWindow.onPageNavigated(ffmpeg.stop);
   return {
-    releases: { powerSaveBlocker: powerSave.stop },
-    cleanup: shutdown.shutdownForQuit,
-    shutdownForSignOut: shutdown.shutdownForSignOut,
+    releases: { powerSaveBlocker: powerSave.stop, frameClock: ffmpeg.stopFrameClock },
+    cleanup: () => Promise.all([shutdown.shutdownForQuit(), ffmpeg.stop()]),
+    shutdownForSignOut: (token: string) => Promise.all([shutdown.shutdownForSignOut(token), ffmpeg.stop()]),
     /** Whether a page that loads now takes over a broadcast. */
     isOnAir: onAir.isHeld,
   };

@@ -24,7 +24,9 @@ const MB = 1024 * 1024;
 
 test('a ticket reaches the server as a form that it can read, in its order and with its bytes', async () => {
   server.answers['POST tickets/app-ticket'] = () => ({ body: { reference: 'VN-1' } });
-  const attachments = [{ name: 'a "b"\n.png', type: 'image/png', bytes: bytes(3) }];
+  // More than is read at once.
+  const content = Uint8Array.from({ length: 2.5 * MB }, (_, index) => index % 251);
+  const attachments = [{ name: 'a "b"\n.png', type: 'image/png', bytes: content }];
   const ticket = { email: ' Ines@Pier9.example', fullName: 'Inés Falk', category: 'Other', message: ' No sound ' };
   const answer = await startHost()('create', { token: 't', ...ticket, product: 'All', client: '', attachments });
   expect(answer).toEqual({ ok: true, reference: 'VN-1' });
@@ -36,7 +38,7 @@ test('a ticket reaches the server as a form that it can read, in its order and w
     ...['message', 'No sound', 'product', 'All'],
   ]);
   expect(files.map(({ name, type }) => [name, type])).toEqual([['a b.png', 'image/png']]);
-  expect(new Uint8Array((await files[0]?.arrayBuffer()) ?? [])).toEqual(bytes(3));
+  expect(Buffer.from(new Uint8Array((await files[0]?.arrayBuffer()) ?? [])).equals(content)).toBe(true);
 });
 
 test('only pictures that the service takes are sent, and of the first four', () => {

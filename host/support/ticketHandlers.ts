@@ -32,7 +32,7 @@ const messageOf = (given: unknown): string => textOf(given).trim().slice(0, LONG
 const formOf = (fields: Record<string, string>, attachments: unknown): FormData => {
   const form = new FormData();
   for (const [name, value] of Object.entries(fields)) form.append(name, value);
-  for (const file of readAttachments(attachments)) form.append('attachments', file, file.name);
+  for (const file of readAttachments(attachments)) form.append('attachments', file);
   return form;
 };
 

@@ -9,7 +9,7 @@ import { createUpdateController, type UpdateGiven } from './updateController';
 const ENDS_AFTER_MS = 200;
 
 type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'clients' | 'urls' | 'env' | 'log'> &
-  Pick<UpdateGiven, 'platform' | 'isPackaged' | 'resourcesPath' | 'endStudio'> & {
+  Pick<UpdateGiven, 'platform' | 'isPackaged' | 'resourcesPath' | 'endStudio' | 'createUpdater'> & {
     sessionState: ReturnType<typeof createSessionState>;
   };
 

@@ -4,6 +4,7 @@ import { createIntake, type Intake } from './intake';
 import type { Kind } from './peers';
 import { createPublisher, type Publisher } from './publisher';
 import type { SenderReport } from './rtcp';
+import type { Piece } from './rtmp/flv';
 import type { MediaPacket } from './rtp';
 import { createViewer, type Viewer } from './viewer';
 
@@ -76,6 +77,15 @@ export const createBroadcast = ({ video, onStarted, onLost, onDestination }: Giv
   };
 
   return {
+    /** From an encoder, which nobody can watch over WebRTC. */
+    receive: (piece: Piece) => {
+      lastMediaAt = Date.now();
+      if (!isLive) {
+        isLive = true;
+        onStarted();
+      }
+      forwarding.piece(piece);
+    },
     publish: async (offer: string, maxBitrateKbps = video.maxBitrateKbps): Promise<Publisher> => {
       const arriving: Publisher = keep(
         await createPublisher({

@@ -18,18 +18,27 @@ const END_WITHIN_MS = 2000;
 /** FFmpeg would also write files, and more. */
 const RTMP_SERVER = /^(rtmps?:\/\/[^/]+)\/*(.*)$/i;
 
-/** FFmpeg copies the picture and turns the sound into AAC, kept in step when the sender's two clocks drift apart. */
-const forwardTo = (host: string, preset: number): ChildProcess =>
+/** The picture is copied, and the sound becomes AAC, kept in step when the sender's two clocks drift apart. */
+const FROM_BROWSER = [
+  // A changed picture size reaches the destination as a new header inside the stream.
+  ...['-map', '0:v', '-c:v', 'copy', '-bsf:v', 'extract_extradata'],
+  ...['-map', '0:a', '-af', 'aresample=async=1000', '-c:a', 'aac', '-b:a', '192k', '-ar', '48000', '-ac', '2'],
+];
+/** It has encoded everything as a destination wants it. */
+const FROM_ENCODER = ['-map', '0', '-c', 'copy'];
+
+/** What a connection begins with, and the format of all that follows. */
+export type StreamStart = { format: 'matroska' | 'flv'; bytes: Buffer };
+
+const forwardTo = (host: string, preset: number, format: StreamStart['format']): ChildProcess =>
   // The parent's death ends it, also when the service was killed and could not.
   spawn(
     'setpriv',
     [
       ...['--pdeathsig', 'KILL', 'ffmpeg', '-hide_banner', '-loglevel', 'error'],
       ...['-progress', 'pipe:1', '-stats_period', '1'],
-      ...['-probesize', '32768', '-analyzeduration', '0', '-f', 'matroska', '-i', 'pipe:0'],
-      // A changed picture size reaches the destination as a new header inside the stream.
-      ...['-map', '0:v', '-c:v', 'copy', '-bsf:v', 'extract_extradata'],
-      ...['-map', '0:a', '-af', 'aresample=async=1000', '-c:a', 'aac', '-b:a', '192k', '-ar', '48000', '-ac', '2'],
+      ...['-probesize', '32768', '-analyzeduration', '0', '-f', format, '-i', 'pipe:0'],
+      ...(format === 'flv' ? FROM_ENCODER : FROM_BROWSER),
       // Each small message of the greeting would otherwise wait 40 ms for the one before it.
       ...['-tcp_nodelay', '1'],
       ...['-max_interleave_delta', '1000000', '-flvflags', 'no_duration_filesize'],
@@ -40,7 +49,7 @@ const forwardTo = (host: string, preset: number): ChildProcess =>
 
 type Given = Pick<RtmpDestination, 'server' | 'streamKey'> & {
   /** What a new connection begins with; nothing until a key picture has arrived. */
-  streamStart: () => Buffer | undefined;
+  streamStart: () => StreamStart | undefined;
   onNeedsKeyFrame: () => void;
   onState: (state: DestinationState) => void;
 };
@@ -67,9 +76,9 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
     onState({ kind: 'failed', message });
   };
 
-  const start = (host: string, app: string): ChildProcess => {
+  const start = (host: string, app: string, format: StreamStart['format']): ChildProcess => {
     const preset = openPreset({ rtmp_app: app, rtmp_playpath: streamKey });
-    const child = forwardTo(host, preset.descriptor);
+    const child = forwardTo(host, preset.descriptor, format);
     preset.close();
     let sentBytes = 0;
     child.stdin?.on('error', () => {
@@ -109,8 +118,8 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
           fail('The address of the destination is not an RTMP address.');
           return;
         }
-        forwarder = start(host, app);
-        forwarder.stdin?.write(beginning);
+        forwarder = start(host, app, beginning.format);
+        forwarder.stdin?.write(beginning.bytes);
         readAllAt = Date.now();
       }
       if (!forwarder.stdin?.writableLength) readAllAt = Date.now();

@@ -1,6 +1,13 @@
-import { createDestination, type Destination, type DestinationState, type RtmpDestination } from './destination';
+import {
+  createDestination,
+  type Destination,
+  type DestinationState,
+  type RtmpDestination,
+  type StreamStart,
+} from './destination';
 import type { TimedPicture, TimedSound } from './intake';
 import { pictureBlock, soundBlock, streamStart } from './matroska';
+import { FLV_START, flvPiece, isKeyPicture, isPicture, isSetup, type Piece } from './rtmp/flv';
 
 /** 20 ms of Opus that holds nothing. */
 export const SILENCE = Buffer.from([0xfc, 0xff, 0xfe]);
@@ -27,6 +34,8 @@ export const createForwarding = ({ video, onNeedsKeyFrame, onState }: Given) => 
   const openedAt = Date.now();
   const destinations = new Map<string, { target: RtmpDestination; destination: Destination }>();
   let parameterSets: Buffer | undefined;
+  /** Of an encoder: what a decoder must know before its first picture, and its first sound. */
+  const setups = new Map<number, Piece>();
   let lastPictureAt = -1;
   let lastSoundAt: number | undefined;
   let leaving: Promise<unknown> = Promise.resolve();
@@ -52,11 +61,17 @@ export const createForwarding = ({ video, onNeedsKeyFrame, onState }: Given) => 
     for (let at = from; at < pictureAt - FILL_UNTIL_MS; at += SILENCE_MS) writeSound(at, SILENCE);
   };
 
+  const beginning = (): StreamStart | undefined => {
+    if (setups.size > 0)
+      return { format: 'flv', bytes: Buffer.concat([FLV_START, ...[...setups.values()].map(flvPiece)]) };
+    return parameterSets && { format: 'matroska', bytes: streamStart({ ...video, parameterSets }) };
+  };
+
   const add = (target: RtmpDestination) => {
     const { destinationId } = target;
     const destination = createDestination({
       ...target,
-      streamStart: () => parameterSets && streamStart({ ...video, parameterSets }),
+      streamStart: beginning,
       onNeedsKeyFrame,
       onState: (state) => onState(destinationId, state),
     });
@@ -71,6 +86,11 @@ export const createForwarding = ({ video, onNeedsKeyFrame, onState }: Given) => 
       fillMissingSound(lastPictureAt);
     },
     sound: ({ atMs, bytes }: TimedSound) => writeSound(Math.max(0, Math.round(atMs - openedAt - OPUS_DELAY_MS)), bytes),
+    /** From an encoder, in place of a browser. */
+    piece: (piece: Piece) => {
+      if (isSetup(piece)) setups.set(piece.kind, piece);
+      if (setups.size > 0) writeAll(flvPiece(piece), isPicture(piece) && isKeyPicture(piece) && !isSetup(piece));
+    },
     setDestinations: (wanted: readonly RtmpDestination[]) => {
       const ending = [...destinations].filter(([, { target }]) => !wanted.some((other) => isSameTarget(other, target)));
       for (const [id] of ending) destinations.delete(id);

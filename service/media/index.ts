@@ -3,6 +3,8 @@ import { cleanup } from 'node-datachannel';
 import { type Broadcast, type BroadcastVideo, createBroadcast, type Forwards } from './broadcast';
 import type { DestinationState, RtmpDestination } from './destination';
 
+import type { Piece } from './rtmp/flv';
+
 export { isSameTarget } from './forwarding';
 export type { BroadcastVideo, Forwards, RtmpDestination };
 export type MediaEvent =
@@ -23,6 +25,8 @@ export type MediaServer = {
   /** Takes the place of the broadcast's publisher when there is one. Fails when the offer cannot be used. */
   publish: (broadcastId: string, offer: string, maxBitrateKbps?: number) => Promise<Answer>;
   view: (broadcastId: string, offer: string) => Promise<Answer>;
+  /** From an encoder instead of a browser; false when the broadcast has ended. */
+  receive: (broadcastId: string, piece: Piece) => boolean;
   /** Ends one publisher or viewer; false when there is none of this name. */
   closeResource: (resourceId: string) => Promise<boolean>;
   /** Ends publisher, viewers and forwarding. */
@@ -76,6 +80,11 @@ export const createMediaServer = ({ onEvent }: { onEvent: (event: MediaEvent) =>
       const resourceId = randomUUID();
       resources.set(resourceId, { broadcastId, end: () => broadcast.leave(publisher) });
       return { answer: publisher.answer, resourceId };
+    },
+    receive: (broadcastId, piece) => {
+      const broadcast = broadcasts.get(broadcastId);
+      broadcast?.receive(piece);
+      return broadcast !== undefined;
     },
     view: async (broadcastId, offer) => {
       const broadcast = find(broadcastId);

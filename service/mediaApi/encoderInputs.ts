@@ -11,6 +11,8 @@ export type EncoderInput = {
   streamKey: string;
   keyVersion: number;
   viewToken: string;
+  /** The broadcast that it is sent to an audience with. */
+  broadcastId?: string;
   entrance: Entrance;
 };
 
@@ -51,11 +53,17 @@ export const createEncoderInputs = ({ onEnded }: Pick<SignIns, 'onEnded'>) => {
     find: (id: string): EncoderInput | undefined => inputs.get(id),
     findEntrance: (streamKey: string): Entrance | undefined =>
       [...inputs.values()].find((input) => input.streamKey === streamKey)?.entrance,
+    setBroadcast: ({ id }: EncoderInput, broadcastId: string) => {
+      const input = inputs.get(id);
+      if (input) inputs.set(id, { ...input, broadcastId });
+    },
     /** Who sends with the old key is cut off. */
     renewKey: (input: EncoderInput): EncoderInput => {
       input.entrance.end();
+      // Whoever sends with the new key was not sent to an audience yet.
+      const { broadcastId: _former, ...kept } = input;
       const renewed = {
-        ...input,
+        ...kept,
         streamKey: newSecret(),
         keyVersion: input.keyVersion + 1,
         entrance: createEntrance(),

@@ -1,14 +1,17 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { type AddressInfo, createServer } from 'node:net';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { asFields, type Fields } from '../http/fields';
+import { createMediaServer } from '../media';
 import { startTestService, type TestService } from '../testing/service';
 
 let service: TestService;
 let token: string;
 let encoders: ChildProcess[] = [];
 beforeEach(async () => {
-  service = await startTestService();
+  service = await startTestService(undefined, createMediaServer);
   token = String((await service.steer('accounts')).body.accessToken);
 });
 afterEach(async () => {
@@ -17,8 +20,8 @@ afterEach(async () => {
   await service.end();
 });
 
-const ask = async (path: string, input: Fields = {}) =>
-  (await service.mediaApi('POST', `rtmp/${path}`, { streamId: input.streamId }, token)).body;
+const ask = async (path: string, input: Fields = {}, more: Fields = {}) =>
+  (await service.mediaApi('POST', `rtmp/${path}`, { streamId: input.streamId, ...more }, token)).body;
 const statusOf = async (input: Fields) => (await ask('third-party-status', input)).inputStatus;
 
 /** A real encoder; gives what it says when it ends. */
@@ -106,3 +109,48 @@ test('nobody sees or ends the input of another account', async () => {
   expect(await ask('third-party-status', input)).toMatchObject({ code: 'STREAM_NOT_FOUND' });
   expect((await watch(input)).status).toBe(200);
 });
+
+/** An RTMP server that takes one connection, and gives the kinds of what arrives. */
+const startHall = async () => {
+  const probe = createServer().listen(0, '127.0.0.1');
+  await once(probe, 'listening');
+  const { port } = probe.address() as AddressInfo;
+  probe.close();
+  const server = `rtmp://127.0.0.1:${port}/live`;
+  const hall = spawn('ffmpeg', [
+    ...['-v', 'error', '-listen', '1', '-f', 'flv', '-i', `${server}/hall`, '-c', 'copy', '-f', 'flv', '-'],
+  ]);
+  encoders.push(hall);
+  await sleep(300);
+  const item = { destinationId: 'hall', destinationName: 'Hall', serverURL: server, streamKey: 'hall' };
+  const received = async () => {
+    const parts: Buffer[] = [];
+    for await (const part of hall.stdout) {
+      parts.push(part);
+      if (Buffer.concat(parts).length > 30_000) break;
+    }
+    return streamsIn(Buffer.concat(parts));
+  };
+  return { selectedDestinations: [item], received };
+};
+
+test('what an encoder sends for an audience is forwarded like a broadcast, and ends like one', async () => {
+  const { selectedDestinations, received } = await startHall();
+  const session = await ask('create-rtmp-server', {}, { selectedDestinations });
+  const sending = encode({ ingestServerUrl: session.outputUrl, streamKey: '' });
+  expect(await received()).toEqual(['aac', 'h264,160']);
+  expect(await ask('end-stream', session)).toMatchObject({ ended: true, alreadyEnded: false });
+  await sending;
+  expect(await encode({ ingestServerUrl: session.outputUrl, streamKey: '' })).toContain('not valid');
+}, 20_000);
+
+test('an input that the Studio sees goes to an audience once it is activated', async () => {
+  const input = await ask('create-rtmp-server');
+  encode(input);
+  await vi.waitFor(async () => expect(await statusOf(input)).toBe('receiving'), 10_000);
+  const { selectedDestinations, received } = await startHall();
+  expect(await ask('activate-third-party', input, { selectedDestinations })).toMatchObject({ activated: true });
+  expect(await received()).toEqual(['aac', 'h264,160']);
+  expect(await ask('activate-third-party', input)).toMatchObject({ destinations: [] });
+  expect(await statusOf(input)).toBe('receiving');
+}, 20_000);

@@ -1,16 +1,20 @@
-import { asText } from '../http/fields';
+import { asList, asText } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import { type Call, Reply, type Routes } from '../http/routes';
+import { shownDestination } from './destinations';
 import type { EncoderInput } from './encoderInputs';
+import { readNewBroadcast } from './newBroadcast';
 import type { MediaServices } from './services';
 
-export const rtmpInputRoutes = ({ signIns, encoderInputs, rtmpPort }: MediaServices): Routes => {
-  const describe = ({ calledAt }: Call, { id, streamKey, keyVersion, viewToken, entrance }: EncoderInput) => ({
+export const rtmpInputRoutes = (services: MediaServices): Routes => {
+  const { signIns, connectedAccounts, broadcasts, encoderInputs, encoderBroadcasts, rtmpPort } = services;
+  const serverAt = ({ calledAt }: Call) => `rtmp://${new URL(calledAt).hostname}:${rtmpPort}/live/`;
+  const describe = (call: Call, { id, streamKey, keyVersion, viewToken, entrance }: EncoderInput) => ({
     streamId: id,
-    ingestServerUrl: `rtmp://${new URL(calledAt).hostname}:${rtmpPort}/live/`,
+    ingestServerUrl: serverAt(call),
     streamKey,
     keyVersion,
-    previewUrl: `${calledAt}/rtmp/flv/${id}`,
+    previewUrl: `${call.calledAt}/rtmp/flv/${id}`,
     previewAuthorization: { scheme: 'Bearer', token: viewToken },
     inputReady: entrance.state() === 'receiving',
     inputStatus: entrance.state(),
@@ -23,7 +27,32 @@ export const rtmpInputRoutes = ({ signIns, encoderInputs, rtmpPort }: MediaServi
   };
 
   return {
-    'POST rtmp/create-rtmp-server': (call) => describe(call, encoderInputs.open(signIns.signedIn(call))),
+    'POST rtmp/create-rtmp-server': async (call) => {
+      const signedIn = signIns.signedIn(call);
+      // Without an audience it is an input for the Studio.
+      if (asList(call.body.selectedDestinations).length === 0) return describe(call, encoderInputs.open(signedIn));
+      const given = readNewBroadcast(call, signedIn.account.id, connectedAccounts);
+      const { id, viewToken, publishToken } = await encoderBroadcasts.open(signedIn, given);
+      return { streamId: id, shortUserToken: viewToken, outputUrl: `${serverAt(call)}${publishToken}` };
+    },
+    'POST rtmp/activate-third-party': async (call) => {
+      const input = findOwn(call);
+      const running = broadcasts.findRunning(input.broadcastId ?? '');
+      const signedIn = signIns.signedIn(call);
+      if (asList(call.body.selectedDestinations).length === 0) {
+        if (running) await broadcasts.end(running, 'ended_by_owner');
+        return { ...describe(call, input), activated: true, destinations: [] };
+      }
+      const given = readNewBroadcast(call, signedIn.account.id, connectedAccounts);
+      const broadcast = running
+        ? broadcasts.setDestinations(running, given.destinations)
+        : await encoderBroadcasts.openFrom(input.entrance, signedIn, given);
+      encoderInputs.setBroadcast(input, broadcast.id);
+      return {
+        ...{ ...describe(call, input), activated: true },
+        destinations: broadcast.destinations.map(shownDestination),
+      };
+    },
     'POST rtmp/third-party-status': (call) => describe(call, findOwn(call)),
     'POST rtmp/regenerate-stream-key': (call) => describe(call, encoderInputs.renewKey(findOwn(call))),
     'POST rtmp/suspend-third-party': (call) => {

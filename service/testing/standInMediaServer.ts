@@ -29,6 +29,7 @@ export const createStandInMediaServer = ({ onEvent }: { onEvent: (event: MediaEv
       setImmediate(() => onEvent({ kind: 'media-started', broadcastId }));
       return answerTo('publisher', broadcastId);
     },
+    receive: () => true,
     view: (broadcastId) => answerTo('viewer', broadcastId),
     closeResource: async (resourceId) => resources.delete(resourceId),
     close: async (broadcastId) => {

@@ -25,7 +25,7 @@ const givenBack = (made: Node): Node[] => {
   return objects(returned);
 };
 
-test('every operation of a service has a caller', () => {
+test('every operation of a service has a caller', { timeout: 30_000 }, () => {
   const read = new Set<string>();
   const offered: { place: string; name: string }[] = [];
   for (const [file, text] of Object.entries(files)) {

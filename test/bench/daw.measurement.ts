@@ -12,7 +12,8 @@ const TRACKS = 8;
 const RATE = 96_000;
 const FPS = 30;
 const SECONDS = 12;
-const SETTLED_AFTER_MS = 5000;
+const ADDED_AFTER_MS = 4000;
+const SETTLED_AFTER_MS = 10_000;
 const minutes = Number(process.env.SOAK_MINUTES ?? 10);
 
 const BLOCK_FRAMES = 480;
@@ -41,11 +42,16 @@ const startClicks = (home: string) => {
   return { clickedAtMs, end };
 };
 
-/** Runs in the page. The tones are muted, and take the same way as the clicks, which would not be found among them. */
-const addAll = async ({ store, sound, actions }: StudioInPage) => {
-  for (const instance of sound.dawInstances.getState() ?? []) await actions.addDawAudioSource(instance);
-  for (const [name, { type }] of Object.entries(store.getState().channels))
-    if (type === 'daw-audio' && !name.includes('Clicks')) actions.updateChannel(name, { muted: true });
+/**
+ * Runs in the page. The sockets open when the driver has left: of one that opens under its eyes, the browser reports every
+ * message for good. The tones are muted, and take the same way as the clicks, which would not be found among them.
+ */
+const addAll = ({ store, sound, actions }: StudioInPage, afterMs: number) => {
+  setTimeout(async () => {
+    for (const instance of sound.dawInstances.getState() ?? []) await actions.addDawAudioSource(instance);
+    for (const [name, { type }] of Object.entries(store.getState().channels))
+      if (type === 'daw-audio' && !name.includes('Clicks')) actions.updateChannel(name, { muted: true });
+  }, afterMs);
 };
 
 type Measured = { arrivals: number[]; heardAtMs: number[]; audioGaps: number; clockLostMs: number };
@@ -131,7 +137,7 @@ test(`daw tracks, ${TRACKS} at ${RATE / 1000} kHz`, { timeout: (minutes + 5) * 6
       return sound.dawInstances.getState()?.length;
     });
   await eventually(countDaws, (count) => count === TRACKS + 1);
-  await runtime.evaluate(addAll);
+  await runtime.evaluate(addAll, ADDED_AFTER_MS);
 
   const helper = () => computer.processes().flatMap(({ id, command }) => (command.includes('dawAudioHost') ? id : []));
   const [usedBefore, atMs] = [processorSeconds(helper()), performance.now()];

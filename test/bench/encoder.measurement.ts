@@ -46,9 +46,12 @@ const flashesAtServer = async (address: string, token: string, seconds: number):
   const { body } = await fetch(address, { headers, signal: ending.signal });
   const startedMs = Date.now();
   const flashes: number[] = [];
+  let second = 0;
   const read = createFlvReader(({ kind, atMs }) => {
+    if (kind !== 'picture' || Math.floor(atMs / 1000) === second) return;
+    second = Math.floor(atMs / 1000);
     // At first comes what the server has kept.
-    if (kind === 'picture' && atMs % 1000 < 10 && Date.now() - startedMs > 500) flashes.push(Date.now());
+    if (Date.now() - startedMs > 500) flashes.push(Date.now());
   });
   setTimeout(() => ending.abort(), seconds * 1000);
   try {

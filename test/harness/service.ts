@@ -80,8 +80,6 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
         encoding: 'utf8',
         env: { ...process.env, VARNELO_LOCAL_USER_PORT: new URL(user).port, VARNELO_SERVICE_DATA: folder },
       }),
-    /** Held as by a busy or a stuck computer, until it is let go. */
-    pause: (isPaused: boolean) => child.kill(isPaused ? 'SIGSTOP' : 'SIGCONT'),
     /** What a Studio needs in its environment to talk to this service. */
     studioEnvironment: {
       VARNELO_LOCAL_USER_PORT: new URL(user).port,

@@ -5,6 +5,8 @@ import { FLV_START, flvPiece, isKeyPicture, isPicture, isSetup, type Piece } fro
 const LARGEST_BACKLOG = 16 * 1024 * 1024;
 
 export type Sender = { end: () => void };
+/** Gets each piece until it answers false. */
+type Follower = (piece: Piece) => boolean;
 
 /**
  * Where one encoder sends to. Whoever comes last takes it over: an encoder often returns before its old connection is
@@ -13,11 +15,12 @@ export type Sender = { end: () => void };
 export const createEntrance = () => {
   let sender: Sender | undefined;
   let state: 'waiting' | 'receiving' | 'offline' = 'waiting';
-  const setups = new Map<number, Buffer>();
+  const setups = new Map<number, Piece>();
   /** Since the last key picture, so that who comes later sees a picture at once. */
   let recent: Buffer[] = [];
   let recentBytes = 0;
   const viewers = new Set<Readable>();
+  const followers = new Set<Follower>();
 
   const forget = () => {
     recent = [];
@@ -34,7 +37,7 @@ export const createEntrance = () => {
   };
   const keep = (piece: Piece, bytes: Buffer) => {
     if (isSetup(piece)) {
-      setups.set(piece.kind, bytes);
+      setups.set(piece.kind, piece);
       // Pictures of the old kind could not be read with it.
       if (isPicture(piece)) forget();
       return;
@@ -59,6 +62,7 @@ export const createEntrance = () => {
           state = 'receiving';
           const bytes = flvPiece(piece);
           keep(piece, bytes);
+          for (const follower of followers) if (!follower(piece)) followers.delete(follower);
           for (const viewer of viewers) {
             if (viewer.readableLength > LARGEST_BACKLOG) viewer.destroy();
             else viewer.push(bytes);
@@ -69,10 +73,14 @@ export const createEntrance = () => {
     },
     /** Whether media arrive now, are awaited, or have ended. */
     state: () => state,
+    /** For whoever forwards it, from one sender to the next. */
+    follow: (follower: Follower) => {
+      if ([...setups.values()].every(follower)) followers.add(follower);
+    },
     /** FLV from one sender: it begins when there is one, and ends when that one leaves. */
     flv: (): Readable => {
       const viewer = new Readable({ read: () => {} });
-      for (const bytes of [FLV_START, ...setups.values(), ...recent]) viewer.push(bytes);
+      for (const bytes of [FLV_START, ...[...setups.values()].map(flvPiece), ...recent]) viewer.push(bytes);
       viewers.add(viewer);
       viewer.on('close', () => viewers.delete(viewer));
       return viewer;

@@ -7,6 +7,7 @@ import type { Destinations } from '../destinations';
 import type { Program } from '../program';
 import { createArea, patch, type StudioState } from '../runtime';
 import { createBroadcastControl } from './broadcastControl';
+import { watchFfmpeg } from './ffmpeg/watchFfmpeg';
 import { createGoVeroStore } from './goVeroMachine';
 import { tellHostOfBroadcast } from './hostPresence';
 import { type ProgramOutput, startOwnerWebrtcProgramPublisher } from './publisher/ownerPublisher';
@@ -78,7 +79,8 @@ export const createBroadcast = ({
         );
     },
   });
-  const stopTellingHost = tellHostOfBroadcast({ store, app: bridge.app, hasReceivingGuests });
+  const presence = tellHostOfBroadcast({ store, app: bridge.app, hasReceivingGuests });
+  const stopWatchingFfmpeg = watchFfmpeg({ ...access, onRunning: presence.setStreaming });
   const lastShow = createLastShow(storage);
   const stopRemembering = rememberVero({
     ...{ store, machine, host, userId, moments, lastShow },
@@ -106,7 +108,8 @@ export const createBroadcast = ({
       // Before the host is no longer told: it must hear of this end too.
       control.dispose();
       stopRemembering();
-      stopTellingHost();
+      stopWatchingFfmpeg();
+      presence.dispose();
     },
   };
 };

@@ -6,7 +6,7 @@ import { tellHostOfBroadcast } from './hostPresence';
 test('the host works before others while the broadcast or a guest gets the show', () => {
   const store = createStore(createDefaultStudioState(null));
   const told: boolean[] = [];
-  const stop = tellHostOfBroadcast({
+  const presence = tellHostOfBroadcast({
     store,
     app: { setBroadcastPriority: async (isActive) => ({ ok: told.push(isActive) > 0 }) as { ok: true } },
     hasReceivingGuests: ({ streamTitle }) => streamTitle === 'with guests',
@@ -17,6 +17,6 @@ test('the host works before others while the broadcast or a guest gets the show'
   expect(told).toEqual([true]);
   patch(store, { isStartingVero: false });
   patch(store, { streamTitle: 'with guests' });
-  stop();
+  presence.dispose();
   expect(told).toEqual([true, false, true, false]);
 });

@@ -1,5 +1,5 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import { type Store, watch } from '../../store';
+import type { Store } from '../../store';
 import { isBroadcasting, type StudioState } from '../runtime';
 
 const VERO_HEARTBEAT_MS = 1000;
@@ -11,25 +11,43 @@ type Given = {
   hasReceivingGuests: (state: StudioState) => boolean;
 };
 
-/** While the Studio broadcasts, the host hears that the page is alive; while anything goes out, it works before others. */
-export const tellHostOfBroadcast = ({ store, app, hasReceivingGuests }: Given): (() => void) => {
+/**
+ * While the page gives a broadcast or a stream its picture, the host hears that it is alive; while anything goes out, it
+ * works before others.
+ */
+export const tellHostOfBroadcast = ({ store, app, hasReceivingGuests }: Given) => {
   let heartbeat: ReturnType<typeof setInterval> | undefined;
+  let isStreaming = false;
+  let told = { isNeeded: false, isSending: false };
   const beat = () => app?.heartbeat?.();
 
-  const follow = (isActive: boolean) => {
-    clearInterval(heartbeat);
-    if (!isActive) return;
-    beat();
-    heartbeat = setInterval(beat, VERO_HEARTBEAT_MS);
+  const tell = ({ isNeeded, isSending }: typeof told) => {
+    const before = told;
+    told = { isNeeded, isSending };
+    if (isNeeded !== before.isNeeded) {
+      clearInterval(heartbeat);
+      if (isNeeded) {
+        beat();
+        heartbeat = setInterval(beat, VERO_HEARTBEAT_MS);
+      }
+    }
+    if (isSending !== before.isSending) app?.setBroadcastPriority?.(isSending).catch(() => {});
   };
-  const setPriority = (isActive: boolean) => {
-    app?.setBroadcastPriority?.(isActive).catch(() => {});
+  const follow = () => {
+    const isNeeded = isStreaming || isBroadcasting(store.getState());
+    tell({ isNeeded, isSending: isNeeded || hasReceivingGuests(store.getState()) });
   };
-  const isSending = (state: StudioState) => isBroadcasting(state) || hasReceivingGuests(state);
-  const stops = [watch(store, isBroadcasting, follow), watch(store, isSending, setPriority)];
-  return () => {
-    for (const stop of stops) stop();
-    clearInterval(heartbeat);
-    if (isSending(store.getState())) setPriority(false);
+  const stop = store.subscribe(follow);
+
+  return {
+    /** FFmpeg sends what this page gives. */
+    setStreaming: (isNow: boolean) => {
+      isStreaming = isNow;
+      follow();
+    },
+    dispose: () => {
+      stop();
+      tell({ isNeeded: false, isSending: false });
+    },
   };
 };

@@ -13,7 +13,7 @@ const WAITS_FOR_UPDATES_MS = 8000;
 const ANNOUNCES_AFTER_MS = 5 * 60_000;
 
 /** The cover over a Studio that is still starting counts, too. */
-const IN_FRONT = `${MODAL_DIALOG}, .cover`;
+const IN_FRONT = `${MODAL_DIALOG}, .menu, .cover`;
 const TYPED_IN = 'input:not([type="checkbox"], [type="radio"], [type="range"]), textarea, [contenteditable="true"]';
 
 export type NewsState = {
@@ -67,12 +67,13 @@ export const createNews = ({ store: studio, bridge, token, storage, page }: Give
   const look = () => {
     const { shown, announcement } = store.getState();
     const waiting = waitingNews();
-    if (!shown && waiting.length === 0) return;
+    const isBusy = isAtWork(studio.getState());
+    if (!shown && (isBusy || waiting.length === 0)) return;
     const { document } = page;
     const next = chooseNews({
       shown,
       waiting,
-      isAtWork: isAtWork(studio.getState()),
+      isAtWork: isBusy,
       isDialogOpen: document.querySelector(IN_FRONT) !== null,
       // In a window beside this one, hands may be typing as well.
       isTyping: !document.hasFocus() || document.activeElement?.matches(TYPED_IN) === true,
@@ -98,9 +99,9 @@ export const createNews = ({ store: studio, bridge, token, storage, page }: Give
     patch(store, { shown: undefined, ...(shown?.name === 'announcement' && { announcement: undefined }) });
   };
   const andClose =
-    <Given extends unknown[]>(act: (...given: Given) => void) =>
-    (...given: Given) => {
-      act(...given);
+    <Asked extends unknown[]>(act: (...asked: Asked) => void) =>
+    (...asked: Asked) => {
+      act(...asked);
       close();
     };
 

@@ -1,4 +1,5 @@
-import type { StreamQuality, WhipIngest } from '../../../../bridge/stream';
+import type { StreamQuality } from '../../../../bridge/broadcastSetup';
+import type { WhipIngest } from '../../../../bridge/stream';
 import type { Program } from '../../program';
 import type { OutputQuality } from '../../scenes';
 import type { Sound } from '../../sound';

@@ -54,14 +54,15 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
   let renewing: Promise<void> | undefined;
   /** After a renewal whose answer was lost, only the service knows which key is good. */
   let isKeyUncertain = false;
+  /** It is asked every few seconds: only a new trouble belongs into the log. */
+  let lastTrouble = '';
   const find = () => findRtmpInput(store.getState().relays);
 
   const create = async () => {
-    const { relays, streamTitle, quality } = store.getState();
-    const before = findRtmpInput(relays);
+    const { streamTitle, quality } = store.getState();
     const request = {
       token: token(),
-      name: before?.name ?? 'OBS RTMP 1',
+      name: find()?.name ?? 'OBS RTMP 1',
       streamTitle: streamTitle.trim().slice(0, LONGEST_TITLE),
       isLandscape: quality.orientation !== 'portrait',
     };
@@ -70,6 +71,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
       'Could not get the RTMP details. Please try again.',
     );
     isKeyUncertain = false;
+    const before = find();
     // A service that has forgotten the input gives another one, which its layers show from now on.
     list.putInput({
       enabled: true,
@@ -95,9 +97,12 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
       if (find()?.streamKey !== asked.streamKey) return;
       const isNewKey = takesKey && isKeyUncertain;
       if (isNewKey) isKeyUncertain = false;
+      lastTrouble = '';
       list.patchRelay(asked.id, { ...newsIn(answer), ...(isNewKey && credentialsOf(answer)) });
     } catch (failure) {
-      addLog(`[relay] OBS RTMP status check failed for ${asked.name}: ${wordsOf(failure, 'unknown error')}`);
+      const trouble = wordsOf(failure, 'unknown error');
+      if (trouble !== lastTrouble) addLog(`[relay] OBS RTMP status check failed for ${asked.name}: ${trouble}`);
+      lastTrouble = trouble;
       if (failure instanceof UnknownToService && find()?.streamKey === asked.streamKey)
         list.patchRelay(asked.id, { streamKey: '', inputReady: false, inputStatus: 'offline', status: 'offline' });
     }
@@ -127,14 +132,16 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
   };
 
   const renew = async () => {
-    const before = find();
-    if (!before?.streamId) return;
+    const asked = find();
+    if (!asked?.streamId) return;
     try {
       const input = await relayOf(
-        media?.regenerateObsRtmpRelayKey?.({ token: token(), streamId: before.streamId }),
+        media?.regenerateObsRtmpRelayKey?.({ token: token(), streamId: asked.streamId }),
         'Could not create a new Stream Key. Please try again.',
       );
       isKeyUncertain = false;
+      const before = find();
+      if (!before) return;
       const waiting = { inputReady: false, inputStatus: 'waiting', status: 'waiting', activated: false };
       list.putInput({ ...before, ...newsIn(input), ...credentialsOf(input), ...waiting });
       places.drop([before.id]);
@@ -229,4 +236,3 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     },
   };
 };
-export type RtmpInputService = ReturnType<typeof createRtmpInput>;

@@ -1,5 +1,5 @@
 /** How long sound waits in hand before it is heard. Pictures wait as long. */
-export const HELD_MS = 100;
+export const HELD_MS = 70;
 /** The quickest pieces of this time tell how far the two clocks are apart. */
 const COMPARED_MS = 5000;
 /** What a server has kept for those who come later arrives faster than it was made. */

@@ -86,7 +86,7 @@ const describeRequired = (update: UpdateState, verdict: Verdict, refusal: string
       title: notice?.title ?? 'Update required',
       text: policyMessage ?? notice?.text ?? why,
       note: phase === 'checking' ? 'Looking for the update…' : 'No update was found from here. Please contact support.',
-      keys: [QUIT],
+      keys: [{ ...QUIT, label: 'Quit' }],
     };
   if (phase === 'error')
     return {

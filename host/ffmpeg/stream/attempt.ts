@@ -1,0 +1,103 @@
+import type { FfmpegMetrics, StartedStream, StreamStateEvent } from '../../../bridge/ffmpegStream';
+import { maskSensitiveLogLine } from '../../../bridge/masking';
+import { createDeferred } from '../../../shell/index';
+import type { Diagnostics } from './diagnostics';
+import type { PreparedStream } from './prepare';
+import { createProgressLog, hasOutput, NO_PROGRESS } from './progress';
+import { type Exit, startRun } from './run';
+import { watchStartUp } from './startUp';
+
+/** FFmpeg explains an end in its last lines. */
+const KEPT_LINES = 12;
+/** An FFmpeg that waits for the network says nothing, and that is when the figures matter. */
+const REPORT_EVERY_MS = 1000;
+const NOTHING_LEFT = 'FFmpeg did not encode a video frame during startup.';
+
+/** `failure`: why the host has ended it. */
+export type AttemptEnd = Exit & { lastLines: readonly string[]; hasSentPicture: boolean; failure?: string | undefined };
+
+type Given = {
+  prepared: PreparedStream;
+  ffmpegPath: string;
+  diagnostics: Diagnostics;
+  tellPage: (line: string) => void;
+  onState: (state: StreamStateEvent) => void;
+  onMetrics: (metrics: FfmpegMetrics) => void;
+  now: () => number;
+};
+
+/** One FFmpeg from its start to its end, and what it says in between. What follows from its end is not decided here. */
+export const beginAttempt = ({ prepared, ffmpegPath, diagnostics, tellPage, onState, onMetrics, now }: Given) => {
+  const { address, capturePath, request, mode, args, appliedAvSyncCorrectionMs } = prepared;
+  const startedAt = Date.now();
+  const lastLines: string[] = [];
+  let hasSentPicture = false;
+  let last = NO_PROGRESS;
+  let failure: string | undefined;
+  const hide = (line: string) => maskSensitiveLogLine(line, [request.output?.streamKey]);
+  const tell = (line: string) => tellPage(hide(line));
+
+  tell(`[ffmpeg] starting ${mode}`);
+  tell(`[ffmpeg] output: ${address || 'local validation only'}`);
+  if (capturePath) tell(`[ffmpeg:diagnostic] preRtmpMuxPath=${capturePath}`);
+  tell(`[ffmpeg] command: ffmpeg ${args.join(' ')}`);
+  onState({ phase: 'starting', running: false, mode, outputUrl: hide(address), appliedAvSyncCorrectionMs });
+
+  const started = createDeferred<StartedStream>();
+  const ended = createDeferred<AttemptEnd>();
+  const succeed = (message: string, more: { previewPipe?: true } = {}) =>
+    started.resolve({ ok: true, message, mode, outputUrl: address, startedAt, ...more });
+
+  const startUp = watchStartUp({
+    inputMode: request.inputMode || undefined,
+    onWaiting: () => {
+      onState({ phase: 'waiting-for-preview', running: true, mode, startedAt });
+      succeed('FFmpeg is waiting for ordered Preview frames.', { previewPipe: true });
+    },
+    onNothingLeft: () => {
+      failure = NOTHING_LEFT;
+      tell('[ffmpeg:startup] no encoded video frames were produced; stopping stale FFmpeg process.');
+      run.terminate();
+    },
+  });
+  const logProgress = createProgressLog(tell, now);
+
+  const run = startRun({
+    ...{ ffmpegPath, request, args, capturePath, now },
+    onLine: (line) => {
+      lastLines.push(hide(line));
+      if (lastLines.length > KEPT_LINES) lastLines.shift();
+      tell(line);
+    },
+    onFirstPicture: () => {
+      diagnostics.reached('timeToFirstInputMs');
+      startUp.pictureCame();
+    },
+    onProgress: (progress) => {
+      last = progress;
+      logProgress(progress);
+      if (hasSentPicture || !hasOutput(progress)) return;
+      hasSentPicture = true;
+      startUp.end();
+      diagnostics.reached('timeToFirstEncodedFrameMs');
+      onState({ phase: 'streaming', running: true, mode, startedAt });
+      succeed(`FFmpeg started in ${mode} mode.`);
+    },
+    onEnd: (exit) => {
+      startUp.end();
+      clearInterval(reporting);
+      tell(`[ffmpeg] stopped code=${exit.code} signal=${exit.signal ?? 'none'}`);
+      ended.resolve({ ...exit, lastLines, hasSentPicture, failure });
+    },
+  });
+  const report = () => onMetrics({ ...last, ...run.inputs.delivered(), updatedAt: Date.now() });
+  const reporting = setInterval(report, REPORT_EVERY_MS);
+  return {
+    inputs: run.inputs,
+    stop: () => (hasSentPicture ? run.stop() : run.terminate()),
+    startedAt,
+    started: started.promise,
+    ended: ended.promise,
+  };
+};
+export type Attempt = ReturnType<typeof beginAttempt>;

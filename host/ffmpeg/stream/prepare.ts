@@ -1,0 +1,37 @@
+import { PICTURE_INPUTS, type StreamStartConfig } from '../../../bridge/ffmpegStream';
+import { preRtmpMuxPath } from './capture';
+import type { HwPixel } from './encoderArguments';
+import { readOutputAddress } from './outputAddress';
+import { buildFfmpegCommand, parseResolution, type StreamRequest } from './streamArguments';
+
+export type StreamOrder = {
+  config: StreamStartConfig;
+  /** Where the service wants the stream. Without it the page's own address counts. */
+  outputUrl?: string;
+  isPlaceholder?: boolean;
+};
+export type ChosenEncoder = { encoder: string; pixel?: HwPixel };
+
+type Given = { order: StreamOrder; chosen: ChosenEncoder; profileFolder: string; env: NodeJS.ProcessEnv };
+
+const isCaptureWanted = ({ config }: StreamOrder, env: NodeJS.ProcessEnv): boolean => {
+  const { inputMode, audioInputMode, preRtmpCapture, quality = {} } = config;
+  const { width, height } = parseResolution(quality);
+  const isPossible = inputMode === 'preview-mjpeg' && audioInputMode === 'pcm-pipe' && Math.min(width, height) === 1080;
+  return isPossible && (preRtmpCapture === true || env.VARNELO_PRE_RTMP_CAPTURE === '1');
+};
+
+/** Decides what only the host may decide, and fails when the page asks for what cannot be. */
+export const prepareStream = ({ order, chosen, profileFolder, env }: Given) => {
+  const { config, outputUrl, isPlaceholder = false } = order;
+  const address = (outputUrl || config.ingestUrl || '').trim();
+  const output = readOutputAddress(address);
+  const inputMode = PICTURE_INPUTS.find((known) => known === config.inputMode) ?? '';
+  const capturePath = output && isCaptureWanted(order, env) ? preRtmpMuxPath(profileFolder) : undefined;
+  const request: StreamRequest = {
+    ...{ ...config, inputMode, output, isPlaceholder, isCaptured: capturePath !== undefined },
+    ...(inputMode === 'webcodecs-h264' ? { encoder: 'copy', pixel: undefined } : { pixel: undefined, ...chosen }),
+  };
+  return { address, capturePath, request, ...buildFfmpegCommand(request) };
+};
+export type PreparedStream = ReturnType<typeof prepareStream>;

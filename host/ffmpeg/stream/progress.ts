@@ -1,0 +1,64 @@
+import type { FfmpegProgress } from '../../../bridge/ffmpegStream';
+
+export const NO_PROGRESS: FfmpegProgress = {
+  ...{ frame: 0, fps: 0, q: 0, sizeKiB: 0, bitrateKbps: 0, speed: '0x', time: '00:00:00.00', dup: 0, drop: 0 },
+};
+
+const KIB_IN: Record<string, number> = { '': 1, kb: 1, kib: 1, mb: 1024, mib: 1024, b: 1 / 1024 };
+const SIZE = /size=\s*([\d.]+)\s*(KiB|MiB|kB|MB|B)?/i;
+const NUMBERS = {
+  frame: /frame=\s*(\d+)/i,
+  fps: /fps=\s*([\d.]+)/i,
+  q: /\bq=\s*(-?[\d.]+)/i,
+  bitrateKbps: /bitrate=\s*([\d.]+)kbits\/s/i,
+  dup: /dup=\s*(\d+)/i,
+  drop: /drop=\s*(\d+)/i,
+};
+const WORDS = { speed: /speed=\s*([\d.]+x|N\/A)/i, time: /time=\s*([\d:.]+)/i };
+
+const foundIn = (line: string, patterns: Record<string, RegExp>): [string, string][] =>
+  Object.entries(patterns).flatMap(([name, pattern]) => {
+    const [, value] = pattern.exec(line) ?? [];
+    return value === undefined ? [] : [[name, value]];
+  });
+
+/**
+ * A line in which FFmpeg says how far it is; nothing for any other. What it does not name stays as it was. The same words
+ * stand in the description of a generated picture, which is no progress.
+ */
+export const parseProgress = (line: string, before: FfmpegProgress): FfmpegProgress | undefined => {
+  if (!/^(frame|size)=/i.test(line)) return undefined;
+  const [, size, unit = ''] = SIZE.exec(line) ?? [];
+  const numbers = foundIn(line, NUMBERS).map(([name, value]) => [name, Number(value) || 0]);
+  return {
+    ...before,
+    ...Object.fromEntries([...numbers, ...foundIn(line, WORDS)]),
+    ...(size !== undefined && { sizeKiB: Math.round(Number(size) * (KIB_IN[unit.toLowerCase()] ?? 1)) || 0 }),
+  };
+};
+
+export const hasOutput = ({ frame, fps, bitrateKbps, sizeKiB }: FfmpegProgress): boolean =>
+  frame > 0 || fps > 0 || bitrateKbps > 0 || sizeKiB > 0;
+
+const TOLD_EVERY_MS = 60_000;
+const TOO_SLOW = 0.98;
+
+/** What the event log says of a stream: a line a minute, or an evening of them would fill it. */
+export const createProgressLog = (tell: (line: string) => void, now: () => number) => {
+  const last = { told: Number.NEGATIVE_INFINITY, warned: Number.NEGATIVE_INFINITY };
+  const isDue = (kind: keyof typeof last): boolean => {
+    if (now() - last[kind] < TOLD_EVERY_MS) return false;
+    last[kind] = now();
+    return true;
+  };
+  return ({ frame, fps, speed, time, bitrateKbps, sizeKiB, dup, drop }: FfmpegProgress) => {
+    const rate = `fps=${fps} bitrate=${Math.round(bitrateKbps)}kbps`;
+    const factor = Number.parseFloat(speed) || 0;
+    if (isDue('told'))
+      tell(
+        `[ffmpeg:metrics] speed=${speed} ${rate} frame=${frame} time=${time} size=${sizeKiB}KiB dup=${dup} drop=${drop}`,
+      );
+    if (factor > 0 && factor < TOO_SLOW && isDue('warned'))
+      tell(`[ffmpeg:warning] speed dropped below realtime: ${speed}. Target is >= 1.0x. ${rate}`);
+  };
+};

@@ -1,0 +1,25 @@
+import type { PictureInput } from '../../../bridge/ffmpegStream';
+
+/** FFmpeg says nothing while it waits for a picture, and the page must know that it may send. */
+const WAITING_AFTER_MS: Record<PictureInput, number> = {
+  ...{ 'webcodecs-h264': 350, 'preview-mjpeg': 350, 'preview-webm': 700, 'preview-raw': 700 },
+};
+/** A server may take the connection and then say nothing. */
+const LEAVES_WITHIN_MS = 15_000;
+
+type Given = { inputMode: PictureInput | undefined; onWaiting: () => void; onNothingLeft: () => void };
+
+/** Watches over the time until the first picture has left. */
+export const watchStartUp = ({ inputMode, onWaiting, onNothingLeft }: Given) => {
+  const waiting = inputMode && setTimeout(onWaiting, WAITING_AFTER_MS[inputMode]);
+  let leaving: NodeJS.Timeout | undefined;
+  return {
+    pictureCame: () => {
+      leaving = setTimeout(onNothingLeft, LEAVES_WITHIN_MS);
+    },
+    end: () => {
+      clearTimeout(waiting);
+      clearTimeout(leaving);
+    },
+  };
+};

@@ -1,0 +1,83 @@
+import { mkdtempSync, readdirSync, rmSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { prunePreRtmpCaptures } from './capture';
+import { classifyEnding, type Ending, sentenceFor } from './ending';
+import { createLineReader } from './lines';
+import { NO_PROGRESS, parseProgress } from './progress';
+
+test('a line that arrives in two halves is read as one', () => {
+  const lines: string[] = [];
+  const { read, end } = createLineReader((line) => lines.push(line));
+  for (const part of ['Opening rtmp://a.example/live/hall-', 'key\r\nframe=1\rfra', 'me=2\r', 'done']) read(part);
+  end();
+  expect(lines).toEqual(['Opening rtmp://a.example/live/hall-key', 'frame=1', 'frame=2', 'done']);
+});
+
+test.each([
+  [
+    'frame=  451 fps= 30 q=28.0 size=     512kB time=00:00:14.95 bitrate= 612.5kbits/s speed=0.998x',
+    { frame: 451, fps: 30, q: 28, sizeKiB: 512, bitrateKbps: 612.5, speed: '0.998x', time: '00:00:14.95' },
+  ],
+  ['frame=0 fps=0.0 q=0.0 size=2.5MiB time=00:00:00.00 bitrate=N/A speed=N/A', { sizeKiB: 2560, speed: 'N/A' }],
+  ["Input #0, lavfi, from 'testsrc2=size=320x180:rate=30':", undefined],
+  ['dup=3', undefined],
+])('%s', (line, progress) => {
+  const parsed = parseProgress(line, NO_PROGRESS);
+  if (progress) expect(parsed).toMatchObject(progress);
+  else expect(parsed).toBeUndefined();
+});
+
+const MAPPING = 'Stream #0:0 -> #0:0 (mjpeg (native) -> h264 (h264_nvenc))';
+test.each<[string, Partial<Ending>, string]>([
+  ['user-stop', { isWanted: true }, 'The stream was stopped.'],
+  [
+    'exit-after-live',
+    { hasSentPicture: true, lastLines: [MAPPING, 'av_interleaved_write_frame(): Broken pipe', 'Conversion failed!'] },
+    'The stream was lost. av_interleaved_write_frame(): Broken pipe',
+  ],
+  ['encoder-init-failure', { lastLines: [MAPPING, '[h264_nvenc @ 0x1] Cannot load libcuda.so.1'] }, 'could not start'],
+  [
+    'exit-during-startup',
+    { encoder: 'copy', lastLines: ['[h264_nvenc @ 0x1] Cannot load libcuda.so.1'] },
+    'could not start',
+  ],
+  [
+    'capture-startup-failure',
+    { lastLines: ['pipe:0: Invalid data found when processing input'] },
+    'could not start. pipe:0: Invalid',
+  ],
+  ['clean-stop', { hasSentPicture: true, code: 0 }, 'The stream was lost.'],
+])('an end of the kind %s', (kind, given, sentence) => {
+  const ending = {
+    encoder: 'h264_nvenc',
+    lastLines: [],
+    hasSentPicture: false,
+    isWanted: false,
+    code: 1,
+    signal: null,
+    ...given,
+  };
+  expect(classifyEnding(ending)).toBe(kind);
+  expect(sentenceFor(ending)).toContain(sentence);
+});
+
+test('of older copies two are kept, and no more than four gigabytes of them', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'varnelo-captures-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const gigabytes = {
+    'pre-rtmp-5.flv': 3,
+    'pre-rtmp-4.flv': 2,
+    'pre-rtmp-3.flv': 1,
+    'pre-rtmp-2.flv': 0,
+    'pre-rtmp-mine.flv': 9,
+  };
+  for (const [at, [name, size]] of Object.entries(gigabytes).entries()) {
+    writeFileSync(join(folder, name), '');
+    truncateSync(join(folder, name), size * 1024 ** 3);
+    utimesSync(join(folder, name), 1000 - at, 1000 - at);
+  }
+  prunePreRtmpCaptures(folder);
+  expect(readdirSync(folder).sort()).toEqual(['pre-rtmp-3.flv', 'pre-rtmp-5.flv', 'pre-rtmp-mine.flv']);
+});

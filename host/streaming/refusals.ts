@@ -1,0 +1,30 @@
+import { maskSensitiveLogLine } from '../../bridge/masking';
+import { fieldsOf, firstText } from '../../bridge/reading';
+import type { OwnerIngestRefusal } from '../../bridge/stream';
+import { ApiFailure, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
+import type { ProductionLog } from '../logging/productionLog';
+
+/** The service may repeat what it was sent, so its words are read only without the keys, and its body never. */
+const refusalOf = (failure: unknown, fallback: string, streamKeys: string[]): OwnerIngestRefusal => {
+  const answer = failure instanceof ApiFailure ? failure : undefined;
+  const body = fieldsOf(answer?.data);
+  const code = String(body.code || answer?.headers?.get('x-error-code') || '');
+  const title = maskSensitiveLogLine(firstText(body.title), streamKeys);
+  return {
+    ok: false,
+    ...(answer && { status: ownStatusOf(answer) }),
+    ...(code && { code }),
+    ...(title && { title }),
+    message: maskSensitiveLogLine(normalizeAxiosError(failure, fallback), streamKeys),
+  };
+};
+
+/** Logs why a request of a broadcast has failed, and gives what its page is told. */
+export const createRefusals =
+  (log: Pick<ProductionLog, 'error'>) =>
+  (channel: string, failure: unknown, fallback: string, streamKeys: string[]): OwnerIngestRefusal => {
+    const refusal = refusalOf(failure, fallback, streamKeys);
+    const told = { status: statusOf(failure), code: refusal.code, message: refusal.message };
+    log.error('stream', `[VarNelo Desktop] stream:${channel} failed ${JSON.stringify(told)}`);
+    return refusal;
+  };

@@ -1,0 +1,49 @@
+import { createGraceTimers } from '../monitors/graceTimers';
+import type { StudioAccess } from '../studioAccess';
+import { createSpeedMonitor } from './speedMonitor';
+
+/** Pictures wait for FFmpeg when the connection takes less than the page gives. */
+const SLOW_CONNECTION_MS = 1000;
+const GRACE_MS = { backpressure: 10_000 };
+const TITLE = 'Vero Stream Failed';
+const STOPPED = 'The broadcast encoder process stopped unexpectedly.';
+const TOO_SLOW =
+  'The broadcast pipeline could not deliver media to the encoder fast enough (the connection fell behind).';
+
+type Given = Pick<StudioAccess, 'host' | 'addLog' | 'notices'> & { onRunning: (isRunning: boolean) => void };
+
+/**
+ * Watches the stream that FFmpeg sends. It is nobody's broadcast, so nothing starts it again: what has gone wrong is
+ * told, and the operator decides.
+ */
+export const watchFfmpeg = ({ host, addLog, notices, onRunning }: Given): (() => void) => {
+  let judgeSpeed = createSpeedMonitor();
+  let timers = createGraceTimers(GRACE_MS);
+  /** Whoever has started it was told that it runs. */
+  let wasTold = false;
+
+  const stops = [
+    host.onLog?.(addLog),
+    host.onState?.(({ phase, running, error = '' }) => {
+      onRunning(running || phase === 'starting' || phase === 'recovering');
+      if (phase === 'starting') {
+        judgeSpeed = createSpeedMonitor();
+        timers = createGraceTimers(GRACE_MS);
+      }
+      if (phase === 'failed') addLog(`[stream] ${error}`);
+      if (phase === 'failed' && wasTold) notices.showNoticeModal({ title: TITLE, text: `${STOPPED}\n\n${error}` });
+      wasTold = running;
+    }),
+    host.onMetrics?.(({ frame, time, previewBehindMs = 0 }) => {
+      const now = performance.now();
+      const isConnectionSlow = previewBehindMs >= SLOW_CONNECTION_MS;
+      const event = frame > 0 ? judgeSpeed({ now, time, isConnectionSlow }) : undefined;
+      if (event) addLog(`[realtime:event] ${event}`);
+      timers.set('backpressure', isConnectionSlow, now);
+      if (timers.poll(now).length > 0) addLog(`[stream] ${TOO_SLOW}`);
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop?.();
+  };
+};
