@@ -81,6 +81,7 @@ import { registerUpdates } from './updates/registerUpdates';
 import { registerAccountHandlers } from './user/accountHandlers';
 import { registerAnnouncementHandlers } from './user/announcementHandlers';
 import { registerCommentHandlers } from './user/commentHandlers';
+import { registerInviteSettingsHandlers } from './user/inviteSettingsHandlers';
 import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
 import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers';
 import { registerWatermarkHandlers } from './watermark/registerWatermarkHandlers';
@@ -293,11 +294,12 @@ const recording = untilQuit(
     wholeRecordingFolder: join(folders.videos, 'VarNelo Recordings'),
   }),
 );
+const production = untilQuit(registerProductionHandlers({ ...shared, powerSave: createPowerSave(blockPowerSaving) }));
 untilQuit(registerPageStorageHandlers(shared));
 
 const shutdown = createShutdown({
   ...{ application, log: prodLog, domains, tellPage },
-  stopOutputs: () => Promise.allSettled([streaming.cleanup(), recording.cleanup()]),
+  stopOutputs: () => Promise.allSettled([streaming.cleanup(), recording.cleanup(), production.cleanup()]),
   installDeferredUpdate: async () => updates.installAtEnd(),
   closeStudioWindows: studioWindows.dispose,
   hearPageOut: () => mainWindow.current()?.page.catchUp(),
@@ -340,7 +342,8 @@ registerStudioConfigHandlers(shared);
 const { signOut } = registerAuthHandlers({
   ...shared,
   isOnAir: streaming.isOnAir,
-  beforeLogout: (token) => Promise.all([streaming.shutdownForSignOut(token), daws.beforeLogout(token)]),
+  beforeLogout: (token) =>
+    Promise.all([streaming.shutdownForSignOut(token), production.shutdownForSignOut(token), daws.beforeLogout(token)]),
 });
 registerAccountHandlers(shared);
 registerCommentHandlers(shared);
@@ -350,8 +353,8 @@ registerAnnouncementHandlers(shared);
 registerPlatformHandlers(shared);
 registerNetworkDiagnosticsHandlers(shared);
 registerWorkspaceLayoutHandlers(shared);
+registerInviteSettingsHandlers(shared);
 registerPublicProfileHandlers(shared);
-registerProductionHandlers(shared);
 untilQuit(registerRoomEvents(shared));
 const { library } = registerStudioAssetHandlers(shared);
 registerMediaHandlers(shared);

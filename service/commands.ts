@@ -6,6 +6,7 @@ import { signInGuest } from './guests/account';
 import { createApi } from './guests/api';
 import { joinAsGuest } from './guests/guest';
 import { joinAsListener } from './guests/listener';
+import { startPhoneLive } from './phone/phone';
 import { openData } from './service';
 import type { Settings } from './settings';
 
@@ -104,9 +105,12 @@ export const bringAudience = async (settings: Settings, [link = '', count = '60'
   const listeners: Awaited<ReturnType<typeof joinAsListener>>[] = [];
   const leave = () => Promise.all(listeners.map((listener) => listener.leave()));
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, leave);
+  const join = (name: string) => joinAsListener({ accounts, signIns, link, userAddress, name });
   for (let number = 1; number <= Number(count); number += 1)
     try {
-      listeners.push(await joinAsListener({ accounts, signIns, link, userAddress, name: `Listener ${number}` }));
+      const name = `Listener ${number}`;
+      // The service may have written its accounts at the same moment, without this sign-in.
+      listeners.push(await join(name).catch(() => join(name)));
     } catch (error) {
       console.error(`Listener ${number} could not join: ${(error as Error).message}`);
       break;
@@ -114,4 +118,46 @@ export const bringAudience = async (settings: Settings, [link = '', count = '60'
   console.log(`${listeners.length} people have come. Ctrl+C sends them home.`);
   await Promise.all(listeners.map(({ stays }) => stays));
   cleanup();
+};
+
+/** `phone EMAIL`: the phone of this account goes live, and asks the account's computer to join. */
+export const goLiveOnPhone = async (settings: Settings, [email = '']: string[]): Promise<void> => {
+  const { accounts } = openData(settings.dataFolder);
+  const account = accounts.findBy('email', email.toLowerCase());
+  if (!account) {
+    console.error(`There is no account for "${email}".`);
+    process.exitCode = 1;
+    return;
+  }
+  const { stdin } = process;
+  const phone = await startPhoneLive({
+    userAddress: `http://${settings.host}:${settings.userPort}`,
+    accessToken: createSignIns(accounts).start(account).accessToken,
+    say: (line) => console.log(line),
+    onReceived: { onPacket: () => {}, onPictureLost: () => {} },
+    onEnd: () => {
+      stdin.destroy();
+      cleanup();
+    },
+  }).catch((error) => {
+    console.error(`The phone could not go live: ${(error as Error).message}`);
+    process.exitCode = 1;
+  });
+  if (!phone) return;
+
+  console.log('Press M to mute the computer or give its sound back, and E to end the live.');
+  let isMuted = false;
+  const mute = async () => {
+    await phone.setMuted(!isMuted);
+    isMuted = !isMuted;
+  };
+  // Each key counts at once, Ctrl+C among them.
+  if (stdin.isTTY) stdin.setRawMode(true);
+  stdin.on('data', (keys) => {
+    for (const key of String(keys).toLowerCase()) {
+      if (key === 'm') mute().catch((error) => console.log((error as Error).message));
+      if (key === 'e' || key === '\u0003') void phone.end();
+    }
+  });
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, phone.end);
 };

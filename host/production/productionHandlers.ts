@@ -1,22 +1,35 @@
 import type { PendingInvitation } from '../../bridge/invitations';
 import type { ProductionRecord } from '../../bridge/production';
-import { type Fields, fieldsOf, isRecord, textOf } from '../../bridge/reading';
+import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../../bridge/reading';
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
 import { guestsDisabled, signedOut } from '../api/refusals';
 import type { ServerUrls } from '../config/URL';
+import type { Shared } from '../shared';
 import type { UserRecords } from '../user/userApi';
+import { createContributionEnds } from './contributionEnds';
 import { type ProductionRequest, productionRequests } from './requests';
 import { webinarRequests } from './webinarRequests';
 
-type Given = UserRecords & { urls: Pick<ServerUrls, 'FEATURE_REMOTE_GUESTS'> };
+type Given = UserRecords &
+  Pick<Shared, 'log'> & {
+    mainWindow: Pick<Shared['mainWindow'], 'onPageGone' | 'onPageNavigated'>;
+    urls: Pick<ServerUrls, 'FEATURE_REMOTE_GUESTS'>;
+    powerSave: { start: () => void; stop: () => void };
+  };
 
 const requests = { ...productionRequests, ...webinarRequests };
 const UNAUTHORIZED = 401;
 /** Somebody may stand at the door. What has not come by then is asked for again. */
 const LIST_WITHIN_MS = 5000;
 
-/** Answers what pages ask about productions. The host keeps nothing of them: the service's answers are the only truth. */
-export const registerProductionHandlers = ({ bridge, clients, account, urls }: Given): void => {
+/**
+ * Answers what pages ask about productions. Of them the host keeps only what must end with the page: the service's answers
+ * are the only truth.
+ */
+export const registerProductionHandlers = ({ bridge, clients, account, urls, mainWindow, powerSave, log }: Given) => {
+  const ends = createContributionEnds({ clients, currentToken: () => account.tokenFromPayload({}), powerSave, log });
+  mainWindow.onPageGone(ends.endAll);
+  mainWindow.onPageNavigated(ends.endAll);
   const run = async (request: ProductionRequest, payload: unknown) => {
     const token = account.tokenFromPayload(payload);
     const asked = fieldsOf(payload);
@@ -44,9 +57,16 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls }: G
       };
     }
   };
+  const runs: Partial<Record<string, (request: ProductionRequest, payload: unknown) => Promise<unknown>>> = {
+    joinContribution: (request, payload) => ends.keep(run(request, payload)),
+    heartbeatContribution: (request, payload) => ends.follow(run(request, payload), fieldsOf(payload)),
+    disconnectContribution: (request, payload) => ends.follow(run(request, payload), fieldsOf(payload)),
+  };
   // The table has checked each answer; what it lets through is the record that the bridge declares.
-  for (const [name, request] of Object.entries(requests))
-    bridge.answer('production', name as keyof typeof requests, (payload) => run(request, payload) as never);
+  for (const [name, request] of Object.entries(requests)) {
+    const answer = runs[name] ?? run;
+    bridge.answer('production', name as keyof typeof requests, (payload) => answer(request, payload) as never);
+  }
 
   const askInvitations = async (payload: unknown, path: string, method: 'GET' | 'POST', failed: string) => {
     const token = account.tokenFromPayload(payload);
@@ -63,7 +83,7 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls }: G
   };
   const answerInvitation = async (payload: Fields, action: 'hold' | 'accept' | 'decline', failed: string) => {
     const id = textOf(payload.inviteId);
-    if (!/^[0-9a-f]{24}$/i.test(id)) return { ok: false, message: 'Unknown invitation.' } as const;
+    if (!isObjectId(id)) return { ok: false, message: 'Unknown invitation.' } as const;
     return askInvitations(payload, `productions/invitations/${id}/${action}`, 'POST', failed);
   };
   bridge.answer('invitations', 'pending', async (payload) => {
@@ -90,4 +110,6 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls }: G
       production: isRecord(production) ? (production as ProductionRecord) : null,
     } as const;
   });
+
+  return { cleanup: ends.endAll, shutdownForSignOut: ends.endForSignOut };
 };

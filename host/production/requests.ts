@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, isRecord, textOf } from '../../bridge/reading';
+import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../../bridge/reading';
 import { isBackstageMessage, normalizeInvite, WEBINAR_ROLES } from './records';
 
 /** One thing that a page may ask of the service about productions. */
@@ -84,11 +84,9 @@ const metricsOf = (metrics: unknown): Fields =>
     }),
   );
 
-const ID = /^[0-9a-f]{24}$/i;
 const COMMENT_TYPES = ['comment', 'gift', 'reaction', 'share'];
 const MOST_COMMENTS = 200;
-export const isId = (value: unknown): boolean => ID.test(trimmed(value));
-export const isProductionId = ({ productionId }: Fields): boolean => isId(productionId);
+export const isProductionId = ({ productionId }: Fields): boolean => isObjectId(trimmed(productionId));
 
 /** Those that the room of a production takes, cut to what it keeps of them. */
 const veroCommentsOf = ({ comments }: Fields): Fields[] =>

@@ -1,9 +1,8 @@
-import { type Fields, fieldsOf, isRecord, textOf } from '../../bridge/reading';
+import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../../bridge/reading';
 import { WEBINAR_ROLES } from './records';
 import {
   inPath,
   isAskedProduction,
-  isId,
   isProductionId,
   needsContribution,
   needsProduction,
@@ -132,7 +131,7 @@ export const webinarRequests = {
   },
   reactToWebinarMessage: {
     refuse: (asked) =>
-      isProductionId(asked) && isId(asked.messageId) && /^[a-z]{1,16}$/.test(trimmed(asked.reaction))
+      isProductionId(asked) && isObjectId(trimmed(asked.messageId)) && /^[a-z]{1,16}$/.test(trimmed(asked.reaction))
         ? undefined
         : 'productionId, messageId and a reaction are required.',
     send: (asked) => ({
@@ -153,7 +152,7 @@ export const webinarRequests = {
   },
   setWebinarQuestionStatus: {
     refuse: (asked) =>
-      isProductionId(asked) && isId(asked.questionId) && oneOf(QUESTION_STATUSES, asked.status)
+      isProductionId(asked) && isObjectId(trimmed(asked.questionId)) && oneOf(QUESTION_STATUSES, asked.status)
         ? undefined
         : 'productionId, questionId and a status are required.',
     send: (asked) => ({

@@ -1,6 +1,6 @@
 import { io, type Socket } from 'socket.io-client';
 import type { Failure, Result } from '../../bridge/declaration';
-import { fieldsOf, textOf } from '../../bridge/reading';
+import { fieldsOf, isObjectId, textOf } from '../../bridge/reading';
 import type { AccountNotice, RoomChange, RoomLiveness, RoomTarget, TicketReply } from '../../bridge/roomEvents';
 import { signedOut } from '../api/refusals';
 
@@ -14,7 +14,6 @@ const SENT_AWAY_RETRY_MS = 5000;
 const FINAL_REFUSALS = ['room events are off', 'Unauthorized'];
 const ACCOUNT_DELETED = 'account';
 const ACCOUNT_KINDS = ['invitations', 'devices'];
-const OBJECT_ID = /^[0-9a-f]{24}$/i;
 
 const NO_TARGET: Failure = { ok: false, message: 'A productionId or a contributionId is required.' };
 const NO_SERVER: Failure = { ok: false, message: 'The user server is not configured.' };
@@ -22,8 +21,8 @@ const NO_SERVER: Failure = { ok: false, message: 'The user server is not configu
 export const normalizeTarget = (given: unknown): RoomTarget | undefined => {
   const [productionId, contributionId] = [fieldsOf(given).productionId, fieldsOf(given).contributionId].map(textOf);
   if (productionId && contributionId) return undefined;
-  if (productionId && OBJECT_ID.test(productionId)) return { productionId };
-  return contributionId && OBJECT_ID.test(contributionId) ? { contributionId } : undefined;
+  if (productionId && isObjectId(productionId)) return { productionId };
+  return contributionId && isObjectId(contributionId) ? { contributionId } : undefined;
 };
 const keyOf = (target: RoomTarget): string => Object.entries(target).flat().join(':');
 

@@ -88,6 +88,13 @@ export const createAccounts = (dataFolder: string) => {
     all,
     find,
     findBy,
+    /** As people name each other: by nickname or e-mail address. */
+    findNamed: (name: string): Account => {
+      const wanted = name.toLowerCase().replace(/^@/, '');
+      const found = findBy('nickname', wanted) ?? findBy('email', wanted);
+      if (!found) throw new Refusal(404, `There is no VarNelo account for "${name}".`);
+      return found;
+    },
     checkUnique,
     create: (given: Partial<Omit<Account, 'id'>>): Account => {
       checkUnique(given);

@@ -13,11 +13,16 @@ const PICTURE = 'picture';
 const GUEST_VIDEO: BroadcastVideo = { width: 1280, height: 720, frameRate: 30, maxBitrateKbps: 2500 };
 /** An audience looks at nothing else. */
 const AUDIENCE_KBPS = 5000;
+/** A whole Studio is a guest with a composed picture. */
+const STUDIO_VIDEO: BroadcastVideo = { width: 1920, height: 1080, frameRate: 30, maxBitrateKbps: 6000 };
 const VIDEO: Record<string, BroadcastVideo> = {
   [PICTURE]: { width: 1280, height: 720, frameRate: 30, maxBitrateKbps: 1500 },
   // Holds a picture only while there is no shared one.
   return: { width: 640, height: 360, frameRate: 30, maxBitrateKbps: 600 },
 };
+
+const videoOf = ({ client }: Contribution): BroadcastVideo =>
+  client === 'studio_desktop' ? STUDIO_VIDEO : GUEST_VIDEO;
 
 const nameOf = ({ productionId, id, sourceType }: Contribution, kind: string = sourceType): string =>
   `${productionId}_${id}_${kind}`;
@@ -47,14 +52,14 @@ export const createStreams = ({ store, media }: Given) => {
     // A stream without any sound would look like a broken connection.
     if (opened.has(name)) media.setForwarding(name, { picture: !videoMuted, sound: audioMuted ? 'silence' : true });
   };
-  const openNamed = (name: string): boolean => {
+  const openNamed = (name: string, video = GUEST_VIDEO): boolean => {
     if (opened.has(name)) return false;
-    media.open(name, VIDEO[name.split('_').at(-1) ?? ''] ?? GUEST_VIDEO, []);
+    media.open(name, VIDEO[name.split('_').at(-1) ?? ''] ?? video, []);
     opened.add(name);
     return true;
   };
   const open = (name: string, contribution: Contribution): void => {
-    if (openNamed(name)) applyControls(contribution);
+    if (openNamed(name, videoOf(contribution))) applyControls(contribution);
   };
   const close = async (names: string[]): Promise<void> => {
     const open = names.filter((name) => opened.delete(name));
@@ -144,7 +149,7 @@ export const createStreams = ({ store, media }: Given) => {
         whipUrl: to('whip', nameOf(contribution)),
         authorization: { scheme: 'Bearer', token: tokenFor('guest', contribution) },
         iceServers: [],
-        video: GUEST_VIDEO,
+        video: videoOf(contribution),
         audio: { sampleRate: 48_000, channels: 2, bitrateKbps: 128 },
         returnFeed: {
           whepUrl: to('whep', nameOf(contribution, 'return')),

@@ -6,6 +6,7 @@ import { announcementRoutes } from './announcements';
 import { commentRoutes } from './comments';
 import { connectedAccountRoutes } from './connectedAccounts';
 import { contributionRoutes } from './contributions';
+import { inviteSettingsRoutes } from './inviteSettings';
 import { oauthRoutes } from './oauth';
 import { pluginRoutes } from './plugins';
 import { productionRoutes } from './productions';
@@ -43,6 +44,7 @@ export const createUserApi = (services: UserServices) => {
     ...productionRoutes(services),
     ...contributionRoutes(services),
     ...webinarRoutes(services),
+    ...inviteSettingsRoutes(services),
     ...commentRoutes(services),
     ...ticketRoutes(services),
     ...announcementRoutes(services),

@@ -1,6 +1,7 @@
 import { type ComponentType, useEffect } from 'react';
 import { onStudioRequest } from '../config/windowEvents';
 import { useStore } from '../store';
+import { JoinProduction } from './contributor';
 import { InviteContributorDialog } from './guests';
 import { type DialogName, useDialogs } from './runtime';
 import { IntroDialog, PlannedWebinarsDialog, ScheduleWebinarDialog } from './webinar';
@@ -22,6 +23,7 @@ const InviteDialog = ({ onClose }: DialogProps) => {
 const DIALOGS: Record<DialogName, ComponentType<DialogProps>> = {
   exit: ExitStudioDialog,
   invite: InviteDialog,
+  join: JoinProduction,
   windows: StudioWindowsManager,
   webinarIntro: IntroDialog,
   scheduleWebinar: ScheduleWebinarDialog,

@@ -16,6 +16,7 @@ import {
   VeroFailureModal,
 } from './broadcast';
 import { ScreenPickerHost } from './capture';
+import { InvitationRequest } from './contributor';
 import { createStudioRuntime, type RunningStudio } from './createStudioRuntime';
 import { Dialogs } from './Dialogs';
 import { StudioUiProvider, useStudioUi } from './desk';
@@ -114,6 +115,7 @@ const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>
       <BackstageNotice />
       <JoinRequest />
       <ShareRequest />
+      <InvitationRequest />
       <SupportNotice />
     </NoticeStack>
   );

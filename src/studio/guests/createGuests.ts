@@ -107,6 +107,8 @@ export const createGuests = (given: Given) => {
     links: shared.links,
     events,
     tokenRenewed: following.tokenRenewed,
+    /** What the service tells of one production or contribution, as it happens. */
+    followRoom: events.follow,
     holdGuest,
     endWithBroadcast: production.endWithBroadcast,
     actions: {

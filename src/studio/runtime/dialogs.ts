@@ -2,7 +2,8 @@ import { createStore } from '../../store';
 import { createArea } from './areas';
 
 /** What opens from anywhere. `Dialogs.tsx` has a row for each name. */
-export type DialogName = ('exit' | 'invite' | 'windows') | ('webinarIntro' | 'scheduleWebinar' | 'plannedWebinars');
+export type DialogName =
+  ('exit' | 'invite' | 'join' | 'windows') | ('webinarIntro' | 'scheduleWebinar' | 'plannedWebinars');
 
 export const createDialogs = () => {
   const open = createStore<readonly DialogName[]>([]);
@@ -15,4 +16,5 @@ export const createDialogs = () => {
     },
   };
 };
+export type DialogActions = ReturnType<typeof createDialogs>['actions'];
 export const useDialogs = createArea<ReturnType<typeof createDialogs>>('dialogs');
