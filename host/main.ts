@@ -25,11 +25,14 @@ import {
 } from '../shell/index';
 import { createAdmissionLinks } from './admission/admissionLinks';
 import { registerAdmissionNotifier } from './admission/admissionNotifier';
+import { introduceDesktop } from './api/introduction';
 import { createServerClients } from './api/serverClients';
 import { registerAppHandlers } from './app/appHandlers';
 import { registerStudioAssetHandlers } from './assets/registerStudioAssetHandlers';
 import { createAccountSession } from './auth/accountSession';
 import { registerAuthHandlers } from './auth/authHandlers';
+import { createKeptCredential } from './auth/keptCredential';
+import { registerSocialSignIn } from './auth/socialSignIn';
 import type { MainWindowConfiguration } from './bridgeScripts/configuration';
 import { registerScreenCapture } from './capture/screenCapture';
 import { readRelease } from './config/release';
@@ -70,6 +73,7 @@ import { registerSavedRtmpHandlers } from './savedRtmp/savedRtmpHandlers';
 import type { Shared } from './shared';
 import { type AtQuit, createShutdown } from './shutdown/shutdown';
 import { registerProcessAudio } from './sound/processAudioMain';
+import { createFfmpegStreaming } from './streaming/ffmpegStreaming';
 import { createStreaming } from './streaming/streaming';
 import { registerReplyNotifier } from './support/replyNotifier';
 import { registerTicketHandlers } from './support/ticketHandlers';
@@ -182,14 +186,11 @@ const sessionLog = createSessionLog(prodLog, accountSettings.account);
 if (!(await shell.instanceLock.take(profileFolder, argv))) process.exit(0);
 announceEnvironment(urls);
 
-const clients = createServerClients({ urls, env, platform });
+const clients = createServerClients({ urls, env, introduction: introduceDesktop(urls, platform) });
 const secrets = createSecrets({ service: APPLICATION_NAME, log: (line) => prodLog.warn('auth', line) });
-const account = createAccountSession({
-  profileFolder,
-  secrets,
-  userApiStatus: clients.userApiStatus,
-  log: prodLog,
-});
+const account = createAccountSession(
+  createKeptCredential({ profileFolder, secrets, userApiStatus: clients.userApiStatus, log: prodLog }),
+);
 
 // Links: the system starts the program again for each one, and the second start hands it over.
 const programCommand = [process.execPath, ...process.execArgv];
@@ -286,7 +287,13 @@ const studioWindows = untilQuit(
     shortcuts: { devToolsAllowed: allowsDevTools, platform },
   }),
 );
-const streaming = untilQuit(createStreaming({ ...shared, powerSave: createPowerSave(blockPowerSaving) }));
+const streaming = untilQuit(
+  createStreaming({
+    ...shared,
+    powerSave: createPowerSave(blockPowerSaving),
+    openFfmpeg: (parts) => createFfmpegStreaming({ ...shared, ...parts }),
+  }),
+);
 const recording = untilQuit(
   createRecording({
     ...shared,
@@ -345,6 +352,7 @@ const { signOut } = registerAuthHandlers({
   beforeLogout: (token) =>
     Promise.all([streaming.shutdownForSignOut(token), production.shutdownForSignOut(token), daws.beforeLogout(token)]),
 });
+registerSocialSignIn(shared);
 registerAccountHandlers(shared);
 registerCommentHandlers(shared);
 registerTicketHandlers(shared);

@@ -3,19 +3,22 @@ import type { ProductionRecord } from '../../bridge/production';
 import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../../bridge/reading';
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
 import { guestsDisabled, signedOut } from '../api/refusals';
+import type { ServerClients } from '../api/serverClients';
 import type { ServerUrls } from '../config/URL';
+import type { ProductionLog } from '../logging/productionLog';
 import type { Shared } from '../shared';
 import type { UserRecords } from '../user/userApi';
 import { createContributionEnds } from './contributionEnds';
 import { type ProductionRequest, productionRequests } from './requests';
 import { webinarRequests } from './webinarRequests';
 
-type Given = UserRecords &
-  Pick<Shared, 'log'> & {
-    mainWindow: Pick<Shared['mainWindow'], 'onPageGone' | 'onPageNavigated'>;
-    urls: Pick<ServerUrls, 'FEATURE_REMOTE_GUESTS'>;
-    powerSave: { start: () => void; stop: () => void };
-  };
+type Given = UserRecords & {
+  log: Pick<ProductionLog, 'info' | 'warn'>;
+  clients: Pick<ServerClients, 'getDesktopClientMetadata'>;
+  mainWindow: Pick<Shared['mainWindow'], 'onPageGone' | 'onPageNavigated'>;
+  urls: Pick<ServerUrls, 'FEATURE_REMOTE_GUESTS'>;
+  powerSave: { start: () => void; stop: () => void };
+};
 
 const requests = { ...productionRequests, ...webinarRequests };
 const UNAUTHORIZED = 401;
@@ -38,7 +41,7 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls, mai
     const refusal = request.refuse?.(asked);
     if (refusal) return { ok: false, message: refusal };
 
-    const { path, ...options } = request.send(asked);
+    const { path, ...options } = request.send(asked, clients.getDesktopClientMetadata());
     try {
       const timeoutMs = options.method ? undefined : LIST_WITHIN_MS;
       const { data } = await clients.userAxios(path, { token, timeoutMs, ...options });
@@ -87,7 +90,7 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls, mai
     return askInvitations(payload, `productions/invitations/${id}/${action}`, 'POST', failed);
   };
   bridge.answer('invitations', 'pending', async (payload) => {
-    const path = 'productions/invitations/pending?client=studio_desktop';
+    const path = `productions/invitations/pending?client=${clients.getDesktopClientMetadata().registrationSource}`;
     const answer = await askInvitations(payload, path, 'GET', 'Unable to read your invitations.');
     if (!answer.ok) return { ...answer, invitations: [] };
     const { invitations } = fieldsOf(answer.data);

@@ -1,3 +1,4 @@
+import type { ClientMetadata } from '../../bridge/app';
 import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../../bridge/reading';
 import { isBackstageMessage, normalizeInvite, WEBINAR_ROLES } from './records';
 
@@ -5,7 +6,10 @@ import { isBackstageMessage, normalizeInvite, WEBINAR_ROLES } from './records';
 export type ProductionRequest = {
   /** Why this is not even sent. */
   refuse?: (asked: Fields) => string | undefined;
-  send: (asked: Fields) => { method?: 'POST' | 'PATCH'; path: string; params?: Fields; body?: Fields };
+  send: (
+    asked: Fields,
+    client: ClientMetadata,
+  ) => { method?: 'POST' | 'PATCH'; path: string; params?: Fields; body?: Fields };
   /** What the page gets, once the answer says that exactly this has been done. */
   confirm: (answer: Fields, asked: Fields) => Fields | undefined;
   unconfirmed: string;
@@ -113,10 +117,10 @@ const veroCommentsOf = ({ comments }: Fields): Fields[] =>
 /** By their names on the bridge. */
 export const productionRequests = {
   create: {
-    send: ({ title, streamId }) => ({
+    send: ({ title, streamId }, { platform: client }) => ({
       method: 'POST',
       path: 'productions',
-      body: { title: title || 'VarNelo Studio Production', streamId: streamId || undefined, client: 'desktop' },
+      body: { title: title || 'VarNelo Studio Production', streamId: streamId || undefined, client },
     }),
     confirm: (answer) => {
       const production = isRecord(answer.production) ? answer.production : answer;
@@ -327,7 +331,7 @@ export const productionRequests = {
         ? undefined
         : 'Studio contributors may publish only camera, screen, or composed Vero video over WHIP.',
     ),
-    send: ({ inviteCode, sourceType, label, deviceId }) => ({
+    send: ({ inviteCode, sourceType, label, deviceId }, { registrationSource: client }) => ({
       method: 'POST',
       path: 'productions/contributions/join',
       body: {
@@ -335,7 +339,7 @@ export const productionRequests = {
         sourceType,
         label: trimmed(label, LONGEST_LABEL) || undefined,
         deviceId: trimmed(deviceId, LONGEST_DEVICE_ID) || undefined,
-        client: 'studio_desktop',
+        client,
       },
     }),
     confirm: ({ production, contribution, ingest }) => {

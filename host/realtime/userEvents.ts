@@ -49,6 +49,8 @@ type Followed = {
 type Given = {
   /** The address of the user API; empty when there is none. */
   address: string;
+  /** By which the service knows the device of an account. */
+  client: string;
   tell: {
     live: (notice: RoomLiveness) => void;
     changed: (notice: RoomChange) => void;
@@ -60,9 +62,9 @@ type Given = {
 
 /**
  * One connection for the signed-in account, over which the service says what has changed. Nothing depends on it: while
- * it is down, pages ask on a clock. It is the host's, since the service takes none from pages of an unknown origin.
+ * it is down, pages ask on a clock.
  */
-export const createUserEvents = ({ address, tell, connect = io }: Given) => {
+export const createUserEvents = ({ address, client, tell, connect = io }: Given) => {
   const followed = new Map<string, Followed>();
   let followsAccount = false;
   let socket: Socket | undefined;
@@ -73,7 +75,7 @@ export const createUserEvents = ({ address, tell, connect = io }: Given) => {
   let knowsThisComputer = false;
   let isAccountLive = false;
   let heardAt = 0;
-  let watchdog: NodeJS.Timeout | undefined;
+  let watchdog: ReturnType<typeof setInterval> | undefined;
 
   const isLive = ({ isJoined }: Followed) => isConnected && isStreamOpen && isJoined;
 
@@ -151,7 +153,7 @@ export const createUserEvents = ({ address, tell, connect = io }: Given) => {
     heardAt = Date.now();
     const opened = connect(`${address.replace(/\/+$/, '')}/rooms`, {
       transports: ['websocket'],
-      auth: { token, client: 'studio_desktop' },
+      auth: { token, client },
       forceNew: true,
       reconnectionDelay: 1000,
       reconnectionDelayMax: 30_000,
@@ -191,7 +193,7 @@ export const createUserEvents = ({ address, tell, connect = io }: Given) => {
       if (reason !== 'io server disconnect') return;
       // The client comes back by itself from everything but this.
       const again = () => socket === opened && !opened.connected && opened.connect();
-      setTimeout(again, SENT_AWAY_RETRY_MS * (1 + Math.random())).unref();
+      setTimeout(again, SENT_AWAY_RETRY_MS * (1 + Math.random())).unref?.();
     });
     hear('connect_error', (error) => {
       if (!FINAL_REFUSALS.includes((error as Error).message)) return;
@@ -203,7 +205,7 @@ export const createUserEvents = ({ address, tell, connect = io }: Given) => {
       if (!isConnected || !isStreamOpen || Date.now() - heardAt <= SILENCE_MS) return;
       close();
       open();
-    }, SILENCE_CHECK_MS).unref();
+    }, SILENCE_CHECK_MS).unref?.();
   };
 
   const closeUnlessWanted = () => {

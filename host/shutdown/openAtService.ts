@@ -1,4 +1,4 @@
-import { setTimeout as sleep } from 'node:timers/promises';
+import { pause } from '../pause';
 
 const SIGN_OUT_WITHIN_MS = 3000;
 
@@ -52,6 +52,6 @@ export const createOpenAtService = <Kept extends object>({ end }: Given<Kept>) =
     isEmpty: () => open.size === 0,
     endAll,
     /** A service that does not answer keeps nobody signed in. */
-    endForSignOut: (token: string) => Promise.race([endAll(token), sleep(SIGN_OUT_WITHIN_MS, 0, { ref: false })]),
+    endForSignOut: (token: string) => Promise.race([endAll(token), pause(SIGN_OUT_WITHIN_MS, 0)]),
   };
 };

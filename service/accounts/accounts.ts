@@ -24,6 +24,9 @@ export type Account = Profile & {
   publicProfile?: PublicProfile;
 };
 
+/** The public half of a key that never leaves its browser. */
+export type BrowserKey = { x: string; y: string };
+
 export type SignIn = {
   id: string;
   accountId: string;
@@ -32,6 +35,8 @@ export type SignIn = {
   /** The request that led to the newest one. */
   refreshRequestId: string;
   renewedAt: number;
+  /** Renewed by this browser's signature, and by no refresh token. */
+  browser?: { handle: string; key: BrowserKey };
 };
 
 type Content = { signingKey: string; accounts: Record<string, Account>; signIns: Record<string, SignIn> };

@@ -20,6 +20,7 @@ import { UPDATE_POLICY } from './updatePolicy';
 import { verificationRoutes } from './verification';
 import { watermarkRoutes } from './watermark';
 import { webinarRoutes } from './webinar';
+import { webSessionRoutes } from './webSession';
 import { workspaceLayoutRoutes } from './workspaceLayout';
 
 const WITHOUT_KEY = ['auth/get-varnelo-key', 'app/update-policy'];
@@ -33,6 +34,7 @@ export const createUserApi = (services: UserServices) => {
     /** What an installed version is told about updates. */
     'GET app/update-policy': () => UPDATE_POLICY,
     ...signInRoutes(services),
+    ...webSessionRoutes(services),
     ...registrationRoutes(services),
     ...verificationRoutes(services),
     ...profileRoutes(services),

@@ -3,6 +3,7 @@ import { setStoredItemAside, storageTrouble } from '../config/accountStorage';
 import { serverUrlMedia } from '../config/serverEnvironment';
 import { reportStudioTabVero } from '../config/singleStudioTab';
 import { readStudioCapabilities } from '../config/studioCapabilities';
+import { runAfter } from '../exactTimer';
 import { accountEventHub } from '../features/auth/session/accountEvents';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
@@ -193,6 +194,7 @@ export const createStudioRuntime = ({
       storage,
       setActiveScene: canvas.actions.setActiveScene,
       takeProgram: program.actions.takeProgram,
+      runAfter,
     }),
   );
   const teleprompter = open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));

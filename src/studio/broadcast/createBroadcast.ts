@@ -94,6 +94,8 @@ export const createBroadcast = ({
     history: control.history,
     takeOver: createTakeover({
       ...{ store, captured, carriesSound },
+      sound: { tapMaster, notices: given.notices },
+      findsScreens: bridge.desktop !== undefined,
       program: program.onAir,
       goOn: control.takeOver,
     }),

@@ -4,7 +4,8 @@ import { isBroadcasting } from './broadcasting';
 import { isContributing } from './contributorMode';
 import type { StudioNotice, StudioState } from './state';
 
-const mustBeDecided = ({ action, link }: StudioNotice): boolean => action?.kind === 'stop-sending' || Boolean(link);
+const mustBeDecided = ({ action, link, holdsUp }: StudioNotice): boolean =>
+  action?.kind === 'stop-sending' || Boolean(link || holdsUp);
 
 /**
  * The one notice that the operator sees. A newer one takes the place of an older. On air a dialog would dim both

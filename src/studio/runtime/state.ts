@@ -16,6 +16,8 @@ export type StudioNotice = {
   link?: string;
   linkTitle?: string;
   action?: NoticeAction;
+  /** Something that the operator wants to go out waits for this to be read. */
+  holdsUp?: boolean;
   /** It came while something went out, and asks for no decision. */
   isInCorner?: boolean;
 };
