@@ -20,6 +20,7 @@ import { UPDATE_POLICY } from './updatePolicy';
 import { usageRoutes } from './usage';
 import { verificationRoutes } from './verification';
 import { watermarkRoutes } from './watermark';
+import { webinarRoutes } from './webinar';
 import { webSessionRoutes } from './webSession';
 import { workspaceLayoutRoutes } from './workspaceLayout';
 
@@ -45,6 +46,7 @@ export const createUserApi = (services: UserServices) => {
     ...watermarkRoutes(services),
     ...productionRoutes(services),
     ...contributionRoutes(services),
+    ...webinarRoutes(services),
     ...inviteSettingsRoutes(services),
     ...commentRoutes(services),
     ...ticketRoutes(services),

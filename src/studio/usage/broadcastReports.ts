@@ -37,15 +37,20 @@ export const createBroadcastReports = ({ store, sessionId, onAir, storage, isOnl
     if (!isOver) storage.keepDrafts([...ended.values(), ...(open?.draft ? [open.draft] : [])], { now: false });
   };
   const draftOf = ({ streamId, report }: NonNullable<typeof open>, endReason: string | null): Draft => {
-    const { broadcastSource, destinations, veroDestinationIds } = store.getState();
+    const { broadcastSource, destinations, veroDestinationIds, system, remoteProduction } = store.getState();
+    const isWebinar = system === 'varbinar';
     const receiving = destinations.filter(({ id }) => veroDestinationIds.includes(id));
     report.addPlatforms(receiving.map(platformOf));
     return {
       savedAt: Date.now(),
       report: {
-        ...{ streamId, sessionId, studioSystem: 'varnelo', broadcastSource, endReason },
+        ...{ streamId, sessionId, broadcastSource, endReason },
+        studioSystem: isWebinar ? 'varbinar' : 'varnelo',
         inputType: report.inputType(broadcastSource === 'external'),
-        usage: report.usage(performance.now()),
+        usage: {
+          ...report.usage(performance.now()),
+          ...(isWebinar && { varbinar: { meetingMode: remoteProduction?.webinar?.everyoneOnStage === true } }),
+        },
       },
     };
   };

@@ -1,3 +1,5 @@
+import type { WebinarRole, WebinarSwitches } from '../../../bridge/production';
+
 export type SourceKind =
   | ('camera' | 'screenShare' | 'gameCapture' | 'image' | 'video' | 'audio' | 'webOverlay' | 'text')
   | ('guest' | 'externalRtmp' | 'dawAudio' | 'chatBox' | 'alertBox' | 'logo');
@@ -37,8 +39,15 @@ type Events = {
   'guest.removed': object;
   'guest.productionEnded': object;
   'guest.joinStarted': object;
-  'guest.joined': { kind: 'guest' };
+  'guest.joined': { kind: 'guest' | 'webinar' };
   'guest.left': object;
+  'system.switched': { to: 'varnelo' | 'varbinar' };
+  'webinar.invited': object;
+  'webinar.opened': object;
+  'webinar.closed': object;
+  'webinar.configured': WebinarSwitches;
+  'webinar.participantChanged': { role?: WebinarRole; canShare?: boolean; closeMic?: boolean };
+  'webinar.handsLowered': object;
   'audio.muteToggled': { muted: boolean; type: string };
   'drawing.stroke': object;
   'drawing.cleared': object;
@@ -58,7 +67,7 @@ type Events = {
 export type UsageHappening = { [Name in keyof Events]: { name: Name; props: Events[Name] } }[keyof Events];
 export type Tell = (happening: UsageHappening) => void;
 
-const SAID_WITHOUT = /^(vero|hotkey|preset)\.|\.opened$|^guest\.(join|left)/;
+const SAID_WITHOUT = /^(vero|hotkey|preset)\.|^(?!webinar).*\.opened$|^guest\.(join|left)/;
 /** Whether it makes a difference for the event that something goes out. */
 export const dependsOnVero = (name: UsageHappening['name']): boolean => !SAID_WITHOUT.test(name);
 

@@ -1,4 +1,5 @@
 import type { Composition } from '../composition';
+import { isWebinarOpen } from '../guests';
 import { isBroadcasting, type Store, type StudioState, watch, watchFields } from '../runtime';
 import { hostOf, type Tell, type UsageHappening } from './events';
 
@@ -19,18 +20,21 @@ const sourcesOn = (canvas: Pick<Composition, (typeof LISTS)[number]>) => [
 
 /** Some sources come past every button: what is new is what no canvas has had before. */
 const tellOfSources = (store: Store<StudioState>, isLoadingPreset: () => boolean, tell: Tell) => {
-  const state = store.getState();
-  const known = new Set(
-    [state, ...state.scenes.map(({ composition }) => composition)].flatMap((canvas) =>
-      sourcesOn(canvas).map(({ source }) => source.id),
-    ),
-  );
-  return watchFields(store, LISTS, (now) => {
-    const isArrival = !isLoadingPreset();
-    for (const { source, props } of sourcesOn(now)) {
+  const known = new Set<string>();
+  const learn = (state: StudioState) => {
+    for (const canvas of [state, ...state.scenes.map(({ composition }) => composition)])
+      for (const { source } of sourcesOn(canvas)) known.add(source.id);
+  };
+  learn(store.getState());
+  let { system } = store.getState();
+  return watchFields(store, LISTS, (state) => {
+    // A preset, or the other production, stands as it was left.
+    if (isLoadingPreset() || state.system !== system) learn(state);
+    system = state.system;
+    for (const { source, props } of sourcesOn(state)) {
       if (known.has(source.id)) continue;
       known.add(source.id);
-      if (isArrival && !source.mediaOwnerId) tell({ name: 'source.added', props });
+      if (!source.mediaOwnerId) tell({ name: 'source.added', props });
     }
   });
 };
@@ -75,18 +79,57 @@ const tellOfBroadcasts = (store: Store<StudioState>, tell: Tell) => {
 export const joinedShow = ({ contributorSession: { phase, contributionId } }: StudioState): string =>
   phase === 'vero' ? contributionId : '';
 
+const SWITCHES = [
+  ...(['waitingRoom', 'joinMuted', 'attendeesCanUnmute', 'attendeesCanCamera', 'micsLocked'] as const),
+  ...(['everyoneOnStage', 'audienceSeesVero'] as const),
+] as const;
+
+/** The room as the service has confirmed it. */
+const tellOfWebinar = (store: Store<StudioState>, tell: Tell) => {
+  const stopWatchingRoom = watch(store, isWebinarOpen, (isOpen) =>
+    tell({ name: isOpen ? 'webinar.opened' : 'webinar.closed', props: {} }),
+  );
+  const stopWatchingSwitches = watch(
+    store,
+    ({ remoteProduction }) => remoteProduction?.webinar,
+    (now, before) => {
+      const changed = SWITCHES.filter((name) => now && before && now[name] !== before[name]);
+      if (changed.length === 0) return;
+      const props = Object.fromEntries(changed.map((name) => [name, now?.[name] === true]));
+      tell({ name: 'webinar.configured', props });
+    },
+  );
+  return () => {
+    stopWatchingRoom();
+    stopWatchingSwitches();
+  };
+};
+
 type Given = { store: Store<StudioState>; isLoadingPreset: () => boolean; tell: Tell };
 
 /** What happens in the Studio whoever has asked for it. */
 export const watchHappenings = ({ store, isLoadingPreset, tell }: Given) => {
   let lastShow = '';
+  let { system } = store.getState();
   const stops = [
     tellOfSources(store, isLoadingPreset, tell),
     tellOfBroadcasts(store, tell),
+    tellOfWebinar(store, tell),
     watch(
       store,
       ({ activeScene }) => activeScene,
-      () => !isLoadingPreset() && tell({ name: 'scene.switched', props: {} }),
+      () => {
+        if (!isLoadingPreset() && store.getState().system === system) tell({ name: 'scene.switched', props: {} });
+      },
+    ),
+    // After the scenes: each production has its own.
+    watch(
+      store,
+      (state) => state.system,
+      (next) => {
+        system = next;
+        tell({ name: 'system.switched', props: { to: next === 'varbinar' ? 'varbinar' : 'varnelo' } });
+      },
     ),
     watch(
       store,
@@ -97,7 +140,8 @@ export const watchHappenings = ({ store, isLoadingPreset, tell }: Given) => {
       // A connection that comes back is no other show.
       if (!contributionId || contributionId === lastShow) return;
       lastShow = contributionId;
-      tell({ name: 'guest.joined', props: { kind: 'guest' } });
+      const isWebinar = store.getState().contributorSession.production?.webinar?.enabled === true;
+      tell({ name: 'guest.joined', props: { kind: isWebinar ? 'webinar' : 'guest' } });
     }),
   ];
   return () => {

@@ -12,6 +12,7 @@ import { useRecording } from '../recording';
 import { type Area, isBroadcasting, type Press, type StudioState, useSettingsDialog } from '../runtime';
 import { useCanvas } from '../scenes';
 import { MASTER_CHANNEL, useSound } from '../sound';
+import { useWebinar } from '../webinar';
 import { useStudioWindows } from '../workspace';
 import type { SourceKind, UsageHappening } from './events';
 import { platformOf } from './platforms';
@@ -52,6 +53,9 @@ const destinationAdded = ({ before, after }: Pressed<unknown>): UsageHappening |
   const added = after.destinations.find(({ id }) => !destinationOf(before, id));
   return added && { name: 'destination.added', props: { platform: platformOf(added) } };
 };
+
+const participantChanged = (props: Extract<UsageHappening, { name: 'webinar.participantChanged' }>['props']) =>
+  always({ name: 'webinar.participantChanged', props });
 
 /** Presses that tell of a wish, whatever comes of it. */
 const WISHES = new Map([
@@ -171,7 +175,19 @@ const RESULTS = new Map([
     setGuestAdmission: (_, _relay, status = 'approved') => ({ name: 'guest.admission', props: { status } }),
     revokeRemoteCameraSlot: always({ name: 'guest.removed', props: {} }),
     endRemoteProduction: always({ name: 'guest.productionEnded', props: {} }),
+    lowerWebinarHands: always({ name: 'webinar.handsLowered', props: {} }),
     addObsRtmpRelayToPreview: ({ answer }) => answer && { name: 'source.added', props: { kind: 'externalRtmp' } },
+  }),
+  at(useWebinar, {
+    copyInvite: always({ name: 'webinar.invited', props: {} }),
+    bringOnStage: participantChanged({ role: 'speaker' }),
+    moveToAttendees: participantChanged({ role: 'attendee', closeMic: true }),
+    makeCohost: participantChanged({ role: 'cohost' }),
+    allowShare: (_, _person, canShare) => ({ name: 'webinar.participantChanged', props: { canShare } }),
+    mute: participantChanged({ closeMic: true }),
+    admit: always({ name: 'guest.admission', props: { status: 'approved' } }),
+    deny: always({ name: 'guest.admission', props: { status: 'declined' } }),
+    removePerson: always({ name: 'guest.removed', props: {} }),
   }),
   at(useContributor, {
     openContributionJoin: always({ name: 'joinProduction.opened', props: {} }),

@@ -106,8 +106,12 @@ test('a source is new once, whatever is done to the canvas, and nothing that was
   patch(store, { textSources: [text('of a preset')] });
   isPreset.isLoading = false;
   patch(store, { textSources: [text('of a preset', { x: 5 })] });
+  patch(store, { system: 'varbinar', activeScene: 'another', textSources: [text('of the webinar')] });
   await seconds(16);
-  expect(said.events).toMatchObject([{ name: 'source.added', props: { kind: 'text', vero: false } }]);
+  expect(said.events).toMatchObject([
+    { name: 'source.added', props: { kind: 'text', vero: false } },
+    { name: 'system.switched', props: { to: 'varbinar' } },
+  ]);
   expect(JSON.stringify(said)).not.toContain('words');
 });
 
