@@ -121,12 +121,19 @@ export const createUsage = ({ bridge, userId, token, page, ...given }: Given) =>
     for (const stop of stops) stop();
     reports.close(reason);
     events.end({ isPageGoing });
+    const ended = session.record('close');
+    if (isPageGoing) storage.keepEndedSession([ended], { now: true });
     storage.end();
-    sendSession(session.record('close'));
+    sendSession(ended);
   };
   const endWithPage = () => end('app_closed', { isPageGoing: true });
   page.addEventListener('pagehide', endWithPage);
   const stopAwaitingQuit = host?.onQuit?.(() => end('app_closed'));
+  const before = storage.endedSession();
+  if (before) {
+    sendSession(before);
+    storage.keepEndedSession([], { now: true });
+  }
   sendSession(session.record('start'));
   reports.sendEnded();
 

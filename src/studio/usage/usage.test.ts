@@ -182,8 +182,10 @@ test('what a page could not say is said by the next one of the same account', as
   expect([said.events, said.reports]).toEqual([[], []]);
   other.dispose();
 
+  said.sessions = [];
   start();
   await seconds(16);
+  expect(said.sessions).toMatchObject([{ phase: 'close', streamIds: ['stream'] }, { phase: 'start' }]);
   expect(names()).toEqual(['drawing.stroke']);
   expect(ends()).toEqual([['stream', 'app_closed']]);
 });

@@ -1,10 +1,11 @@
-import type { BroadcastReport, UsageEvent } from '../../../bridge/analytics';
+import type { BroadcastReport, UsageEvent, UsageSession } from '../../../bridge/analytics';
 import { fieldsOf, isRecord, textOf } from '../../../bridge/reading';
 import { listOf } from '../composition';
 
 const DEVICE_KEY = 'varnelo.analytics.deviceId';
 const EVENTS_KEY = 'varnelo.analytics.events.v2';
 const DRAFTS_KEY = 'varnelo.analytics.broadcastDrafts.v3';
+const SESSION_KEY = 'varnelo.analytics.endedSession.v1';
 const WRITE_EVERY_MS = 5000;
 const MOST_DRAFTS = 20;
 const KEPT_FOR_MS = 7 * 24 * 60 * 60_000;
@@ -33,7 +34,7 @@ export const createUsageStorage = ({ storage, userId }: Given) => {
     const saved = fieldsOf(read(key));
     return saved.userId === userId ? [...listOf(saved.list)] : [];
   };
-  const isKept = new Set([EVENTS_KEY, DRAFTS_KEY].filter((key) => read(key) !== null));
+  const isKept = new Set([EVENTS_KEY, DRAFTS_KEY, SESSION_KEY].filter((key) => read(key) !== null));
 
   const write = () => {
     clearTimeout(timer);
@@ -87,6 +88,9 @@ export const createUsageStorage = ({ storage, userId }: Given) => {
         )
         .slice(-MOST_DRAFTS),
     keepDrafts: keep(DRAFTS_KEY),
+    /** Of a page that went before it could say so. */
+    endedSession: () => ownList(SESSION_KEY).filter(isRecord)[0] as UsageSession | undefined,
+    keepEndedSession: keep(SESSION_KEY),
     end: write,
   };
 };
