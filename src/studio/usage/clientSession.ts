@@ -19,11 +19,11 @@ export const screenOf = ({ name, props }: UsageHappening): string | undefined =>
   return screen.replace(/[^\w.:-]/g, '').slice(0, 40);
 };
 
-type Given = { sessionId: string; deviceId: string; now?: () => number };
+type Given = { sessionId: string; deviceId: string };
 
-/** One run of the Studio for one account. `now` is a clock that nobody can set. */
-export const createClientSession = ({ sessionId, deviceId, now = () => performance.now() }: Given) => {
-  const [startedAt, started] = [new Date().toISOString(), now()];
+/** One run of the Studio for one account. */
+export const createClientSession = ({ sessionId, deviceId }: Given) => {
+  const [startedAt, started] = [new Date().toISOString(), performance.now()];
   let [checked, toldAt, activeMs] = [started, started, 0];
   let wallClock = Date.now();
   let wasActive = false;
@@ -36,7 +36,7 @@ export const createClientSession = ({ sessionId, deviceId, now = () => performan
     const at = new Date().toISOString();
     return {
       ...{ sessionId, deviceId, phase, startedAt, lastSeenAt: at, endedAt: phase === 'close' ? at : null },
-      durationSeconds: Math.round((now() - started) / 1000),
+      durationSeconds: Math.round((performance.now() - started) / 1000),
       activeSeconds: Math.round(activeMs / 1000),
       ...{ wentVero: streamIds.length, streamIds, joinedAsGuest: contributionIds.length, contributionIds },
       ...{ screens: Object.fromEntries(screens), actions },
@@ -47,7 +47,7 @@ export const createClientSession = ({ sessionId, deviceId, now = () => performan
     record,
     /** Each second. Gives a heartbeat when one is due. */
     tick: (isActive: boolean): UsageSession | undefined => {
-      const [at, wallAt] = [now(), Date.now()];
+      const [at, wallAt] = [performance.now(), Date.now()];
       if (isActive && wasActive) activeMs += Math.min(LONGEST_TICK_MS, at - checked);
       // Some systems stop the other clock while they sleep.
       const wasAsleep = wallAt - wallClock >= ASLEEP_MS;

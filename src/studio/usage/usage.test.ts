@@ -215,3 +215,14 @@ test.each([
   await seconds(1);
   expect(ends()).toEqual([['stream', 'USER_STOPPED']]);
 });
+
+test('a heartbeat tells how long the Studio was in use, every quarter of an hour and after a sleep', async () => {
+  start();
+  await seconds(901);
+  expect(said.sessions.map(({ phase }) => phase)).toEqual(['start', 'heartbeat']);
+  vi.setSystemTime(Date.now() + 600_000);
+  await seconds(2);
+  expect(said.sessions).toHaveLength(3);
+  expect(said.sessions.at(-1)?.activeSeconds).toBeLessThan(910);
+  expect(said.sessions.at(-1)?.activeSeconds).toBeGreaterThan(890);
+});
