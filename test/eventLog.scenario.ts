@@ -74,11 +74,15 @@ test('the event log follows, stands still under a reader, is exported without ke
   const bundle = join(computer.home, 'support.txt');
   dialogs.choose(bundle);
   await window.getByRole('button', { name: 'Save logs for support' }).click();
-  await window.getByText('Saved 1 session').waitFor();
+  // This launch's, and what it wrote before anybody had signed in.
+  await window.getByText('Saved 2 sessions').waitFor();
   expect(readFileSync(bundle, 'utf8')).toMatch(/^browser: Chrom\w*\/\d+/m);
 
   const folder = join(computer.home, 'Documents', 'VarNelo Studio', 'logs');
-  const session = () => readFileSync(join(folder, readdirSync(folder)[0] ?? ''), 'utf8');
+  const session = () =>
+    readdirSync(folder)
+      .map((name) => readFileSync(join(folder, name), 'utf8'))
+      .join('');
   await window.getByRole('option', { name: 'this launch' }).click();
   await isInSight(`line(s) to ${exported}`);
   expect(session()).toContain('Cannot send to ***.');

@@ -8,8 +8,9 @@ import { isSessionLogFile, listSessionLogs, sessionLogFileName } from './session
 const RETENTION_MS = 30 * 24 * 60 * 60 * 1000;
 
 /**
- * This launch's copy of the event log, beside the operator's own files, and one for each account that signs in. Without a disk that takes it, the Studio works
- * all the same: the first failure ends the file, so that a full disk does not fail once for each line.
+ * This launch's copy of the event log, beside the operator's own files, and one for each account that signs in. Without
+ * a disk that takes it, the Studio works all the same: the first failure ends the file, so that a full disk does not fail
+ * once for each line.
  */
 export const createSessionLog = (log: Pick<ProductionLog, 'warn' | 'error'>, account: () => string | undefined) => {
   let directory = '';

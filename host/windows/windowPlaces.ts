@@ -62,6 +62,8 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
     if (home) Object.assign(entry, { home: undefined, warning: '' });
     entry.place = { displayId, bounds, mode: modeOf(entry), alwaysOnTop: place.alwaysOnTop };
     places.set(entry.placeKey, entry.place);
+    // The page still shows where the window had been moved to.
+    if (home) onChanged();
   };
   const moved = (entry: StandingWindow) => {
     onChanged();
