@@ -45,6 +45,7 @@ import { announceEnvironment, resolveUrls } from './config/URL';
 import { prepareBrandedUserData } from './config/userDataIdentity';
 import { registerDaws } from './daw/registerDaws';
 import { registerDeviceHandlers } from './devices/deviceHandlers';
+import { registerEncoders } from './ffmpeg/encoders/registerEncoders';
 import { createFfmpegSearch } from './ffmpeg/search';
 import { createAccountSettings } from './files/accountSettings';
 import { createLocalMediaHandler } from './files/localMedia';
@@ -285,7 +286,9 @@ const studioWindows = untilQuit(
     shortcuts: { devToolsAllowed: allowsDevTools, platform },
   }),
 );
-const streaming = untilQuit(createStreaming({ ...shared, powerSave: createPowerSave(blockPowerSaving) }));
+const sessionState = createSessionState(shared);
+const encoders = registerEncoders({ ...shared, sessionState });
+const streaming = untilQuit(createStreaming({ ...shared, encoders, powerSave: createPowerSave(blockPowerSaving) }));
 const recording = untilQuit(
   createRecording({
     ...shared,
@@ -357,7 +360,6 @@ const { library } = registerStudioAssetHandlers(shared);
 registerMediaHandlers(shared);
 registerWatermarkHandlers(shared);
 untilQuit(registerProjectHandlers({ ...shared, library }));
-const sessionState = createSessionState(shared);
 const updates = registerUpdates({
   ...{ ...shared, sessionState, platform, isPackaged: effectiveIsPackaged, resourcesPath },
   endStudio: () => void shutdown.handleConfirmClose(),
@@ -401,6 +403,7 @@ if (urls.REMOTE_ENVIRONMENT_ENABLED && release?.environmentFile) {
 }
 
 mainWindow.create();
+encoders.start();
 sessionLog.removeExpired();
 const firstLink = linkIn(argv);
 if (firstLink) setTimeout(() => links.route(firstLink));

@@ -52,6 +52,7 @@ const setUp = () => {
       onPageNavigated: () => () => {},
       push: () => {},
     },
+    encoders: { choose: () => ({ encoder: 'libx264' }), status: () => ({ ready: true, verifiedEncoders: [] }) },
     findMediaTools: () => ({ ffmpegPath: '/usr/bin/ffmpeg', ffprobePath: '/usr/bin/ffprobe' }),
     ...{ profileFolder: '', env: {}, tellPage: () => {} },
     powerSave: { start: keepAwake(true), stop: keepAwake(false) },

@@ -1,5 +1,6 @@
 import type { AccountSession } from '../auth/accountSession';
 import type { ServerUrls } from '../config/URL';
+import type { Encoders } from '../ffmpeg/encoders/encoders';
 import type { ProductionLog } from '../logging/productionLog';
 import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
@@ -16,6 +17,7 @@ type Given = Pick<Shared, 'bridge' | 'clients' | 'findMediaTools' | 'profileFold
   urls: Pick<ServerUrls, 'SERVER_COMPAT_APP_VERSION'>;
   account: Pick<AccountSession, 'tokenFromPayload' | 'signedInId'>;
   mainWindow: Pick<MainWindow, 'isPage' | 'push' | 'onPageGone' | 'onPageNavigated'>;
+  encoders: Pick<Encoders, 'choose' | 'status'>;
   powerSave: { start: () => void; stop: () => void };
   log: Pick<ProductionLog, 'info' | 'warn' | 'error'>;
 };
