@@ -53,6 +53,7 @@ import { registerStudioConfigHandlers } from './files/studioConfigHandlers';
 import { createStudioFiles } from './files/studioFiles';
 import { createBridgeHandlers } from './ipc/bridgeHandlers';
 import { createLinks } from './links/links';
+import { registerLoad } from './load/registerLoad';
 import { createProductionLog, resolveLogDir } from './logging/productionLog';
 import { redactLogLine } from './logging/redaction';
 import { registerStudioLogHandlers } from './logs/logHandlers';
@@ -335,6 +336,7 @@ registerStudioLogHandlers({
   }),
 });
 registerDeviceHandlers(shared);
+untilQuit(registerLoad({ ...shared, browserVersion: shell.browserVersion }));
 untilQuit(registerScreenCapture(shared));
 const daws = untilQuit(registerDaws(shared));
 untilQuit(registerProcessAudio({ ...shared, heardElsewhere: daws.feeding }));

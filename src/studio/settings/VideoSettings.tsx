@@ -33,7 +33,11 @@ export const VideoSettings = () => {
         <Select
           label="Encoder"
           hideLabel
-          options={offered.map((value) => ({ value, label: encoderName(value, nativeFfmpeg) }))}
+          options={offered.map((value) => ({
+            value,
+            label: encoderName(value, nativeFfmpeg),
+            isDisabled: !available.includes(value),
+          }))}
           value={nativeFfmpeg ? encoder : 'libx264'}
           onChange={(next) => updateQuality({ encoder: next })}
         />
