@@ -36,6 +36,7 @@ import {
   useDialogs,
   useNotices,
   useSettingsDialog,
+  watchSaturation,
 } from './runtime';
 import { createCanvas, createCanvasPreviews, useCanvas } from './scenes';
 import { createSound, useSound } from './sound';
@@ -133,6 +134,8 @@ export const createStudioRuntime = ({
   );
   const captures = createLayerCaptures(feeds);
   const isEditingText = (): boolean => sourceDialogs.dialog.getState()?.kind === 'text';
+  const load = watchSaturation({ bridge, addLog });
+  atEnd(load.dispose);
   const canvas = open(useCanvas, createCanvas({ store, previews, addLog, captures, isEditingText }));
   const capture = open(
     useCapture,
@@ -144,6 +147,8 @@ export const createStudioRuntime = ({
       layers: canvas.actions,
       onAir: program.onAir,
       notices,
+      heldFrame: feeds.heldFrame,
+      isSaturated: load.isSaturated,
       addLog,
     }),
   );
