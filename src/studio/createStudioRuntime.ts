@@ -15,7 +15,7 @@ import { createVeroDiagnostics, useVeroDiagnostics } from './editor';
 import { createFeeds, useFeeds } from './feeds';
 import { createGuests, hasReceivingGuests, useGuests } from './guests';
 import { createHandleRequests, useHandleRequests } from './handle';
-import { createLogs, useEventLog } from './logs';
+import { createLogs, installProfiles, useEventLog } from './logs';
 import { createMedia, useMedia } from './media';
 import { createMoments } from './moments';
 import { createNews, useNews } from './news';
@@ -115,6 +115,7 @@ export const createStudioRuntime = ({
     }),
   );
   const { addLog } = logs;
+  atEnd(installProfiles({ perf: bridge.perf, page: window, addLog }));
   const notices = createNotices(store);
   open(useNotices, { actions: notices });
   open(useDialogs, createDialogs());
