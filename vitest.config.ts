@@ -3,5 +3,5 @@ import { assemblyScript } from './scripts/assemblyScript.mjs';
 
 export default defineConfig({
   plugins: [assemblyScript()],
-  test: { include: ['{bridge,shell,host,src,service,scripts}/**/*.test.{ts,tsx}'], environment: 'node' },
+  test: { include: ['{bridge,shell,host,browser,src,service,scripts}/**/*.test.{ts,tsx}'], environment: 'node' },
 });

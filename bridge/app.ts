@@ -4,22 +4,22 @@ import type { WholeRecording } from './recording';
 import { list, text } from './shapes';
 
 /** What this program says about itself, to the service and to its pages. */
-export type DesktopClientMetadata = {
+export type ClientMetadata = {
   appVersion: string;
   version: string;
   buildVersion: string;
   clientVersion: string;
   appBuildNumber: string;
-  platform: 'desktop';
-  clientType: 'desktop';
-  deviceType: 'desktop';
+  platform: 'desktop' | 'web';
+  clientType: 'desktop' | 'web';
+  deviceType: 'desktop' | 'web';
   devicePlatform: 'pc';
-  registrationSource: 'studio_desktop';
-  broadcastSource: 'studio_desktop';
+  registrationSource: 'studio_desktop' | 'studio_web';
+  broadcastSource: 'studio_desktop' | 'studio_web';
   os: string;
   environment: string;
 };
-export type ClientEnvironment = DesktopClientMetadata & { userApiBaseUrl: string; mediaApiBaseUrl: string };
+export type ClientEnvironment = ClientMetadata & { userApiBaseUrl: string; mediaApiBaseUrl: string };
 export type StudioFiles = { root: string; subfolders: readonly string[] };
 
 const activeOnly = (active: boolean) => ({ active: active === true });

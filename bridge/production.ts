@@ -1,4 +1,5 @@
 import { call, event, type Namespace, openCall, type Result } from './declaration';
+import type { WhipIngest } from './stream';
 
 /** What a page asks of the account's production, and what the service answers. Fields that are not named pass through. */
 
@@ -155,12 +156,17 @@ export const production = {
     resolveInvite: call<
       Signed & { inviteCode: string },
       Result<
-        WithProduction & { owner?: unknown; invite?: More; viewer: { isOwner: boolean }; supportedSources: string[] }
+        WithProduction & {
+          owner?: { name?: string };
+          invite?: More;
+          viewer: { isOwner: boolean };
+          supportedSources: string[];
+        }
       >
     >(),
     joinContribution: call<
       Signed & { inviteCode: string; sourceType: 'camera' | 'screen'; label?: string; deviceId?: string },
-      Result<Contributed & { ingest: More }>
+      Result<Contributed & { ingest: WhipIngest }>
     >(),
     heartbeatContribution: call<
       OwnContribution & { status?: string; metrics?: More },

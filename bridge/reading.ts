@@ -13,6 +13,9 @@ export const firstText = (...values: unknown[]): string => values.map(textOf).fi
 /** Numbers count, too: servers write the same id now as a number, now as a text. */
 export const trimmed = (value: unknown): string => String(value ?? '').trim();
 
+/** As the service names its records. */
+export const isObjectId = (value: string): boolean => /^[0-9a-f]{24}$/i.test(value);
+
 /** Anything can be thrown. */
 export const messageOf = (failure: unknown, otherwise = 'unknown error'): string =>
   (failure instanceof Error && failure.message) || otherwise;

@@ -25,11 +25,14 @@ import {
 } from '../shell/index';
 import { createAdmissionLinks } from './admission/admissionLinks';
 import { registerAdmissionNotifier } from './admission/admissionNotifier';
+import { introduceDesktop } from './api/introduction';
 import { createServerClients } from './api/serverClients';
 import { registerAppHandlers } from './app/appHandlers';
 import { registerStudioAssetHandlers } from './assets/registerStudioAssetHandlers';
 import { createAccountSession } from './auth/accountSession';
 import { registerAuthHandlers } from './auth/authHandlers';
+import { createKeptCredential } from './auth/keptCredential';
+import { registerSocialSignIn } from './auth/socialSignIn';
 import type { MainWindowConfiguration } from './bridgeScripts/configuration';
 import { registerScreenCapture } from './capture/screenCapture';
 import { readRelease } from './config/release';
@@ -72,6 +75,7 @@ import { registerSavedRtmpHandlers } from './savedRtmp/savedRtmpHandlers';
 import type { Shared } from './shared';
 import { type AtQuit, createShutdown } from './shutdown/shutdown';
 import { registerProcessAudio } from './sound/processAudioMain';
+import { createFfmpegStreaming } from './streaming/ffmpegStreaming';
 import { createStreaming } from './streaming/streaming';
 import { registerReplyNotifier } from './support/replyNotifier';
 import { registerTicketHandlers } from './support/ticketHandlers';
@@ -83,6 +87,7 @@ import { registerUpdates } from './updates/registerUpdates';
 import { registerAccountHandlers } from './user/accountHandlers';
 import { registerAnnouncementHandlers } from './user/announcementHandlers';
 import { registerCommentHandlers } from './user/commentHandlers';
+import { registerInviteSettingsHandlers } from './user/inviteSettingsHandlers';
 import { registerPublicProfileHandlers } from './user/publicProfileHandlers';
 import { registerWorkspaceLayoutHandlers } from './user/workspaceLayoutHandlers';
 import { registerWatermarkHandlers } from './watermark/registerWatermarkHandlers';
@@ -183,14 +188,11 @@ const sessionLog = createSessionLog(prodLog, accountSettings.account);
 if (!(await shell.instanceLock.take(profileFolder, argv))) process.exit(0);
 announceEnvironment(urls);
 
-const clients = createServerClients({ urls, env, platform });
+const clients = createServerClients({ urls, env, introduction: introduceDesktop(urls, platform) });
 const secrets = createSecrets({ service: APPLICATION_NAME, log: (line) => prodLog.warn('auth', line) });
-const account = createAccountSession({
-  profileFolder,
-  secrets,
-  userApiStatus: clients.userApiStatus,
-  log: prodLog,
-});
+const account = createAccountSession(
+  createKeptCredential({ profileFolder, secrets, userApiStatus: clients.userApiStatus, log: prodLog }),
+);
 
 // Links: the system starts the program again for each one, and the second start hands it over.
 const programCommand = [process.execPath, ...process.execArgv];
@@ -289,7 +291,13 @@ const studioWindows = untilQuit(
 );
 const sessionState = createSessionState(shared);
 const encoders = registerEncoders({ ...shared, sessionState });
-const streaming = untilQuit(createStreaming({ ...shared, encoders, powerSave: createPowerSave(blockPowerSaving) }));
+const streaming = untilQuit(
+  createStreaming({
+    ...shared,
+    powerSave: createPowerSave(blockPowerSaving),
+    openFfmpeg: (parts) => createFfmpegStreaming({ ...shared, encoders, ...parts }),
+  }),
+);
 const recording = untilQuit(
   createRecording({
     ...shared,
@@ -297,11 +305,12 @@ const recording = untilQuit(
     wholeRecordingFolder: join(folders.videos, 'VarNelo Recordings'),
   }),
 );
+const production = untilQuit(registerProductionHandlers({ ...shared, powerSave: createPowerSave(blockPowerSaving) }));
 untilQuit(registerPageStorageHandlers(shared));
 
 const shutdown = createShutdown({
   ...{ application, log: prodLog, domains, tellPage },
-  stopOutputs: () => Promise.allSettled([streaming.cleanup(), recording.cleanup()]),
+  stopOutputs: () => Promise.allSettled([streaming.cleanup(), recording.cleanup(), production.cleanup()]),
   installDeferredUpdate: async () => updates.installAtEnd(),
   closeStudioWindows: studioWindows.dispose,
   hearPageOut: () => mainWindow.current()?.page.catchUp(),
@@ -345,8 +354,10 @@ registerStudioConfigHandlers(shared);
 const { signOut } = registerAuthHandlers({
   ...shared,
   isOnAir: streaming.isOnAir,
-  beforeLogout: (token) => Promise.all([streaming.shutdownForSignOut(token), daws.beforeLogout(token)]),
+  beforeLogout: (token) =>
+    Promise.all([streaming.shutdownForSignOut(token), production.shutdownForSignOut(token), daws.beforeLogout(token)]),
 });
+registerSocialSignIn(shared);
 registerAccountHandlers(shared);
 registerCommentHandlers(shared);
 registerTicketHandlers(shared);
@@ -355,8 +366,8 @@ registerAnnouncementHandlers(shared);
 registerPlatformHandlers(shared);
 registerNetworkDiagnosticsHandlers(shared);
 registerWorkspaceLayoutHandlers(shared);
+registerInviteSettingsHandlers(shared);
 registerPublicProfileHandlers(shared);
-registerProductionHandlers(shared);
 untilQuit(registerRoomEvents(shared));
 const { library } = registerStudioAssetHandlers(shared);
 registerMediaHandlers(shared);

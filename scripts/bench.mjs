@@ -8,12 +8,15 @@
  * `npm run bench -- filters` goes on air with three cameras and their filters, and tells what each filter costs.
  * `npm run bench -- chat` puts a hundred comments a second beside a broadcast for ten minutes (`SOAK_MINUTES`, too).
  * `npm run bench -- guests` tells what guests cost a broadcast, how late they hear each other, and what 50 leave behind.
+ * `npm run bench -- contributor` sends the program into another show instead, and tells when its host sees the first frame.
  * `npm run bench -- overlays` tells what web pages over the picture cost, and how fast they follow.
  * `npm run bench -- windows` tells what windows beside the main one cost the program, and what they leave behind,
  * `npm run bench -- teleprompter` how evenly a text moves before the speaker, and whether it keeps its speed.
  * `npm run bench -- stream` sends a picture and a sound by FFmpeg for ten minutes, and tells whether they stay together
  * (`SOAK_MINUTES` shortens it).
  * `npm run bench -- support` sends tickets with large screenshots on air, and tells what that costs the program.
+ * `npm run bench -- browser` goes on air from an ordinary browser, hides its tab for six minutes (`HIDDEN_MINUTES` shortens
+ * them), and does the same in the desktop Studio.
  * `npm run bench -- clips` measures the program with two clips in it, how a clip starts, whether its picture and its sound
  * stay together in a loop, and what a hundred starts leave in memory (`CLIP_MINUTES` shortens the loop).
  * `npm run bench -- daw` puts eight tracks of DAWs beside a broadcast for ten minutes (`SOAK_MINUTES`, too), and tells what

@@ -8,6 +8,7 @@ const SOURCES = [
   'host',
   'service',
   'src',
+  'browser',
   'public',
   'index.html',
   'window.html',
@@ -54,6 +55,7 @@ const programs = () =>
           'host/processAudioHost': 'host/sound/processAudioHost.ts',
           'host/dawAudioHost': 'host/daw/dawAudioHost.ts',
           'host/secretService': 'shell/secretService.ts',
+          'host/serveBrowser': 'host/pages/serveBrowser.ts',
           'host/webPagesHelper': 'shell/webPages/helper.ts',
           'service/main': 'service/main.ts',
         },
@@ -79,13 +81,11 @@ const injectedScript = (entry, name, fileName) =>
   });
 
 export const buildAll = async () => {
-  const pages = build({
-    root: appFolder,
-    logLevel: 'warn',
-    define: { __VARNELO_ENVIRONMENT__: JSON.stringify(environment) },
-  });
+  const define = { __VARNELO_ENVIRONMENT__: JSON.stringify(environment) };
+  const pages = build({ root: appFolder, logLevel: 'warn', define });
   await programs();
   await Promise.all([
+    build({ configFile: join(appFolder, 'browser', 'vite.config.ts'), logLevel: 'warn', define }),
     injectedScript('shell/page/start.ts', 'shellPage', 'page.js'),
     injectedScript('host/bridgeScripts/mainWindow.ts', 'bridgeScript', 'mainWindowBridge.js'),
     injectedScript('host/bridgeScripts/studioWindow.ts', 'bridgeScript', 'studioWindowBridge.js'),

@@ -6,7 +6,7 @@ import { needPackages, needPrograms, TO_TEST } from './environment.mjs';
 needPrograms(TO_TEST);
 needPackages();
 
-const PROJECTS = ['node', 'injected', 'page', 'tests'];
+const PROJECTS = ['node', 'injected', 'page', 'browser', 'tests'];
 const steps = [
   ['biome', 'check', '--error-on-warnings'],
   // No code without a caller, and tests are none; then the same for what only tests use.

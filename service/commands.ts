@@ -5,6 +5,7 @@ import { signInTeam } from './accounts/team';
 import { signInGuest } from './guests/account';
 import { createApi } from './guests/api';
 import { joinAsGuest } from './guests/guest';
+import { startPhoneLive } from './phone/phone';
 import { openData } from './service';
 import type { Settings } from './settings';
 
@@ -82,4 +83,46 @@ export const joinFromTerminal = async (settings: Settings, [link = '', ...words]
     if (line.trim()) run().catch((error) => console.log((error as Error).message));
   });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, guest.leave);
+};
+
+/** `phone EMAIL`: the phone of this account goes live, and asks the account's computer to join. */
+export const goLiveOnPhone = async (settings: Settings, [email = '']: string[]): Promise<void> => {
+  const { accounts } = openData(settings.dataFolder);
+  const account = accounts.findBy('email', email.toLowerCase());
+  if (!account) {
+    console.error(`There is no account for "${email}".`);
+    process.exitCode = 1;
+    return;
+  }
+  const { stdin } = process;
+  const phone = await startPhoneLive({
+    userAddress: `http://${settings.host}:${settings.userPort}`,
+    accessToken: createSignIns(accounts).start(account).accessToken,
+    say: (line) => console.log(line),
+    onReceived: { onPacket: () => {}, onPictureLost: () => {} },
+    onEnd: () => {
+      stdin.destroy();
+      cleanup();
+    },
+  }).catch((error) => {
+    console.error(`The phone could not go live: ${(error as Error).message}`);
+    process.exitCode = 1;
+  });
+  if (!phone) return;
+
+  console.log('Press M to mute the computer or give its sound back, and E to end the live.');
+  let isMuted = false;
+  const mute = async () => {
+    await phone.setMuted(!isMuted);
+    isMuted = !isMuted;
+  };
+  // Each key counts at once, Ctrl+C among them.
+  if (stdin.isTTY) stdin.setRawMode(true);
+  stdin.on('data', (keys) => {
+    for (const key of String(keys).toLowerCase()) {
+      if (key === 'm') mute().catch((error) => console.log((error as Error).message));
+      if (key === 'e' || key === '\u0003') void phone.end();
+    }
+  });
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, phone.end);
 };

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { createAccounts } from './accounts/accounts';
+import { createInviteSettings } from './accounts/inviteSettings';
 import { createPasswordCheck } from './accounts/passwordCheck';
 import { createPasswordChallenge } from './accounts/passwords';
 import { createPost } from './accounts/post';
@@ -73,9 +74,11 @@ export const startService = async (settings: Settings, createMediaServer: Create
   cleanups.push(broadcasts.dispose);
   const audience = createAudience();
   const chat = createChat({ tellStudio: live.tell, tellViewers: audience.tell });
+  const inviteSettings = createInviteSettings({ file: data.dataFile('invite-settings', {}), accounts });
   const productions = createProductions({
     openFile: (initial) => data.dataFile('productions', initial),
     accounts,
+    inviteSettings,
     rooms,
     broadcasts,
   });
@@ -102,6 +105,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
     const media = await serve({ port: mediaPort, ...mediaApi, intercept: control?.intercept('media') });
     const services: UserServices = {
       ...data,
+      inviteSettings,
       signIns,
       post,
       rooms,
@@ -123,7 +127,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
     rooms.open(sockets.rooms);
     live.open(sockets.live, broadcasts, chat);
     audience.open(sockets.live, broadcasts, chat);
-    const routes = control?.createRoutes({ services, live, sockets });
+    const routes = control?.createRoutes({ services, live, sockets, userAddress: user.address });
     const steering = routes && (await serve({ port: controlPort ?? 0, routes }));
     if (control) cleanups.push(control.dispose);
     const addresses = { user: user.address, media: media.address, ...(steering && { control: steering.address }) };

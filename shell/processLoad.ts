@@ -9,8 +9,8 @@ const PAGE_KB = 4;
 const KINDS = { browser: 'browser', renderer: 'renderer', 'gpu-process': 'gpu', ffmpeg: 'ffmpeg' } as const;
 export type ProcessKind = (typeof KINDS)[keyof typeof KINDS] | 'utility';
 
-/** In percent of the whole computer; absent until it has been measured twice. Memory is what no other process shares. */
-export type ProcessLoad = { id: number; kind: ProcessKind; cpuPercent: number | undefined; memoryMb: number };
+/** In percent of the whole computer. Memory is what no other process shares. */
+export type ProcessLoad = { id: number; kind: ProcessKind; cpuPercent: number; memoryMb: number };
 
 /** By its command line. Whatever helps the others is a utility. */
 export const kindOfProcess = (command: string): ProcessKind => {
@@ -38,20 +38,18 @@ const readProcess = (id: number) => {
   }
 };
 
-/** What the host, the browser and everything that they have started take of the computer, since the sample before. */
+/** What the host, the browser and everything that they have started take of the computer, since the last call. */
 export const createProcessLoad = () => {
-  let before: { atMs: number; seconds: Map<number, number> } | undefined;
+  let before = { atMs: performance.now(), seconds: new Map<number, number>() };
   return (): ProcessLoad[] => {
     const atMs = performance.now();
     const running = ownProcesses().flatMap((id) => readProcess(id) ?? []);
     const last = before;
     before = { atMs, seconds: new Map(running.map(({ id, seconds }) => [id, seconds])) };
-    const available = last && ((atMs - last.atMs) / 1000) * availableParallelism();
+    const available = (Math.max(1, atMs - last.atMs) / 1000) * availableParallelism();
     return running.map(({ seconds, ...process }) => ({
       ...process,
-      cpuPercent: available
-        ? (100 * Math.max(0, seconds - (last?.seconds.get(process.id) ?? 0))) / available
-        : undefined,
+      cpuPercent: (100 * Math.max(0, seconds - (last.seconds.get(process.id) ?? 0))) / available,
     }));
   };
 };

@@ -278,6 +278,8 @@ const MEANT = [
   /^aria-allowed-attr: <li [^>]*class="row/,
   // These two show a value, as a select does; it is heard as their description.
   /^label-content-name-mismatch: .*aria-label="(Select production scene|Account menu)"/,
+  // So is what a ticket is about.
+  /^label-content-name-mismatch: .*aria-label="Ticket VN-/,
   // Beside these words one sees what they belong to.
   /^label-content-name-mismatch: .*aria-label="((Open|Close) the teleprompter|(Start|Pause) scrolling)"/,
 ];

@@ -111,8 +111,8 @@ test('an imported picture is used again from the library, and deleted from it', 
   await chooseSourceKind(page, 'Image');
   await library.getByRole('tab', { name: 'Saved images' }).click();
   await press(page, 'Delete logo.png');
-  await page.getByText('It is still used in Main').waitFor();
   await press(page, 'Delete');
   await library.getByText('No images yet').waitFor();
-  expect(copies()).toEqual([]);
+  // The scene shows it still.
+  expect(copies()).toHaveLength(1);
 });

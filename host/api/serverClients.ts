@@ -1,5 +1,5 @@
-import type { DesktopClientMetadata } from '../../bridge/app';
-import type { ServerUrls } from '../config/URL';
+import type { ClientMetadata } from '../../bridge/app';
+import type { ServerAddresses } from '../config/serverAddresses';
 import { ApiFailure, isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from './failures';
 import { type ApiAnswer, type ApiOptions, joinAddress, request } from './http';
 import { createServerKey, type ServerKey } from './serverKey';
@@ -21,38 +21,40 @@ export type UserApiOptions = ApiOptions & {
   timeoutMs?: number;
 };
 
-type Given = { urls: ServerUrls; env: NodeJS.ProcessEnv; platform: string };
+/** How a program says what it is. */
+export type Introduction = {
+  metadata: ClientMetadata;
+  /** Beside those without which a server answers nobody. From a page servers take no others. */
+  headersFor: (server: 'user' | 'media' | 'relay') => Record<string, string>;
+};
+
+type Given = { urls: ServerAddresses; env: NodeJS.ProcessEnv; introduction: Introduction };
 
 /** The host's one way to the servers. No caller builds an address or a header of its own. */
-export const createServerClients = ({ urls, env, platform }: Given) => {
+export const createServerClients = ({ urls, env, introduction }: Given) => {
   const userTimeoutMs = Number(env.VARNELO_USER_API_TIMEOUT);
   const mediaTimeoutMs = Number(env.VARNELO_MEDIA_API_TIMEOUT);
 
   const commonHeaders = (token?: string) => ({
     Accept: 'application/json',
     'Content-Type': 'application/json',
-    'X-VarNelo-Client': 'desktop',
-    'X-Client-Type': 'desktop',
-    'X-Platform': 'desktop',
+    'X-App-Version': urls.SERVER_COMPAT_APP_VERSION,
     ...(token && { Authorization: `Bearer ${token}` }),
   });
   const getUserApiHeaders = (token?: string, key?: string): Record<string, string> => ({
     ...commonHeaders(token),
-    'X-App-Version': urls.SERVER_COMPAT_APP_VERSION,
-    'X-App-Build': urls.appVersion,
-    'X-Environment': urls.ENVIRONMENT,
+    ...introduction.headersFor('user'),
     ...(key && { 'x-varnelo-key': key }),
   });
   const getOAuthRelayApiHeaders = (key?: string): Record<string, string> => ({
-    ...getUserApiHeaders(undefined, key),
+    ...commonHeaders(),
+    ...introduction.headersFor('relay'),
     'X-App-Version': urls.OAUTH_RELAY_COMPAT_APP_VERSION,
-    // The relay of a local run is a public one, which knows no local environment.
-    'X-Environment': urls.ENVIRONMENT === 'production' ? 'production' : 'development',
+    ...(key && { 'x-varnelo-key': key }),
   });
   const getMediaApiHeaders = (token?: string): Record<string, string> => ({
     ...commonHeaders(token),
-    'X-App-Version': urls.SERVER_COMPAT_APP_VERSION,
-    'X-Environment': urls.ENVIRONMENT,
+    ...introduction.headersFor('media'),
   });
 
   const keyFrom = (base: string, headers: () => Record<string, string>, emptyMessage: string): ServerKey =>
@@ -137,22 +139,6 @@ export const createServerClients = ({ urls, env, platform }: Given) => {
     });
   };
 
-  const getDesktopClientMetadata = (): DesktopClientMetadata => ({
-    appVersion: urls.appVersion,
-    version: urls.appVersion,
-    buildVersion: urls.appVersion,
-    clientVersion: urls.appVersion,
-    appBuildNumber: urls.appVersion,
-    platform: 'desktop',
-    clientType: 'desktop',
-    deviceType: 'desktop',
-    devicePlatform: 'pc',
-    registrationSource: 'studio_desktop',
-    broadcastSource: 'studio_desktop',
-    os: platform,
-    environment: urls.ENVIRONMENT,
-  });
-
   return {
     userAxios,
     userApiStatus,
@@ -160,7 +146,7 @@ export const createServerClients = ({ urls, env, platform }: Given) => {
     oauthRelayApiStatus,
     getAndCacheVarNeloKey,
     getAndCacheOAuthRelayVarNeloKey,
-    getDesktopClientMetadata,
+    getDesktopClientMetadata: () => introduction.metadata,
     userApiBaseUrl: () => urls.serverUrlUser,
     mediaApiBaseUrl: () => urls.serverUrlMedia,
   };

@@ -3,7 +3,9 @@ import { type Fields, isRecord } from '../../bridge/reading';
 /** What an access token says. Its signature is the service's business, which checks it on every call. */
 export const decodeJwtPayload = (token: string): Fields | undefined => {
   try {
-    const payload: unknown = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString('utf8'));
+    const encoded = (token.split('.')[1] ?? '').replaceAll('-', '+').replaceAll('_', '/');
+    const bytes = Uint8Array.from(atob(encoded), (character) => character.charCodeAt(0));
+    const payload: unknown = JSON.parse(new TextDecoder().decode(bytes));
     return isRecord(payload) ? payload : undefined;
   } catch {
     return undefined;

@@ -1,19 +1,10 @@
-import { randomUUID } from 'node:crypto';
-import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { AuthAnswer, ClearedSession, DesktopUser, LegacyMigration, SessionTokens } from '../../bridge/auth';
 import { fieldsOf, firstText } from '../../bridge/reading';
-import { createSignal } from '../../shell/index';
-import { isOwnAnswer } from '../api/failures';
-import type { ServerClients } from '../api/serverClients';
+import { createSignal } from '../../shell/signal';
+import { isOwnAnswer, normalizeAxiosError } from '../api/failures';
+import type { ApiAnswer } from '../api/http';
 import { decodeJwtPayload } from '../api/tokenPayload';
-import type { ProductionLog } from '../logging/productionLog';
-import { createSecureRefreshTokenStore, type SecretCipher } from './credentialStore';
-import { createDesktopAuthSession, type Remembered } from './desktopAuthSession';
-import { accountOfToken, tokensOf, userFromToken } from './userRecord';
-
-/** Long enough to type the password of a locked keyring, short enough not to keep anybody from signing in. */
-const SECRETS_WITHIN_MS = 20_000;
+import { accountOfToken, type IssuedTokens, tokensOf, userFromToken } from './userRecord';
 
 /**
  * Names who was signed in when the service was asked. What it answers is adopted only while that is still so: neither
@@ -21,100 +12,127 @@ const SECRETS_WITHIN_MS = 20_000;
  */
 export type SessionClaim = { signIn: number | undefined; startsAnew: boolean; page?: number };
 
-type Given = {
-  profileFolder: string;
-  /** `opened` settles when the secret service has answered; that may take as long as a person needs. */
-  secrets: SecretCipher & { opened: Promise<boolean> };
-  userApiStatus: ServerClients['userApiStatus'];
-  log: ProductionLog;
+/** What keeps somebody signed in after the end of the program, or of the page. */
+export type KeptSignIn = {
+  /** Settles when what is kept can be read. */
+  opened: () => Promise<unknown>;
+  /**
+   * Takes what the service has issued. Nothing may be kept once it is no longer wanted: somebody has signed in or out
+   * meanwhile. Fails, with a sentence, where nobody can stay signed in.
+   */
+  keep: (issued: IssuedTokens, isWanted: () => boolean) => Promise<void>;
+  /** Somebody is kept, and cannot be read yet. */
+  isLocked: () => boolean;
+  /** The service's answer to whoever is kept; nothing when that is nobody. */
+  renew: () => Promise<ApiAnswer | undefined>;
+  /** At once, whatever the service does. Gives the way to tell it. */
+  forget: () => {
+    wasKept: boolean;
+    isForgotten: boolean;
+    tellService: (accessToken: string) => Promise<boolean>;
+  };
+  migrateLegacy: (refreshToken: string) => Promise<LegacyMigration>;
 };
 
+type Remembered = { token?: string; user?: DesktopUser | null };
+
 /** Who is signed in on this computer, for every domain of the host. */
-export const createAccountSession = ({ profileFolder, secrets, userApiStatus, log }: Given) => {
-  const store = createSecureRefreshTokenStore({ filePath: join(profileFolder, 'auth-session.v1'), cipher: secrets });
-  const session = createDesktopAuthSession({ refreshTokenStore: store });
+export const createAccountSession = (kept: KeptSignIn) => {
   const signedIn = createSignal<[user: DesktopUser]>();
   const signedOut = createSignal();
+  let accessToken = '';
+  let user: DesktopUser | null = null;
+  /** Rises with every change of the above. */
+  let generation = 0;
   /** Rises when somebody signs in or out; a renewal leaves it. */
   let signIn = 0;
   /** Rises when a page ends: whom it was signing in would be signed in behind the next one's sign-in screen. */
   let page = 0;
   let refreshInFlight: Promise<AuthAnswer<SessionTokens>> | undefined;
 
-  secrets.opened.then((available) => {
-    if (available) session.persist();
-  });
-  const secretsOpened = () => Promise.race([secrets.opened, sleep(SECRETS_WITHIN_MS, false, { ref: false })]);
-
   const isOfThisSession = (token: string): boolean => {
     if (!token) return false;
-    const account = session.getUser()?.id;
-    return token === session.getAccessToken() || (Boolean(account) && accountOfToken(token).id === account);
+    return token === accessToken || (Boolean(user?.id) && accountOfToken(token).id === user?.id);
   };
+  const isHeld = (claim: SessionClaim) => claim.signIn === signIn && (!claim.startsAnew || claim.page === page);
 
   const remember = (given: Remembered) => {
-    const { refreshPersisted } = session.remember(given);
+    if (given.token) accessToken = given.token;
+    if (given.user) user = given.user;
+    generation++;
     if (given.user) signedIn.emit(given.user);
-    if (given.refreshToken && !refreshPersisted)
-      log.warn('auth', 'refresh credential could not be persisted with OS encryption');
   };
 
   const changeAccount = () => {
     signIn++;
+    generation++;
+    accessToken = '';
+    user = null;
     // Whoever is next must not wait for an answer that belongs to somebody else.
     refreshInFlight = undefined;
   };
 
-  const clearAuthSession = (): ClearedSession => {
+  const leave = () => {
+    const had = { accessToken: accessToken !== '', user: user !== null };
     changeAccount();
-    const cleared = session.clear();
+    const { wasKept, isForgotten, tellService } = kept.forget();
     signedOut.emit();
-    return cleared;
+    const cleared: ClearedSession = { ...had, refreshToken: wasKept, persistedRefreshToken: isForgotten };
+    return { cleared, tellService };
   };
 
-  const refresh = async (): Promise<AuthAnswer<SessionTokens>> => {
-    if (store.exists()) await secretsOpened();
-    const refreshToken = session.getRefreshToken();
-    if (!refreshToken) {
-      // A credential that cannot be read yet still belongs to somebody.
-      if (!store.exists()) signedOut.emit();
-      return { ok: false, noSession: true, message: 'No saved session.' };
-    }
-    if (!session.getRefreshRequestId() && !session.setRefreshRequestId(randomUUID()).ok)
-      return { ok: false, message: 'Could not securely prepare the session refresh.' };
-
-    const generation = session.generation();
-    const { status, data } = await userApiStatus('auth/refresh', {
-      method: 'POST',
-      body: { refreshToken, refreshRequestId: session.getRefreshRequestId(), expoPushToken: '' },
-    });
-    if (session.generation() !== generation) return { ok: false, stale: true };
-
+  const renewed = async ({ status, data }: ApiAnswer, isWanted: () => boolean): Promise<AuthAnswer<SessionTokens>> => {
     if (status === 200) {
       const issued = tokensOf(data);
       if (!issued.token) return { ok: false, status, message: 'Refresh returned no token.' };
-      const user = userFromToken(issued.token);
-      remember({ token: issued.token, refreshToken: issued.refreshToken || refreshToken, user });
-      return { ok: true, status, token: issued.token, user };
+      await kept.keep(issued, isWanted);
+      if (!isWanted()) return { ok: false, stale: true };
+      const owner = userFromToken(issued.token);
+      remember({ token: issued.token, user: owner });
+      return { ok: true, status, token: issued.token, user: owner };
     }
     const isRefused = status >= 400 && status < 500 && status !== 408 && status !== 429;
     const authInvalid = isRefused && isOwnAnswer(data);
-    if (authInvalid) clearAuthSession();
+    if (authInvalid) leave();
     const { message, title } = fieldsOf(data);
     return { ok: false, status, authInvalid, message: firstText(message, title) || 'Refresh failed.' };
   };
 
+  const refresh = async (): Promise<AuthAnswer<SessionTokens>> => {
+    await kept.opened();
+    const asked = generation;
+    const isWanted = () => generation === asked;
+    try {
+      const answer = await kept.renew();
+      if (!answer) {
+        if (!kept.isLocked()) signedOut.emit();
+        return { ok: false, noSession: true, message: 'No saved session.' };
+      }
+      return isWanted() ? await renewed(answer, isWanted) : { ok: false, stale: true };
+    } catch (failure) {
+      return { ok: false, message: normalizeAxiosError(failure, 'Refresh failed.') };
+    }
+  };
+
+  /** False when the claim no longer holds; nothing is changed then. */
+  const rememberAuthSession = (claim: SessionClaim, given: Remembered): boolean => {
+    if (!isHeld(claim)) return false;
+    if (claim.startsAnew) changeAccount();
+    remember(given);
+    return true;
+  };
+
   return {
-    getAccessToken: session.getAccessToken,
-    getRefreshToken: session.getRefreshToken,
-    getUser: session.getUser,
+    getAccessToken: () => accessToken,
+    getUser: () => user,
     /** Nothing while nobody is signed in. */
-    signedInId: (): string | undefined => session.getUser()?.id,
+    signedInId: (): string | undefined => user?.id,
     /** Without asking the service, whose answer may take half a minute. Nothing once its token has run out. */
     sessionInHand: (): AuthAnswer<SessionTokens> | undefined => {
-      const [token, user] = [session.getAccessToken(), session.getUser()];
-      const expiresAt = Number(decodeJwtPayload(token)?.exp) * 1000;
-      return token && user && expiresAt > Date.now() ? { ok: true, status: 200, token, user } : undefined;
+      const expiresAt = Number(decodeJwtPayload(accessToken)?.exp) * 1000;
+      return accessToken && user && expiresAt > Date.now()
+        ? { ok: true, status: 200, token: accessToken, user }
+        : undefined;
     },
     /** For an answer that signs somebody in. */
     claimSignIn: (): SessionClaim => ({ signIn, startsAnew: true, page }),
@@ -126,19 +144,18 @@ export const createAccountSession = ({ profileFolder, secrets, userApiStatus, lo
       signIn: isOfThisSession(token) ? signIn : undefined,
       startsAnew: false,
     }),
-    /** False when the claim no longer holds; nothing is changed then. */
-    rememberAuthSession: (claim: SessionClaim, given: Remembered): boolean => {
-      if (claim.signIn !== signIn || (claim.startsAnew && claim.page !== page)) return false;
-      if (claim.startsAnew) {
-        // A credential that an earlier account has left behind would bring that account back.
-        session.clear();
-        changeAccount();
-      }
-      remember(given);
-      return true;
+    rememberAuthSession,
+    /** The same for an answer with which somebody can stay signed in. */
+    adoptIssued: async (claim: SessionClaim, issued: IssuedTokens, owner: DesktopUser | null): Promise<boolean> => {
+      if (!isHeld(claim)) return false;
+      // What an earlier account has left behind would bring that account back.
+      if (claim.startsAnew) kept.forget();
+      if (issued.refreshToken) await kept.keep(issued, () => isHeld(claim));
+      return rememberAuthSession(claim, { token: issued.token, user: owner });
     },
-    clearAuthSession,
-    /** Renews the session with the stored credential. Everybody who asks meanwhile gets the same answer. */
+    /** Gives what was there, and the way to tell the service. */
+    leave,
+    /** Renews the session with what is kept. Everybody who asks meanwhile gets the same answer. */
     refreshDesktopAuthSession: (): Promise<AuthAnswer<SessionTokens>> => {
       if (refreshInFlight) return refreshInFlight;
       const flight = refresh().finally(() => {
@@ -148,13 +165,14 @@ export const createAccountSession = ({ profileFolder, secrets, userApiStatus, lo
       return flight;
     },
     migrateLegacy: async (refreshToken: string): Promise<LegacyMigration> => {
-      await secretsOpened();
-      return session.migrateLegacy(refreshToken);
+      const migration = await kept.migrateLegacy(refreshToken);
+      if (migration.ok) generation++;
+      return migration;
     },
     /** The token that a page gives wins: it may have renewed it a moment ago. */
     tokenFromPayload: (payload: unknown): string => {
-      const { token, userToken } = fieldsOf(payload);
-      return firstText(token, userToken) || session.getAccessToken();
+      const given = fieldsOf(payload);
+      return firstText(given.token, given.userToken) || accessToken;
     },
     onSignedIn: signedIn.listen,
     /** Also once it is known at a start that nobody is signed in. */

@@ -2,15 +2,16 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { DesktopUser } from '../../bridge/auth';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Fields } from '../../bridge/reading';
 import { createSignal, type Page } from '../../shell/index';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { createProductionLog } from '../logging/productionLog';
-import { startTestBrowser } from '../testing/browser';
 import { type Reply, startUserServer, tokenFor, type UserServer } from '../testing/userServer';
 import { createAccountSession } from './accountSession';
 import { registerAuthHandlers } from './authHandlers';
+import { createKeptCredential } from './keptCredential';
 
 const ines = { _id: 'ines', email: 'ines@example.com', verificationChannel: 'email' };
 const omar = { _id: 'omar', email: 'omar@example.com' };
@@ -44,16 +45,22 @@ const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => 
   const console: string[] = [];
   const clients = server.clients({ VARNELO_USER_API_TIMEOUT: '200' });
   const log = createProductionLog({ dir: join(folder, 'logs') });
-  const account = createAccountSession({
-    profileFolder: folder,
-    secrets: {
-      opened,
-      isAvailable: () => keepsSecrets,
-      encrypt: (text) => Buffer.from(Buffer.from(text).toString('hex')),
-      decrypt: (bytes) => Buffer.from(Buffer.from(bytes).toString(), 'hex').toString(),
-    },
-    userApiStatus: clients.userApiStatus,
-    log,
+  const account = createAccountSession(
+    createKeptCredential({
+      profileFolder: folder,
+      secrets: {
+        opened,
+        isAvailable: () => keepsSecrets,
+        encrypt: (text) => Buffer.from(Buffer.from(text).toString('hex')),
+        decrypt: (bytes) => Buffer.from(Buffer.from(bytes).toString(), 'hex').toString(),
+      },
+      userApiStatus: clients.userApiStatus,
+      log,
+    }),
+  );
+  let user: DesktopUser | undefined;
+  account.onSignedIn((signedIn) => {
+    user = signedIn;
   });
   const bridge = createBridgeHandlers(mainWindowBridge);
   const reloaded = createSignal();
@@ -66,13 +73,13 @@ const startHost = ({ opened = Promise.resolve(true), isOnAir = false } = {}) => 
     },
     isOnAir: () => isOnAir,
     diagnose: (line, details) => console.push(`${line} ${JSON.stringify(details)}`),
-    browser: startTestBrowser(clients).browser,
     beforeLogout: async () => {},
   });
   const ask = async (channel: string, request?: Fields, sender = page) =>
     (await bridge.call(channel, request, sender)) as Fields;
   return {
     account,
+    user: () => user,
     ask,
     console,
     reload: () => reloaded.emit(),
@@ -277,7 +284,7 @@ describe('signing out', () => {
       release();
       expect(await asked).toMatchObject({ ok: false, stale: true });
       if (channel !== 'auth:refresh-session') expect(await host.ask(channel, request)).toMatchObject({ stale: true });
-      expect(host.account.getUser()?.id).toBe('omar');
+      expect(host.user()?.id).toBe('omar');
     });
   });
 
@@ -316,7 +323,7 @@ describe('registering', () => {
     expect(await host.ask('auth:verify-otp', verify)).toMatchObject({ message: 'The code you entered is incorrect.' });
     server.answers['POST auth/verify-otp-code'] = () => signedInAs({ ...ines, verified: true });
     expect(await host.ask('auth:verify-otp', verify)).toMatchObject({ ok: true, user: { verified: true } });
-    expect(host.account.getUser()?.verified).toBe(true);
+    expect(host.user()?.verified).toBe(true);
     expect(server.asked('POST auth/verify-otp-code')[0]?.body.verificationChannel).toBe('email');
   });
 
@@ -359,7 +366,7 @@ test.each([
   await host.signIn(ines.email);
   server.answers['POST subscription/refresh-data'] = () => ({ status, body });
   expect(await host.ask('user:refresh', {})).toMatchObject({ ok: false, token: '', user: null, ...answer });
-  expect(host.account.getUser()?.id).toBe('ines');
+  expect(host.user()?.id).toBe('ines');
 });
 
 test('no password, code, token or credential reaches the console or the log', async () => {

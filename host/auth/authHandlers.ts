@@ -1,19 +1,17 @@
-import type { AuthAnswer, AuthFailure, RestoredSession } from '../../bridge/auth';
-import type { Page } from '../../shell/index';
+import type { AuthAnswer, RestoredSession } from '../../bridge/auth';
 import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
 import { createPasswordSignIn } from './passwordSignIn';
 import { createRegistration } from './registration';
 import { countryByIp, validateRegistrationField } from './registrationNetwork';
-import type { AuthServices } from './services';
+import { type AuthServices, forOwnPage } from './services';
 import { createSignOut, type Departures } from './signOut';
-import { createSocialSignIn } from './socialSignIn';
 import { createUserRefresh } from './userRefresh';
 import { createVerification } from './verification';
 
 type Given = AuthServices &
   Departures &
-  Pick<Shared, 'bridge' | 'browser'> & {
+  Pick<Shared, 'bridge'> & {
     mainWindow: Pick<MainWindow, 'isPage' | 'onPageGone' | 'onPageNavigated'>;
     /** Whether a page that loads now takes over a broadcast. */
     isOnAir: () => boolean;
@@ -22,10 +20,7 @@ type Given = AuthServices &
 /** Everything that a page may ask about the account on this computer. */
 export const registerAuthHandlers = (given: Given) => {
   const { bridge, clients, account, mainWindow } = given;
-  const trusted =
-    <Request, Answer>(handler: (request: Request) => Answer | Promise<Answer>) =>
-    (request: Request, sender: Page): Answer | AuthFailure | Promise<Answer> =>
-      mainWindow.isPage(sender) ? handler(request) : { ok: false, unauthorized: true };
+  const trusted = forOwnPage(mainWindow);
 
   mainWindow.onPageGone(account.pageEnded);
   mainWindow.onPageNavigated(account.pageEnded);
@@ -35,9 +30,9 @@ export const registerAuthHandlers = (given: Given) => {
   const { verifyOtp, resendOtp, updatePhone } = createVerification(given);
 
   const restoreSession = async (): Promise<AuthAnswer<RestoredSession>> => {
-    const isOnAir = given.isOnAir();
-    const answer = (isOnAir && account.sessionInHand()) || (await account.refreshDesktopAuthSession());
-    return answer.ok ? { ...answer, isOnAir } : answer;
+    const inHand = given.isOnAir() ? account.sessionInHand() : undefined;
+    const answer = inHand ?? (await account.refreshDesktopAuthSession());
+    return answer.ok ? { ...answer, isOnAir: given.isOnAir() } : answer;
   };
 
   bridge.answer('auth', 'login', trusted(login));
@@ -65,12 +60,6 @@ export const registerAuthHandlers = (given: Given) => {
     'auth',
     'migrateLegacySession',
     trusted(({ refreshToken }) => account.migrateLegacy(refreshToken)),
-  );
-  bridge.answer('auth', 'socialLogin', trusted(createSocialSignIn(given)));
-  bridge.answer(
-    'auth',
-    'cancelSocialLogin',
-    trusted((): AuthAnswer<{ cancelled: boolean }> => ({ ok: true, cancelled: given.browser.slot.cancel() })),
   );
   bridge.answer('user', 'refresh', trusted(createUserRefresh(given)));
   return { signOut };

@@ -1,3 +1,4 @@
+import type { ClientMetadata } from '../../bridge/app';
 import { type Fields, fieldsOf, textOf } from '../../bridge/reading';
 import { SESSION_EXPIRED } from '../api/failures';
 
@@ -9,6 +10,7 @@ type Given = {
   formData: unknown;
   decodedToken: Fields;
   legalConsentAccepted: unknown;
+  registrationSource: ClientMetadata['registrationSource'];
 };
 export type CompletionRequest = {
   pathname: string;
@@ -36,7 +38,7 @@ export const buildRegistrationCompletionRequest = (given: Given): CompletionRequ
       devicePlatform: 'pc',
       appVersion: form.appVersion || '',
       verificationChannel: 'email',
-      registrationSource: 'studio_desktop',
+      registrationSource: given.registrationSource,
       legalConsentAccepted: true,
     };
     return { pathname: 'auth/register', method: 'POST', token, body, temporary: true };

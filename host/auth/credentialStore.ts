@@ -113,4 +113,3 @@ export const createSecureRefreshTokenStore = ({ filePath, cipher }: { filePath: 
     },
   };
 };
-export type RefreshTokenStore = ReturnType<typeof createSecureRefreshTokenStore>;

@@ -1,30 +1,35 @@
-import { createCipheriv, createHash, randomBytes } from 'node:crypto';
+import { md5 } from '@noble/hashes/legacy.js';
+import { concatBytes, randomBytes } from '@noble/hashes/utils.js';
 import { fieldsOf, textOf } from '../../bridge/reading';
 import type { ServerClients } from '../api/serverClients';
 
-const MARKER = Buffer.from('Salted__');
+const bytesOf = (text: string) => new TextEncoder().encode(text);
+const MARKER = bytesOf('Salted__');
 const KEY_BYTES = 32;
 const IV_BYTES = 16;
 
 /** The derivation that OpenSSL uses for a passphrase, and with it every service that reads its format. */
-const deriveKeyAndIv = (passphrase: string, salt: Buffer): Buffer => {
-  let derived = Buffer.alloc(0);
-  let block = Buffer.alloc(0);
+const deriveKeyAndIv = (passphrase: string, salt: Uint8Array): Uint8Array => {
+  let derived = new Uint8Array();
+  let block = new Uint8Array();
   while (derived.length < KEY_BYTES + IV_BYTES) {
-    block = createHash('md5').update(block).update(passphrase, 'utf8').update(salt).digest();
-    derived = Buffer.concat([derived, block]);
+    block = md5(concatBytes(block, bytesOf(passphrase), salt));
+    derived = concatBytes(derived, block);
   }
   return derived;
 };
 
-export const encryptPassword = (password: string, passphrase: string, salt = randomBytes(8)): string => {
+export const encryptPassword = async (
+  password: string,
+  passphrase: string,
+  salt: Uint8Array = randomBytes(8),
+): Promise<string> => {
   const derived = deriveKeyAndIv(passphrase, salt);
-  const cipher = createCipheriv(
-    'aes-256-cbc',
-    derived.subarray(0, KEY_BYTES),
-    derived.subarray(KEY_BYTES, KEY_BYTES + IV_BYTES),
-  );
-  return Buffer.concat([MARKER, salt, cipher.update(password, 'utf8'), cipher.final()]).toString('base64');
+  const { subtle } = globalThis.crypto;
+  const key = await subtle.importKey('raw', derived.slice(0, KEY_BYTES), 'AES-CBC', false, ['encrypt']);
+  const iv = derived.slice(KEY_BYTES, KEY_BYTES + IV_BYTES);
+  const encrypted = new Uint8Array(await subtle.encrypt({ name: 'AES-CBC', iv }, key, bytesOf(password)));
+  return btoa(String.fromCharCode(...MARKER, ...salt, ...encrypted));
 };
 
 const parsed = (text: string): unknown => {

@@ -33,12 +33,12 @@ export const createPasswordSignIn = ({ clients, account, diagnose }: AuthService
           ...clients.getDesktopClientMetadata(),
         },
       });
-      const { token, refreshToken } = tokensOf(data);
+      const issued = tokensOf(data);
+      const { token } = issued;
       if (!token) return notSignedIn('Login succeeded but no access token was returned.');
       const carried = accountOfToken(token);
       const user = { ...carried, email: carried.email || email };
-      if (!account.rememberAuthSession(claim, { token, refreshToken, user }))
-        return { ...notSignedIn(SESSION_EXPIRED), stale: true };
+      if (!(await account.adoptIssued(claim, issued, user))) return { ...notSignedIn(SESSION_EXPIRED), stale: true };
       return { ok: true, token, user };
     } catch (failure) {
       const { status, data } = failure instanceof ApiFailure ? failure : {};

@@ -31,7 +31,8 @@ export const createRegistration = ({ clients, account, diagnose }: AuthServices)
           legalConsentAccepted: true,
         },
       });
-      const { token, refreshToken } = tokensOf(data);
+      const issued = tokensOf(data);
+      const { token } = issued;
       diagnose('[VarNelo Desktop] auth:register', {
         status,
         requestedVerificationChannel: 'email',
@@ -44,7 +45,7 @@ export const createRegistration = ({ clients, account, diagnose }: AuthServices)
       }
       if (!token) return { ok: false, status, message: 'Registration succeeded but no access token was returned.' };
       const user = userFromToken(token);
-      if (!account.rememberAuthSession(claim, { token, refreshToken, user })) return OVERTAKEN;
+      if (!(await account.adoptIssued(claim, issued, user))) return OVERTAKEN;
       return { ok: true, status, token, user };
     } catch (failure) {
       diagnose('[VarNelo Desktop] auth:register failed', { message: (failure as Error).message });
@@ -55,7 +56,10 @@ export const createRegistration = ({ clients, account, diagnose }: AuthServices)
   completeRegistration: async (given: RegistrationCompletion): Promise<AuthAnswer<Completed>> => {
     try {
       const decodedToken = fieldsOf(decodeJwtPayload(textOf(given.token)));
-      const { pathname, ...request } = buildRegistrationCompletionRequest({ ...given, decodedToken });
+      const { pathname, ...request } = buildRegistrationCompletionRequest({
+        ...{ ...given, decodedToken },
+        registrationSource: clients.getDesktopClientMetadata().registrationSource,
+      });
       const claim = account.claimSession(request.token);
       const { method, token: sentToken, body } = request;
       const { status, data } = await clients.userApiStatus(pathname, { method, token: sentToken, body });
@@ -65,7 +69,7 @@ export const createRegistration = ({ clients, account, diagnose }: AuthServices)
       const issued = tokensOf(data);
       const token = issued.token || sentToken;
       const user = userFromToken(token);
-      if (!account.rememberAuthSession(claim, { token, refreshToken: issued.refreshToken, user })) return OVERTAKEN;
+      if (!(await account.adoptIssued(claim, { ...issued, token }, user))) return OVERTAKEN;
       const { verificationRequired, verificationChannel } = fieldsOf(data);
       return {
         ok: true,

@@ -1,10 +1,19 @@
 import type { AuthFailure } from '../../bridge/auth';
 import { fieldsOf, firstText } from '../../bridge/reading';
+import type { Page } from '../../shell/index';
 import { SESSION_EXPIRED } from '../api/failures';
 import type { Shared } from '../shared';
+import type { MainWindow } from '../windows/mainWindow';
 
 /** What every flow of the account works with. */
 export type AuthServices = Pick<Shared, 'clients' | 'account' | 'diagnose'>;
+
+/** A handler that answers the page of the main window, and no other one. */
+export const forOwnPage =
+  ({ isPage }: Pick<MainWindow, 'isPage'>) =>
+  <Request, Answer>(handler: (request: Request) => Answer | Promise<Answer>) =>
+  (request: Request, sender: Page): Answer | AuthFailure | Promise<Answer> =>
+    isPage(sender) ? handler(request) : { ok: false, unauthorized: true };
 
 export const GENERAL_FAILURE = 'Something went wrong, Please try again';
 

@@ -1,6 +1,5 @@
 import type { AuthAnswer, ClearedSession } from '../../bridge/auth';
-import type { BrowserConsent } from '../oauth/browserConsent';
-import { type AuthServices, isSuccess } from './services';
+import type { AuthServices } from './services';
 
 export type Departures = {
   /** What else on this computer must sign out with the account, while the token still counts. Bounded, never fails. */
@@ -8,20 +7,15 @@ export type Departures = {
 };
 
 export const createSignOut =
-  ({ clients, account, diagnose, browser, beforeLogout }: AuthServices & Departures & { browser: BrowserConsent }) =>
+  ({ account, diagnose, beforeLogout }: Pick<AuthServices, 'account' | 'diagnose'> & Departures) =>
   async (): Promise<AuthAnswer<{ cleared: ClearedSession }>> => {
-    browser.slot.cancel();
-    const [token, refreshToken] = [account.getAccessToken(), account.getRefreshToken()];
+    const token = account.getAccessToken();
     // First of all: the next person may sign in before the service has answered, and must not be signed out by it.
-    const cleared = account.clearAuthSession();
-
-    let serverRevoked = true;
-    if (token || refreshToken) {
-      await beforeLogout(token);
-      const { status } = await clients.userApiStatus('auth/logout', { method: 'POST', token, body: { refreshToken } });
-      serverRevoked = isSuccess(status);
-    }
+    const { cleared, tellService } = account.leave();
     const { accessToken, refreshToken: hadRefreshToken, user } = cleared;
+
+    if (accessToken || hadRefreshToken) await beforeLogout(token);
+    const serverRevoked = await tellService(token);
     diagnose(
       `[auth] logout - main-process session cleared (accessToken=${accessToken} refreshToken=${hadRefreshToken} user=${user} serverRevoked=${serverRevoked})`,
     );

@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { AuthAnswer, SignedIn } from '../../bridge/auth';
 import { type Fields, fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { ApiFailure, normalizeAxiosError } from '../api/failures';
@@ -6,8 +5,11 @@ import { createAppleAuthAttempt, createOAuthAttempt, providerChallenge } from '.
 import type { BrowserConsent } from '../oauth/browserConsent';
 import { isCancelledLogin } from '../oauth/browserSlot';
 import { consentAddress, withParameters } from '../oauth/providers';
+import { pause } from '../pause';
+import type { Shared } from '../shared';
+import type { MainWindow } from '../windows/mainWindow';
 import { countryByIp } from './registrationNetwork';
-import { type AuthServices, GENERAL_FAILURE } from './services';
+import { type AuthServices, forOwnPage, GENERAL_FAILURE } from './services';
 import { describeAuthResponseShape, tokensOf, userFromToken } from './userRecord';
 
 const COUNTRY_WITHIN_MS = 1500;
@@ -28,7 +30,7 @@ type SocialAnswer = AuthAnswer<SignedIn & { isRegister: boolean; isNewUser: bool
 type Given = AuthServices & { browser: BrowserConsent };
 
 /** Signing in with an account of somebody else's, in the operator's own browser. */
-export const createSocialSignIn = ({ clients, account, diagnose, browser }: Given) => {
+const createSocialSignIn = ({ clients, account, diagnose, browser }: Given) => {
   const redeem = async (provider: string, body: object): Promise<Fields> => {
     const path = `callback/${provider}/studio/redeem`;
     const { status, data } = await clients.oauthRelayApiStatus(path, { method: 'POST', body });
@@ -66,7 +68,7 @@ export const createSocialSignIn = ({ clients, account, diagnose, browser }: Give
     signal.throwIfAborted();
     const country = await Promise.race([
       countryByIp(clients).catch(() => undefined),
-      sleep(COUNTRY_WITHIN_MS, undefined, { ref: false }),
+      pause(COUNTRY_WITHIN_MS, undefined),
     ]);
     const { platform: _desktop, ...client } = clients.getDesktopClientMetadata();
     return clients.userAxios('auth/check-is-register', {
@@ -106,7 +108,10 @@ export const createSocialSignIn = ({ clients, account, diagnose, browser }: Give
         ]);
       },
     });
-    const data = await redeem('apple', { handoff, verifier, ...CONSENT, registrationSource: 'studio_desktop' });
+    const data = await redeem('apple', {
+      ...{ handoff, verifier, ...CONSENT },
+      registrationSource: clients.getDesktopClientMetadata().registrationSource,
+    });
     return { status: 200, data };
   };
 
@@ -129,7 +134,8 @@ export const createSocialSignIn = ({ clients, account, diagnose, browser }: Give
         shape: describeAuthResponseShape(data),
       });
       const { message, error, data: inner, isRegister, isNewUser } = fieldsOf(data);
-      const { token, refreshToken } = tokensOf(data);
+      const issued = tokensOf(data);
+      const { token } = issued;
       const said = firstText(message, fieldsOf(inner).message);
       if (status !== 200 || !token)
         return { ok: false, message: said || firstText(error) || `Login failed (server status ${status}).` };
@@ -141,7 +147,7 @@ export const createSocialSignIn = ({ clients, account, diagnose, browser }: Give
             : 'The server returned an access token but no user profile. Please try again or contact support.';
         return { ok: false, message: said || otherwise };
       }
-      if (!account.rememberAuthSession(claim, { token, refreshToken, user })) return { ok: false, cancelled: true };
+      if (!(await account.adoptIssued(claim, issued, user))) return { ok: false, cancelled: true };
       return { ok: true, token, user, isRegister: Boolean(isRegister), isNewUser: Boolean(isNewUser) };
     } catch (failure) {
       if (isCancelledLogin(failure)) return { ok: false, cancelled: true };
@@ -154,4 +160,18 @@ export const createSocialSignIn = ({ clients, account, diagnose, browser }: Give
       return { ok: false, message: normalizeAxiosError(failure, GENERAL_FAILURE) };
     }
   };
+};
+
+export const registerSocialSignIn = (
+  given: Given & Pick<Shared, 'bridge'> & { mainWindow: Pick<MainWindow, 'isPage'> },
+): void => {
+  const { bridge, browser, account } = given;
+  const trusted = forOwnPage(given.mainWindow);
+  bridge.answer('auth', 'socialLogin', trusted(createSocialSignIn(given)));
+  bridge.answer(
+    'auth',
+    'cancelSocialLogin',
+    trusted((): AuthAnswer<{ cancelled: boolean }> => ({ ok: true, cancelled: browser.slot.cancel() })),
+  );
+  account.onSignedOut(() => void browser.slot.cancel());
 };

@@ -23,7 +23,7 @@ export const createVerification = ({ clients, account, diagnose }: AuthServices)
     const issued = tokensOf(data);
     const token = issued.token || sentToken;
     const user = userFromToken(token);
-    if (!account.rememberAuthSession(claim, { token, refreshToken: issued.refreshToken, user })) return OVERTAKEN;
+    if (!(await account.adoptIssued(claim, { ...issued, token }, user))) return OVERTAKEN;
     return { ok: true, status, token, user };
   },
 

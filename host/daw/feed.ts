@@ -19,6 +19,10 @@ const createStream = (reader: Pick<SoundReader, 'send' | 'endStream'>, rate: num
       waiting = [];
       return verdict === 'too fast';
     },
+    /** What was still on trial when the DAW stopped is the end of an export, or too short to be missed. */
+    forget: () => {
+      waiting = [];
+    },
     end: () => reader.endStream(id),
   };
 };
@@ -49,7 +53,10 @@ export const createFeed = (ring: Pick<Ring, 'frames' | 'read'>, reader: Pick<Sou
         if (generation > 0) position = head.firstFrame;
         generation = head.generation;
       }
-      if (!head.isPlaying) position = head.written;
+      if (!head.isPlaying) {
+        position = head.written;
+        stream?.forget();
+      }
       return bring(head.written, nowMs);
     },
   };

@@ -33,7 +33,7 @@ export const createPace = () => {
       const sinceMs = nowMs - trial.sinceMs;
       if (sinceMs < JUDGED_AFTER_MS) return 'wait';
       aheadMs = Math.max(0, trial.cameMs - sinceMs);
-      const hasPassed = aheadMs <= trial.firstMs + TOLERATED_MS;
+      const hasPassed = aheadMs <= Math.min(trial.firstMs + TOLERATED_MS, MOST_AHEAD_MS);
       trial = undefined;
       if (hasPassed) return 'heard';
     } else {

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Fields } from '../../bridge/reading';
 import { createAccountSession } from '../auth/accountSession';
+import { createKeptCredential } from '../auth/keptCredential';
 import { createProductionLog } from '../logging/productionLog';
 import { startUserServer, tokenFor, type UserServer } from '../testing/userServer';
 import { createDesktopStatus, encodeDesktopStatus } from './desktopStatus';
@@ -39,20 +40,24 @@ const startStudio = ({ folder = join(home, `meeting-${++starts}`) } = {}) => {
     ...{ opened: Promise.resolve(false), isAvailable: () => false },
     ...{ encrypt: (text: string) => Buffer.from(text), decrypt: String },
   };
-  const account = createAccountSession({
+  const kept = createKeptCredential({
     ...{ profileFolder: home, secrets, log },
     userApiStatus: clients.userApiStatus,
   });
+  const account = createAccountSession(kept);
   const urls = { SERVER_COMPAT_APP_VERSION: '3.0.0' };
   const bridge = createPluginBridge({
     ...{ account, clients, urls, log, folder, profileFolder: home },
     tellPage: () => {},
   });
-  const signIn = (user: Fields) =>
+  const signIn = (user: Fields) => {
+    const token = tokenFor({ user });
+    void kept.keep({ token, refreshToken: `credential of ${user._id}` }, () => true);
     account.rememberAuthSession(account.claimSignIn(), {
-      ...{ token: tokenFor({ user }), refreshToken: `credential of ${user._id}` },
+      token,
       user: { ...user, id: String(user._id), name: String(user.fullName) } as never,
     });
+  };
   const status = () => {
     const block = readFileSync(join(folder, 'desktop-status'));
     const [uid, name] = [block.toString('utf8', 16, 56), block.toString('utf8', 56, 120)].map((text) =>
@@ -143,7 +148,7 @@ test('a sign-in that comes after the operator has left is ended, and never passe
   await ready(studio);
   studio.signIn(ines);
   server.answers['POST plugin/pair'] = () => {
-    studio.account.clearAuthSession();
+    studio.account.leave();
     studio.signIn(omar);
     return { body: { refreshToken: 'too late' } };
   };

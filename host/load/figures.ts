@@ -3,16 +3,14 @@ import type { ProcessKind, ProcessLoad } from '../../shell/index';
 
 const NOT_MEASURED = -1;
 
-const sumOf = (values: (number | undefined)[]): number => values.reduce<number>((sum, value) => sum + (value ?? 0), 0);
-
-const isMeasured = (processes: readonly ProcessLoad[]) => processes.some(({ cpuPercent }) => cpuPercent !== undefined);
+const sumOf = (values: number[]): number => values.reduce((sum, value) => sum + value, 0);
 
 const byKind = (processes: readonly ProcessLoad[], kind: ProcessKind) => {
   const own = processes.filter((process) => process.kind === kind);
-  const isMissed = own.length === 0 && kind === 'ffmpeg';
+  if (own.length === 0 && kind === 'ffmpeg') return { cpuPercent: NOT_MEASURED, rssMb: NOT_MEASURED, count: 0 };
   return {
-    cpuPercent: isMeasured(own) ? sumOf(own.map(({ cpuPercent }) => cpuPercent)) : NOT_MEASURED,
-    rssMb: isMissed ? NOT_MEASURED : sumOf(own.map(({ memoryMb }) => memoryMb)),
+    cpuPercent: sumOf(own.map(({ cpuPercent }) => cpuPercent)),
+    rssMb: sumOf(own.map(({ memoryMb }) => memoryMb)),
     count: own.length,
   };
 };
@@ -27,7 +25,7 @@ export const sampleOf = (processes: readonly ProcessLoad[]): LoadSample => {
   };
   return {
     processes: kinds,
-    totalCpuPercent: isMeasured(processes) ? sumOf(processes.map(({ cpuPercent }) => cpuPercent)) : NOT_MEASURED,
+    totalCpuPercent: sumOf(processes.map(({ cpuPercent }) => cpuPercent)),
     totalRssMb: sumOf(processes.map(({ memoryMb }) => memoryMb)),
     gpuMemoryMb: kinds.gpu.rssMb,
   };

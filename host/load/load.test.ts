@@ -3,7 +3,7 @@ import { createProcessLoad, type ProcessLoad } from '../../shell/index';
 import { createComputerLoad } from './computerLoad';
 import { loadLine, sampleOf } from './figures';
 
-const load = (kind: ProcessLoad['kind'], cpuPercent: number | undefined, memoryMb: number): ProcessLoad => ({
+const load = (kind: ProcessLoad['kind'], cpuPercent: number, memoryMb: number): ProcessLoad => ({
   ...{ id: 1, kind, cpuPercent, memoryMb },
 });
 
@@ -14,11 +14,7 @@ test('the line names the Studio beside the whole computer, the busiest first', (
       'rendererCpu=25.0% rendererMemMB=250 (2 procs) gpuCpu=2.0% gpuMemMB=60 browserCpu=1.0% browserMemMB=100 ' +
       'ffmpegRunning=false systemCpuPercent=97.5 systemCores=8',
   );
-  const unmeasured = sampleOf([load('browser', undefined, 10)]);
-  expect([unmeasured.totalCpuPercent, unmeasured.processes.ffmpeg]).toEqual([
-    -1,
-    { cpuPercent: -1, rssMb: -1, count: 0 },
-  ]);
+  expect(sampleOf(processes).processes.ffmpeg).toEqual({ cpuPercent: -1, rssMb: -1, count: 0 });
 });
 
 test('counters that begin anew, as after a sleep, are no load', () => {
@@ -34,7 +30,7 @@ test('counters that begin anew, as after a sleep, are no load', () => {
 
 test('a busy process is seen', () => {
   const sample = createProcessLoad();
-  expect(sample().find(({ id }) => id === process.pid)?.cpuPercent).toBeUndefined();
+  sample();
   const until = performance.now() + 200;
   while (performance.now() < until);
   const own = sample().find(({ id }) => id === process.pid);

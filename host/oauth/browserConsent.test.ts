@@ -2,13 +2,17 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import type { DesktopUser } from '../../bridge/auth';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 // biome-ignore lint/style/noRestrictedImports: the two sides of the road meet here.
 import { startTestService, type TestService } from '../../service/testing/service';
 import { createSignal, type LinkState, type Page } from '../../shell/index';
+import { introduceDesktop } from '../api/introduction';
 import { createServerClients } from '../api/serverClients';
 import { createAccountSession } from '../auth/accountSession';
 import { registerAuthHandlers } from '../auth/authHandlers';
+import { createKeptCredential } from '../auth/keptCredential';
+import { registerSocialSignIn } from '../auth/socialSignIn';
 import { resolveUrls } from '../config/URL';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { createProductionLog } from '../logging/productionLog';
@@ -40,7 +44,7 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; linkS
     VARNELO_LOCAL_RELAY_URL: `${relay.addresses.user}/`,
   };
   const urls = resolveUrls({ env, isPackaged: false, applicationDataFolder: '' });
-  const clients = createServerClients({ urls, env, platform: 'linux' });
+  const clients = createServerClients({ urls, env, introduction: introduceDesktop(urls, 'linux') });
   const operator = startTestBrowser(clients, { ...options, relay: `${relay.addresses.user}/` });
   const bridge = createBridgeHandlers(mainWindowBridge);
   const console: string[] = [];
@@ -52,18 +56,22 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; linkS
     encrypt: () => Buffer.alloc(0),
     decrypt: () => '',
   };
-  const account = createAccountSession({ profileFolder: folder, secrets, userApiStatus: clients.userApiStatus, log });
+  const account = createAccountSession(
+    createKeptCredential({ profileFolder: folder, secrets, userApiStatus: clients.userApiStatus, log }),
+  );
   const { browser } = operator;
-  registerAuthHandlers({
-    ...{ bridge, clients, account, browser, diagnose },
-    mainWindow: {
-      isPage: () => true,
-      onPageGone: createSignal<[string]>().listen,
-      onPageNavigated: createSignal().listen,
-    },
-    isOnAir: () => false,
-    beforeLogout: async () => {},
+  let user: DesktopUser | undefined;
+  account.onSignedIn((signedIn) => {
+    user = signedIn;
   });
+  const mainWindow = {
+    isPage: () => true,
+    onPageGone: createSignal<[string]>().listen,
+    onPageNavigated: createSignal().listen,
+  };
+  const services = { bridge, clients, account, diagnose, mainWindow };
+  registerAuthHandlers({ ...services, isOnAir: () => false, beforeLogout: async () => {} });
+  registerSocialSignIn({ ...services, browser });
   registerPlatformHandlers({
     ...{ bridge, clients, account, browser, diagnose },
     tellPage: (line) => console.push(line),
@@ -92,7 +100,7 @@ const startHost = ({ relay = service, ...options }: { relay?: TestService; linkS
     await ask('auth:login', { email: 'ines@example.org', password });
   };
   const said = () => [...console, ...operator.log].join('\n');
-  return { ...operator, ask, account, answer, opens, signIn, said };
+  return { ...operator, ask, user: () => user, answer, opens, signIn, said };
 };
 
 describe('signing in', () => {
@@ -108,7 +116,7 @@ describe('signing in', () => {
       const handoff = new URL(link).searchParams.get('handoff') ?? '?';
       expect(host.said()).not.toContain(handoff);
     }
-    expect(host.account.getUser()?.email).toBe(PERSON.email);
+    expect(host.user()?.email).toBe(PERSON.email);
   });
 
   test.each(['google', 'apple'])('with %s ends without a word when the operator declines', async (provider) => {
@@ -127,7 +135,7 @@ describe('signing in', () => {
     await host.signIn();
     host.follow(link);
     expect(await late).toEqual({ ok: false, cancelled: true });
-    expect(host.account.getUser()?.email).toBe('ines@example.org');
+    expect(host.user()?.email).toBe('ines@example.org');
   });
 
   test.each([

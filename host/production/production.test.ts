@@ -1,8 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
-import type { Page } from '../../shell/index';
+import { createSignal, type Page } from '../../shell/index';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { type Reply, startUserServer, type UserServer } from '../testing/userServer';
+import { registerInviteSettingsHandlers } from '../user/inviteSettingsHandlers';
 import { registerProductionHandlers } from './productionHandlers';
 
 const token = 'token';
@@ -20,15 +21,34 @@ beforeAll(async () => {
 });
 afterAll(() => server.stop());
 
+const startHost = (isEnabled = true) => {
+  const bridge = createBridgeHandlers(mainWindowBridge);
+  const pageGone = createSignal<[reason: string]>();
+  const given = {
+    ...{ bridge, clients: server.clients(), log: { info: () => {}, warn: () => {} } as never },
+    account: { tokenFromPayload: (payload: unknown) => (payload as { token?: string }).token ?? '' },
+    mainWindow: { onPageGone: pageGone.listen, onPageNavigated: createSignal().listen },
+  };
+  const awake = { isAwake: false };
+  const keepAwake = (isAwake: boolean) => () => void Object.assign(awake, { isAwake });
+  const host = registerProductionHandlers({
+    ...{ ...given, urls: { FEATURE_REMOTE_GUESTS: isEnabled } },
+    powerSave: { start: keepAwake(true), stop: keepAwake(false) },
+  });
+  registerInviteSettingsHandlers(given);
+  return {
+    ...host,
+    awake,
+    pageGone,
+    ask: (channel: string, payload: object) => bridge.call(channel, payload, {} as Page),
+  };
+};
+
 /** Asks one channel of a host; what was sent is the last request of the service. */
 const ask = async (channel: string, payload: object, call = '', reply: Reply = {}, isEnabled = true) => {
   if (call) server.answers[call] = () => reply;
   const before = server.asked(call).length;
-  const bridge = createBridgeHandlers(mainWindowBridge);
-  const account = { tokenFromPayload: (given: unknown) => (given as { token?: string }).token ?? '' };
-  const urls = { FEATURE_REMOTE_GUESTS: isEnabled };
-  registerProductionHandlers({ bridge, clients: server.clients(), account, urls });
-  const answer = await bridge.call(channel, payload, {} as Page);
+  const answer = await startHost(isEnabled).ask(channel, payload);
   return { answer, sent: server.asked(call).slice(before).at(-1)?.body };
 };
 
@@ -49,6 +69,9 @@ test.each([
   ['production:join-contribution', { inviteCode: 'ABC123', sourceType: 'program' }, /camera, screen, or composed/],
   ['production:host-mic', { productionId: 'a'.repeat(23) }, 'productionId is required.'],
   ['production:post-vero-comments', { productionId, comments: [{ type: 'comment' }] }, /comments are required/],
+  ['invite-settings:set-mode', { mode: 'Anyone' }, 'Choose who can invite you.'],
+  ['invite-settings:allow', { identifier: '  ' }, 'Enter a username or email.'],
+  ['invite-settings:disallow', { userId: 'a'.repeat(23) }, 'Unknown person.'],
   ['invitations:accept', { inviteId: 'g'.repeat(24) }, 'Unknown invitation.'],
 ])('%s with %j is refused before anything is sent', async (channel, payload, message) => {
   const { answer } = await ask(channel, { token, ...payload });
@@ -244,4 +267,63 @@ test('what the audience says reaches the room as far as it takes it, and so does
     `POST productions/${productionId}/host-mic`,
   );
   expect([muted.answer, muted.sent]).toEqual([{ ok: true }, { micMuted: false }]);
+});
+
+test('who may invite the account is what the service says, and a refusal is no lost sign-in', async () => {
+  const settings = { mode: 'list', allow: [] };
+  const allow = 'POST users/invite-settings/allow';
+  const added = await ask('invite-settings:allow', { token, identifier: ` ${'x'.repeat(300)}` }, allow, {
+    body: { settings },
+  });
+  expect(added).toEqual({ answer: { ok: true, settings }, sent: { identifier: 'x'.repeat(254) } });
+  const own = 'PUT users/invite-settings/own-live';
+  const ownVero = await ask('invite-settings:set-own-vero', { token, autoJoinOwnVero: 'true' }, own, {
+    status: 403,
+    body: { message: 'Not you.' },
+  });
+  expect(ownVero.sent).toEqual({ autoJoinOwnVero: false });
+  expect(ownVero.answer).toMatchObject({ ok: false, settings: null, authInvalid: false, message: 'Not you.' });
+});
+
+test('a part in another show ends with its page, also when the service answers the join only then', async () => {
+  const ingest = { protocol: 'WHIP', whipUrl: '/whip', authorization: { token: 'publish' } };
+  const contributions = ['1', '2', '3'].map((digit) => ({ id: digit.repeat(24) }));
+  let answerSecond = () => {};
+  const isAnswered = new Promise<void>((resolve) => {
+    answerSecond = resolve;
+  });
+  let joins = 0;
+  server.answers['POST productions/contributions/join'] = async () => {
+    const joined = contributions[joins++];
+    if (joins === 2) await isAnswered;
+    return { body: { production, contribution: joined, ingest } };
+  };
+  const endsOf = contributions.map(({ id }) => `POST productions/contributions/${id}/disconnect`);
+  for (const call of endsOf) server.answers[call] = () => ({ body: { contribution } });
+  const ended = () => endsOf.map((call) => server.asked(call).length);
+
+  const host = startHost();
+  const join = () => host.ask('production:join-contribution', { token, inviteCode: 'ABC123', sourceType: 'camera' });
+  await join();
+  const second = join();
+  await vi.waitFor(() => expect(joins).toBe(2));
+  host.pageGone.emit('crashed');
+  await vi.waitFor(() => expect(ended()).toEqual([1, 0, 0]));
+  await join();
+  answerSecond();
+  await second;
+  await vi.waitFor(() => expect(ended()).toEqual([1, 1, 0]));
+  expect(host.awake.isAwake).toBe(true);
+  await host.cleanup();
+  expect([ended(), host.awake.isAwake]).toEqual([[1, 1, 1], false]);
+
+  // What the service has ended itself is not ended again.
+  const [first] = contributions;
+  joins = 0;
+  server.answers[`POST productions/contributions/${first?.id}/heartbeat`] = () => ({ status: 403 });
+  await join();
+  await host.ask('production:heartbeat-contribution', { token, contributionId: first?.id });
+  expect(host.awake.isAwake).toBe(false);
+  await host.cleanup();
+  expect(ended()).toEqual([1, 1, 1]);
 });

@@ -1,20 +1,36 @@
 import type { PendingInvitation } from '../../bridge/invitations';
 import type { ProductionRecord } from '../../bridge/production';
-import { type Fields, fieldsOf, isRecord, textOf } from '../../bridge/reading';
+import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../../bridge/reading';
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
 import { guestsDisabled, signedOut } from '../api/refusals';
+import type { ServerClients } from '../api/serverClients';
 import type { ServerUrls } from '../config/URL';
+import type { ProductionLog } from '../logging/productionLog';
+import type { Shared } from '../shared';
 import type { UserRecords } from '../user/userApi';
+import { createContributionEnds } from './contributionEnds';
 import { type ProductionRequest, productionRequests } from './requests';
 
-type Given = UserRecords & { urls: Pick<ServerUrls, 'FEATURE_REMOTE_GUESTS'> };
+type Given = UserRecords & {
+  log: Pick<ProductionLog, 'info' | 'warn'>;
+  clients: Pick<ServerClients, 'getDesktopClientMetadata'>;
+  mainWindow: Pick<Shared['mainWindow'], 'onPageGone' | 'onPageNavigated'>;
+  urls: Pick<ServerUrls, 'FEATURE_REMOTE_GUESTS'>;
+  powerSave: { start: () => void; stop: () => void };
+};
 
 const UNAUTHORIZED = 401;
 /** Somebody may stand at the door. What has not come by then is asked for again. */
 const LIST_WITHIN_MS = 5000;
 
-/** Answers what pages ask about productions. The host keeps nothing of them: the service's answers are the only truth. */
-export const registerProductionHandlers = ({ bridge, clients, account, urls }: Given): void => {
+/**
+ * Answers what pages ask about productions. Of them the host keeps only what must end with the page: the service's answers
+ * are the only truth.
+ */
+export const registerProductionHandlers = ({ bridge, clients, account, urls, mainWindow, powerSave, log }: Given) => {
+  const ends = createContributionEnds({ clients, currentToken: () => account.tokenFromPayload({}), powerSave, log });
+  mainWindow.onPageGone(ends.endAll);
+  mainWindow.onPageNavigated(ends.endAll);
   const run = async (request: ProductionRequest, payload: unknown) => {
     const token = account.tokenFromPayload(payload);
     const asked = fieldsOf(payload);
@@ -23,7 +39,7 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls }: G
     const refusal = request.refuse?.(asked);
     if (refusal) return { ok: false, message: refusal };
 
-    const { path, ...options } = request.send(asked);
+    const { path, ...options } = request.send(asked, clients.getDesktopClientMetadata());
     try {
       const timeoutMs = options.method ? undefined : LIST_WITHIN_MS;
       const { data } = await clients.userAxios(path, { token, timeoutMs, ...options });
@@ -42,9 +58,20 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls }: G
       };
     }
   };
+  const runs: Partial<Record<string, (request: ProductionRequest, payload: unknown) => Promise<unknown>>> = {
+    joinContribution: (request, payload) => ends.keep(run(request, payload)),
+    heartbeatContribution: (request, payload) => ends.follow(run(request, payload), fieldsOf(payload)),
+    disconnectContribution: (request, payload) => ends.follow(run(request, payload), fieldsOf(payload)),
+  };
   // The table has checked each answer; what it lets through is the record that the bridge declares.
-  for (const [name, request] of Object.entries(productionRequests))
-    bridge.answer('production', name as keyof typeof productionRequests, (payload) => run(request, payload) as never);
+  for (const [name, request] of Object.entries(productionRequests)) {
+    const answer = runs[name] ?? run;
+    bridge.answer(
+      'production',
+      name as keyof typeof productionRequests,
+      (payload) => answer(request, payload) as never,
+    );
+  }
 
   const askInvitations = async (payload: unknown, path: string, method: 'GET' | 'POST', failed: string) => {
     const token = account.tokenFromPayload(payload);
@@ -61,11 +88,11 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls }: G
   };
   const answerInvitation = async (payload: Fields, action: 'hold' | 'accept' | 'decline', failed: string) => {
     const id = textOf(payload.inviteId);
-    if (!/^[0-9a-f]{24}$/i.test(id)) return { ok: false, message: 'Unknown invitation.' } as const;
+    if (!isObjectId(id)) return { ok: false, message: 'Unknown invitation.' } as const;
     return askInvitations(payload, `productions/invitations/${id}/${action}`, 'POST', failed);
   };
   bridge.answer('invitations', 'pending', async (payload) => {
-    const path = 'productions/invitations/pending?client=studio_desktop';
+    const path = `productions/invitations/pending?client=${clients.getDesktopClientMetadata().registrationSource}`;
     const answer = await askInvitations(payload, path, 'GET', 'Unable to read your invitations.');
     if (!answer.ok) return { ...answer, invitations: [] };
     const { invitations } = fieldsOf(answer.data);
@@ -88,4 +115,6 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls }: G
       production: isRecord(production) ? (production as ProductionRecord) : null,
     } as const;
   });
+
+  return { cleanup: ends.endAll, shutdownForSignOut: ends.endForSignOut };
 };

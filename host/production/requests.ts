@@ -1,11 +1,15 @@
-import { type Fields, fieldsOf, isRecord, textOf } from '../../bridge/reading';
+import type { ClientMetadata } from '../../bridge/app';
+import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../../bridge/reading';
 import { isBackstageMessage, normalizeInvite } from './records';
 
 /** One thing that a page may ask of the service about productions. */
 export type ProductionRequest = {
   /** Why this is not even sent. */
   refuse?: (asked: Fields) => string | undefined;
-  send: (asked: Fields) => { method?: 'POST' | 'PATCH'; path: string; params?: Fields; body?: Fields };
+  send: (
+    asked: Fields,
+    client: ClientMetadata,
+  ) => { method?: 'POST' | 'PATCH'; path: string; params?: Fields; body?: Fields };
   /** What the page gets, once the answer says that exactly this has been done. */
   confirm: (answer: Fields, asked: Fields) => Fields | undefined;
   unconfirmed: string;
@@ -81,10 +85,9 @@ const metricsOf = (metrics: unknown): Fields =>
     }),
   );
 
-const PRODUCTION_ID = /^[0-9a-f]{24}$/i;
 const COMMENT_TYPES = ['comment', 'gift', 'reaction', 'share'];
 const MOST_COMMENTS = 200;
-const isProductionId = ({ productionId }: Fields): boolean => PRODUCTION_ID.test(trimmed(productionId));
+const isProductionId = ({ productionId }: Fields): boolean => isObjectId(trimmed(productionId));
 
 /** Those that the room of a production takes, cut to what it keeps of them. */
 const veroCommentsOf = ({ comments }: Fields): Fields[] =>
@@ -111,10 +114,10 @@ const veroCommentsOf = ({ comments }: Fields): Fields[] =>
 /** By their names on the bridge. */
 export const productionRequests = {
   create: {
-    send: ({ title, streamId }) => ({
+    send: ({ title, streamId }, { platform: client }) => ({
       method: 'POST',
       path: 'productions',
-      body: { title: title || 'VarNelo Studio Production', streamId: streamId || undefined, client: 'desktop' },
+      body: { title: title || 'VarNelo Studio Production', streamId: streamId || undefined, client },
     }),
     confirm: (answer) => {
       const production = isRecord(answer.production) ? answer.production : answer;
@@ -325,7 +328,7 @@ export const productionRequests = {
         ? undefined
         : 'Studio contributors may publish only camera, screen, or composed Vero video over WHIP.',
     ),
-    send: ({ inviteCode, sourceType, label, deviceId }) => ({
+    send: ({ inviteCode, sourceType, label, deviceId }, { registrationSource: client }) => ({
       method: 'POST',
       path: 'productions/contributions/join',
       body: {
@@ -333,7 +336,7 @@ export const productionRequests = {
         sourceType,
         label: trimmed(label, LONGEST_LABEL) || undefined,
         deviceId: trimmed(deviceId, LONGEST_DEVICE_ID) || undefined,
-        client: 'studio_desktop',
+        client,
       },
     }),
     confirm: ({ production, contribution, ingest }) => {

@@ -3,14 +3,18 @@ import type { Shared } from '../shared';
 import type { AtQuit } from '../shutdown/shutdown';
 import { createUserEvents } from './userEvents';
 
-type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'account' | 'urls'>;
+type Given = Pick<Shared, 'bridge' | 'account' | 'clients'> & {
+  mainWindow: Pick<Shared['mainWindow'], 'push' | 'onPageNavigated'>;
+  urls: Pick<Shared['urls'], 'serverUrlUser' | 'FEATURE_REMOTE_GUESTS'>;
+};
 
 /** Tells the page what has changed at the service. A new page asks anew for what it needs, and so does an account. */
-export const registerRoomEvents = ({ bridge, mainWindow, account, urls }: Given): AtQuit => {
+export const registerRoomEvents = ({ bridge, mainWindow, account, clients, urls }: Given): AtQuit => {
   const pushAs = (name: 'onVero' | 'onChanged' | 'onAccount' | 'onTicketReply') => (payload: unknown) =>
     mainWindow.push(bridge.eventChannel('roomEvents', name), payload);
   const events = createUserEvents({
     address: urls.serverUrlUser,
+    client: clients.getDesktopClientMetadata().registrationSource,
     tell: {
       live: pushAs('onVero'),
       changed: pushAs('onChanged'),

@@ -38,6 +38,7 @@ beforeEach(async () => {
   };
   events = createUserEvents({
     address: `http://127.0.0.1:${(http.address() as AddressInfo).port}/`,
+    client: 'studio_desktop',
     tell: { live: note('live'), changed: note('changed'), account: note('account'), ticketReply: note('ticket') },
   });
 });

@@ -1,6 +1,6 @@
 import { io, type Socket } from 'socket.io-client';
 import type { Failure, Result } from '../../bridge/declaration';
-import { fieldsOf, textOf } from '../../bridge/reading';
+import { fieldsOf, isObjectId, textOf } from '../../bridge/reading';
 import type { AccountNotice, RoomChange, RoomLiveness, RoomTarget, TicketReply } from '../../bridge/roomEvents';
 import { signedOut } from '../api/refusals';
 
@@ -14,7 +14,6 @@ const SENT_AWAY_RETRY_MS = 5000;
 const FINAL_REFUSALS = ['room events are off', 'Unauthorized'];
 const ACCOUNT_DELETED = 'account';
 const ACCOUNT_KINDS = ['invitations', 'devices'];
-const OBJECT_ID = /^[0-9a-f]{24}$/i;
 
 const NO_TARGET: Failure = { ok: false, message: 'A productionId or a contributionId is required.' };
 const NO_SERVER: Failure = { ok: false, message: 'The user server is not configured.' };
@@ -22,8 +21,8 @@ const NO_SERVER: Failure = { ok: false, message: 'The user server is not configu
 export const normalizeTarget = (given: unknown): RoomTarget | undefined => {
   const [productionId, contributionId] = [fieldsOf(given).productionId, fieldsOf(given).contributionId].map(textOf);
   if (productionId && contributionId) return undefined;
-  if (productionId && OBJECT_ID.test(productionId)) return { productionId };
-  return contributionId && OBJECT_ID.test(contributionId) ? { contributionId } : undefined;
+  if (productionId && isObjectId(productionId)) return { productionId };
+  return contributionId && isObjectId(contributionId) ? { contributionId } : undefined;
 };
 const keyOf = (target: RoomTarget): string => Object.entries(target).flat().join(':');
 
@@ -50,6 +49,8 @@ type Followed = {
 type Given = {
   /** The address of the user API; empty when there is none. */
   address: string;
+  /** By which the service knows the device of an account. */
+  client: string;
   tell: {
     live: (notice: RoomLiveness) => void;
     changed: (notice: RoomChange) => void;
@@ -61,9 +62,9 @@ type Given = {
 
 /**
  * One connection for the signed-in account, over which the service says what has changed. Nothing depends on it: while
- * it is down, pages ask on a clock. It is the host's, since the service takes none from pages of an unknown origin.
+ * it is down, pages ask on a clock.
  */
-export const createUserEvents = ({ address, tell, connect = io }: Given) => {
+export const createUserEvents = ({ address, client, tell, connect = io }: Given) => {
   const followed = new Map<string, Followed>();
   let followsAccount = false;
   let socket: Socket | undefined;
@@ -74,7 +75,7 @@ export const createUserEvents = ({ address, tell, connect = io }: Given) => {
   let knowsThisComputer = false;
   let isAccountLive = false;
   let heardAt = 0;
-  let watchdog: NodeJS.Timeout | undefined;
+  let watchdog: ReturnType<typeof setInterval> | undefined;
 
   const isLive = ({ isJoined }: Followed) => isConnected && isStreamOpen && isJoined;
 
@@ -152,7 +153,7 @@ export const createUserEvents = ({ address, tell, connect = io }: Given) => {
     heardAt = Date.now();
     const opened = connect(`${address.replace(/\/+$/, '')}/rooms`, {
       transports: ['websocket'],
-      auth: { token, client: 'studio_desktop' },
+      auth: { token, client },
       forceNew: true,
       reconnectionDelay: 1000,
       reconnectionDelayMax: 30_000,
@@ -192,7 +193,7 @@ export const createUserEvents = ({ address, tell, connect = io }: Given) => {
       if (reason !== 'io server disconnect') return;
       // The client comes back by itself from everything but this.
       const again = () => socket === opened && !opened.connected && opened.connect();
-      setTimeout(again, SENT_AWAY_RETRY_MS * (1 + Math.random())).unref();
+      setTimeout(again, SENT_AWAY_RETRY_MS * (1 + Math.random())).unref?.();
     });
     hear('connect_error', (error) => {
       if (!FINAL_REFUSALS.includes((error as Error).message)) return;
@@ -204,7 +205,7 @@ export const createUserEvents = ({ address, tell, connect = io }: Given) => {
       if (!isConnected || !isStreamOpen || Date.now() - heardAt <= SILENCE_MS) return;
       close();
       open();
-    }, SILENCE_CHECK_MS).unref();
+    }, SILENCE_CHECK_MS).unref?.();
   };
 
   const closeUnlessWanted = () => {

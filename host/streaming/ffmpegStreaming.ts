@@ -21,16 +21,20 @@ type Session = Awaited<ReturnType<SessionManager['createSession']>>;
 /** A start that was not stopped yet, whatever has become of it. */
 type Wish = { start: Extract<ReturnType<StartLock['acquireStart']>, { ok: true }>; session?: Session };
 
-type Given = Pick<Shared, 'bridge' | 'findMediaTools' | 'profileFolder' | 'env' | 'tellPage'> & {
-  mainWindow: Pick<MainWindow, 'isPage' | 'push'>;
+/** What it shares with the usual broadcast. */
+export type FfmpegParts = {
   sessionManager: SessionManager;
   lock: StartLock;
   shutdown: StreamShutdown;
-  encoders: Pick<Encoders, 'choose' | 'status'>;
   tokenFromPayload: (payload: unknown) => string;
   onPageSilent: () => void;
-  log: Pick<ProductionLog, 'info' | 'error'>;
 };
+type Given = Pick<Shared, 'bridge' | 'findMediaTools' | 'profileFolder' | 'env' | 'tellPage'> &
+  FfmpegParts & {
+    mainWindow: Pick<MainWindow, 'isPage' | 'push'>;
+    encoders: Pick<Encoders, 'choose' | 'status'>;
+    log: Pick<ProductionLog, 'info' | 'error'>;
+  };
 
 /** A stream beside the usual broadcast: the page hands over picture and sound, and FFmpeg sends them. */
 export const createFfmpegStreaming = (given: Given) => {

@@ -35,7 +35,7 @@ const authorizationHeader = (authorization: unknown): string => {
 
 const checkedOffer = (sdp: unknown): string => {
   const offer = textOf(sdp);
-  if (!offer || Buffer.byteLength(offer) > MAX_SDP_BYTES)
+  if (!offer || new TextEncoder().encode(offer).length > MAX_SDP_BYTES)
     throw new PublisherSignalValidationError('The publisher offer is empty or too large.');
   return offer;
 };
@@ -73,11 +73,16 @@ export const createPublisherSignaling = ({ fetchImpl, getMediaApiBaseUrl, appVer
           Accept: 'application/sdp',
           Authorization: authorizationHeader(request.authorization),
           'x-app-version': appVersion.trim(),
-          'Cache-Control': 'no-store',
           ...(method === 'POST' && { 'Content-Type': 'application/sdp' }),
         };
         const offer = method === 'POST' ? checkedOffer(request.sdp) : undefined;
-        const response = await fetchImpl(address, { method, headers, body: offer, redirect: 'error', signal });
+        const response = await fetchImpl(address, {
+          method,
+          headers,
+          body: offer,
+          redirect: 'error',
+          signal,
+        });
         const body = await response.text();
         return {
           ok: response.ok,

@@ -97,7 +97,8 @@ export const createSessionManager = ({ clients, log }: Given) => {
 
     getActiveVero: async (request: ActiveVeroRequest): Promise<ActiveVero> => {
       const token = requiredToken(request);
-      const params = { userId: textOf(request.userId).trim(), clientType: 'desktop', platform: 'desktop' };
+      const { clientType, platform } = clients.getDesktopClientMetadata();
+      const params = { userId: textOf(request.userId).trim(), clientType, platform };
       try {
         return readActiveVero(await clients.mediaAxios('rtmp/active-live', { token, params }));
       } catch (failure) {

@@ -1,11 +1,9 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import { maskSensitiveLogLine } from '../../bridge/masking';
 import { normalizeAxiosError } from '../api/failures';
 import type { ProductionLog } from '../logging/productionLog';
+import { createOpenAtService } from '../shutdown/openAtService';
 import type { SessionManager } from './sessionManager';
 import type { StartLock } from './startLock';
-
-const SIGN_OUT_WITHIN_MS = 3000;
 
 type Given = {
   sessionManager: Pick<SessionManager, 'endOwnedStream' | 'suspendThirdPartyRtmp'>;
@@ -22,27 +20,20 @@ type Open = { kind: 'broadcast' | 'input'; streamKeys: string[] };
  * is left to do so.
  */
 export const createStreamShutdown = ({ sessionManager, lock, currentToken, log }: Given) => {
-  const opening = new Set<Promise<unknown>>();
   /** With their stream keys: the service may repeat one when it refuses an end. */
-  const open = new Map<string, Open>();
+  const open = createOpenAtService<Open>({
+    end: async (streamId, { kind, streamKeys }, token) => {
+      const isInput = kind === 'input';
+      try {
+        await sessionManager[isInput ? 'suspendThirdPartyRtmp' : 'endOwnedStream']({ token, streamId });
+        log.info('shutdown', `[shutdown] ${kind} ${streamId} ended at the service.`);
+      } catch (failure) {
+        const reason = maskSensitiveLogLine(normalizeAxiosError(failure), streamKeys);
+        log.warn('shutdown', `[shutdown] ${kind} ${streamId} could not be ended: ${reason}`);
+      }
+    },
+  });
   let quitPromise: Promise<void> | undefined;
-
-  const end = async (streamId: string, { kind, streamKeys }: Open, token: string) => {
-    open.delete(streamId);
-    const isInput = kind === 'input';
-    try {
-      await sessionManager[isInput ? 'suspendThirdPartyRtmp' : 'endOwnedStream']({ token, streamId });
-      log.info('shutdown', `[shutdown] ${kind} ${streamId} ended at the service.`);
-    } catch (failure) {
-      const reason = maskSensitiveLogLine(normalizeAxiosError(failure), streamKeys);
-      log.warn('shutdown', `[shutdown] ${kind} ${streamId} could not be ended: ${reason}`);
-    }
-  };
-  const endOpen = (token: string) => Promise.all([...open].map(([streamId, one]) => end(streamId, one, token)));
-  const endAll = async (token: string) => {
-    // What is open does not wait for a start that the service may never answer.
-    await Promise.all([endOpen(token), Promise.allSettled(opening).then(() => endOpen(token))]);
-  };
 
   return {
     /** Remembers what this request opens. */
@@ -50,35 +41,25 @@ export const createStreamShutdown = ({ sessionManager, lock, currentToken, log }
       request: Promise<Session>,
       streamKeysOf: (session: Session) => string[],
       kind: Open['kind'] = 'broadcast',
-    ): Promise<Session> => {
-      const kept = request
-        .then((session) => {
-          open.set(session.streamId, { kind, streamKeys: streamKeysOf(session) });
-          return session;
-        })
-        .finally(() => opening.delete(kept));
-      opening.add(kept);
-      return kept;
-    },
+    ): Promise<Session> =>
+      open.keep(
+        request,
+        ({ streamId }) => streamId,
+        (session) => ({ kind, streamKeys: streamKeysOf(session) }),
+      ),
     /** For a broadcast that nobody but this host can end. */
-    endKept: (streamId: string) => {
-      const kept = open.get(streamId);
-      if (kept) end(streamId, kept, currentToken());
-    },
-    keysOf: (streamId: string) => open.get(streamId)?.streamKeys ?? [],
-    setKeys: (streamId: string, streamKeys: string[]) => {
-      const known = open.get(streamId);
-      if (known) open.set(streamId, { ...known, streamKeys });
-    },
-    isOpen: (streamId: string) => open.has(streamId),
-    forget: (streamId: string) => open.delete(streamId),
+    endKept: (streamId: string) => void open.end(streamId, currentToken()),
+    keysOf: (streamId: string) => open.find(streamId)?.streamKeys ?? [],
+    setKeys: (streamId: string, streamKeys: string[]) => open.change(streamId, { streamKeys }),
+    isOpen: (streamId: string) => open.find(streamId) !== undefined,
+    forget: open.forget,
     /** The page would take the end of its broadcast for a failure, and start another. */
     isQuitting: () => quitPromise !== undefined,
     shutdownForQuit: () => {
-      quitPromise ??= endAll(currentToken());
+      quitPromise ??= open.endAll(currentToken());
       return quitPromise;
     },
-    shutdownForSignOut: (token: string) => Promise.race([endAll(token), sleep(SIGN_OUT_WITHIN_MS, 0, { ref: false })]),
+    shutdownForSignOut: open.endForSignOut,
     /** The broadcast stays open: the service waits a little for a page that comes back and goes live again. */
     handleRendererGone: (reason: string) => {
       log.warn('shutdown', `[shutdown] render-process-gone (${reason || 'unknown'}); releasing lock.`);

@@ -3,6 +3,7 @@ import { mainWindowBridge } from '../../bridge/mainWindow';
 import { createSignal, type Page } from '../../shell/index';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { type Reply, startUserServer, type UserServer } from '../testing/userServer';
+import { createFfmpegStreaming } from './ffmpegStreaming';
 import { createStreaming } from './streaming';
 
 const KEY = 'hall-key-7f3a9';
@@ -38,6 +39,13 @@ const setUp = () => {
     return true;
   };
   const keepAwake = (isAwake: boolean) => () => Object.assign(host, { isAwake });
+  const log = { info: write, warn: write, error: write };
+  const mainWindow = {
+    isPage: (sender: Page) => sender === ownPage,
+    onPageGone: pageGone.listen,
+    onPageNavigated: () => () => {},
+    push: () => {},
+  };
   const streaming = createStreaming({
     bridge,
     clients: server.clients(),
@@ -46,17 +54,16 @@ const setUp = () => {
       tokenFromPayload: (payload) => (payload as { token?: string }).token ?? host.token,
       signedInId: () => host.signedInId,
     },
-    mainWindow: {
-      isPage: (sender) => sender === ownPage,
-      onPageGone: pageGone.listen,
-      onPageNavigated: () => () => {},
-      push: () => {},
-    },
-    encoders: { choose: () => ({ encoder: 'libx264' }), status: () => ({ ready: true, verifiedEncoders: [] }) },
-    findMediaTools: () => ({ ffmpegPath: '/usr/bin/ffmpeg', ffprobePath: '/usr/bin/ffprobe' }),
-    ...{ profileFolder: '', env: {}, tellPage: () => {} },
+    mainWindow,
+    openFfmpeg: (parts) =>
+      createFfmpegStreaming({
+        ...{ bridge, mainWindow, log, profileFolder: '', env: {}, tellPage: () => {} },
+        findMediaTools: () => ({ ffmpegPath: '/usr/bin/ffmpeg', ffprobePath: '/usr/bin/ffprobe' }),
+        encoders: { choose: () => ({ encoder: 'libx264' }), status: () => ({ ready: true, verifiedEncoders: [] }) },
+        ...parts,
+      }),
     powerSave: { start: keepAwake(true), stop: keepAwake(false) },
-    log: { info: write, warn: write, error: write },
+    log,
   });
   const ask = async (channel: string, request?: object, page = ownPage) =>
     bridge.call(channel.includes(':') ? channel : `stream:${channel}`, request, page);

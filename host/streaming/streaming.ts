@@ -1,11 +1,10 @@
 import type { AccountSession } from '../auth/accountSession';
 import type { ServerUrls } from '../config/URL';
-import type { Encoders } from '../ffmpeg/encoders/encoders';
 import type { ProductionLog } from '../logging/productionLog';
 import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
-import { createFfmpegStreaming } from './ffmpegStreaming';
-import { createOnAirMemory } from './onAirMemory';
+import type { FfmpegParts, FfmpegStreaming } from './ffmpegStreaming';
+import { createOnAirMemory, type OnAirKeeper } from './onAirMemory';
 import { createPublisherSignaling } from './publisherSignaling';
 import { registerRtmpInputHandlers } from './rtmpInputHandlers';
 import { createSessionManager } from './sessionManager';
@@ -13,12 +12,14 @@ import { createStartLock } from './startLock';
 import { registerStreamHandlers } from './streamHandlers';
 import { createStreamShutdown } from './streamShutdown';
 
-type Given = Pick<Shared, 'bridge' | 'clients' | 'findMediaTools' | 'profileFolder' | 'env' | 'tellPage'> & {
+type Given = Pick<Shared, 'bridge' | 'clients'> & {
   urls: Pick<ServerUrls, 'SERVER_COMPAT_APP_VERSION'>;
   account: Pick<AccountSession, 'tokenFromPayload' | 'signedInId'>;
-  mainWindow: Pick<MainWindow, 'isPage' | 'push' | 'onPageGone' | 'onPageNavigated'>;
-  encoders: Pick<Encoders, 'choose' | 'status'>;
+  mainWindow: Pick<MainWindow, 'isPage' | 'onPageGone' | 'onPageNavigated'>;
   powerSave: { start: () => void; stop: () => void };
+  onAirKeeper?: OnAirKeeper;
+  /** What sends a stream beside the usual broadcast, where programs can be started. */
+  openFfmpeg: (parts: FfmpegParts) => Pick<FfmpegStreaming, 'stop' | 'stopFrameClock'>;
   log: Pick<ProductionLog, 'info' | 'warn' | 'error'>;
 };
 
@@ -34,9 +35,9 @@ export const createStreaming = (given: Given) => {
   });
   const lock = createStartLock(powerSave);
   const shutdown = createStreamShutdown({ sessionManager, lock, currentToken: () => tokenFromPayload({}), log });
-  const onAir = createOnAirMemory({ signedInId });
-  const ffmpeg = createFfmpegStreaming({
-    ...{ ...given, sessionManager, lock, shutdown, tokenFromPayload },
+  const onAir = createOnAirMemory({ signedInId, keeper: given.onAirKeeper });
+  const ffmpeg = given.openFfmpeg({
+    ...{ sessionManager, lock, shutdown, tokenFromPayload },
     onPageSilent: () => pageLost('heartbeat-lost'),
   });
   const pageLost = (reason: string) => {

@@ -1,4 +1,4 @@
-import { createSignal } from '../../shell/index';
+import { createSignal } from '../../shell/signal';
 import type { Shared } from '../shared';
 
 /** Whether the Studio is at work, as its page has last said: then nothing restarts, installs or asks. */

@@ -1,6 +1,7 @@
 import { createServer, type IncomingHttpHeaders, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { type Fields, fieldsOf } from '../../bridge/reading';
+import { introduceDesktop } from '../api/introduction';
 import { createServerClients } from '../api/serverClients';
 import { resolveUrls } from '../config/URL';
 
@@ -56,7 +57,7 @@ export const startUserServer = async (answers: Record<string, Answering> = {}) =
       const local = { VARNELO_ENV: 'local', VARNELO_LOCAL_USER_PORT: port, VARNELO_LOCAL_MEDIA_PORT: port, ...env };
       const relay = { VARNELO_LOCAL_RELAY_URL: `http://127.0.0.1:${port}/`, ...local };
       const urls = resolveUrls({ env: relay, isPackaged: false, applicationDataFolder: '' });
-      return createServerClients({ urls, env, platform: 'linux' });
+      return createServerClients({ urls, env, introduction: introduceDesktop(urls, 'linux') });
     },
     stop: () => {
       server.closeAllConnections();

@@ -2,8 +2,6 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Fields } from '../../bridge/reading';
 import type { Page } from '../../shell/index';
-import type { SessionClaim } from '../auth/accountSession';
-import type { Remembered } from '../auth/desktopAuthSession';
 import { createBridgeHandlers } from '../ipc/bridgeHandlers';
 import { startUserServer, tokenFor, type UserServer } from '../testing/userServer';
 import { registerAccountHandlers } from './accountHandlers';
@@ -27,7 +25,7 @@ const startHost = () => {
     clients: server.clients(),
     account: {
       claimSession: () => ({ signIn, startsAnew: false }),
-      rememberAuthSession: (claim: SessionClaim, given: Remembered) => {
+      rememberAuthSession: (claim, given) => {
         if (claim.signIn !== signIn) return false;
         remembered.push(given.token ?? '');
         return true;

@@ -141,8 +141,8 @@ export const registerAccountHandlers = ({ bridge, clients, account }: Given): vo
         token,
         body: {
           // An account that was made with a provider's sign-in has none.
-          oldPassword: oldPassword && encryptPassword(oldPassword, salt),
-          newPassword: encryptPassword(newPassword, salt),
+          oldPassword: oldPassword && (await encryptPassword(oldPassword, salt)),
+          newPassword: await encryptPassword(newPassword, salt),
         },
       });
       return { ok: true, message: textOf(fieldsOf(data).message) };

@@ -13,7 +13,13 @@ export type UserRecords = Pick<Shared, 'bridge'> & {
 
 export const signInAgain: Failure = { ok: false, message: 'User token is missing. Please log in again.' };
 
-type Asked = { path: string; method: 'GET' | 'PUT'; token: string; body?: unknown; fallback: string };
+type Asked = {
+  path: string;
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE';
+  token: string;
+  body?: unknown;
+  fallback: string;
+};
 
 /** The answer's fields, or a failure in the server's own words. */
 export const askUserApi = async (

@@ -22,6 +22,9 @@ export type Account = Profile & {
   displayLogo: boolean;
 };
 
+/** The public half of a key that never leaves its browser. */
+export type BrowserKey = { x: string; y: string };
+
 export type SignIn = {
   id: string;
   accountId: string;
@@ -30,6 +33,8 @@ export type SignIn = {
   /** The request that led to the newest one. */
   refreshRequestId: string;
   renewedAt: number;
+  /** Renewed by this browser's signature, and by no refresh token. */
+  browser?: { handle: string; key: BrowserKey };
 };
 
 type Content = { signingKey: string; accounts: Record<string, Account>; signIns: Record<string, SignIn> };
@@ -86,6 +91,13 @@ export const createAccounts = (dataFolder: string) => {
     all,
     find,
     findBy,
+    /** As people name each other: by nickname or e-mail address. */
+    findNamed: (name: string): Account => {
+      const wanted = name.toLowerCase().replace(/^@/, '');
+      const found = findBy('nickname', wanted) ?? findBy('email', wanted);
+      if (!found) throw new Refusal(404, `There is no VarNelo account for "${name}".`);
+      return found;
+    },
     checkUnique,
     create: (given: Partial<Omit<Account, 'id'>>): Account => {
       checkUnique(given);

@@ -97,7 +97,16 @@ export const createSignIns = ({ file, find }: Accounts) => {
   const expired = () =>
     new Refusal(401, 'Your session is no longer valid. Please sign in again.', { code: 'SESSION_INVALID' });
 
+  /** The sign-in of this refresh token, when it is the newest one. */
+  const findByRefreshToken = (token: string): SignIn | undefined => {
+    const [id = '', generation = '', signature = ''] = token.split('.');
+    const signIn = file.read().signIns[id];
+    const isNewest = Number(generation) === signIn?.generation;
+    return isNewest && isSame(signature, sign(`refresh ${id}.${generation}`)) ? signIn : undefined;
+  };
+
   return {
+    expired,
     start: (account: Account): Tokens => {
       const signIn = { id: newId(), accountId: account.id, generation: 1, refreshRequestId: '', renewedAt: Date.now() };
       return tokens({ account, signIn: store(signIn) });
@@ -124,6 +133,20 @@ export const createSignIns = ({ file, find }: Accounts) => {
       end(id);
       throw expired();
     },
+    /** From now on the sign-in is renewed by what this browser signs, and its refresh token is no longer good. */
+    bindToBrowser: ({ signIn }: SignedIn, refreshToken: string, browser: NonNullable<SignIn['browser']>): void => {
+      if (findByRefreshToken(refreshToken)?.id !== signIn.id) throw expired();
+      store({ ...signIn, browser, generation: signIn.generation + 1, refreshRequestId: '', renewedAt: Date.now() });
+    },
+    findByHandle: (handle: string): SignedIn | undefined => {
+      const signIn = Object.values(file.read().signIns).find(({ browser }) => browser?.handle === handle);
+      const account = signIn && find(signIn.accountId);
+      return account && { account, signIn };
+    },
+    renewed: ({ account, signIn }: SignedIn): SignedIn => ({
+      account,
+      signIn: store({ ...signIn, renewedAt: Date.now() }),
+    }),
     end,
     /** For whoever may have come in by what is no longer good. */
     endAll: (accountId: string, exceptId = ''): void => {

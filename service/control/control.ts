@@ -13,6 +13,7 @@ import type { UserServices } from '../userApi/services';
 import { createAudienceControl } from './audience';
 import { createFaults, type Fault } from './faults';
 import { createGuestControl } from './guests';
+import { createPhoneControl } from './phone';
 
 const LETTER_WITHIN_MS = 10_000;
 
@@ -30,6 +31,7 @@ type Given = {
   services: UserServices;
   live: LiveSocket;
   sockets: Record<'live' | 'rooms', Server>;
+  userAddress: string;
 };
 
 /** Steers the service for tests. It exists only in a service that was started for them. */
@@ -37,6 +39,7 @@ export const createControl = () => {
   const faults = createFaults();
   const guests = createGuestControl();
   const audience = createAudienceControl();
+  const phone = createPhoneControl();
   let requests: SeenRequest[] = [];
   let isMediaDown = false;
 
@@ -53,7 +56,7 @@ export const createControl = () => {
     return faults.meet(call);
   };
 
-  const createRoutes = ({ services, live, sockets }: Given): Routes => {
+  const createRoutes = ({ services, live, sockets, userAddress }: Given): Routes => {
     const { accounts, signIns, post, providers, connectedAccounts, rooms, broadcasts } = services;
     let letters: Letter[] = [];
     post.onLetter((letter) => letters.push(letter));
@@ -138,6 +141,7 @@ export const createControl = () => {
       },
 
       ...guests.createRoutes(services),
+      ...phone.createRoutes(services, userAddress),
       ...audience.createRoutes(live),
 
       /** Media stop and cannot begin again; everything else goes on. */
@@ -157,7 +161,7 @@ export const createControl = () => {
 
   const dispose = () => {
     audience.dispose();
-    return guests.dispose();
+    return Promise.all([guests.dispose(), phone.dispose()]);
   };
   return { intercept, createRoutes, dispose };
 };

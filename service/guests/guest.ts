@@ -3,6 +3,7 @@ import { io } from 'socket.io-client';
 import { asFields, asList, asText, type Fields } from '../http/fields';
 import type { Listeners } from '../media/incoming';
 import { createApi, RefusedCall } from './api';
+import { createArrivals } from './arrivals';
 import { createGuestMedia, type Looks, type Switches } from './guestMedia';
 
 const HEARTBEAT_EVERY_MS = 2000;
@@ -77,17 +78,7 @@ export const joinAsGuest = async (options: GuestOptions) => {
     return done;
   };
 
-  const received = { sound: false, picture: false };
-  const watch = setInterval(() => {
-    for (const [kind, verb] of [
-      ['sound', 'hear'],
-      ['picture', 'see'],
-    ] as const) {
-      if (media.receives(kind) === received[kind]) continue;
-      received[kind] = !received[kind];
-      say(received[kind] ? `You ${verb} the show.` : `You no longer ${verb} the show.`);
-    }
-  }, 500);
+  const watch = setInterval(createArrivals('the show', media.receives, say), 500);
 
   const release = () => {
     isPresent = false;

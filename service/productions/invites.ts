@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto';
 import { type Account, type Accounts, newId } from '../accounts/accounts';
+import type { InviteSettings } from '../accounts/inviteSettings';
 import { asNumber, asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import type { Presence } from './presence';
@@ -32,9 +33,9 @@ export const needNickname = ({ nickname, category }: Account, purpose: string): 
   if (!nickname || !category) throw new Refusal(403, `Choose a nickname ${purpose}.`, { code: 'HANDLE_REQUIRED' });
 };
 
-type Given = { store: Store; accounts: Accounts; presence: Presence };
+type Given = { store: Store; accounts: Accounts; settings: InviteSettings; presence: Presence };
 
-export const createInvites = ({ store, accounts, presence }: Given) => {
+export const createInvites = ({ store, accounts, settings, presence }: Given) => {
   /** Places that are taken now: a guest who has left makes room for another one. */
   const countUses = (invite: Invite): number =>
     store
@@ -50,10 +51,9 @@ export const createInvites = ({ store, accounts, presence }: Given) => {
   };
 
   const findInvitee = (owner: Account, name: string): Account => {
-    const wanted = name.toLowerCase().replace(/^@/, '');
-    const found = accounts.findBy('nickname', wanted) ?? accounts.findBy('email', wanted);
-    if (!found) throw new Refusal(404, `There is no VarNelo account for "${name}".`);
+    const found = accounts.findNamed(name);
     if (found.id === owner.id) throw new Refusal(400, 'You cannot invite yourself.');
+    settings.check(found, owner);
     return found;
   };
 
@@ -70,7 +70,8 @@ export const createInvites = ({ store, accounts, presence }: Given) => {
       if (production.endedAt) throw new Refusal(409, 'This production has ended.', { code: 'ENDED' });
       needNickname(owner, 'before you invite guests');
       const name = asText(given.invitee).slice(0, 254);
-      const invitee = name ? findInvitee(owner, name) : undefined;
+      // A phone that is live asks the computer of the same account.
+      const invitee = given.ownComputer === true ? owner : name ? findInvitee(owner, name) : undefined;
       const role = given.role === 'manager' ? 'manager' : 'guest';
       const minutes = wholeNumber(given.expiresInMinutes, 'expiresInMinutes', 5, 1440, LASTS_MINUTES);
       const invite = store.put('invites', {
@@ -126,8 +127,9 @@ export const createInvites = ({ store, accounts, presence }: Given) => {
     },
     hold: (invite: Invite) => answer(invite, { respondBy: later(HELD_FOR_MS) }),
     accept: (invite: Invite) => answer(invite, { response: 'accepted', respondedAt: new Date().toISOString() }),
-    decline: (invite: Invite) => {
+    decline: (invite: Invite, invitee: Account, ownerId: string) => {
       const now = new Date().toISOString();
+      if (ownerId !== invitee.id) settings.keepOut(invitee, ownerId);
       return answer(change(invite, { revokedAt: now }), { response: 'declined', respondedAt: now });
     },
 

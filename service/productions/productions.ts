@@ -1,4 +1,5 @@
 import { type Account, type Accounts, newId } from '../accounts/accounts';
+import type { InviteSettings } from '../accounts/inviteSettings';
 import type { DataFile } from '../data/dataFile';
 import { asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
@@ -20,23 +21,27 @@ const LOOK_EVERY_MS = 500;
 type Given = {
   openFile: (initial: Content) => DataFile<Content>;
   accounts: Accounts;
+  inviteSettings: InviteSettings;
   rooms: Rooms;
   broadcasts: Pick<Broadcasts, 'media' | 'findLive'>;
 };
 
 /** Productions with their guests. Each account has one open production. */
-export const createProductions = ({ openFile, accounts, rooms, broadcasts }: Given) => {
+export const createProductions = ({ openFile, accounts, inviteSettings, rooms, broadcasts }: Given) => {
   const store = createStore(openFile);
   const presence = createPresence();
   const streams = createStreams({ store, media: broadcasts.media });
   const leads = createLeads({ rooms, findLive: broadcasts.findLive });
-  const invites = createInvites({ store, accounts, presence });
+  const invites = createInvites({ store, accounts, settings: inviteSettings, presence });
   const contributions = createContributions({ store, invites, presence, streams });
   const backstage = createBackstage(store);
   const veroComments = createVeroComments();
 
-  const findOpen = (accountId: string): Production | undefined =>
-    store.all('productions').find((production) => production.accountId === accountId && !production.endedAt);
+  const findOpen = (accountId: string, isFromPhone: boolean): Production | undefined =>
+    store
+      .all('productions')
+      .filter((production) => production.accountId === accountId && !production.endedAt)
+      .find((production) => Boolean(production.isFromPhone) === isFromPhone);
 
   const told = new Map<string, string>();
   /** Compares with what the rooms know. `isChange` is false when nothing may have happened. */
@@ -58,8 +63,11 @@ export const createProductions = ({ openFile, accounts, rooms, broadcasts }: Giv
   // Some things change by themselves: an invite expires, a guest falls silent, a Studio goes on air.
   const clock = setInterval(() => {
     for (const production of store.all('productions').filter(({ endedAt }) => !endedAt)) {
-      const lost = contributions.of(production.id).filter((one) => !one.endReason && presence.isAway(one));
-      for (const contribution of lost) contributions.end(contribution, 'away').catch(console.error);
+      const present = contributions.of(production.id).filter(({ endReason }) => !endReason);
+      const isHostGone = present.length > 0 && leads.isHostGone(production);
+      for (const contribution of present)
+        if (isHostGone || presence.isAway(contribution))
+          contributions.end(contribution, isHostGone ? 'host-gone' : 'away').catch(console.error);
       tellNews(production, false);
     }
   }, LOOK_EVERY_MS);
@@ -103,9 +111,11 @@ export const createProductions = ({ openFile, accounts, rooms, broadcasts }: Giv
     },
     open: (account: Account, given: Fields): Production => {
       store.forgetOld();
-      const open = findOpen(account.id) ?? {
+      const isFromPhone = given.device === 'phone';
+      const open = findOpen(account.id, isFromPhone) ?? {
         id: newId(),
         accountId: account.id,
+        isFromPhone,
         title: '',
         streamId: '',
         hostMicMuted: false,

@@ -4,6 +4,8 @@ export type Production = {
   id: string;
   accountId: string;
   title: string;
+  /** A phone that is live has one of its own, beside that of the account's Studios. */
+  isFromPhone?: boolean;
   /** The broadcast that it belongs to; empty until there is one. */
   streamId: string;
   /** Guests see that the host cannot be heard. */
@@ -38,7 +40,7 @@ export type Invite = {
   invitee: Invitee | null;
 };
 
-export type EndReason = 'left' | 'away' | 'declined' | 'revoked' | 'production-ended';
+export type EndReason = 'left' | 'away' | 'host-gone' | 'declined' | 'revoked' | 'production-ended';
 
 export type Contribution = {
   id: string;

@@ -11,11 +11,16 @@ export type Line = { name: string; isOver: boolean; connect: (offer: string) => 
 const FROM_GUEST = ['camera', 'screen'];
 const PICTURE = 'picture';
 const GUEST_VIDEO: BroadcastVideo = { width: 1280, height: 720, frameRate: 30, maxBitrateKbps: 2500 };
+/** A whole Studio is a guest with a composed picture. */
+const STUDIO_VIDEO: BroadcastVideo = { width: 1920, height: 1080, frameRate: 30, maxBitrateKbps: 6000 };
 const VIDEO: Record<string, BroadcastVideo> = {
   [PICTURE]: { width: 1280, height: 720, frameRate: 30, maxBitrateKbps: 1500 },
   // Holds a picture only while there is no shared one.
   return: { width: 640, height: 360, frameRate: 30, maxBitrateKbps: 600 },
 };
+
+const videoOf = ({ client }: Contribution): BroadcastVideo =>
+  client === 'studio_desktop' ? STUDIO_VIDEO : GUEST_VIDEO;
 
 const nameOf = ({ productionId, id, sourceType }: Contribution, kind: string = sourceType): string =>
   `${productionId}_${id}_${kind}`;
@@ -43,7 +48,7 @@ export const createStreams = ({ store, media }: Given) => {
   };
   const open = (name: string, contribution: Contribution): void => {
     if (opened.has(name)) return;
-    media.open(name, VIDEO[name.split('_').at(-1) ?? ''] ?? GUEST_VIDEO, []);
+    media.open(name, VIDEO[name.split('_').at(-1) ?? ''] ?? videoOf(contribution), []);
     opened.add(name);
     applyControls(contribution);
   };
@@ -112,7 +117,7 @@ export const createStreams = ({ store, media }: Given) => {
         whipUrl: to('whip', nameOf(contribution)),
         authorization: { scheme: 'Bearer', token: tokenFor('guest', contribution) },
         iceServers: [],
-        video: GUEST_VIDEO,
+        video: videoOf(contribution),
         audio: { sampleRate: 48_000, channels: 2, bitrateKbps: 128 },
         returnFeed: {
           whepUrl: to('whep', nameOf(contribution, 'return')),

@@ -3,6 +3,7 @@ import type { SignIns } from '../accounts/signIns';
 import { asFields, asText } from '../http/fields';
 
 const STREAM_EVERY_MS = 30_000;
+const OWN_STUDIOS = ['studio_desktop', 'studio_web'];
 const ID = /^[0-9a-f]{24}$/i;
 
 export type RoomTarget = { productionId: string } | { contributionId: string };
@@ -48,7 +49,7 @@ export const createRooms = (signIns: SignIns) => {
       if (typeof acknowledge === 'function') acknowledge({ ok: target !== undefined });
     });
     socket.emit('stream', { open: true });
-    socket.emit('presence', { ownDevice: socket.handshake.auth.client === 'studio_desktop' });
+    socket.emit('presence', { ownDevice: OWN_STUDIOS.includes(socket.handshake.auth.client) });
   };
 
   signIns.onEnded((signInId) => namespace?.in(`sign-in:${signInId}`).disconnectSockets(true));

@@ -7,7 +7,13 @@ import type { UserServices } from './services';
 const nameOf = (account: Account | undefined): string => account?.fullName || account?.nickname || '';
 
 /** What the guests of a production ask for, and those who are invited by name. */
-export const contributionRoutes = ({ signIns, accounts, productions, mediaAddress }: UserServices): Routes => {
+export const contributionRoutes = ({
+  signIns,
+  accounts,
+  inviteSettings,
+  productions,
+  mediaAddress,
+}: UserServices): Routes => {
   const { invites, contributions, backstage, streams } = productions;
   const ownerOf = ({ accountId }: Production) => ({ id: accountId, name: nameOf(accounts.find(accountId)) });
   const own = (call: Call) => {
@@ -22,7 +28,7 @@ export const contributionRoutes = ({ signIns, accounts, productions, mediaAddres
   const invited = (call: Call) => {
     const { account } = signIns.signedIn(call);
     const invite = invites.findWaiting(account, call.params.inviteId ?? '');
-    return { invite, production: productions.find(invite.productionId) };
+    return { account, invite, production: productions.find(invite.productionId) };
   };
 
   return {
@@ -84,17 +90,19 @@ export const contributionRoutes = ({ signIns, accounts, productions, mediaAddres
 
     'GET productions/invitations/pending': (call) => {
       const { account } = signIns.signedIn(call);
+      const isComputer = call.query.get('client') === 'studio_desktop';
       const invitations = invites.waitingFor(account).map(({ id, productionId, invitee }) => {
         const production = productions.find(productionId);
-        const { title } = production;
+        const { title, accountId } = production;
         return {
           id,
           production: { id: productionId, title },
           owner: ownerOf(production),
           respondBy: invitee?.respondBy,
+          ...(accountId === account.id && { ownVero: true, autoJoin: inviteSettings.joinsOwnPhone(account) }),
         };
       });
-      return { invitations };
+      return { invitations: invitations.filter(({ ownVero }) => isComputer || !ownVero) };
     },
     'POST productions/invitations/:inviteId/hold': (call) => {
       invites.hold(invited(call).invite);
@@ -106,8 +114,8 @@ export const contributionRoutes = ({ signIns, accounts, productions, mediaAddres
       return { invite: { code }, production: productions.shown(production) };
     },
     'POST productions/invitations/:inviteId/decline': (call) => {
-      const { invite, production } = invited(call);
-      invites.decline(invite);
+      const { account, invite, production } = invited(call);
+      invites.decline(invite, account, production.accountId);
       productions.tellNews(production);
     },
   };

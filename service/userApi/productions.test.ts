@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { asFields, asList, type Fields } from '../http/fields';
-import { nextEvent, startTestService, type TestService } from '../testing/service';
+import { claimsOf, nextEvent, startTestService, type TestService } from '../testing/service';
 
 let service: TestService;
 let host: string;
@@ -121,6 +121,16 @@ test('a guest who is silent for a minute has gone', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 61_000 });
   await vi.waitFor(async () => expect(await listGuests()).toEqual([]), 3000);
   expect((await guest.heartbeat()).body.contribution).toMatchObject({ status: 'disconnected', endedReason: 'away' });
+});
+
+test('a show whose host is gone for a minute has ended for its guests', async () => {
+  const guest = await arrive();
+  const now = performance.now();
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now + 61_000);
+  const isTold = async () =>
+    expect((await guest.heartbeat()).body.contribution).toMatchObject({ endedReason: 'host-gone' });
+  await vi.waitFor(isTold, 3000);
+  clock.mockRestore();
 });
 
 test('a declined guest may ask again, a removed one not by the same link', async () => {
@@ -274,6 +284,42 @@ test('a named invitation waits two minutes for its addressee', async () => {
     { status: 'revoked', invitee: { response: 'declined' } },
     { status: 'expired', invitee: { response: 'pending' } },
   ]);
+});
+
+test('an account decides who may invite it by name', async () => {
+  const ben = await newAccount({ nickname: 'ben' });
+  const { _id: id, nickname, email, fullName: name } = asFields(claimsOf(host).user);
+  const settings = async (method = 'GET', path = '', body?: object) =>
+    (await service.user(method, `users/invite-settings${path}`, body, ben)).body.settings;
+  const isInvited = async () => Object.keys(await invite({ invitee: 'ben' })).length > 0;
+  expect(await settings()).toEqual({ mode: 'anyone', allow: [], blocked: [], autoJoinOwnVero: false });
+
+  await settings('PUT', '', { mode: 'nobody' });
+  expect(await isInvited()).toBe(false);
+  await settings('PUT', '', { mode: 'list' });
+  expect(await isInvited()).toBe(false);
+  const person = { id, nickname, name };
+  expect(await settings('POST', '/allow', { identifier: email })).toMatchObject({ allow: [person] });
+  const invitation = await invite({ invitee: 'ben' });
+  await service.user('POST', `productions/invitations/${invitation.id}/decline`, {}, ben);
+  expect(await isInvited()).toBe(false);
+  expect(await settings()).toMatchObject({ blocked: [person] });
+  expect(await settings('DELETE', `/block/${id}`)).toMatchObject({ blocked: [] });
+  expect(await isInvited()).toBe(true);
+  expect(await settings('DELETE', `/allow/${id}`)).toMatchObject({ allow: [] });
+});
+
+test('the live of a phone asks the computer of the same account, and stands beside its own production', async () => {
+  const phone = { title: 'Phone', device: 'phone' };
+  const { id } = asFields((await service.user('POST', 'productions', phone, host)).body.production);
+  expect(production).not.toBe(`productions/${id}`);
+  expect(await openProduction()).toBe(production);
+  await service.user('POST', `productions/${id}/invites`, { ownComputer: true, autoApprove: true }, host);
+  await service.user('PUT', 'users/invite-settings/own-live', { autoJoinOwnVero: true }, host);
+  const pending = async (query: string) =>
+    (await service.user('GET', `productions/invitations/pending${query}`, undefined, host)).body.invitations;
+  expect(await pending('?client=studio_desktop')).toMatchObject([{ ownVero: true, autoJoin: true }]);
+  expect(await pending('')).toEqual([]);
 });
 
 test('nobody else steers a production', async () => {

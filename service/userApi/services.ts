@@ -1,4 +1,5 @@
 import type { Accounts } from '../accounts/accounts';
+import type { InviteSettings } from '../accounts/inviteSettings';
 import type { PasswordCheck } from '../accounts/passwordCheck';
 import type { PasswordChallenge } from '../accounts/passwords';
 import type { Post } from '../accounts/post';
@@ -17,6 +18,7 @@ import type { Rooms } from '../realtime/rooms';
 /** What the resources of the user API work with. Each takes what it uses. */
 export type UserServices = {
   accounts: Accounts;
+  inviteSettings: InviteSettings;
   signIns: SignIns;
   challenge: PasswordChallenge;
   passwordCheck: PasswordCheck;

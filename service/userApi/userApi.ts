@@ -6,6 +6,7 @@ import { announcementRoutes } from './announcements';
 import { commentRoutes } from './comments';
 import { connectedAccountRoutes } from './connectedAccounts';
 import { contributionRoutes } from './contributions';
+import { inviteSettingsRoutes } from './inviteSettings';
 import { oauthRoutes } from './oauth';
 import { pluginRoutes } from './plugins';
 import { productionRoutes } from './productions';
@@ -18,6 +19,7 @@ import { ticketRoutes } from './tickets';
 import { UPDATE_POLICY } from './updatePolicy';
 import { verificationRoutes } from './verification';
 import { watermarkRoutes } from './watermark';
+import { webSessionRoutes } from './webSession';
 import { workspaceLayoutRoutes } from './workspaceLayout';
 
 const WITHOUT_KEY = ['auth/get-varnelo-key', 'app/update-policy'];
@@ -31,6 +33,7 @@ export const createUserApi = (services: UserServices) => {
     /** What an installed version is told about updates. */
     'GET app/update-policy': () => UPDATE_POLICY,
     ...signInRoutes(services),
+    ...webSessionRoutes(services),
     ...registrationRoutes(services),
     ...verificationRoutes(services),
     ...profileRoutes(services),
@@ -41,6 +44,7 @@ export const createUserApi = (services: UserServices) => {
     ...watermarkRoutes(services),
     ...productionRoutes(services),
     ...contributionRoutes(services),
+    ...inviteSettingsRoutes(services),
     ...commentRoutes(services),
     ...ticketRoutes(services),
     ...announcementRoutes(services),

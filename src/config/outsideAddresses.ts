@@ -13,3 +13,5 @@ export const PLATFORM_HELP_URLS: Record<string, string> = {
   tiktok: 'https://developers.tiktok.com/',
   instagram: 'https://help.instagram.com/',
 };
+/** The app with which a phone goes live, in the two stores. */
+export const PHONE_APP_URLS = { apple: `${WEBSITE_URL}app/ios`, google: `${WEBSITE_URL}app/android` };

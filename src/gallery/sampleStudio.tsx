@@ -4,6 +4,7 @@ import { createStore, type Store } from '../store';
 import { useAccount } from '../studio/account';
 import { useBroadcast } from '../studio/broadcast';
 import { useCapture } from '../studio/capture';
+import { useContributor } from '../studio/contributor';
 import { createDestinations, useDestinations } from '../studio/destinations';
 import { useGuests } from '../studio/guests';
 import { useMedia } from '../studio/media';
@@ -32,7 +33,18 @@ type Part<Whole> = Whole extends (...given: never[]) => unknown ? Whole : { [Nam
 type StandIn = <Service extends object>(area: Area<Service>, service: Part<Service>) => void;
 
 const AREAS = [
-  ...[useAccount, useBroadcast, useCanvas, useCapture, useDestinations, useDialogs, useGuests, useMedia, useNotices],
+  ...[
+    useAccount,
+    useBroadcast,
+    useCanvas,
+    useCapture,
+    useContributor,
+    useDestinations,
+    useDialogs,
+    useGuests,
+    useMedia,
+    useNotices,
+  ],
   ...[useProjects, useRecording, useSettingsDialog, useSound, useSourceDialogs, useWatermark, useWebOverlays],
 ];
 

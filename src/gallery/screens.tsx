@@ -4,6 +4,7 @@ import * as broadcast from './broadcastSamples';
 import { ComponentSheet } from './ComponentSheet';
 import * as cameras from './cameraSamples';
 import * as chat from './chatSamples';
+import * as contributor from './contributorSamples';
 import * as destinations from './destinationSamples';
 import * as deviceSetup from './deviceSetupSamples';
 import * as dialogs from './dialogSamples';
@@ -65,6 +66,7 @@ export const screens: Record<string, ComponentType> = {
   'dialog-exit': dialogs.ExitStudio,
   'dialog-settings-account': settings.Account,
   'dialog-settings-email': settings.NewEmail,
+  'dialog-settings-invitations': settings.Invitations,
   'dialog-settings-stream': settings.Stream,
   'dialog-settings-video': settings.Video,
   'dialog-settings-audio': settings.Audio,
@@ -93,6 +95,10 @@ export const screens: Record<string, ComponentType> = {
   'notices-broadcast': broadcast.Alerts,
   'notices-guests': guests.GuestNotices,
   'dialog-invite': guests.InviteGuests,
+  'dialog-join': contributor.Join,
+  'panel-contributor': contributor.Contributing,
+  'screen-guest-landing': contributor.GuestRouteUnavailable,
+  'screen-phone': contributor.StudioOnPhone,
   'dialog-guest-room': guests.Room,
   'dialog-routing': sound.Routing,
   'dialog-vero-failed': broadcast.Failed,

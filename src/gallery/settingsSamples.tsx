@@ -3,6 +3,7 @@ import type { StudioState } from '../studio/runtime';
 import { SettingsDialog } from '../studio/settings';
 import { EmailChange } from '../studio/settings/account/EmailChange';
 import { PersonalInfoForm } from '../studio/settings/account/PersonalInfoForm';
+import { InviteRulesForm } from '../studio/settings/InviteSettings';
 import { SettingsFrame } from '../studio/settings/SettingsDialog';
 import { settingsSections } from '../studio/settings/settingsTable';
 import { SampleStudio } from './sampleStudio';
@@ -42,6 +43,16 @@ export const Account = () => (
 export const NewEmail = () => (
   <SettingsFrame section={settingsSections[0]} onOpen={nothing} onClose={nothing}>
     <EmailChange host={HOST} email="ines@new.example" isSent={false} onConfirmed={nothing} onClose={nothing} />
+  </SettingsFrame>
+);
+const INVITE_RULES = {
+  mode: 'list',
+  allow: [{ id: 't', nickname: 'tomas.berg', name: 'Tomas Berg' }],
+  blocked: [{ id: 'b', nickname: 'busy.bee', name: 'busy.bee' }],
+};
+export const Invitations = () => (
+  <SettingsFrame section={settingsSections[1]} onOpen={nothing} onClose={nothing}>
+    <InviteRulesForm host={{ load: async () => ({ ok: true, settings: INVITE_RULES }) }} />
   </SettingsFrame>
 );
 export const Stream = sampleOf('stream');

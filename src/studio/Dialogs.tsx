@@ -1,6 +1,7 @@
 import { type ComponentType, useEffect } from 'react';
 import { onStudioRequest } from '../config/windowEvents';
 import { useStore } from '../store';
+import { JoinProduction } from './contributor';
 import { InviteContributorDialog } from './guests';
 import { type DialogName, useDialogs } from './runtime';
 import { ExitStudioDialog, StudioWindowsManager, useSurfaceOpener } from './workspace';
@@ -21,6 +22,7 @@ const InviteDialog = ({ onClose }: DialogProps) => {
 const DIALOGS: Record<DialogName, ComponentType<DialogProps>> = {
   exit: ExitStudioDialog,
   invite: InviteDialog,
+  join: JoinProduction,
   windows: StudioWindowsManager,
 };
 

@@ -16,6 +16,7 @@ import {
   VeroFailureModal,
 } from './broadcast';
 import { ScreenPickerHost } from './capture';
+import { InvitationRequest } from './contributor';
 import { createStudioRuntime, type RunningStudio } from './createStudioRuntime';
 import { Dialogs } from './Dialogs';
 import { StudioUiProvider, useStudioUi } from './desk';
@@ -112,6 +113,7 @@ const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>
       <CameraOffNotice />
       <BackstageNotice />
       <JoinRequest />
+      <InvitationRequest />
       <SupportNotice />
     </NoticeStack>
   );

@@ -4,8 +4,8 @@ import { expect, test } from 'vitest';
 const AREAS = [
   ...['filters', 'composition', 'drawing', 'runtime', 'desk', 'logs', 'scenes', 'watermark', 'account', 'feeds'],
   ...['capture', 'webOverlays', 'remote', 'program', 'sound', 'media', 'persistence', 'webrtc', 'destinations'],
-  ...['chat', 'broadcast', 'recording', 'guests', 'sources', 'teleprompter', 'editor', 'projects', 'support', 'news'],
-  ...['workspace', 'settings', 'deviceSetup', 'handle'],
+  ...['chat', 'broadcast', 'recording', 'guests', 'contributor', 'sources', 'teleprompter', 'editor', 'projects'],
+  ...['support', 'news', 'workspace', 'settings', 'deviceSetup', 'handle'],
 ];
 
 const files = import.meta.glob<string>('./*/**/*.{ts,tsx}', { query: '?raw', import: 'default', eager: true });

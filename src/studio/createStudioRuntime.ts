@@ -3,13 +3,16 @@ import { setStoredItemAside, storageTrouble } from '../config/accountStorage';
 import { serverUrlMedia } from '../config/serverEnvironment';
 import { reportStudioTabVero } from '../config/singleStudioTab';
 import { readStudioCapabilities } from '../config/studioCapabilities';
+import { runAfter } from '../exactTimer';
+import { accountEventHub } from '../features/auth/session/accountEvents';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
 import { createStore, patch, watch } from '../store';
 import { createAccountRefresh, useAccount } from './account';
-import { createBroadcast, type Interrupted, useBroadcast, withShowOnAir } from './broadcast';
+import { createBroadcast, type Interrupted, startProgramPublisher, useBroadcast, withShowOnAir } from './broadcast';
 import { createBorderCrop, createCapture, createLayerCaptures, useCapture } from './capture';
 import { createChat, useChat } from './chat';
+import { createContributor, useContributor } from './contributor';
 import { createDestinations, useDestinations } from './destinations';
 import { createVeroDiagnostics, useVeroDiagnostics } from './editor';
 import { createFeeds, useFeeds } from './feeds';
@@ -118,7 +121,7 @@ export const createStudioRuntime = ({
   atEnd(installProfiles({ perf: bridge.perf, page: window, addLog }));
   const notices = createNotices(store);
   open(useNotices, { actions: notices });
-  open(useDialogs, createDialogs());
+  const { actions: dialogs } = open(useDialogs, createDialogs());
   open(useSettingsDialog, { actions: createSettingsDialog(store) });
   open(useVeroDiagnostics, createVeroDiagnostics({ store, addLog }));
   const feeds = open(useFeeds, createFeeds({ store, notices, addLog }));
@@ -194,6 +197,7 @@ export const createStudioRuntime = ({
       storage,
       setActiveScene: canvas.actions.setActiveScene,
       takeProgram: program.actions.takeProgram,
+      runAfter,
     }),
   );
   const teleprompter = open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
@@ -286,6 +290,17 @@ export const createStudioRuntime = ({
       moments: createMoments(sceneClock, teleprompter),
       hasReceivingGuests,
       storage,
+    }),
+  );
+  const contributor = open(
+    useContributor,
+    createContributor({
+      ...{ store, bridge, program, sound, feeds, guests, dialogs, notices, addLog, onTokenRefused },
+      publish: startProgramPublisher,
+      accountEvents: accountEventHub,
+      closeBroadcastHub: destinations.actions.closeBroadcastHub,
+      token: () => session.token,
+      askForNickname: handle.requestHandle,
     }),
   );
   const output = { ...program, tapMaster: sound.tapMaster };
@@ -395,6 +410,7 @@ export const createStudioRuntime = ({
       if (!isRenewed) return;
       layout.tokenRenewed();
       guests.tokenRenewed();
+      contributor.tokenRenewed();
     },
   };
 };

@@ -1,5 +1,6 @@
 import { X } from 'lucide-react';
-import { type ComponentProps, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useEffectEvent, useId, useState } from 'react';
+import { Button } from './Button';
 import type { Tally } from './classes';
 import { Icon, type IconDrawing } from './Icon';
 import { IconButton } from './IconButton';
@@ -56,6 +57,67 @@ export const PassingNotice = ({ onDismiss, newsId, ...notice }: PassingNoticePro
       onFocus={() => setFocus(true)}
       onBlur={({ currentTarget, relatedTarget }) => setFocus(currentTarget.contains(relatedTarget))}
     />
+  );
+};
+
+/** A press that was meant for something else must not answer a stranger. */
+const ANSWERS_AFTER_MS = 1000;
+
+type RequestNoticeProps = {
+  /** Who asks. */
+  mark: ReactNode;
+  title: ReactNode;
+  text: ReactNode;
+  /** Why the last answer has failed. */
+  error?: string | undefined;
+  declineText: string;
+  approveText: string;
+  onDecline: () => void;
+  onApprove: () => void;
+  isSaving?: boolean;
+  cannotApprove?: boolean;
+  /** Puts the question aside without an answer. */
+  aside: { label: string; tip: string; onPress: () => void };
+  children?: ReactNode;
+};
+
+/**
+ * Somebody outside wants an answer. It neither dims the desk nor takes the focus, or whoever may ask could keep the
+ * operator from the show. Each question needs a key of its own, so that none is answered in its first moment.
+ */
+export const RequestNotice = ({ mark, title, text, error, aside, children, ...answers }: RequestNoticeProps) => {
+  const { declineText, approveText, onDecline, onApprove, isSaving = false, cannotApprove = false } = answers;
+  const [isNew, setNew] = useState(true);
+  const id = useId();
+  useEffect(() => {
+    const timer = setTimeout(() => setNew(false), ANSWERS_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return (
+    <div className="notice" role="dialog" aria-labelledby={id} data-escape-passive data-tally="next">
+      {mark}
+      <div className="notice__text">
+        <h2 className="notice__title notice__words" id={id}>
+          {title}
+        </h2>
+        <p className="note notice__words">{text}</p>
+        {children}
+        {error && (
+          <p className="field__error" role="alert">
+            {error}
+          </p>
+        )}
+        <div className="notice__keys">
+          <Button disabled={isNew || isSaving} onClick={onDecline}>
+            {declineText}
+          </Button>
+          <Button kind="main" disabled={isNew || isSaving || cannotApprove} onClick={onApprove}>
+            {approveText}
+          </Button>
+        </div>
+      </div>
+      <IconButton icon={X} label={aside.label} data-tip={aside.tip} onClick={aside.onPress} />
+    </div>
   );
 };
 

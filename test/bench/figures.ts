@@ -1,4 +1,6 @@
 import { readFileSync } from 'node:fs';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Computer } from '../harness/studio';
 
 const TICKS_PER_SECOND = 100;
 
@@ -20,6 +22,14 @@ export const processorSeconds = (ids: readonly number[]): number =>
       .map(Number);
     return sum + (user + system) / TICKS_PER_SECOND;
   }, 0);
+
+/** How many cores the Studio of this computer uses, of which guests, hosts and the service are no part. */
+export const coresOf = async (computer: Computer, seconds: number): Promise<number> => {
+  const ids = computer.processes().map(({ id }) => id);
+  const before = processorSeconds(ids);
+  await sleep(seconds * 1000);
+  return (processorSeconds(ids) - before) / seconds;
+};
 
 /** What several processes share counts once. */
 export const megabytesOf = (ids: readonly number[]): number =>

@@ -6,8 +6,8 @@ import { pageMegabytes, runtimeOf, showPatches, take } from '../harness/program'
 import type { RunningService } from '../harness/service';
 import { startSignedIn } from '../harness/signedIn';
 import { RECORDED_RATE } from '../harness/soundServer';
-import { type Computer, eventually, test } from '../harness/studio';
-import { processorSeconds } from './figures';
+import { eventually, test } from '../harness/studio';
+import { coresOf } from './figures';
 import { countLostFrames } from './lostFrames';
 import { watchThreadTime } from './threadTime';
 
@@ -73,14 +73,6 @@ const PICTURE_ENDS_WITHIN_MS = 12_000;
 
 const PEOPLE = Array.from({ length: ON_AIR }, (_, index) => ({ name: `Guest ${index + 1}` }));
 
-/** How many cores the Studio uses, of which the guests and the service are no part. */
-const coresOf = async (computer: Computer) => {
-  const ids = computer.processes().map(({ id }) => id);
-  const before = processorSeconds(ids);
-  await sleep(SECONDS * 1000);
-  return (processorSeconds(ids) - before) / SECONDS;
-};
-
 test(`guests: ${ON_AIR} with 720p30 during a broadcast`, async ({ computer }) => {
   const [othersLoad] = loadavg();
   const { page, service } = await startSignedIn(computer);
@@ -92,7 +84,7 @@ test(`guests: ${ON_AIR} with 720p30 during a broadcast`, async ({ computer }) =>
   await goVero(page);
   await sleep(SETTLED_AFTER_MS);
   const lost = () => runtime.evaluate(countLostFrames, { fps: FPS, seconds: SECONDS });
-  const alone = { lost: await lost(), cores: await coresOf(computer) };
+  const alone = { lost: await lost(), cores: await coresOf(computer, SECONDS) };
 
   const guests = await letIn(runtime, service, await createGuestLink(runtime, GUESTS + ON_AIR), PEOPLE);
   await runtime.evaluate(({ store, sound }) => {
@@ -107,7 +99,7 @@ test(`guests: ${ON_AIR} with 720p30 during a broadcast`, async ({ computer }) =>
   await take(page);
   for (const guest of guests) await eventually(guest.state, ({ hears, sees }) => hears && sees, 30_000);
   await sleep(SETTLED_AFTER_MS);
-  const together = { lost: await lost(), cores: await coresOf(computer) };
+  const together = { lost: await lost(), cores: await coresOf(computer, SECONDS) };
 
   const [speaker, listener] = guests;
   if (!speaker || !listener) throw new Error('Nobody has come.');
@@ -132,7 +124,7 @@ test(`guests: ${ON_AIR} with 720p30 during a broadcast`, async ({ computer }) =>
     })),
   );
   await sleep(PICTURE_ENDS_WITHIN_MS);
-  const withoutReturns = await coresOf(computer);
+  const withoutReturns = await coresOf(computer, SECONDS);
   await runtime.evaluate(({ store }) =>
     store.update((state) => ({
       ...state,

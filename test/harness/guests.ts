@@ -15,11 +15,18 @@ export const decodeSound = async (recording: Buffer): Promise<Float32Array> => {
   return new Float32Array(new Uint8Array(await buffer(decoder.stdout)).buffer);
 };
 
-export const createGuestLink = (runtime: JSHandle<StudioInPage>, maxUses: number): Promise<string> =>
-  runtime.evaluate(async ({ store, actions }, uses) => {
-    await actions.createRemoteCameraSlot({ maxUses: uses });
-    return store.getState().remoteInvite?.universalLink ?? '';
-  }, maxUses);
+export const createGuestLink = (
+  runtime: JSHandle<StudioInPage>,
+  maxUses: number,
+  { allowBackstageChat = false } = {},
+): Promise<string> =>
+  runtime.evaluate(
+    async ({ store, actions }, options) => {
+      await actions.createRemoteCameraSlot(options);
+      return store.getState().remoteInvite?.universalLink ?? '';
+    },
+    { maxUses, allowBackstageChat },
+  );
 
 /** Six encoders on a busy computer take their time. */
 const WITHIN_MS = 40_000;

@@ -139,6 +139,18 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
       };
     },
 
+    /** The phone of an account: it goes live, and asks the account's Studio to join. */
+    startPhoneLive: async (email: string) => {
+      await send('phone-live', { email });
+      return {
+        setMuted: (isMuted: boolean) => send('phone-live', { isMuted }),
+        end: () => send('phone-live', { isLive: false }),
+        /** What its terminal would show. */
+        said: async () => (await steer<{ said: string[] }>('GET', 'phone-live')).said,
+        recording: async () => Buffer.from(await (await fetch(`${control}/phone-live/recording`)).arrayBuffer()),
+      };
+    },
+
     /** While the media server is down, connections end and none opens. The rest of the service goes on. */
     setMediaDown: (isDown: boolean) => send('media-outage', { isDown }),
     /** Plays until another audience is asked for; an empty one is silent. */

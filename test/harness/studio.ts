@@ -3,13 +3,16 @@ import { once } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright-core';
 import { test as base } from 'vitest';
 import { type Display, startDisplay } from './display';
+import { eventually } from './eventually';
 import { type Keyring, NO_KEYRING, startKeyring } from './keyring';
+import { type BrowserOptions, type OrdinaryBrowser, startOrdinaryBrowser } from './ordinaryBrowser';
 import { processesOf, type RunningProcess } from './processes';
 import { NO_SOUND_SERVER, type SoundServer, startSoundServer } from './soundServer';
+
+export { eventually };
 
 const APP_FOLDER = join(import.meta.dirname, '..', '..');
 const RESULTS = join(APP_FOLDER, 'test-results');
@@ -44,26 +47,14 @@ export type Computer = {
   /** Where the pages of the shown windows stand on the display. */
   windows: () => ShownWindow[];
   start: (options?: StartOptions) => Studio;
+  /** The Studio in an ordinary browser, as somebody has it who has installed nothing. */
+  startInBrowser: (options?: BrowserOptions) => Promise<OrdinaryBrowser>;
   /** A computer keeps no secrets until it gets a keyring. */
   startKeyring: () => Promise<Keyring>;
   /** A computer has no sound until it gets a sound server, which a Studio finds only when it starts after it. */
   startSound: (options?: { rate?: number }) => Promise<SoundServer>;
   /** Every process that was started here and still runs. */
   processes: () => RunningProcess[];
-};
-
-export const eventually = async <Value>(
-  read: () => Value | Promise<Value>,
-  isRight: (value: Value) => unknown = Boolean,
-  withinMs = 10_000,
-): Promise<NonNullable<Value>> => {
-  const until = Date.now() + withinMs;
-  for (;;) {
-    const value = await read();
-    if (isRight(value)) return value as NonNullable<Value>;
-    if (Date.now() > until) throw new Error(`Not within ${withinMs} ms; the last value was ${JSON.stringify(value)}.`);
-    await sleep(25);
-  }
 };
 
 const shownWindows = ({ run }: Display): ShownWindow[] => {
@@ -80,6 +71,16 @@ const shownWindows = ({ run }: Display): ShownWindow[] => {
       const [, , x, y, width, height, , ...title] = line.split(/\s+/);
       return { x: Number(x), y: Number(y), width: Number(width), height: Number(height), title: title.join(' ') };
     });
+};
+
+/** A browser that has been killed may still write a file, where the list of what is to be removed has been read already. */
+const removeFolder = (folder: string, attempts = 10): void => {
+  try {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  } catch (error) {
+    if (attempts === 1) throw error;
+    removeFolder(folder, attempts - 1);
+  }
 };
 
 const readFile = (file: string): string => (existsSync(file) ? readFileSync(file, 'utf8') : '');
@@ -115,22 +116,28 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
     return page;
   };
 
+  const surroundings = (): NodeJS.ProcessEnv => {
+    const { XDG_CONFIG_HOME: _config, XDG_DATA_HOME: _data, ...inherited } = process.env;
+    return {
+      ...inherited,
+      HOME: home,
+      // What a program that is killed leaves there goes with the computer.
+      TMPDIR: home,
+      // Where it meets the DAWs of this computer only.
+      XDG_RUNTIME_DIR: home,
+      DISPLAY: display.name,
+      DBUS_SESSION_BUS_ADDRESS: keyring?.address ?? NO_KEYRING,
+      PULSE_SERVER: soundServer?.address ?? NO_SOUND_SERVER,
+    };
+  };
+
   const start = ({ env = {}, given = [], folder = APP_FOLDER, browserSwitches = [] }: StartOptions = {}): Studio => {
     // A start beside a running Studio opens no browser of its own.
     if (hosts.every(({ exitCode, killed }) => killed || exitCode !== null))
       rmSync(join(browserFolder, 'DevToolsActivePort'), { force: true });
-    const { XDG_CONFIG_HOME: _config, XDG_DATA_HOME: _data, ...inherited } = process.env;
     const host = spawn(process.execPath, ['--enable-source-maps', join(folder, 'build/host/main.js'), ...given], {
       env: {
-        ...inherited,
-        HOME: home,
-        // What a program that is killed leaves there goes with the computer.
-        TMPDIR: home,
-        // Where it meets the DAWs of this computer only.
-        XDG_RUNTIME_DIR: home,
-        DISPLAY: display.name,
-        DBUS_SESSION_BUS_ADDRESS: keyring?.address ?? NO_KEYRING,
-        PULSE_SERVER: soundServer?.address ?? NO_SOUND_SERVER,
+        ...surroundings(),
         VARNELO_ENV: 'local',
         // No scenario pays for the tests of the computer's encoders, but the one that is about them.
         VARNELO_FORCE_ENCODER: 'libx264',
@@ -156,6 +163,11 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
     log: () => readFile(join(profile, 'VarNelo Studio', 'logs', 'main.log')),
     windows: () => shownWindows(display),
     start,
+    startInBrowser: ({ env, ...options } = {}) =>
+      startOrdinaryBrowser({
+        ...{ ...options, home, inherited: surroundings() },
+        env: { VARNELO_BROWSER_PORT: '0', ...env },
+      }),
     startKeyring: async () => {
       keyring = await startKeyring(home);
       return keyring;
@@ -175,7 +187,7 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
       }
       keyring?.end();
       display.end();
-      rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+      removeFolder(home);
     },
   };
 };

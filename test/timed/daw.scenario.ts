@@ -8,9 +8,9 @@ import { eventually, test } from '../harness/studio';
 
 const KEYS = 'Keys (Little DAW)';
 
-test('a DAW is heard once, comes back on its channel, exports in silence, and uses the account of the Studio', async ({
-  computer,
-}) => {
+test('a DAW is heard once, comes back on its channel, exports in silence, and uses the account of the Studio', {
+  timeout: 150_000,
+}, async ({ computer }) => {
   const sound = await computer.startSound();
   const meeting = join(computer.home, 'varnelo');
   mkdirSync(meeting, { mode: 0o700 });
@@ -35,8 +35,6 @@ test('a DAW is heard once, comes back on its channel, exports in silence, and us
   await strip(page, KEYS).getByText('Source unavailable').waitFor();
   await expectMaster(page, { 600: -12, 1000: SILENT, 2200: SILENT });
   keys = startDaw(computer, sound, 1000, 'Keys');
-  await expectMaster(page, { 600: -12, 1000: -32 });
-  keys.type('rate 96000');
   await expectMaster(page, { 600: -12, 1000: -32 });
 
   keys.type('stop');

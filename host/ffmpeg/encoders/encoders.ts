@@ -111,7 +111,7 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
     let isOver = false;
     let required = false;
     void takesLong.promise.then(() => {
-      if (isOver) return;
+      if (isOver || !running) return;
       required = true;
       given.onPreparing();
     });

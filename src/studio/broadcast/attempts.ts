@@ -1,7 +1,8 @@
 import { messageOf } from '../../../bridge/reading';
 import { patch } from '../../store';
+import { createAttempt, type RunningAttempt } from '../runtime';
 import type { GoVeroAction } from './goVeroMachine';
-import type { OwnerPublisher } from './publisher/ownerPublisher';
+import type { ProgramPublisher } from './publisher/programPublisher';
 import { type StudioAccess, signedBy } from './studioAccess';
 import { initialVeroState, NOWHERE } from './veroFields';
 import { within } from './waiting';
@@ -10,14 +11,10 @@ import { within } from './waiting';
 const GOODBYE_WITHIN_MS = 2000;
 
 /** One start, and the broadcast that comes of it. */
-export type Attempt = {
+export type Attempt = Pick<RunningAttempt, 'signal' | 'during'> & {
   generation: number;
-  /** Aborted when it has ended: whatever belongs to it ends with it. */
-  signal: AbortSignal;
-  /** Waits for the work, and fails instead when the attempt has ended meanwhile. */
-  during: <Value>(work: Value | Promise<Value>) => Promise<Value>;
   streamId: string;
-  publisher?: OwnerPublisher;
+  publisher?: ProgramPublisher;
 };
 
 /**
@@ -26,7 +23,7 @@ export type Attempt = {
  */
 export const createAttempts = (access: StudioAccess) => {
   const { store, machine, host, addLog } = access;
-  let running: { attempt: Attempt; ending: AbortController } | undefined;
+  let running: { attempt: Attempt; end: RunningAttempt['end'] } | undefined;
   let goodbye: Promise<unknown> = Promise.resolve();
 
   /** Nobody waits for it: a service that does not hear of the end notices the silence. */
@@ -39,16 +36,9 @@ export const createAttempts = (access: StudioAccess) => {
   return {
     current: () => running?.attempt,
     begin: (generation: number): Attempt => {
-      const ending = new AbortController();
-      const { signal } = ending;
-      const hasEnded = new Promise<void>((resolve) => signal.addEventListener('abort', () => resolve()));
-      const during = async <Value>(work: Value | Promise<Value>): Promise<Value> => {
-        await Promise.race([work, hasEnded]);
-        signal.throwIfAborted();
-        return work;
-      };
+      const { signal, during, end } = createAttempt();
       const attempt = { generation, signal, during, streamId: '' };
-      running = { attempt, ending };
+      running = { attempt, end };
       return attempt;
     },
     /** The last broadcast has said goodbye, and the host holds nothing of it, nor of a page before this one. */
@@ -59,7 +49,7 @@ export const createAttempts = (access: StudioAccess) => {
     end: (action: GoVeroAction, { isEndedAtService = false } = {}) => {
       const ended = running;
       running = undefined;
-      ended?.ending.abort(new Error(('reason' in action && action.reason) || 'stopped'));
+      ended?.end(new Error(('reason' in action && action.reason) || 'stopped'));
       if (ended) {
         const { publisher, streamId } = ended.attempt;
         if (publisher) goodbye = within(GOODBYE_WITHIN_MS, publisher.stop());

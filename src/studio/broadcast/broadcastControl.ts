@@ -6,7 +6,8 @@ import { createEndVero } from './endVero';
 import { createDestinationReports, type DestinationReports } from './monitors/destinationReports';
 import { extendHistory, type StreamHistory } from './monitors/healthHistory';
 import { CONNECTION_LOST, runVeroWatchdog, type VeroWatchdog } from './monitors/veroWatchdog';
-import type { OwnerPublisher, PublisherRequest } from './publisher/ownerPublisher';
+import type { PublisherRequest } from './publisher/ownerPublisher';
+import type { ProgramPublisher } from './publisher/programPublisher';
 import type { PublisherSample } from './publisher/publisherMeter';
 import type { BroadcastFailure } from './recovery/failures';
 import { createRecovery } from './recovery/recovery';
@@ -20,7 +21,7 @@ import { NOWHERE } from './veroFields';
 type BroadcastMeans = {
   access: StudioAccess;
   capabilities: IngestCapabilities;
-  startPublisher: (request: PublisherRequest) => OwnerPublisher;
+  startPublisher: (request: PublisherRequest) => ProgramPublisher;
   connectSocket: (address: VeroStreamAddress, handlers: VeroStreamSocketHandlers) => () => void;
   hearAudience: (payload: unknown) => void;
   askForDestination: () => void;

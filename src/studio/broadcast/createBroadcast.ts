@@ -10,7 +10,8 @@ import { createBroadcastControl } from './broadcastControl';
 import { watchFfmpeg } from './ffmpeg/watchFfmpeg';
 import { createGoVeroStore } from './goVeroMachine';
 import { tellHostOfBroadcast } from './hostPresence';
-import { type ProgramOutput, startOwnerWebrtcProgramPublisher } from './publisher/ownerPublisher';
+import { startOwnerWebrtcProgramPublisher } from './publisher/ownerPublisher';
+import type { ProgramOutput } from './publisher/programPublisher';
 import { connectVeroStreamSocket } from './socket/veroStreamSocket';
 import { detectIngestCapabilities } from './start/transport';
 import type { StudioAccess } from './studioAccess';
@@ -93,6 +94,8 @@ export const createBroadcast = ({
     history: control.history,
     takeOver: createTakeover({
       ...{ store, captured, carriesSound },
+      sound: { tapMaster, notices: given.notices },
+      findsScreens: bridge.desktop !== undefined,
       program: program.onAir,
       goOn: control.takeOver,
     }),

@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { Store } from '../../store';
-import { isBroadcasting, type StudioState } from '../runtime';
+import { isBroadcasting, isContributing, type StudioState } from '../runtime';
 
 const VERO_HEARTBEAT_MS = 1000;
 
@@ -34,8 +34,9 @@ export const tellHostOfBroadcast = ({ store, app, hasReceivingGuests }: Given) =
     if (isSending !== before.isSending) app?.setBroadcastPriority?.(isSending).catch(() => {});
   };
   const follow = () => {
-    const isNeeded = isStreaming || isBroadcasting(store.getState());
-    tell({ isNeeded, isSending: isNeeded || hasReceivingGuests(store.getState()) });
+    const state = store.getState();
+    const isNeeded = isStreaming || isBroadcasting(state);
+    tell({ isNeeded, isSending: isNeeded || isContributing(state) || hasReceivingGuests(state) });
   };
   const stop = store.subscribe(follow);
 

@@ -6,7 +6,10 @@ export { VeroFailureModal } from './alerts/VeroFailureModal';
 export { createBroadcast, useBroadcast } from './createBroadcast';
 export { GoVeroButton } from './GoVeroButton';
 export type { StreamHistory } from './monitors/healthHistory';
+export type { SentSettings } from './publisher/ingestSettings';
 export { describeSentPicture, outboundEntries } from './publisher/outboundStats';
+export { type ProgramOutput, startProgramPublisher } from './publisher/programPublisher';
+export type { PublisherSample } from './publisher/publisherMeter';
 export {
   clampAudioBitrate,
   clampVideoBitrate,
@@ -25,3 +28,4 @@ export {
   type Moments,
   withShowOnAir,
 } from './takeover/showOnAir';
+export { within } from './waiting';

@@ -102,6 +102,7 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
         if (world.isSending) framesOut += 60;
         request.onSample({
           metrics: store.getState().streamMetrics,
+          entries: [],
           framesOut,
           isAnswered: world.isAnswered,
           isFlowing: world.isSending,

@@ -1,5 +1,5 @@
 import { type Composition, mediaOwnerIdOf } from '../composition';
-import { isContributing, type StudioState } from '../runtime';
+import { isInAnothersShow, type StudioState } from '../runtime';
 
 /** What the audience sees: the composition on Vero and, during a fade, the one that goes. */
 export type Shown = { composition: Composition; outgoing: readonly Composition[] };
@@ -22,7 +22,7 @@ export const heldCompositions = (state: StudioState, { composition, outgoing }: 
 
 /** The scenes that one press puts on air, where no TAKE stands between. What they show must be ready for it. */
 export const scenesWithinReach = (state: StudioState): Composition[] =>
-  state.studioScreenMode === 'single' || state.veroSync || isContributing(state) ? waitingScenes(state) : [];
+  state.studioScreenMode === 'single' || state.veroSync || isInAnothersShow(state) ? waitingScenes(state) : [];
 
 /** The cameras, screens and web pages that must keep running. A page that has been replaced has the id of its layer. */
 export const heldLayerIds = (state: StudioState, onAir: Shown): Set<string> =>

@@ -1,7 +1,8 @@
 import type { BackstageMessage } from '../../../bridge/production';
 import { createStore, patch, type Store, watch } from '../../store';
 import { keepUnchanged } from '../remote';
-import type { StudioState } from '../runtime';
+import { isContributing, type StudioState } from '../runtime';
+import { followedRoom, idOfRoom } from './followedRoom';
 import { oneMore } from './oneMore';
 import { type AskProduction, wordsOf } from './productionCalls';
 
@@ -16,7 +17,7 @@ type BackstageState = {
   state: 'idle' | 'loading' | 'ready' | 'error';
   /** Why the last read has failed. What was there before stays. */
   error: string;
-  /** What a guest has written last, unless the Studio has found it in an old conversation. */
+  /** What somebody else has written last, unless the Studio has found it in an old conversation. */
   news: BackstageMessage | null;
 };
 const EMPTY: BackstageState = { messages: [], state: 'idle', error: '', news: null };
@@ -41,40 +42,46 @@ const withMessages = (
 
 type Given = { store: Store<StudioState>; ask: AskProduction; addLog: (line: string) => void };
 
-/** What the operator and the guests write to each other, whether or not anybody looks at it. It is the production's. */
+/**
+ * What the operator and the others behind a show write to each other, whether or not anybody looks at it. It belongs to the
+ * production: to the Studio's own, or to the one that it works for.
+ */
 export const createBackstage = ({ store, ask, addLog }: Given) => {
   const backstage = createStore<BackstageState>(EMPTY);
   /** Whether this production's earlier conversation is known. */
   let hasRead = false;
-  const productionId = () => store.getState().remoteProduction?.id ?? '';
+  const room = () => followedRoom(store.getState());
+  const roomId = () => idOfRoom(room());
+  const isFromOthers = ({ sender }: BackstageMessage): boolean => {
+    const { contributionId } = room() ?? {};
+    return contributionId ? sender.contributionId !== contributionId : sender.role !== 'owner';
+  };
   const take = (of: string, messages: readonly BackstageMessage[]) => {
     // Another production has begun meanwhile.
-    if (of !== productionId()) return;
+    if (of !== roomId()) return;
     const before = backstage.getState();
     const all = withMessages(before.messages, messages);
-    const [latest, known] = [all, before.messages].map((list) =>
-      list.findLast(({ sender }) => sender.role !== 'owner'),
-    );
+    const [latest, known] = [all, before.messages].map((list) => list.findLast(isFromOthers));
     const isNew = latest && latest.id !== known?.id && (hasRead || Date.now() - timeOf(latest) < IS_NEWS_FOR_MS);
     patch(backstage, { messages: all, state: 'ready', error: '', news: isNew ? latest : before.news });
   };
 
   const load = async () => {
-    const id = productionId();
-    if (!id) return;
+    const [target, id] = [room(), roomId()];
+    if (!target) return;
     if (backstage.getState().state === 'idle') patch(backstage, { state: 'loading' });
     try {
-      take(id, (await ask('listBackstageMessages', { productionId: id, limit: PAGE })).messages);
-      hasRead ||= id === productionId();
+      take(id, (await ask('listBackstageMessages', { ...target, limit: PAGE })).messages);
+      hasRead ||= id === roomId();
     } catch (failure) {
-      if (id !== productionId()) return;
+      if (id !== roomId()) return;
       patch(backstage, { state: 'error', error: wordsOf(failure, 'Unable to load backstage messages.') });
       throw failure;
     }
   };
   const stop = watch(
     store,
-    ({ remoteProduction }) => remoteProduction?.id,
+    (state) => idOfRoom(followedRoom(state)),
     () => {
       hasRead = false;
       backstage.update(() => EMPTY);
@@ -88,9 +95,11 @@ export const createBackstage = ({ store, ask, addLog }: Given) => {
       const text = given.normalize('NFC').trim();
       if (!text) throw new Error('Enter a backstage message first.');
       if (text.length > LONGEST_TEXT) throw new Error('Backstage messages are limited to 2,000 characters.');
-      const id = productionId();
-      if (!id) throw new Error('Invite a guest before sending a backstage message.');
-      const { message } = await ask('sendBackstageMessage', { productionId: id, text });
+      const [target, id] = [room(), roomId()];
+      const isGuest = isContributing(store.getState());
+      if (!target)
+        throw new Error(`${isGuest ? 'Join the production' : 'Invite a guest'} before sending a backstage message.`);
+      const { message } = await ask('sendBackstageMessage', { ...target, text });
       take(id, [message]);
       addLog('[backstage] private message confirmed by the production server.');
       return message;

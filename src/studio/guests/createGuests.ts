@@ -95,6 +95,8 @@ export const createGuests = (given: Given) => {
     backstage: backstage.store,
     waitingRoom: waitingRoom.store,
     tokenRenewed: following.tokenRenewed,
+    /** What the service tells of one production or contribution, as it happens. */
+    followRoom: events.follow,
     holdGuest,
     endWithBroadcast: production.endWithBroadcast,
     actions: {

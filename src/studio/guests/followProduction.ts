@@ -1,8 +1,9 @@
+import type { RoomTarget } from '../../../bridge/roomEvents';
 import { type Store, watchFields } from '../../store';
 import { hasEnded, isContributor, type RelayRecord } from '../remote';
-import { isContributing, type StudioState } from '../runtime';
+import type { StudioState } from '../runtime';
+import { followedRoom, idOfRoom } from './followedRoom';
 import type { RoomEvents } from './roomEvents';
-import { isProductionOpen } from './state';
 
 /** How long after an invitation the Studio looks out for its guest. */
 const EXPECTED_FOR_MS = 180_000;
@@ -66,9 +67,12 @@ type Given = {
   readMessages: () => Promise<void>;
 };
 
-/** Keeps guests and messages as they are at the service: by its events, and on a clock while they do not arrive. */
+/**
+ * Keeps guests and messages as they are at the service: by its events, and on a clock while they do not arrive. In
+ * somebody else's show only the messages are this Studio's business.
+ */
 export const followProduction = ({ store, token, events, readList, readMessages }: Given) => {
-  let followed = '';
+  let followed: RoomTarget | undefined;
   let leave = () => {};
   let liveness = { vero: false, presence: false };
   let expectedUntil = 0;
@@ -78,12 +82,19 @@ export const followProduction = ({ store, token, events, readList, readMessages 
   const situation = (): Situation => {
     const { relays } = store.getState();
     const isExpecting = Date.now() < expectedUntil || relays.some(isArriving);
-    return { ...liveness, isExpecting, hasGuests: relays.some(isGuestThere) };
+    const isGuestHere = followed?.contributionId !== undefined;
+    return { ...liveness, isExpecting, hasGuests: isGuestHere || relays.some(isGuestThere) };
   };
   // The service tells of a change once: what could not be read then is asked for again.
   const whileFollowed = (distance: (now: Situation) => number | undefined) => (hasFailed: boolean) =>
     followed ? (distance(situation()) ?? (hasFailed ? AFTER_FAILURE_MS : undefined)) : undefined;
-  const list = createClock(readList, whileFollowed(nextListAfterMs));
+  const list = createClock(readList, (hasFailed) =>
+    followed?.productionId ? whileFollowed(nextListAfterMs)(hasFailed) : undefined,
+  );
+  const readAll = () => {
+    if (followed?.productionId) list.run();
+    messages.run();
+  };
   const messages = createClock(readMessages, whileFollowed(nextMessagesAfterMs));
   const setClocks = () => {
     list.set();
@@ -92,28 +103,26 @@ export const followProduction = ({ store, token, events, readList, readMessages 
 
   const follow = () => {
     const state = store.getState();
-    const isOwn = isProductionOpen(state) && !isContributing(state);
-    const productionId = (isOwn && state.remoteProduction?.id) || '';
+    const room = followedRoom(state);
     const present = state.relays.filter(isGuestThere).length;
-    if (productionId !== followed) {
-      followed = productionId;
+    if (idOfRoom(room) !== idOfRoom(followed)) {
+      followed = room;
       leave();
       leave = () => {};
       liveness = { vero: false, presence: false };
-      if (productionId) {
-        subscribe();
-        list.run();
-        messages.run();
+      if (room) {
+        subscribe(room);
+        readAll();
       }
     } else if (present < guests) messages.run(); // Somebody may have left with a last word.
     guests = present;
     setClocks();
   };
-  const subscribe = () => {
+  const subscribe = (room: RoomTarget) => {
     const before = leave;
-    leave = events.follow({ productionId: followed }, token(), {
+    leave = events.follow(room, token(), {
       changed: (kind) => {
-        if (CHANGES_LIST.includes(kind)) list.run();
+        if (room.productionId && CHANGES_LIST.includes(kind)) list.run();
         if (CHANGES_BACKSTAGE.includes(kind)) messages.run();
       },
       liveness: ({ vero, presence }) => {
@@ -136,13 +145,13 @@ export const followProduction = ({ store, token, events, readList, readMessages 
     },
     /** The subscription must not end with the token that it was made with. */
     tokenRenewed: () => {
-      if (followed) subscribe();
+      if (followed) subscribe(followed);
     },
     dispose: () => {
       stop();
       leave();
       clearTimeout(expectation);
-      followed = '';
+      followed = undefined;
       list.stop();
       messages.stop();
     },

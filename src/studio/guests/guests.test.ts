@@ -288,6 +288,28 @@ test('a conversation of yesterday is no news after a start, and its next message
   expect(guests.backstage.getState().news?.id).toBe('new');
 });
 
+test('in another show the conversation is with its host, and afterwards with the own guests again', async () => {
+  const { world, store, guests } = await openProduction();
+  const message = (id: string, sender: object) => ({ id, body: id, createdAt: new Date().toISOString(), sender });
+  world.messages = [message('own guest', { role: 'contributor' })];
+  world.hostMessages = [
+    message('host', { role: 'owner' }),
+    message('me', { role: 'contributor', contributionId: 'c' }),
+  ];
+  const join = (phase: 'vero' | 'idle', contributionId: string) =>
+    store.update((state) => ({
+      ...state,
+      contributorSession: { ...state.contributorSession, phase, contributionId },
+    }));
+  const backstage = guests.backstage.getState;
+  join('vero', 'c');
+  await pass(0);
+  expect([backstage().messages.length, backstage().news?.id]).toEqual([2, 'host']);
+  join('idle', '');
+  await pass(0);
+  expect(backstage().messages).toMatchObject([{ id: 'own guest' }]);
+});
+
 test('the end of a broadcast takes the guests along, and a fresh production opens for the next', async () => {
   const { world, store, arrive, guests } = await openProduction();
   arrive('ana');

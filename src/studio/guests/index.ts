@@ -2,9 +2,14 @@ import './guests.css';
 
 export { createGuests, type Guests, useGuests } from './createGuests';
 export { InviteContributorDialog } from './invite/InviteContributorDialog';
+export type { InviteNeeds } from './invites';
+export { asksForNickname } from './invites';
 export { BackstageNotice } from './notices/BackstageNotice';
 export { CameraOffNotice } from './notices/CameraOffNotice';
 export { JoinRequest } from './notices/JoinRequest';
+export { keepConnected } from './onAir/keepConnected';
 export { hasReceivingGuests } from './onAir/receivers';
+export { oneMore } from './oneMore';
+export { type AskProduction, createProductionCalls, RefusedCall, wordsOf } from './productionCalls';
 export { GuestRoom } from './room/GuestRoom';
 export { guestsPart } from './state';

@@ -29,7 +29,7 @@ type InviteOptions = {
 export type InviteNeeds = {
   setLandingGroup: (inviteId: string, group: string) => void;
   /** Asks the operator for a nickname, and goes on when there is one. */
-  askForNickname: (request: { actionLabel: string; onReady: () => void }) => void;
+  askForNickname: (request: { actionLabel: string; onReady: () => void; onCancel?: () => void }) => void;
 };
 
 type Given = InviteNeeds & {
@@ -46,7 +46,7 @@ type Given = InviteNeeds & {
 };
 
 /** The service asks hosts for a name by which guests know them. */
-const asksForNickname = (message: string): boolean => /choose a nickname/i.test(message);
+export const asksForNickname = (message: string): boolean => /choose a nickname/i.test(message);
 
 /** The invitations that the operator makes, hands out and takes back. */
 export const createInvites = ({

@@ -18,6 +18,10 @@ const REFUSED = {
   revokeContribution: 'The production server did not confirm that the guest was removed.',
   listBackstageMessages: 'Unable to load backstage messages.',
   sendBackstageMessage: 'Unable to send the backstage message.',
+  resolveInvite: 'The production invite could not be resolved.',
+  joinContribution: 'Studio could not join the production.',
+  heartbeatContribution: 'production API unavailable',
+  disconnectContribution: 'production API unavailable',
 } satisfies Partial<Record<keyof Production, string>>;
 type Name = keyof typeof REFUSED;
 
@@ -25,8 +29,17 @@ type Request<Asked extends Name> = Omit<Parameters<Production[Asked]>[0], 'token
 type Answer<Asked extends Name> = Extract<Awaited<ReturnType<Production[Asked]>>, { ok: true }>;
 
 const NOT_FOUND = 404;
+/** The service, or the host in its place, has not done what it was asked for. */
+export class RefusedCall extends Error {
+  constructor(
+    message: string,
+    readonly status?: number,
+  ) {
+    super(message);
+  }
+}
 /** The service has never heard of what it was asked about, or has forgotten it. */
-export class UnknownToService extends Error {}
+export class UnknownToService extends RefusedCall {}
 
 type Given = {
   host: VarNeloBridge['production'];
@@ -44,7 +57,8 @@ export const createProductionCalls =
     const { authInvalid, message, status } = (answer ?? {}) as Partial<Failure>;
     if (authInvalid) onTokenRefused();
     const words = message || REFUSED[name];
-    throw status === NOT_FOUND ? new UnknownToService(words) : new Error(words);
+    const Refusal = status === NOT_FOUND ? UnknownToService : RefusedCall;
+    throw new Refusal(words, status);
   };
 export type AskProduction = ReturnType<typeof createProductionCalls>;
 

@@ -31,6 +31,8 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
     contributions: [] as ContributionRecord[],
     invites: [] as ListedInvite[],
     messages: [] as object[],
+    /** Of the show that this Studio is a guest in. */
+    hostMessages: [] as object[],
     productions: 0,
     isLeading: true,
     notice: null as AdmissionNotice | null,
@@ -84,7 +86,9 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
       world.contributions = world.contributions.filter((one) => one !== contribution);
       return { production: production(), contribution };
     },
-    listBackstageMessages: () => ({ messages: world.messages }),
+    listBackstageMessages: ({ contributionId }) => ({
+      messages: contributionId ? world.hostMessages : world.messages,
+    }),
     sendBackstageMessage: ({ text }) => ({ message: { id: 'own', body: text, sender: { role: 'owner' } } }),
   };
   const host = Object.fromEntries(

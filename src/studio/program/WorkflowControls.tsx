@@ -1,6 +1,6 @@
 import './program.css';
 import { Button, NumberField, Segments, Slider, Switch } from '../../ui';
-import { isBroadcasting, isContributing, type StudioState, useStudio } from '../runtime';
+import { isBroadcasting, isContributing, isInAnothersShow, type StudioState, useStudio } from '../runtime';
 import { useCanvas } from '../scenes';
 import { useProgram } from './createProgram';
 
@@ -20,7 +20,7 @@ const SCREEN_MODES = [
 
 const LONGEST_SLID_MS = 10_000;
 
-const takesByHand = (state: StudioState): boolean => state.studioScreenMode === 'studio' && !isContributing(state);
+const takesByHand = (state: StudioState): boolean => state.studioScreenMode === 'studio' && !isInAnothersShow(state);
 
 const FadeDuration = ({ isCut }: { isCut: boolean }) => {
   const ms = useStudio((state) => Math.round(state.fadeSeconds * 1000));
@@ -80,7 +80,7 @@ export const TransitionControls = () => {
 
 export const ScreenModeControl = () => {
   const mode = useStudio((state) => state.studioScreenMode);
-  const isHidden = useStudio(isContributing);
+  const isHidden = useStudio(isInAnothersShow);
   const { setStudioScreenMode } = useProgram().actions;
   if (isHidden) return null;
   return (
@@ -90,6 +90,7 @@ export const ScreenModeControl = () => {
 
 const orientationLock = (state: StudioState): string | undefined => {
   if (isBroadcasting(state)) return 'End the current broadcast before changing its orientation';
+  if (isContributing(state)) return 'Leave the production before changing the orientation';
   return state.isRecordingLocal ? 'Stop the recording before changing its orientation' : undefined;
 };
 

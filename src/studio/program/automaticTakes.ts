@@ -1,6 +1,6 @@
 import { type Store, watch, watchFields } from '../../store';
 import { COMPOSITION_FIELDS } from '../composition';
-import { isContributing, type StudioState } from '../runtime';
+import { isInAnothersShow, type StudioState } from '../runtime';
 import type { CanvasPreviews } from '../scenes';
 import { createRestingHand } from './restingHand';
 import type { TransitionKind } from './takeModel';
@@ -9,7 +9,7 @@ import type { TransitionKind } from './takeModel';
 const automaticTransition = (state: StudioState): TransitionKind | undefined => {
   if (state.studioScreenMode !== 'studio') return undefined;
   if (state.veroSync) return state.veroSyncTransition;
-  return isContributing(state) ? 'cut' : undefined;
+  return isInAnothersShow(state) ? 'cut' : undefined;
 };
 
 type Given = {

@@ -2,7 +2,7 @@ import { createStore } from '../../store';
 import { createArea } from './areas';
 
 /** What opens from anywhere. `Dialogs.tsx` has a row for each name. */
-export type DialogName = 'exit' | 'invite' | 'windows';
+export type DialogName = 'exit' | 'invite' | 'join' | 'windows';
 
 export const createDialogs = () => {
   const open = createStore<readonly DialogName[]>([]);
@@ -15,4 +15,5 @@ export const createDialogs = () => {
     },
   };
 };
+export type DialogActions = ReturnType<typeof createDialogs>['actions'];
 export const useDialogs = createArea<ReturnType<typeof createDialogs>>('dialogs');

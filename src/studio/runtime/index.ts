@@ -1,5 +1,6 @@
 export * from '../../store';
 export * from './areas';
+export * from './attempt';
 export * from './broadcasting';
 export * from './contributorMode';
 export * from './devicePreferences';

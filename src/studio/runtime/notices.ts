@@ -1,9 +1,11 @@
 import { patch, type Store } from '../../store';
 import { createArea } from './areas';
 import { isBroadcasting } from './broadcasting';
+import { isContributing } from './contributorMode';
 import type { StudioNotice, StudioState } from './state';
 
-const mustBeDecided = ({ action, link }: StudioNotice): boolean => action?.kind === 'stop-sending' || Boolean(link);
+const mustBeDecided = ({ action, link, holdsUp }: StudioNotice): boolean =>
+  action?.kind === 'stop-sending' || Boolean(link || holdsUp);
 
 /**
  * The one notice that the operator sees. A newer one takes the place of an older. On air a dialog would dim both
@@ -11,7 +13,8 @@ const mustBeDecided = ({ action, link }: StudioNotice): boolean => action?.kind 
  */
 export const createNotices = (store: Store<StudioState>) => ({
   showNoticeModal: (notice: StudioNotice) => {
-    const isInCorner = isBroadcasting(store.getState()) && !mustBeDecided(notice);
+    const state = store.getState();
+    const isInCorner = (isBroadcasting(state) || isContributing(state)) && !mustBeDecided(notice);
     patch(store, { noticeModal: { acceptText: 'Got it', ...notice, ...(isInCorner && { isInCorner }) } });
   },
   closeNoticeModal: () => patch(store, { noticeModal: null }),

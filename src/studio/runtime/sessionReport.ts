@@ -1,6 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import { type Store, watchFields } from '../../store';
+import { type Store, watch, watchFields } from '../../store';
 import { isAtWork, isBroadcasting } from './broadcasting';
+import { isContributing } from './contributorMode';
 import type { StudioState } from './state';
 
 /** Tells the host whether the Studio is at work: with every change, and when the operator comes back to the window. */
@@ -9,18 +10,17 @@ export const reportSession = (store: Store<StudioState>, updates: VarNeloBridge[
     const state = store.getState();
     const { isStartingVero, isRecordingLocal: isRecording } = state;
     // A failed broadcast that waits for the operator's decision may go on at any moment.
-    const isVero = isBroadcasting(state) || (isAtWork(state) && !isRecording);
+    const isVero = isBroadcasting(state) || isContributing(state) || (isAtWork(state) && !isRecording);
     updates?.reportSessionState?.({ isVero, isStartingVero, isRecording }).catch(() => {});
   };
-  const stop = watchFields(
-    store,
-    ['isVero', 'isStartingVero', 'isRecordingLocal', 'recoveryBanner', 'veroFailure'],
-    report,
-  );
+  const stops = [
+    watchFields(store, ['isVero', 'isStartingVero', 'isRecordingLocal', 'recoveryBanner', 'veroFailure'], report),
+    watch(store, isContributing, report),
+  ];
   page.addEventListener('focus', report);
   report();
   return () => {
-    stop();
+    for (const stop of stops) stop();
     page.removeEventListener('focus', report);
   };
 };

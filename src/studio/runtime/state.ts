@@ -1,3 +1,4 @@
+import type { ProductionRecord, TallyState } from '../../../bridge/production';
 import type { StudioUser } from '../../features/auth/session/studioSession';
 import type { UnknownRecord } from '../composition';
 
@@ -15,6 +16,8 @@ export type StudioNotice = {
   link?: string;
   linkTitle?: string;
   action?: NoticeAction;
+  /** Something that the operator wants to go out waits for this to be read. */
+  holdsUp?: boolean;
   /** It came while something went out, and asks for no decision. */
   isInCorner?: boolean;
 };
@@ -37,21 +40,47 @@ export type TerminalBroadcastFailure = {
 };
 export type VeroFailure = { message: string; terminal?: TerminalBroadcastFailure; report?: string };
 
-export type ContributorPhase = 'idle' | 'joining' | 'vero' | 'recovering' | 'disconnecting' | 'error';
+export type ContributorPhase =
+  'idle' | 'resolving' | 'ready' | 'joining' | 'vero' | 'recovering' | 'disconnecting' | 'error';
+/** What leaves for the host's production. */
+export type ContributorMetrics = {
+  bitrateKbps: number;
+  fps: number;
+  width: number;
+  height: number;
+  rttMs?: number;
+  packetLossPct?: number;
+  audioLevel?: number;
+};
+/** This Studio's part in somebody else's show, from the look at an invite code to the leave. */
 export type ContributorSession = {
   phase: ContributorPhase;
   inviteCode: string;
-  output: string;
+  /** By which the host knows the picture. */
   label: string;
-  production: unknown;
-  owner: unknown;
-  supportedSources: string[];
+  production: ProductionRecord | null;
+  owner: { name?: string } | null;
+  /** Empty when the production takes everything. */
+  supportedSources: readonly string[];
+  /** The live of the operator's own phone gets what is taken to Vero, like any other audience. */
+  isOwnPhone: boolean;
   contributionId: string;
-  tallyState: string;
-  startedAt: number | null;
+  tallyState: TallyState;
   retryAttempt: number;
-  metrics: unknown;
   message: string;
+};
+export const noContribution: ContributorSession = {
+  phase: 'idle',
+  inviteCode: '',
+  label: 'Studio Vero',
+  production: null,
+  owner: null,
+  supportedSources: [],
+  isOwnPhone: false,
+  contributionId: '',
+  tallyState: 'idle',
+  retryAttempt: 0,
+  message: '',
 };
 
 export type NetworkHealth = {
@@ -79,6 +108,8 @@ export type RuntimeState = {
   veroFailure: VeroFailure | null;
   isRecordingLocal: boolean;
   contributorSession: ContributorSession;
+  /** New every two seconds, and so no part of the session, which many follow. */
+  contributorMetrics: ContributorMetrics | null;
 };
 
 /**
@@ -123,20 +154,7 @@ export const runtimePart: StatePart<RuntimeState> = {
     recoveryBanner: null,
     veroFailure: null,
     isRecordingLocal: false,
-    contributorSession: {
-      phase: 'idle',
-      inviteCode: '',
-      output: 'program',
-      label: 'Studio Vero',
-      production: null,
-      owner: null,
-      supportedSources: [],
-      contributionId: '',
-      tallyState: 'idle',
-      startedAt: null,
-      retryAttempt: 0,
-      metrics: null,
-      message: '',
-    },
+    contributorSession: noContribution,
+    contributorMetrics: null,
   }),
 };

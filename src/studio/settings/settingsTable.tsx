@@ -1,4 +1,15 @@
-import { AudioLines, BadgeCheck, Info, Keyboard, Mic, Monitor, Radio, ShieldCheck, UserRound } from 'lucide-react';
+import {
+  AudioLines,
+  BadgeCheck,
+  Info,
+  Keyboard,
+  Mic,
+  Monitor,
+  Radio,
+  ShieldCheck,
+  UserRound,
+  UserRoundPlus,
+} from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { IconDrawing } from '../../ui';
 import { AdvancedSettings } from './AdvancedSettings';
@@ -6,6 +17,7 @@ import { AudioSettings } from './AudioSettings';
 import { AccountSettings } from './account/AccountSettings';
 import { DeviceSettings } from './DeviceSettings';
 import { HotkeySettings } from './HotkeySettings';
+import { InviteSettings } from './InviteSettings';
 import { PermissionSettings } from './PermissionSettings';
 import { StreamSettings } from './StreamSettings';
 import { VideoSettings } from './VideoSettings';
@@ -28,6 +40,13 @@ export const settingsSections = [
     description: 'Your details and the password you sign in with.',
     icon: UserRound,
     Body: AccountSettings,
+  },
+  {
+    id: 'invitations',
+    label: 'Invitations',
+    description: 'Who may invite you to their broadcast.',
+    icon: UserRoundPlus,
+    Body: InviteSettings,
   },
   {
     id: 'stream',

@@ -1,6 +1,6 @@
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { useCapture } from '../capture';
-import { useDialogs } from '../runtime';
+import { isContributing, useDialogs, useStudio } from '../runtime';
 import { useSourceDialogs } from './createSourceDialogs';
 import { listSourceChoices, type SourceChoice } from './sourceChoices';
 
@@ -10,6 +10,8 @@ export const useSourceChoices = (): SourceChoice[] => {
   const { openScreenSourcePicker } = useCapture().actions;
   const { openDialog } = useDialogs().actions;
   const capabilities = readStudioCapabilities();
+  // Only the host of a show invites others.
+  const canInvite = !useStudio(isContributing) && capabilities.remoteContributionInvites;
   return listSourceChoices({
     camera: () => openSourceDialog('camera'),
     screen: () => {
@@ -22,7 +24,7 @@ export const useSourceChoices = (): SourceChoice[] => {
     'daw-audio': capabilities.dawAudio ? () => openSourceDialog('daw-audio') : undefined,
     image: capabilities.imageImport ? () => openSourceDialog('image') : undefined,
     text: addAndEditText,
-    guest: capabilities.remoteContributionInvites
+    guest: canInvite
       ? () => {
           closeSourceDialog();
           openDialog('invite');

@@ -12,6 +12,14 @@ export type StatsEntry = {
   clockRate?: number;
   sdpFmtpLine?: string;
   bytesSent?: number;
+  packetsSent?: number;
+  packetsLost?: number;
+  /** In seconds, as the other end measures it. */
+  roundTripTime?: number;
+  /** Of a way between both ends. */
+  state?: string;
+  nominated?: boolean;
+  currentRoundTripTime?: number;
   bytesReceived?: number;
   packetsReceived?: number;
   /** Answers to the questions by which a connection makes sure of its other end. */

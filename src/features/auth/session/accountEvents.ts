@@ -72,6 +72,8 @@ export const createAccountEventHub = (roomEvents: () => RoomEvents | undefined) 
   };
 };
 
+export type AccountEvents = Pick<ReturnType<typeof createAccountEventHub>, 'isVero' | 'watch' | 'listen'>;
+
 export const accountEventHub = createAccountEventHub(() =>
   typeof window === 'undefined' ? undefined : window.varnelo?.roomEvents,
 );

@@ -40,9 +40,10 @@ export const applyIngestCapabilities = (
     ].filter((line) => line !== false),
   };
 };
-export type EffectiveIngestSettings = ReturnType<typeof applyIngestCapabilities>;
+/** The size and the rates of what is sent. */
+export type SentSettings = Omit<ReturnType<typeof applyIngestCapabilities>, 'resolution'>;
 
-export const limitedIngest = (ingest: WhipIngest, settings: EffectiveIngestSettings): WhipIngest => {
+export const limitedIngest = (ingest: WhipIngest, settings: SentSettings): WhipIngest => {
   const { width, height, fps, videoBitrate, audioBitrate, sampleRate, channels } = settings;
   return {
     ...ingest,

@@ -9,7 +9,7 @@ import {
   type StatsEntry,
   type WhipPublication,
 } from '../../webrtc';
-import type { EffectiveIngestSettings } from './ingestSettings';
+import type { SentSettings } from './ingestSettings';
 import { describeSentPicture, outboundEntries, ratesBetween, summarizeOutboundStats } from './outboundStats';
 
 const READ_EVERY_MS = 1000;
@@ -20,6 +20,8 @@ const READS_PER_LOOK = 10;
 
 export type PublisherSample = {
   metrics: StreamMetrics;
+  /** Everything that the connection says of itself. */
+  entries: readonly StatsEntry[];
   /** Grows only while pictures really leave this computer. */
   framesOut: number;
   /** The server was heard since the last sample. A connection needs six seconds or more to notice that it is gone. */
@@ -29,7 +31,7 @@ export type PublisherSample = {
 
 type Given = {
   publication: Pick<WhipPublication, 'peer' | 'getStats'>;
-  settings: EffectiveIngestSettings;
+  settings: SentSettings;
   onPictureSent: (entry: StatsEntry) => void;
   onSample: (sample: PublisherSample) => void;
   addLog: (line: string) => void;
@@ -80,7 +82,7 @@ export const startPublisherMeter = ({ publication, settings, onPictureSent, onSa
       sizeKiB: Math.round(summary.bytesSent / 1024),
     };
     onSample({
-      metrics,
+      ...{ metrics, entries },
       framesOut,
       isAnswered,
       isFlowing: isConnected && rates.bitrateKbps + rates.audioBitrateKbps > 0,

@@ -6,7 +6,8 @@ import type { StudioNotice, StudioState } from '../../runtime';
 import { isSilence, SilentServer } from '../../webrtc';
 import { awaitVero } from '../activeVero';
 import type { Attempt, Attempts } from '../attempts';
-import type { OwnerPublisher, PublisherRequest } from '../publisher/ownerPublisher';
+import type { PublisherRequest } from '../publisher/ownerPublisher';
+import type { ProgramPublisher } from '../publisher/programPublisher';
 import type { StudioAccess } from '../studioAccess';
 import { asBegun, confirmedVeroState, startingVeroState } from '../veroFields';
 import { probeWebCodecsH264 } from './encoderProbe';
@@ -65,7 +66,7 @@ type Given = {
   onBegin: (generation: number, reason: StartReason) => void;
   /** The service has a session for it: from now on it has something to report. */
   onSession: (attempt: Attempt) => void;
-  startPublisher: (session: Pick<PublisherRequest, 'ingest' | 'quality'>) => OwnerPublisher;
+  startPublisher: (session: Pick<PublisherRequest, 'ingest' | 'quality'>) => ProgramPublisher;
   onVero: (attempt: Attempt) => void;
 };
 

@@ -1,6 +1,7 @@
 import type { Program } from '../../program';
 import { patch, type Store, type StudioState } from '../../runtime';
 import type { Recovery } from '../recovery/recovery';
+import { awaitSound, type HeldSound } from './awaitSound';
 import { awaitSources, type Sources } from './awaitSources';
 import type { Interrupted } from './showOnAir';
 
@@ -14,6 +15,9 @@ const STOPPED_EARLIER =
   'The Studio stopped before you were on air. Nothing is going out. Your program and its destinations are back.';
 
 type Given = Omit<Sources, 'program' | 'channels'> & {
+  sound: HeldSound;
+  /** False in an ordinary browser, where only the operator can share a screen again. */
+  findsScreens: boolean;
   store: Store<StudioState>;
   program: Program['onAir'];
   goOn: Recovery['takeOver'];
@@ -24,7 +28,7 @@ type Given = Omit<Sources, 'program' | 'channels'> & {
  * by itself; only when that would come as a surprise it takes a press.
  */
 export const createTakeover =
-  ({ store, program, goOn, ...sources }: Given) =>
+  ({ store, program, goOn, sound, findsScreens, ...sources }: Given) =>
   ({ show, goneForMs, recentDeaths }: Interrupted): void => {
     if (!show.isRunning) {
       if (!show.veroFailure) patch(store, { veroFailure: { message: STOPPED_EARLIER } });
@@ -34,10 +38,11 @@ export const createTakeover =
       patch(store, { veroFailure: { message: STOPPED_ON_AIR } });
       return;
     }
+    const { composition } = program.getState();
     const isReady = awaitSources({
       ...sources,
-      program: program.getState().composition,
+      program: findsScreens ? composition : { ...composition, screenShares: [] },
       channels: store.getState().channels,
-    });
+    }).then(() => awaitSound(sound));
     goOn({ veroStartedAt: show.veroStartedAt, silentForMs: goneForMs, isReady });
   };

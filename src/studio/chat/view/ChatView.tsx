@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { desktopOnlyReason } from '../../../config/studioRuntime';
 import { useStore } from '../../../store';
 import { Badge, Lamp, Tabs } from '../../../ui';
-import { isBroadcasting, useStudio, useStudioStore } from '../../runtime';
+import { isBroadcasting, isContributing, useStudio, useStudioStore } from '../../runtime';
 import { useChat } from '../createChat';
 import { hasContributors } from '../guestRoom';
 import type { Sent } from '../sending';
@@ -44,23 +44,31 @@ const VeroRoom = ({ draft }: { draft: Draft }) => {
 
 type BackstageRoomProps = { draft: Draft; onFocusChange: (isFocused: boolean) => void };
 
+/** Who is backstage with the operator: their own guests, or the people of the show that they are a guest in. */
+const BACKSTAGE = {
+  own: {
+    readers: 'you and your guests',
+    sendLabel: 'Send to guests',
+    placeholder: 'Message your guests, not your viewers',
+  },
+  another: {
+    readers: 'the host and their guests',
+    sendLabel: 'Send to the host',
+    placeholder: 'Message the host, not the viewers',
+  },
+};
+
 const BackstageRoom = ({ draft, onFocusChange }: BackstageRoomProps) => {
   const messages = useStore(useChat().backstage, (room) => room.messages);
+  const { readers, ...words } = BACKSTAGE[useStudio(isContributing) ? 'another' : 'own'];
   return (
     <>
       <p className="chat-view__status note">
         <Lamp isOn />
-        Private to you and your guests
+        Private to {readers}
       </p>
-      <GuestFeed messages={messages} />
-      <ComposeLine
-        label="Backstage message"
-        sendLabel="Send to guests"
-        placeholder="Message your guests, not your viewers"
-        canWrite
-        draft={draft}
-        onFocusChange={onFocusChange}
-      />
+      <GuestFeed messages={messages} readers={readers} />
+      <ComposeLine label="Backstage message" {...words} canWrite draft={draft} onFocusChange={onFocusChange} />
     </>
   );
 };

@@ -3,7 +3,7 @@ import { EmptyState } from '../../../ui';
 import type { GuestMessage } from '../guestRoom';
 
 /** As in the chat beside it, the newest message stands at the top. */
-export const GuestFeed = ({ messages }: { messages: readonly GuestMessage[] }) => (
+export const GuestFeed = ({ messages, readers }: { messages: readonly GuestMessage[]; readers: string }) => (
   <div
     className="panel__body chat scroll"
     role="log"
@@ -23,7 +23,7 @@ export const GuestFeed = ({ messages }: { messages: readonly GuestMessage[] }) =
         ))}
       </ol>
     ) : (
-      <EmptyState icon={Users} title="No backstage messages yet" text="Only you and your guests can read this room." />
+      <EmptyState icon={Users} title="No backstage messages yet" text={`Only ${readers} can read this room.`} />
     )}
   </div>
 );

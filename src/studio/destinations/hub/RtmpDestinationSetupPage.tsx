@@ -168,8 +168,9 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
           <TextField
             label="Stream key"
             type="password"
+            // A browser would offer to keep anything else as a password, and to fill it in elsewhere.
+            autoComplete="one-time-code"
             placeholder="Stream key"
-            autoComplete="off"
             error={error}
             hint={saved.isOffered ? undefined : 'Kept until you close the Studio.'}
             value={draft.streamKey}

@@ -35,7 +35,7 @@ const Message = ({ message, onDismiss }: { message: BackstageMessage; onDismiss:
       icon={MessageSquare}
       title="Backstage message"
       text={
-        <span className="guest-words">
+        <span className="notice__words">
           <bdi>{message.sender.name || 'Guest'}</bdi>: <bdi>{message.body}</bdi>
         </span>
       }

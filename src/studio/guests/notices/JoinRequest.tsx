@@ -1,13 +1,9 @@
-import { X } from 'lucide-react';
-import { useEffect, useId, useState } from 'react';
+import { useState } from 'react';
 import { useStore } from '../../../store';
-import { Button, IconButton } from '../../../ui';
+import { RequestNotice } from '../../../ui';
 import { type StudioState, useStudio } from '../../runtime';
 import { useGuests } from '../createGuests';
 import type { WaitingGuest } from '../waitingGuests';
-
-/** A press that was meant for something else must not let a stranger in. */
-const ANSWERS_AFTER_MS = 1000;
 
 /** There is no TAKE between the canvas and the audience. */
 const isCanvasSeen = ({ isVero, studioScreenMode, veroSync }: StudioState): boolean =>
@@ -28,53 +24,29 @@ const Face = ({ name, pictureUrl }: Pick<WaitingGuest, 'name' | 'pictureUrl'>) =
 
 const Request = ({ guest }: { guest: WaitingGuest }) => {
   const { setGuestAdmission, keepGuestWaiting } = useGuests().actions;
-  const [isNew, setNew] = useState(true);
+  const { id, name, asksAgain, isSaving, error } = guest;
   const isSeenAtOnce = useStudio(isCanvasSeen);
-  const id = useId();
-  const { name, asksAgain, isSaving, error } = guest;
-  useEffect(() => {
-    const timer = setTimeout(() => setNew(false), ANSWERS_AFTER_MS);
-    return () => clearTimeout(timer);
-  }, []);
-
   const answer = (status: 'approved' | 'declined') => () => {
     // What has failed stands in the request.
-    setGuestAdmission(guest.id, status).catch(() => {});
+    setGuestAdmission(id, status).catch(() => {});
   };
-
   return (
-    // It neither dims the desk nor takes the focus: whoever has a link could keep the operator from the show.
-    <div className="notice" role="dialog" aria-labelledby={id} data-escape-passive data-tally="next">
-      <Face {...guest} />
-      <div className="notice__text">
-        <h2 className="notice__title guest-words" id={id}>
+    <RequestNotice
+      mark={<Face {...guest} />}
+      title={
+        <>
           <bdi>{name}</bdi> {asksAgain ? 'asked again to join' : 'wants to join'}
-        </h2>
-        <p className="note">
-          They are waiting for you.{' '}
-          {isSeenAtOnce ? 'The audience sees them at once.' : 'Approving puts their camera on your canvas.'}
-        </p>
-        {error && (
-          <p className="guest-error" role="alert">
-            {error}
-          </p>
-        )}
-        <div className="notice__keys">
-          <Button disabled={isNew || isSaving} onClick={answer('declined')}>
-            Decline
-          </Button>
-          <Button kind="main" disabled={isNew || isSaving} onClick={answer('approved')}>
-            Approve
-          </Button>
-        </div>
-      </div>
-      <IconButton
-        icon={X}
-        label="Keep waiting"
-        data-tip="Keep them waiting"
-        onClick={() => keepGuestWaiting(guest.id)}
-      />
-    </div>
+        </>
+      }
+      text={`They are waiting for you. ${isSeenAtOnce ? 'The audience sees them at once.' : 'Approving puts their camera on your canvas.'}`}
+      error={error}
+      declineText="Decline"
+      approveText="Approve"
+      isSaving={isSaving}
+      onDecline={answer('declined')}
+      onApprove={answer('approved')}
+      aside={{ label: 'Keep waiting', tip: 'Keep them waiting', onPress: () => keepGuestWaiting(id) }}
+    />
   );
 };
 

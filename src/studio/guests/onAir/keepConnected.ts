@@ -1,3 +1,5 @@
+import { createAttempt } from '../../runtime';
+import { SilentServer } from '../../webrtc';
 import { wordsOf } from '../productionCalls';
 
 const CONNECTS_WITHIN_MS = 25_000;
@@ -12,47 +14,40 @@ export type Attempt = {
 /** 2, 4, 8 and 16 seconds, then every 30. */
 export const pauseAfterMs = (failures: number): number => Math.min(LONGEST_PAUSE_MS, 1000 * 2 ** failures);
 
-const untilAborted = (signal: AbortSignal): Promise<void> =>
-  new Promise((resolve) => {
-    if (signal.aborted) resolve();
-    signal.addEventListener('abort', () => resolve());
-  });
-
 type Given = {
   ended: AbortSignal;
   /** Resolves when the connection stands. */
   connect: (attempt: Attempt) => Promise<void>;
+  /** Where the usual pauses do not do. */
+  pauseMsAfter?: (failures: number) => number;
   onLost?: (reason: string) => void;
-  onFailure: (problem: string, pauseMs: number, failures: number) => void;
+  onFailure: (problem: string, pauseMs: number, failures: number, failure: unknown) => void;
 };
 
 /** One connection that is made again whenever it is lost. However long its server takes, it holds up no other one. */
-export const keepConnected = async ({ ended, connect, onLost, onFailure }: Given): Promise<void> => {
+export const keepConnected = async ({ ended, connect, onLost, onFailure, ...given }: Given): Promise<void> => {
+  const { pauseMsAfter = pauseAfterMs } = given;
+  const whole = createAttempt(ended);
   let failures = 0;
   // A connection that begins changes the list, by which its caller would start it again before having noted it.
   await Promise.resolve();
   while (!ended.aborted) {
-    const over = new AbortController();
-    const signal = AbortSignal.any([ended, over.signal]);
-    const isOver = untilAborted(signal);
-    const limit = setTimeout(() => over.abort(new Error('The media server does not answer.')), CONNECTS_WITHIN_MS);
+    const { signal, during, end, hasEnded } = createAttempt(ended);
+    const limit = setTimeout(end, CONNECTS_WITHIN_MS, new SilentServer('The media server does not answer.'));
     try {
-      await Promise.race([
-        connect({ signal, lost: (reason) => over.abort(new Error(reason)) }),
-        isOver.then(() => signal.throwIfAborted()),
-      ]);
+      await during(connect({ signal, lost: (reason) => end(new Error(reason)) }));
       clearTimeout(limit);
       failures = 0;
-      await isOver;
+      await hasEnded;
       if (!ended.aborted) onLost?.(wordsOf(signal.reason, 'lost'));
     } catch (failure) {
       clearTimeout(limit);
-      over.abort(failure);
+      end(failure);
       if (ended.aborted) return;
       failures += 1;
-      const pauseMs = pauseAfterMs(failures);
-      onFailure(wordsOf(failure, 'unknown'), pauseMs, failures);
-      await Promise.race([new Promise((resolve) => setTimeout(resolve, pauseMs)), untilAborted(ended)]);
+      const pauseMs = pauseMsAfter(failures);
+      onFailure(wordsOf(failure, 'unknown'), pauseMs, failures, failure);
+      await Promise.race([new Promise((resolve) => setTimeout(resolve, pauseMs)), whole.hasEnded]);
     }
   }
 };

@@ -3,12 +3,13 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { AppModal, Button, SurfaceControls } from '../../../ui';
 import { ChatView } from '../../chat';
 import { isContributor, isGuestGone, type RelayRecord } from '../../remote';
-import { useStudio } from '../../runtime';
+import { isContributing, useStudio } from '../../runtime';
 import { useGuests } from '../createGuests';
 import { wordsOf } from '../productionCalls';
 import { isProductionOpen } from '../state';
 import { GuestCard } from './GuestCard';
 import { InviteLinks } from './InviteLinks';
+import { OwnCard } from './OwnCard';
 import { useAction } from './useAction';
 
 const isOnList = (relay: RelayRecord): boolean =>
@@ -19,8 +20,7 @@ const isOnList = (relay: RelayRecord): boolean =>
 
 type ListState = { state: 'loading' | 'ready' | 'error'; error?: string };
 
-/** All guests, links and messages on one page. */
-export const GuestRoom = () => {
+const HostedRoom = () => {
   const { refreshMediaRelays, endRemoteProduction } = useGuests().actions;
   const relays = useStudio((state) => state.relays);
   const isOpen = useStudio(isProductionOpen);
@@ -43,7 +43,7 @@ export const GuestRoom = () => {
   };
 
   return (
-    <div className="guest-room">
+    <>
       <SurfaceControls>
         {isOpen && (
           <Button kind="danger" disabled={key === 'end-production'} onClick={() => setEnding(true)}>
@@ -71,10 +71,6 @@ export const GuestRoom = () => {
         </section>
         <InviteLinks pendingKey={key} run={run} />
       </div>
-      <section className="guest-room__chat" aria-label="Private backstage chat">
-        <ChatView lockedRoom="backstage" />
-        <p className="note">Backstage messages are private to you and your guests.</p>
-      </section>
       {isEnding && (
         <AppModal
           open
@@ -87,6 +83,17 @@ export const GuestRoom = () => {
           onCancel={() => setEnding(false)}
         />
       )}
-    </div>
+    </>
   );
 };
+
+/** All guests, links and messages on one page. In somebody else's show its host has them. */
+export const GuestRoom = () => (
+  <div className="guest-room">
+    {useStudio(isContributing) ? <OwnCard /> : <HostedRoom />}
+    <section className="guest-room__chat" aria-label="Private backstage chat">
+      <ChatView lockedRoom="backstage" />
+      <p className="note">Backstage messages are private to the host and their guests.</p>
+    </section>
+  </div>
+);

@@ -56,7 +56,8 @@ export const WhatsNewDialog = ({ isAsked }: { isAsked: boolean }) => {
           ))}
         </div>
       )}
-      <p>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it. */}
+      <p tabIndex={0}>
         <strong>{label}</strong> <span className="note">{date}</span>
       </p>
       {sections.map(({ heading, features }) => (

@@ -98,6 +98,8 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
     const shown = heardCompositions(onAir.getState());
     const plan = planBroadcastRoutes({ channels, relays, inputs: inputs.all(), shown, debugMode });
     graph.engine.reconcile(plan.routes, plan.guestBuses);
+    // A browser that has held the mix back lets it go once a microphone is open.
+    resume();
     graph.log.routes(plan.routes);
     applyChannelGainsToMix();
   };
@@ -149,7 +151,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
       }
       return {
         track: tap.track,
-        isRunning: () => hold.engine.context.state === 'running',
+        isRunning: () => hold.engine.context.state !== 'suspended',
         dispose: () => {
           if (holds.has(hold)) tap.end();
           hold.release();

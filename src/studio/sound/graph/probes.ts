@@ -6,6 +6,8 @@ export type Probe = { measure: () => Sides; end: () => void };
 /** Measures signals of one context, for as long as that lives. */
 export const createProbes = (context: AudioContext) => {
   const loaded = context.audioWorklet.addModule(workletAddress);
+  // A context that is closed at once loads nothing, and nobody has asked for a probe yet.
+  loaded.catch(() => {});
 
   const createBank = () => {
     const memory = createProbeMemory();

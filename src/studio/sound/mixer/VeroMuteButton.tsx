@@ -1,13 +1,13 @@
 import './mixer.css';
 import { Volume2, VolumeX } from 'lucide-react';
 import { Button } from '../../../ui';
-import { isContributing, useStudio } from '../../runtime';
+import { isInAnothersShow, useStudio } from '../../runtime';
 import { MASTER_CHANNEL } from '../channels';
 import { useSound } from '../createSound';
 
 export const VeroMuteButton = () => {
   const isMuted = useStudio((state) => state.channels[MASTER_CHANNEL]?.muted === true);
-  const isHidden = useStudio(isContributing);
+  const isHidden = useStudio(isInAnothersShow);
   const { updateChannel } = useSound().actions;
   if (isHidden) return null;
   const label = isMuted ? 'Unmute Vero audio' : 'Mute Vero audio';

@@ -12,6 +12,7 @@ const Ticket = ({ ticket, onOpen }: { ticket: SupportTicketSummary; onOpen: () =
         type="button"
         className="support__ticket"
         aria-label={`Ticket ${reference}${unread ? ', new reply' : ''}`}
+        aria-description={`${ticketMetaLine(ticket)}. ${ticketPreviewLine(message)}`}
         onClick={onOpen}
       >
         <span className="support__ticket-head">

@@ -83,7 +83,10 @@ const Conversation = ({ ticket, onPreview }: { ticket: SupportTicketDetail; onPr
   const end = useRef<HTMLDivElement>(null);
   const { id, reference, canReply, replies } = ticket;
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is new stands at the end.
-  useEffect(() => end.current?.scrollIntoView({ block: 'end' }), [replies.length]);
+  useEffect(() => {
+    // Newer browsers answer with a promise, which is no way to undo an effect.
+    void end.current?.scrollIntoView({ block: 'end' });
+  }, [replies.length]);
 
   return (
     <>

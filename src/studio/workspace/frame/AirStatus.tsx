@@ -1,11 +1,13 @@
 import { Chip, Clock, ElapsedClock } from '../../../ui';
-import { useStudio } from '../../runtime';
+import { isContributing, isOnAir, useStudio } from '../../runtime';
 
 /** One lamp, read as VERO 00:12:04 while live. */
 export const AirStatus = () => {
   const isVero = useStudio((state) => state.isVero);
   const startedAt = useStudio((state) => state.veroStartedAt);
-  const phase = useStudio((state) => state.contributorSession.phase);
+  const isJoined = useStudio(isContributing);
+  const isSending = useStudio(({ contributorSession }) => contributorSession.phase === 'vero');
+  const isShown = useStudio(isOnAir);
   const isOnline = useStudio((state) => state.networkHealth.online);
 
   if (isVero)
@@ -19,13 +21,14 @@ export const AirStatus = () => {
         </Chip>
       </span>
     );
-  if (phase === 'vero')
+  if (isSending)
     return (
-      <Chip size="l" isLit tally="air">
+      // Red only while the host shows the picture.
+      <Chip size="l" {...(isShown && { isLit: true, tally: 'air' })}>
         VERO
       </Chip>
     );
-  if (phase !== 'idle') return <Chip size="l">CONNECTING</Chip>;
+  if (isJoined) return <Chip size="l">CONNECTING</Chip>;
   return (
     <Chip size="l" tally={isOnline ? undefined : 'alert'}>
       {isOnline ? 'READY' : 'OFFLINE'}

@@ -1,12 +1,12 @@
 import { SquareArrowOutUpRight } from 'lucide-react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { IconButton } from '../../../ui';
-import { isContributing, useStore, useStudio } from '../../runtime';
+import { isInAnothersShow, useStore, useStudio } from '../../runtime';
 import { isVeroMonitor, useStudioWindows } from '../windows/studioWindows';
 
 export const MonitorButton = () => {
   const isOpen = useStore(useStudioWindows().registry, ({ windows }) => windows.some(isVeroMonitor));
-  const isHidden = useStudio(isContributing);
+  const isHidden = useStudio(isInAnothersShow);
   const { setProgramMonitorOpen } = useStudioWindows().actions;
   if (isHidden || !readStudioCapabilities().programMonitorWindow) return null;
   return (

@@ -1,18 +1,20 @@
 import { Chip, type Tally } from '../../../ui';
 import { OrientationControl, useProgram, VeroModeControl } from '../../program';
-import { type StudioState, useStore, useStudio } from '../../runtime';
+import { isInAnothersShow, isOnAir, type StudioState, useStore, useStudio } from '../../runtime';
 import { MonitorButton } from './MonitorButton';
 
 export type Bus = 'preview' | 'program';
 
-const showsVero = (bus: Bus, { studioScreenMode }: StudioState): boolean =>
-  bus === 'program' || studioScreenMode === 'single';
+const showsVero = (bus: Bus, state: StudioState): boolean =>
+  bus === 'program' || state.studioScreenMode === 'single' || isInAnothersShow(state);
 
 /** The scene that stays on Vero although no TAKE is needed: the one on the canvas is new, and has no layer yet. */
 export const useSceneBeforeBlank = (): string | undefined => {
   const takenId = useStore(useProgram().onAir, ({ sceneId }) => sceneId);
-  return useStudio(({ studioScreenMode, veroSync, activeScene, scenes }) => {
-    const isWaiting = (studioScreenMode === 'single' || veroSync) && takenId !== activeScene;
+  return useStudio((state) => {
+    const { studioScreenMode, veroSync, activeScene, scenes } = state;
+    const followsEdit = studioScreenMode === 'single' || veroSync || isInAnothersShow(state);
+    const isWaiting = followsEdit && takenId !== activeScene;
     return isWaiting ? scenes.find(({ id }) => id === takenId)?.name : undefined;
   });
 };
@@ -22,7 +24,7 @@ export const useBusTally = (bus: Bus): Tally | undefined => {
   const isBlank = useSceneBeforeBlank() !== undefined;
   return useStudio((state) => {
     if (!showsVero(bus, state) || (isBlank && bus === 'preview')) return 'next';
-    return state.isVero ? 'air' : undefined;
+    return isOnAir(state) ? 'air' : undefined;
   });
 };
 

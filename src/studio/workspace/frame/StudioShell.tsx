@@ -1,8 +1,9 @@
 import './frame.css';
 import { type RefObject, useEffect, useMemo, useRef } from 'react';
 import { Button, classes } from '../../../ui';
+import { OwnPhoneStrip } from '../../contributor';
 import { useStudioUi } from '../../desk';
-import { type StudioRuntime, type StudioState, useStudio } from '../../runtime';
+import { isOnAir, type StudioRuntime, type StudioState, useStudio } from '../../runtime';
 import { RoutingStudio } from '../../sound';
 import { TeleprompterPanel } from '../../teleprompter';
 import { WorkspaceDock } from '../dock/WorkspaceDock';
@@ -85,14 +86,15 @@ type StudioShellProps = {
 
 /** The operator's working screen: the top bar, and under it the panels as they have arranged them. */
 export const StudioShell = ({ runtime, onLogout }: StudioShellProps) => {
-  const isVero = useStudio((state) => state.isVero);
+  const isLive = useStudio(isOnAir);
   const accountButton = useRef<HTMLButtonElement>(null);
   const { openStudioWindow } = useStudioWindows().actions;
   useStudioHotkeys(runtime);
   useSharedStudio(runtime);
   return (
-    <div className={classes('app', isVero && 'app--live')} data-studio-core-state={useStudio(coreStateOf)}>
+    <div className={classes('app', isLive && 'app--live')} data-studio-core-state={useStudio(coreStateOf)}>
       <TopBar onLogout={onLogout} accountButton={accountButton} />
+      <OwnPhoneStrip />
       <Dock accountButton={accountButton} />
       <TeleprompterPanel onOpenPresenter={() => openStudioWindow('teleprompter')} />
       <OperatorSurfaceHost />

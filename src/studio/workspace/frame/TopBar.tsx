@@ -1,8 +1,10 @@
 import { Wordmark } from '../../../look/Wordmark';
+import { JoinButton } from '../../contributor';
 import { DrawingTools } from '../../editor';
 import { ClipTransport } from '../../media';
 import { ScreenModeControl, TransitionControls } from '../../program';
 import { RecordButton } from '../../recording';
+import { isInAnothersShow, useStudio } from '../../runtime';
 import { VeroMuteButton } from '../../sound';
 import { ScriptButton } from '../../teleprompter';
 import { AccountMenu, type AccountMenuProps } from './AccountMenu';
@@ -10,15 +12,19 @@ import { AirStatus } from './AirStatus';
 import { SceneMenu } from './SceneMenu';
 import { useWorkspaceLayoutState } from './useWorkspaceLayout';
 
-/** They rest while the operator arranges panels. */
-const DirectorTools = () =>
-  !useWorkspaceLayoutState((state) => state.managerOpen) && (
+/** They rest while the operator arranges panels, and belong to the own show. */
+const DirectorTools = () => {
+  const isArranging = useWorkspaceLayoutState((state) => state.managerOpen);
+  const isAway = useStudio(isInAnothersShow);
+  if (isArranging || isAway) return null;
+  return (
     <>
       <ScriptButton />
       <VeroMuteButton />
       <DrawingTools />
     </>
   );
+};
 
 export const TopBar = (account: AccountMenuProps) => (
   <header className="bar">
@@ -37,6 +43,7 @@ export const TopBar = (account: AccountMenuProps) => (
     <div className="bar__part bar__air">
       <AirStatus />
       <span className="grow" />
+      <JoinButton />
       <AccountMenu {...account} />
     </div>
   </header>

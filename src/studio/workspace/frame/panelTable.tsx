@@ -14,13 +14,15 @@ import { useMemo } from 'react';
 import { useStore } from '../../../store';
 import { GoVeroButton, useBroadcast } from '../../broadcast';
 import { ChatToolbar, ChatView } from '../../chat';
+import { ContributorRail } from '../../contributor';
 import { useStudioUi, useStudioUiState, type WorkspaceUi } from '../../desk';
 import { DestinationsPanel, DestinationsTab, ManageDestinations } from '../../destinations';
-import { useStudio } from '../../runtime';
+import { isInAnothersShow, useStudio } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { SourcesPanel, useSourceDialogs } from '../../sources';
 import { AudienceCard, GuestRoomSummaryCard, StreamHealthCard } from '../cards';
 import type { DockPanelDescriptor, DockPanels } from '../dock/dockPanels';
+import type { PanelId } from '../layout/panels';
 import { RundownList } from '../rundown/RundownList';
 import { AudioToolbar, MixerPanel } from './audioSurfaces';
 import { Stage } from './Stage';
@@ -63,6 +65,35 @@ const GuestRoom = () => (
     onOpenGuestRoom={useSurfaceOpener('extended-guest-room')}
   />
 );
+
+/** In somebody else's show there is one picture: what is edited is sent. */
+const ContributorStage = () => (
+  <div className="contributor-stage">
+    <Stage bus="preview" />
+    <aside aria-label="Contributor connection controls">
+      <ContributorRail />
+      <p className="note">Only the production owner can invite contributors.</p>
+    </aside>
+  </div>
+);
+const OWNERS: readonly PanelId[] = [
+  ...(['preview', 'destinations', 'vero-controls', 'stream-health', 'chat', 'audience', 'guest-room'] as const),
+];
+const inAnothersShow = (panels: DockPanelDescriptor[]): DockPanelDescriptor[] =>
+  panels
+    .filter(({ id }) => !OWNERS.includes(id))
+    .map((panel) =>
+      panel.id === 'program'
+        ? {
+            ...panel,
+            ...{
+              tab: <StageTab bus="preview" />,
+              toolbar: <StageLegend bus="preview" />,
+              content: <ContributorStage />,
+            },
+          }
+        : panel,
+    );
 
 type PanelActions = {
   openAddSource: () => void;
@@ -162,12 +193,14 @@ const buildDockPanelContent = ({ openAddSource, createScene, openSurface }: Pane
 
 /** What each panel of the dock shows. On one screen Preview is the canvas that is on air. */
 export const useDockPanels = (): DockPanels => {
-  const isSingle = useStudio((state) => state.studioScreenMode === 'single');
+  const isAway = useStudio(isInAnothersShow);
+  const isSingle = useStudio((state) => state.studioScreenMode === 'single') && !isAway;
   const { openAddSource } = useSourceDialogs().actions;
   const { createScene } = useCanvas().actions;
   const { openSurface } = useStudioUi();
   return useMemo(() => {
-    const shown = buildDockPanelContent({ openAddSource, createScene, openSurface })
+    const all = buildDockPanelContent({ openAddSource, createScene, openSurface });
+    const shown = (isAway ? inAnothersShow(all) : all)
       .filter(({ id }) => !(isSingle && id === 'program'))
       .map((panel) =>
         isSingle && panel.id === 'preview'
@@ -180,5 +213,5 @@ export const useDockPanels = (): DockPanels => {
           : panel,
       );
     return Object.fromEntries(shown.map((panel) => [panel.id, panel]));
-  }, [isSingle, openAddSource, createScene, openSurface]);
+  }, [isAway, isSingle, openAddSource, createScene, openSurface]);
 };

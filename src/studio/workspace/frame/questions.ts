@@ -1,7 +1,7 @@
 import type { Confirmation } from '../../desk';
 import type { Guests } from '../../guests';
 import { findRtmpInput } from '../../remote';
-import { isBroadcasting, type StudioState } from '../../runtime';
+import { isBroadcasting, isContributing, type StudioState } from '../../runtime';
 import type { CanvasActions } from '../../scenes';
 
 export type Question = { title: string; text: string; acceptText: string; declineText: string };
@@ -34,6 +34,7 @@ export const endVeroConfirmation = (veroSource: string | null, isRecording: bool
 export const endedByLeaving = (state: StudioState): string => {
   const ended = [
     isBroadcasting(state) && 'your broadcast on every destination',
+    isContributing(state) && 'your part in the production that you have joined',
     state.isRecordingLocal && 'the local recording',
   ].filter(Boolean);
   return ended.length > 0 ? `This ends ${ended.join(' and ')}.` : '';

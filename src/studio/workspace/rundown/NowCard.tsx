@@ -1,7 +1,7 @@
 import { Pause, Play, RotateCcw } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { classes, formatClock, IconButton, Ruler, TickingText, useTicks } from '../../../ui';
-import { useStore, useStudio } from '../../runtime';
+import { isOnAir, useStore, useStudio } from '../../runtime';
 import { useSceneClock } from './sceneClock';
 import { marksOf, readSceneTime } from './sceneTimes';
 import { isStopwatchRunning } from './stopwatch';
@@ -48,7 +48,7 @@ export const NowCard = () => {
   // Vero goes on showing a scene that has been deleted.
   const name = useStudio(({ scenes }) => scenes.find(({ id }) => id === sceneId)?.name ?? 'Deleted scene');
   const plannedSec = useStudio(({ scenes }) => scenes.find(({ id }) => id === sceneId)?.durationSec);
-  const isOnAir = useStudio((state) => state.isVero) && isTaken;
+  const isLive = useStudio(isOnAir) && isTaken;
   const isRunning = isStopwatchRunning(stopwatch);
 
   const read = () => readSceneTime(sceneClock.elapsedMs(), plannedSec);
@@ -64,12 +64,12 @@ export const NowCard = () => {
 
   const what = isEmpty ? 'time' : 'scene time';
   const restingWord = isEmpty ? 'Studio' : 'Current';
-  const tally = isOnAir ? 'air' : undefined;
+  const tally = isLive ? 'air' : undefined;
   return (
     <section className={classes('now', isLate && 'now--late')} data-tally={tally} aria-label="Scene clock">
       <div className="now__head">
         <span className="grow cut">{isEmpty ? 'No scenes' : name}</span>
-        <span className="legend now__word">{isOnAir ? 'VERO' : restingWord}</span>
+        <span className="legend now__word">{isLive ? 'VERO' : restingWord}</span>
         <IconButton
           icon={isRunning ? Pause : Play}
           label={`${isRunning ? 'Pause' : 'Start'} the ${what}`}

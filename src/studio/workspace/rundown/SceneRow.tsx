@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom';
 import { Chip, formatClock, Icon, IconButton, Row, RowGrip, RowKeys, useMenu, usePopover } from '../../../ui';
 import { useDeselectWhile, useStudioUi } from '../../desk';
 import { useProgram } from '../../program';
-import { useStore, useStudio } from '../../runtime';
+import { isOnAir, useStore, useStudio } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { SceneNameField } from './SceneNameField';
 import { SceneTime } from './SceneTime';
@@ -28,7 +28,7 @@ export const SceneRow = ({ id, position, isNext, ...moving }: Props) => {
     countSources(state.activeScene === id ? state : (state.scenes.find((scene) => scene.id === id)?.composition ?? {})),
   );
   const isTaken = useStore(useProgram().onAir, ({ sceneId }) => sceneId === id);
-  const isVero = useStudio((state) => state.isVero);
+  const isLive = useStudio(isOnAir);
   const [isRenaming, setRenaming] = useState(false);
   const row = useRef<HTMLLIElement>(null);
   const timeButton = useRef<HTMLButtonElement>(null);
@@ -65,7 +65,7 @@ export const SceneRow = ({ id, position, isNext, ...moving }: Props) => {
     );
 
   // With two screens the active scene is only what comes next: Vero shows the one that was taken.
-  const takenTally = isVero ? 'air' : undefined;
+  const takenTally = isLive ? 'air' : undefined;
   const waitingTally = isActive ? 'next' : undefined;
   const tally = isTaken ? takenTally : waitingTally;
   const nextWord = isNext ? 'Next' : undefined;

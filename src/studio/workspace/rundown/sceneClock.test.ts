@@ -27,7 +27,11 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
   };
   const { setActiveScene } = actions;
   const storage = { getItem: () => '1', setItem: () => {} };
-  const clock = createSceneClock({ store, onAir, previews, page, storage, setActiveScene, takeProgram });
+  const runAfter = (ms: number, run: () => void) => {
+    const timer = setTimeout(run, ms);
+    return () => clearTimeout(timer);
+  };
+  const clock = createSceneClock({ store, onAir, previews, page, storage, setActiveScene, takeProgram, runAfter });
   return {
     store,
     previews,

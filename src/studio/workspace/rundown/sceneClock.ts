@@ -1,3 +1,4 @@
+import type { RunAfter } from '../../../exactTimer';
 import { createStore, patch, type Store, watch } from '../../../store';
 import type { Moment } from '../../broadcast';
 import { createRestingHand, type OnAir, type Program } from '../../program';
@@ -35,6 +36,7 @@ type Given = {
   storage: Pick<Storage, 'getItem' | 'setItem'>;
   setActiveScene: CanvasActions['setActiveScene'];
   takeProgram: Program['actions']['takeProgram'];
+  runAfter: RunAfter;
 };
 
 /** The first scene follows the last one. There is none after the only one. */
@@ -52,7 +54,8 @@ const readAuto = (storage: Given['storage']): boolean => {
 };
 
 /** Measures the scene that the audience sees, whichever panels are shown, and moves the show on when that is wanted. */
-export const createSceneClock = ({ store, onAir, previews, page, storage, setActiveScene, takeProgram }: Given) => {
+export const createSceneClock = ({ store, onAir, previews, page, storage, runAfter, ...given }: Given) => {
+  const { setActiveScene, takeProgram } = given;
   const measured = () => {
     const { sceneId } = onAir.getState();
     return { sceneId: sceneId || store.getState().activeScene, isTaken: sceneId !== '' };
@@ -66,7 +69,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, setAct
   const change = (operation: (stopwatch: Stopwatch, now: number) => Stopwatch) =>
     patch(clock, { stopwatch: operation(clock.getState().stopwatch, performance.now()) });
   const hand = createRestingHand({ previews, page });
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let cancelChange = () => {};
 
   const bringToVero = (sceneId: string) => {
     setActiveScene(sceneId);
@@ -78,7 +81,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, setAct
   };
   /** The moment at which the planned time is over; the last scene runs on. */
   const plan = () => {
-    clearTimeout(timer);
+    cancelChange();
     hand.cancel();
     const { sceneId, stopwatch, isAuto } = clock.getState();
     const { scenes } = store.getState();
@@ -86,7 +89,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, setAct
     const [scene, next] = index < 0 ? [] : scenes.slice(index);
     if (!isAuto || !isStopwatchRunning(stopwatch) || !scene?.durationSec || !next) return;
     const leftMs = scene.durationSec * 1000 - stopwatchElapsed(stopwatch, performance.now());
-    timer = setTimeout(() => hand.whenResting(() => bringToVero(next.id)), Math.max(0, leftMs));
+    cancelChange = runAfter(Math.max(0, leftMs), () => hand.whenResting(() => bringToVero(next.id)));
   };
 
   const followScene = () => {
@@ -149,7 +152,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, setAct
     },
     dispose: () => {
       for (const stop of stops) stop();
-      clearTimeout(timer);
+      cancelChange();
       hand.dispose();
     },
   };

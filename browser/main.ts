@@ -1,0 +1,94 @@
+import { mainWindowBridge } from '../bridge/mainWindow';
+import { clientMetadata } from '../host/api/introduction';
+import { createServerClients } from '../host/api/serverClients';
+import { createAccountSession } from '../host/auth/accountSession';
+import { registerAuthHandlers } from '../host/auth/authHandlers';
+import { expose, offerBridge } from '../host/bridgeScripts/wholeBridge';
+import { isEnvironment } from '../host/config/resolveEnvironment';
+import { serverAddresses } from '../host/config/serverAddresses';
+import { createBridgeHandlers } from '../host/ipc/bridgeHandlers';
+import { registerConnectedAccounts } from '../host/platforms/connectedAccountHandlers';
+import { registerProductionHandlers } from '../host/production/productionHandlers';
+import { registerRoomEvents } from '../host/realtime/registerRoomEvents';
+import { createStreaming } from '../host/streaming/streaming';
+import { registerTicketHandlers } from '../host/support/ticketHandlers';
+import { createSessionState } from '../host/system/sessionState';
+import { registerAccountHandlers } from '../host/user/accountHandlers';
+import { registerCommentHandlers } from '../host/user/commentHandlers';
+import { registerPublicProfileHandlers } from '../host/user/publicProfileHandlers';
+import { registerWorkspaceLayoutHandlers } from '../host/user/workspaceLayoutHandlers';
+import { askBeforeLeaving } from './askBeforeLeaving';
+import { createTable } from './database';
+import { registerDeviceHandlers } from './deviceHandlers';
+import { createOnAirKeeper } from './onAirKeeper';
+import { createOwnPage } from './page';
+import { registerPageStorage } from './pageStorage';
+import { webRuntime } from './runtime';
+import { type BrowserSessionRecord, createWebSession } from './session/webSession';
+
+const SESSION_LOCK = 'varnelo-studio-browser-session';
+
+/** What `npm run browser` says about the service that it has started. */
+const localSettings = (): Record<string, string> =>
+  JSON.parse(document.querySelector<HTMLMetaElement>('meta[name="varnelo-local-settings"]')?.content ?? '{}');
+
+/** The host of an ordinary browser: a small one, which runs in the page that it serves. */
+export const startHost = async (): Promise<void> => {
+  const env = localSettings();
+  const environment = isEnvironment(__VARNELO_ENVIRONMENT__) ? __VARNELO_ENVIRONMENT__ : 'development';
+  const urls = serverAddresses({ environment, env });
+  const introduction = { metadata: clientMetadata({ kind: 'web', urls, os: 'web' }), headersFor: () => ({}) };
+  const clients = createServerClients({ urls, env, introduction });
+
+  const account = createAccountSession(
+    createWebSession({
+      clients,
+      table: createTable<BrowserSessionRecord>({
+        ...{ database: 'varnelo-studio-auth', table: 'browser-session', keyPath: 'id' },
+      }),
+      inTurn: (work) => navigator.locks.request(SESSION_LOCK, work),
+    }),
+  );
+
+  const bridge = createBridgeHandlers(mainWindowBridge);
+  const { mainWindow, transportTo } = createOwnPage();
+  const write = (write: (line: string) => void) => (category: string, line: string) => {
+    write(`[${category}] ${line}`);
+    return true;
+  };
+  const log = { info: write(console.info), warn: write(console.warn), error: write(console.error) };
+  const tellPage = (line: string) => mainWindow.push(bridge.eventChannel('stream', 'onLog'), line);
+  const shared = { bridge, mainWindow, clients, urls, account, log, tellPage, diagnose: console.info };
+
+  // A browser keeps the computer awake by itself while it sends.
+  const powerSave = { start: () => {}, stop: () => {} };
+  const streaming = createStreaming({
+    ...{ ...shared, powerSave },
+    onAirKeeper: await createOnAirKeeper(),
+    // There is no other way out than the usual one.
+    openFfmpeg: () => ({
+      stop: async () => ({ ok: true, message: 'No FFmpeg manager is active.' }),
+      stopFrameClock: () => false,
+    }),
+  });
+  const production = registerProductionHandlers({ ...shared, powerSave });
+  registerPageStorage(shared);
+  registerAuthHandlers({
+    ...shared,
+    isOnAir: streaming.isOnAir,
+    beforeLogout: (token) => Promise.all([streaming.shutdownForSignOut(token), production.shutdownForSignOut(token)]),
+  });
+  registerAccountHandlers(shared);
+  registerCommentHandlers(shared);
+  registerTicketHandlers(shared);
+  registerConnectedAccounts(shared);
+  registerWorkspaceLayoutHandlers(shared);
+  registerPublicProfileHandlers(shared);
+  registerRoomEvents(shared);
+  registerDeviceHandlers(shared);
+  askBeforeLeaving(createSessionState(shared).isBusy);
+  bridge.answer('app', 'version', () => urls.appVersion);
+
+  expose('varnelo', offerBridge(transportTo(bridge), bridge.channels(), webRuntime));
+  expose('varneloLocalServers', { user: urls.serverUrlUser, media: urls.serverUrlMedia });
+};

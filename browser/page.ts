@@ -1,0 +1,41 @@
+import type { Page, PageTransport } from '../shell/index';
+import { createSignal } from '../shell/signal';
+
+type Listener = (payload: unknown) => void;
+type Served = {
+  call: (channel: string, payload: unknown, sender: Page) => unknown;
+  message: (channel: string, payload: unknown, sender: Page) => void;
+};
+
+/** The page in which the host runs, as the host's domains know the page of a window. */
+export const createOwnPage = () => {
+  const listeners = new Map<string, Set<Listener>>();
+  const gone = createSignal<[reason: string]>();
+  window.addEventListener('pagehide', () => gone.emit('pagehide'));
+
+  const mainWindow = {
+    isPage: () => true,
+    push: (channel: string, payload?: unknown) => {
+      for (const listener of [...(listeners.get(channel) ?? [])]) listener(payload);
+    },
+    onPageGone: gone.listen,
+    /** The host goes with its page. */
+    onPageNavigated: createSignal().listen,
+  };
+
+  /** The same ways as to a host elsewhere, without the distance. */
+  const transportTo = ({ call, message }: Served): PageTransport => {
+    // Domains only tell pages apart, and there is no other one.
+    const sender = {} as Page;
+    return {
+      call: async (channel, payload) => call(channel, payload, sender),
+      send: (channel, payload) => message(channel, payload, sender),
+      listen: (channel, listener) => {
+        const all = listeners.get(channel) ?? new Set<Listener>();
+        listeners.set(channel, all.add(listener));
+        return () => all.delete(listener);
+      },
+    };
+  };
+  return { mainWindow, transportTo };
+};

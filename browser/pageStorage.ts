@@ -1,0 +1,46 @@
+import type { StoredItem, StoredItemPlace } from '../bridge/pageStorage';
+import { normalizeAxiosError } from '../host/api/failures';
+import type { Shared } from '../host/shared';
+import { createTable, type Table } from './database';
+
+type Row = StoredItemPlace & Omit<StoredItem, 'key'> & { owner: string };
+export type StorageTable = Pick<Table<Row>, 'all' | 'put' | 'take'>;
+
+const EVERYBODY = 'everybody';
+const ASIDE = 'unreadable';
+/** No account can have one of the names above. */
+const ownerOf = (account: string | null) => (account === null ? EVERYBODY : `account:${account}`);
+
+const openStorage = (): StorageTable =>
+  createTable<Row>({ database: 'varnelo-studio-storage', table: 'items', keyPath: ['owner', 'key'] });
+
+/**
+ * What the page keeps, once more in the browser's database: a production may be larger than the few megabytes of local
+ * storage.
+ */
+export const registerPageStorage = ({ bridge }: Pick<Shared, 'bridge'>, table = openStorage()): void => {
+  const refused = (error: unknown) => ({
+    ok: false as const,
+    message: normalizeAxiosError(error, 'The browser could not store this.'),
+  });
+  const done = () => ({ ok: true as const });
+
+  bridge.answer('pageStorage', 'read', ({ account }) => {
+    const owner = ownerOf(account);
+    return table
+      .all(IDBKeyRange.bound([owner], [owner, []]))
+      .then((rows) => ({ ok: true as const, items: rows.map(({ key, revision, text }) => ({ key, revision, text })) }))
+      .catch(refused);
+  });
+  bridge.answer('pageStorage', 'write', ({ account, key, revision, text }) => {
+    const owner = ownerOf(account);
+    const written = text === null ? table.take([owner, key]) : table.put({ owner, account, key, revision, text });
+    return written.then(done, refused);
+  });
+  bridge.answer('pageStorage', 'setAside', ({ account, key }) =>
+    table
+      .take([ownerOf(account), key])
+      .then((row) => row && table.put({ ...row, owner: ASIDE, key: `${Date.now()} ${key}` }))
+      .then(done, refused),
+  );
+};

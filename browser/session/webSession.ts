@@ -1,0 +1,145 @@
+import { fieldsOf, firstText } from '../../bridge/reading';
+import { ApiFailure, normalizeAxiosError, ownStatusOf, statusOf } from '../../host/api/failures';
+import type { ServerClients } from '../../host/api/serverClients';
+import type { KeptSignIn } from '../../host/auth/accountSession';
+import { type IssuedTokens, tokensOf } from '../../host/auth/userRecord';
+import type { Table } from '../database';
+
+const RECORD_ID = 'primary';
+const SCHEMA_VERSION = 1;
+const PROOF_VERSION = 'VNWS1';
+const RANDOM_TEXT = /^[\w-]{43}$/;
+const UNAUTHORIZED = 401;
+/** Nobody answered, another tab was faster, or the service is about to be back. */
+const WORTH_ANOTHER_TRY = [0, 409, 503];
+const SIGNING = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' };
+
+type PublicKey = { kty: string; crv: string; x: string; y: string };
+export type BrowserSessionRecord = {
+  id: string;
+  /** Signs, and can be read by nobody. */
+  privateKey: CryptoKey;
+  publicKeyJwk: PublicKey;
+  sessionHandle?: string;
+  expiresAt?: string;
+};
+export type SessionTable = Pick<Table<BrowserSessionRecord>, 'get' | 'put' | 'take'>;
+
+type Given = {
+  clients: Pick<ServerClients, 'userAxios' | 'userApiStatus'>;
+  table: SessionTable;
+  /** The tabs of a browser share one session, and use it one after the other. */
+  inTurn: <Value>(work: () => Promise<Value>) => Promise<Value>;
+};
+
+const base64Url = (bytes: Uint8Array): string =>
+  btoa(String.fromCharCode(...bytes))
+    .replaceAll('+', '-')
+    .replaceAll('/', '_')
+    .replaceAll('=', '');
+const randomBytes = (count: number) => crypto.getRandomValues(new Uint8Array(count));
+
+const newKey = async (): Promise<BrowserSessionRecord> => {
+  const { privateKey, publicKey } = await crypto.subtle.generateKey(SIGNING, false, ['sign', 'verify']);
+  const { kty = '', crv = '', x = '', y = '' } = await crypto.subtle.exportKey('jwk', publicKey);
+  return { id: RECORD_ID, privateKey, publicKeyJwk: { kty, crv, x, y } };
+};
+
+/**
+ * Keeps somebody signed in without a refresh token: that is exchanged at once for a session that only this browser can
+ * sign for, with a key that never leaves it.
+ */
+export const createWebSession = ({ clients, table, inTurn }: Given): KeptSignIn => {
+  const post = async (step: string, body: object, token?: string) => {
+    const path = `auth/web-session/${step}`;
+    return fieldsOf((await clients.userAxios(path, { method: 'POST', isWaitedFor: true, token, body })).data);
+  };
+
+  const exchange = async ({ token, refreshToken }: IssuedTokens, isWanted: () => boolean) => {
+    const known = await table.get(RECORD_ID);
+    const record = known ?? (await newKey());
+    const answer = await post('exchange', { refreshToken, publicKeyJwk: record.publicKeyJwk }, token);
+    const sessionHandle = firstText(answer.sessionHandle);
+    if (Number(answer.schemaVersion) !== SCHEMA_VERSION || !RANDOM_TEXT.test(sessionHandle))
+      throw new Error('The server returned an invalid secure Web session.');
+    const expiresAt = firstText(answer.expiresAt);
+    if (isWanted()) await table.put({ ...record, sessionHandle, ...(expiresAt && { expiresAt }) });
+  };
+
+  /** Each challenge is answered once, so a second attempt begins with a new one. */
+  const act = async ({ sessionHandle, privateKey }: BrowserSessionRecord, action: 'refresh' | 'logout') => {
+    const challenge = await post('challenge', { sessionHandle, action });
+    const nonce = firstText(challenge.nonce);
+    const isForThis = Number(challenge.schemaVersion) === SCHEMA_VERSION && challenge.action === action;
+    if (!isForThis || !RANDOM_TEXT.test(nonce)) throw new Error('The server returned an invalid session challenge.');
+    const requestId = base64Url(randomBytes(32));
+    const proof = new TextEncoder().encode([PROOF_VERSION, action, sessionHandle, nonce, requestId].join('\n'));
+    const signature = base64Url(new Uint8Array(await crypto.subtle.sign(SIGNING, privateKey, proof)));
+    return post(action, { sessionHandle, nonce, requestId, signature });
+  };
+
+  const renew = async (record: BrowserSessionRecord) =>
+    act(record, 'refresh').catch(async (failure) => {
+      if (!WORTH_ANOTHER_TRY.includes(statusOf(failure))) throw failure;
+      const [random = 0] = randomBytes(1);
+      await new Promise((resolve) => setTimeout(resolve, 50 + (random % 101)));
+      return act(record, 'refresh');
+    });
+
+  return {
+    opened: async () => {},
+    keep: async (issued, isWanted) => {
+      // A renewal brings none: the session goes on.
+      if (issued.refreshToken) await inTurn(() => exchange(issued, isWanted));
+    },
+    isLocked: () => false,
+    renew: () =>
+      inTurn(async () => {
+        const record = await table.get(RECORD_ID);
+        if (!record?.sessionHandle) return undefined;
+        try {
+          const answer = await renew(record);
+          return { status: 200, data: tokensOf(answer).token ? answer : answer.data };
+        } catch (failure) {
+          // Anything else says nothing about the session, and the sign-in page of a hotel least of all.
+          if (failure instanceof ApiFailure && ownStatusOf(failure) === UNAUTHORIZED)
+            return { status: UNAUTHORIZED, data: failure.data };
+          throw failure;
+        }
+      }),
+    forget: () => {
+      // Before the service is told: whoever closes the tab now must not find the next person signed in as them.
+      const taken = table.take(RECORD_ID).catch(() => undefined);
+      return {
+        wasKept: true,
+        isForgotten: true,
+        tellService: async (token) => {
+          const record = await taken;
+          const [signedOut, revoked] = await Promise.all([
+            token ? clients.userApiStatus('auth/logout', { method: 'POST', token }) : undefined,
+            record?.sessionHandle
+              ? inTurn(() => act(record, 'logout')).then(
+                  () => true,
+                  (failure) => ownStatusOf(failure) === UNAUTHORIZED,
+                )
+              : true,
+          ]);
+          return revoked && (!signedOut || signedOut.status === 200);
+        },
+      };
+    },
+    /** An early page kept the refresh token itself. */
+    migrateLegacy: async (refreshToken) => {
+      if ((await table.get(RECORD_ID))?.sessionHandle) return { ok: true, migrated: false, alreadyStored: true };
+      const body = { refreshToken, expoPushToken: '', devicePlatform: 'pc' };
+      try {
+        const issued = tokensOf((await clients.userAxios('auth/refresh', { method: 'POST', body })).data);
+        await inTurn(() => exchange(issued, () => true));
+        return { ok: true, migrated: true, alreadyStored: false };
+      } catch (failure) {
+        console.warn(`[auth] an earlier sign-in could not be taken over: ${normalizeAxiosError(failure)}`);
+        return { ok: false, migrated: false, unavailable: true };
+      }
+    },
+  };
+};

@@ -1,0 +1,102 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import type { ServerClients } from '../api/serverClients';
+import type { ProductionLog } from '../logging/productionLog';
+import { pause } from '../pause';
+import type { KeptSignIn } from './accountSession';
+import { createSecureRefreshTokenStore, type SecretCipher, validateRefreshToken } from './credentialStore';
+
+/** Long enough to type the password of a locked keyring, short enough not to keep anybody from signing in. */
+const SECRETS_WITHIN_MS = 20_000;
+
+type Given = {
+  profileFolder: string;
+  /** `opened` settles when the secret service has answered; that may take as long as a person needs. */
+  secrets: SecretCipher & { opened: Promise<boolean> };
+  userApiStatus: ServerClients['userApiStatus'];
+  log: ProductionLog;
+};
+
+/** The refresh credential, in memory and in one encrypted file. No page gets it. */
+export const createKeptCredential = ({ profileFolder, secrets, userApiStatus, log }: Given): KeptSignIn => {
+  const store = createSecureRefreshTokenStore({ filePath: join(profileFolder, 'auth-session.v1'), cipher: secrets });
+  let refreshToken = '';
+  let refreshRequestId = '';
+
+  const load = () => {
+    const stored = store.read();
+    if (!stored.ok) return;
+    refreshToken = stored.token;
+    refreshRequestId = stored.refreshRequestId;
+  };
+  const getRefreshToken = () => {
+    if (!refreshToken) load();
+    return refreshToken;
+  };
+  /**
+   * The id must be on the disk before it is used, so that a retry after a restart can name it. Without encryption the
+   * credential is not on the disk either: the id then lives exactly as long as what it belongs to.
+   */
+  const prepareRequestId = (): boolean => {
+    if (refreshRequestId) return true;
+    const id = randomUUID();
+    const written = store.write(refreshToken, id);
+    if (!written.ok && !written.unavailable) return false;
+    refreshRequestId = id;
+    return true;
+  };
+
+  secrets.opened.then((available) => {
+    // What was taken before the encryption was there.
+    if (available && refreshToken) store.write(refreshToken, refreshRequestId);
+  });
+  const opened = () => Promise.race([secrets.opened, pause(SECRETS_WITHIN_MS, false)]);
+
+  return {
+    opened: async () => {
+      if (store.exists()) await opened();
+    },
+    keep: async (issued) => {
+      const credential = validateRefreshToken(issued.refreshToken) || refreshToken;
+      if (!credential) return;
+      refreshToken = credential;
+      refreshRequestId = '';
+      if (!store.write(credential).ok) log.warn('auth', 'refresh credential could not be persisted with OS encryption');
+    },
+    isLocked: store.exists,
+    renew: async () => {
+      if (!getRefreshToken()) return undefined;
+      if (!prepareRequestId()) throw new Error('Could not securely prepare the session refresh.');
+      return userApiStatus('auth/refresh', {
+        method: 'POST',
+        body: { refreshToken, refreshRequestId, expoPushToken: '' },
+      });
+    },
+    forget: () => {
+      const forgotten = getRefreshToken();
+      const wasKept = forgotten !== '' || store.exists();
+      refreshToken = '';
+      refreshRequestId = '';
+      return {
+        wasKept,
+        isForgotten: store.clear().ok,
+        tellService: async (token) => {
+          if (!token && !forgotten) return true;
+          const body = { refreshToken: forgotten };
+          const { status } = await userApiStatus('auth/logout', { method: 'POST', token, body });
+          return status >= 200 && status < 300;
+        },
+      };
+    },
+    migrateLegacy: async (token) => {
+      await opened();
+      const result = store.migrateLegacy(token);
+      if (!result.ok) {
+        const unavailable = result.unavailable === true;
+        return { ok: false, migrated: false, alreadyStored: false, unavailable };
+      }
+      load();
+      return { ...result, unavailable: false };
+    },
+  };
+};

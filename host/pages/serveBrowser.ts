@@ -1,0 +1,47 @@
+/** The Studio for the ordinary browsers of this computer, which sign in at its local service. */
+
+import { readFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream';
+import type { PageAnswer } from '../../shell/index';
+import { contentSecurityPolicy } from '../windows/guards';
+import { createPageFilesHandler } from './pageFiles';
+
+/** The service takes calls from pages of this address. */
+const PORT = 4173;
+const SETTINGS = ['VARNELO_LOCAL_HOST', 'VARNELO_LOCAL_USER_PORT', 'VARNELO_LOCAL_MEDIA_PORT'];
+
+const { env } = process;
+const folder = join(import.meta.dirname, '..', 'browser');
+const serveFile = createPageFilesHandler(folder, contentSecurityPolicy({ isDev: false }));
+
+/** With where the service listens, when that is not its usual place. */
+const entryPage = (): string => {
+  const given = Object.fromEntries(SETTINGS.flatMap((name) => (env[name] ? [[name, env[name]]] : [])));
+  const content = JSON.stringify(given).replaceAll('&', '&amp;').replaceAll("'", '&#39;');
+  const page = readFileSync(join(folder, 'index.html'), 'utf8');
+  return page.replace('</head>', () => `<meta name="varnelo-local-settings" content='${content}'></head>`);
+};
+
+const answer = async (address: string): Promise<PageAnswer> => {
+  const { pathname } = new URL(address, 'http://studio');
+  const file = await serveFile({ path: pathname, method: 'GET', headers: {} });
+  return pathname === '/' && file.status === 200 ? { ...file, body: entryPage() } : file;
+};
+
+const server = createServer(async (request, response) => {
+  const { status, headers, body = '' } = await answer(request.url ?? '/');
+  // Gives the page shared memory. An opener policy would do so as well, and cut off the windows of providers.
+  response.writeHead(status, { ...headers, 'Document-Isolation-Policy': 'isolate-and-credentialless' });
+  if (typeof body === 'string' || body instanceof Uint8Array) response.end(body);
+  else pipeline(body, response, () => {});
+});
+server.on('error', (error) => {
+  console.error(`The Studio's pages cannot be served: ${error.message}`);
+  process.exit(1);
+});
+server.listen(Number(env.VARNELO_BROWSER_PORT || PORT), '127.0.0.1', () => {
+  const { port } = server.address() as { port: number };
+  console.log(`The Studio is open at http://127.0.0.1:${port}`);
+});

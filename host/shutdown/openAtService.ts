@@ -1,0 +1,57 @@
+import { pause } from '../pause';
+
+const SIGN_OUT_WITHIN_MS = 3000;
+
+type Given<Kept> = {
+  /** Ends one of them at the service. Never fails. */
+  end: (id: string, kept: Kept, token: string) => Promise<unknown>;
+};
+
+/** What this host has opened at the service, and must end there when no page is left to do so. */
+export const createOpenAtService = <Kept extends object>({ end }: Given<Kept>) => {
+  /** Their ids, once the service has answered; empty where nothing was opened. */
+  const opening = new Set<Promise<string>>();
+  const open = new Map<string, Kept>();
+
+  const endOne = async (id: string, token: string) => {
+    const kept = open.get(id);
+    if (open.delete(id)) await end(id, kept as Kept, token);
+  };
+  const endAll = async (token: string) => {
+    // What is open does not wait for a start that the service may never answer.
+    const [known, coming] = [[...open.keys()], [...opening]];
+    await Promise.all([
+      ...known.map((id) => endOne(id, token)),
+      ...coming.map(async (id) => endOne(await id.catch(() => ''), token)),
+    ]);
+  };
+
+  return {
+    /** Remembers what this request opens, unless `idOf` finds that it has opened nothing. */
+    keep: async <Answer>(
+      request: Promise<Answer>,
+      idOf: (answer: Answer) => string,
+      keptOf: (answer: Answer) => Kept,
+    ): Promise<Answer> => {
+      const opened = request.then((answer) => {
+        const id = idOf(answer);
+        if (id) open.set(id, keptOf(answer));
+        return id;
+      });
+      opening.add(opened);
+      await opened.finally(() => opening.delete(opened));
+      return request;
+    },
+    find: (id: string): Kept | undefined => open.get(id),
+    change: (id: string, changes: Partial<Kept>) => {
+      const known = open.get(id);
+      if (known) open.set(id, { ...known, ...changes });
+    },
+    forget: (id: string) => open.delete(id),
+    end: endOne,
+    isEmpty: () => open.size === 0,
+    endAll,
+    /** A service that does not answer keeps nobody signed in. */
+    endForSignOut: (token: string) => Promise.race([endAll(token), pause(SIGN_OUT_WITHIN_MS, 0)]),
+  };
+};

@@ -1,0 +1,33 @@
+import { UserRoundPlus } from 'lucide-react';
+import { readStudioCapabilities } from '../../config/studioCapabilities';
+import { Chip, IconButton } from '../../ui';
+import { isBroadcasting, isContributing, useStudio } from '../runtime';
+import { useContributor } from './createContributor';
+
+/** The way into somebody else's show, and the word for being there. */
+export const JoinButton = () => {
+  const { openContributionJoin } = useContributor().actions;
+  const { phase, isOwnPhone } = useStudio((state) => state.contributorSession);
+  const isAway = useStudio(isContributing);
+  const isLive = useStudio(isBroadcasting);
+  if (!readStudioCapabilities().remoteContributionJoin) return null;
+  if (!isAway)
+    return (
+      <IconButton
+        icon={UserRoundPlus}
+        size="l"
+        label="Join production"
+        data-tip="Join somebody else's production"
+        disabled={isLive}
+        onClick={() => openContributionJoin()}
+      />
+    );
+  if (isOwnPhone) return null;
+  return (
+    <span role="status" aria-label="Contributor mode active">
+      <Chip size="l" tally={phase === 'vero' ? undefined : 'alert'}>
+        Contributor
+      </Chip>
+    </span>
+  );
+};

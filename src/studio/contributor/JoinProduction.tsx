@@ -1,0 +1,131 @@
+import { type KeyboardEvent, useState } from 'react';
+import { AppModal, Button, Dialog, Facts, TextField } from '../../ui';
+import { noContribution, useStudio } from '../runtime';
+import { useContributor } from './createContributor';
+import { hostOf, titleOf } from './figures';
+import { parseInviteCode } from './parseInviteCode';
+import { useRefusal } from './useRefusal';
+
+const LONGEST_LABEL = 80;
+const CANCELLED = {
+  joining: 'You are waiting for the host to admit you. Cancelling withdraws the request and closes this dialog.',
+  resolving: 'This stops looking up the invite and closes this dialog.',
+};
+
+const leadsTo = (typed: string, inviteCode: string): boolean => {
+  try {
+    return parseInviteCode(typed) === inviteCode;
+  } catch {
+    return false;
+  }
+};
+
+/** Whose show it is, and by which name the host will know the picture. */
+export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
+  const session = useStudio((state) => state.contributorSession);
+  const { actions } = useContributor();
+  const [invite, setInvite] = useState(session.inviteCode);
+  const [label, setLabel] = useState(noContribution.label);
+  const [isCancelling, setCancelling] = useState(false);
+  const { phase, message, inviteCode, production } = session;
+  // A link that is opened meanwhile brings its own code.
+  const [knownCode, setKnownCode] = useState(inviteCode);
+  if (inviteCode && inviteCode !== knownCode) {
+    setKnownCode(inviteCode);
+    setInvite(inviteCode);
+  }
+  const refusal = useRefusal(session.isOwnPhone);
+  const isBusy = phase === 'resolving' || phase === 'joining';
+  // Who has typed another code since does not want to join by the one before.
+  const isFound = production !== null && (phase === 'ready' || phase === 'joining') && leadsTo(invite, inviteCode);
+
+  const look = () => {
+    if (!isBusy && invite.trim()) void actions.resolveContributionInvite(invite);
+  };
+  const lookByKey = (event: KeyboardEvent) => {
+    if (event.key === 'Enter' && !isFound) look();
+  };
+  const close = () => (isBusy ? setCancelling(true) : onClose());
+  const cancel = () => {
+    setCancelling(false);
+    if (isBusy) void actions.disconnectProductionContribution();
+  };
+
+  return (
+    <Dialog
+      title="Join a production"
+      note="Send Studio Vero securely to the production host."
+      closeLabel="Close join production"
+      className="join"
+      onClose={close}
+      foot={
+        <>
+          {isFound && !message && refusal && (
+            <p className="note grow" role="status">
+              {refusal}
+            </p>
+          )}
+          <Button onClick={close}>Cancel</Button>
+          {isFound && (
+            <Button
+              kind="main"
+              disabled={refusal !== '' || !label.trim()}
+              isBusy={phase === 'joining'}
+              onClick={() => void actions.startProductionContribution(label)}
+            >
+              {phase === 'joining' ? 'Joining...' : 'Join production'}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <div className="join__code">
+        <TextField
+          label="Invite code or direct link"
+          placeholder="AB12CD34 or https://.../production/join?code=..."
+          data-first-focus
+          autoCapitalize="characters"
+          autoComplete="off"
+          spellCheck={false}
+          disabled={isBusy}
+          error={message}
+          value={invite}
+          onChange={setInvite}
+          onKeyDown={lookByKey}
+        />
+        <Button
+          {...(!isFound && { kind: 'main' })}
+          disabled={phase === 'joining' || !invite.trim()}
+          isBusy={phase === 'resolving'}
+          onClick={look}
+        >
+          {isFound ? 'Resolve again' : 'Continue'}
+        </Button>
+      </div>
+      {isFound && (
+        <>
+          <Facts facts={{ Production: titleOf(session), 'Hosted by': hostOf(session) }} />
+          <TextField
+            label="Source name for the host"
+            maxLength={LONGEST_LABEL}
+            disabled={isBusy}
+            value={label}
+            onChange={setLabel}
+          />
+          <p className="note">
+            Studio sends the composed Vero output and Master Mix. Destinations remain under the host’s control.
+          </p>
+        </>
+      )}
+      {isBusy && isCancelling && (
+        <AppModal
+          open
+          title="Cancel joining?"
+          text={CANCELLED[phase]}
+          onConfirm={cancel}
+          onCancel={() => setCancelling(false)}
+        />
+      )}
+    </Dialog>
+  );
+};

@@ -1,0 +1,92 @@
+import type { ContributionRecord } from '../../../bridge/production';
+import type { WhipIngest } from '../../../bridge/stream';
+import type { AskProduction, Guests } from '../guests';
+import { patch, type RunningAttempt, type Store, type StudioState } from '../runtime';
+import type { EndReason } from './endReason';
+import { keepReporting } from './reports';
+import { createSending, type SendingMeans } from './sending';
+import { contributionSettings, contributorMetrics } from './sentFigures';
+import { patchSession } from './session';
+
+const GIVEN_UP = 'The contribution could not reconnect. Your sources remain available; retry or leave the production.';
+
+export type Joined = { contribution: ContributionRecord; ingest: WhipIngest };
+
+type Given = {
+  store: Store<StudioState>;
+  ask: AskProduction;
+  means: SendingMeans;
+  token: () => string;
+  followRoom: Guests['followRoom'];
+  /** The service has ended it. */
+  onEnded: (reason: EndReason) => void;
+  addLog: (line: string) => void;
+};
+
+const isMutedByHost = ({ remoteAudioMuted, controls }: ContributionRecord): boolean =>
+  remoteAudioMuted ?? controls?.audioMuted ?? false;
+
+/**
+ * Sends to the production, and tells it every two seconds how that goes. The answers, and nothing else, say what the host
+ * does with it: whether it is shown or muted, and when it is over.
+ */
+export const runContribution = (given: Given, attempt: RunningAttempt, { contribution, ingest }: Joined) => {
+  const { store, ask, addLog } = given;
+  const sending = createSending(given.means);
+  const { signal } = attempt;
+  const { id: contributionId } = contribution;
+  const session = () => store.getState().contributorSession;
+  let isMuted = false;
+
+  const take = (told: ContributionRecord) => {
+    const { tallyState = session().tallyState } = told;
+    if (tallyState !== session().tallyState) patchSession(store, { tallyState });
+    if (isMutedByHost(told) === isMuted) return;
+    isMuted = !isMuted;
+    sending.setMuted(isMuted);
+    addLog(`[contributor] host audio control changed to ${isMuted ? 'muted' : 'unmuted'}.`);
+  };
+  const report = keepReporting({
+    ...{ store, ask, attempt, contributionId, onEnded: given.onEnded, addLog },
+    isMuted: () => isMuted,
+    onTold: take,
+  });
+  const leaveRoom = given.followRoom({ contributionId }, given.token(), {
+    changed: (kind) => {
+      if (kind === 'room' || kind === 'all') report();
+    },
+    liveness: () => {},
+  });
+  signal.addEventListener('abort', leaveRoom);
+
+  const send = () =>
+    sending.start({
+      ended: signal,
+      ingest,
+      settings: () => contributionSettings(ingest, store.getState().quality),
+      onConnected: () => {
+        patchSession(store, { phase: 'vero', retryAttempt: 0, message: '' });
+        report();
+      },
+      onLost: (reason, retryAttempt) =>
+        patchSession(store, { phase: 'recovering', retryAttempt, message: `${reason} Reconnecting automatically.` }),
+      onGivenUp: (reason) => {
+        addLog(`[contributor] recovery exhausted: ${reason}`);
+        patchSession(store, { phase: 'error', message: GIVEN_UP });
+        report();
+      },
+      onSample: (sample) => patch(store, { contributorMetrics: contributorMetrics(sample) }),
+    });
+
+  take(contribution);
+  send();
+  report();
+  return {
+    retry: () => {
+      if (session().phase !== 'error') return;
+      patchSession(store, { phase: 'recovering', retryAttempt: 1, message: 'Reconnecting to the production.' });
+      send();
+    },
+  };
+};
+export type Contribution = ReturnType<typeof runContribution>;

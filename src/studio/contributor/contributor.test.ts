@@ -1,0 +1,283 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { PendingInvitation } from '../../../bridge/invitations';
+import type { ContributionRecord } from '../../../bridge/production';
+import { createStore, patch } from '../../store';
+import { emptyComposition } from '../composition';
+import { createDialogs, createNotices, type StudioState } from '../runtime';
+import { createDefaultStudioState } from '../studioState';
+import { SilentServer } from '../webrtc';
+import { createContributor } from './createContributor';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+type Told = Partial<ContributionRecord> & { endedReason?: string };
+const refuse = (message: string, status = 409) => ({ ok: false, message, status });
+const TEXT = { id: 't', name: 'Text', content: 'Hello', x: 0, y: 0, w: 10, h: 10, visible: true };
+
+/** A Studio that somebody invites, with a service and a media server that do what the test says. */
+const launch = () => {
+  const world = {
+    asked: [] as string[],
+    /** What the service says of the contribution. */
+    told: { tallyState: 'idle' } as Told,
+    answers: {} as Record<string, () => unknown>,
+    /** Of the media server: takes the offer, and connects. */
+    media: { takes: true, connects: true, isThere: true },
+    isHeard: true,
+    publications: 0,
+    sending: 0,
+    lose: (_state: RTCPeerConnectionState) => {},
+    nickname: undefined as { onReady: () => void; onCancel?: () => void } | undefined,
+    pending: [] as PendingInvitation[],
+    pushLink: (_code: string) => {},
+  };
+  const store = createStore<StudioState>({
+    ...createDefaultStudioState(null),
+    user: { nickname: 'ada', category: 'Musician' } as never,
+    textSources: [TEXT] as never,
+  });
+  const call = (name: string, answer: () => object) => async () => {
+    world.asked.push(name);
+    return world.answers[name]?.() ?? { ok: true, ...answer() };
+  };
+  const production = { id: 'p', title: 'Harbour' };
+  const contribution = () => ({ contribution: { id: 'c', ...world.told } });
+  const { open, actions: dialogs } = createDialogs();
+  const sound = { enabled: true };
+  const contributor = createContributor({
+    ...{ store, dialogs, notices: createNotices(store), token: () => 'token', addLog: () => {} },
+    ...{ closeBroadcastHub: () => {}, onTokenRefused: () => {} },
+    bridge: {
+      production: {
+        resolveInvite: call('resolve', () => ({
+          ...{ production, owner: { name: 'Hanna' }, viewer: { isOwner: false }, supportedSources: ['camera'] },
+        })),
+        joinContribution: call('join', () => ({ production, ...contribution(), ingest: { video: {} } })),
+        heartbeatContribution: call('heartbeat', contribution),
+        disconnectContribution: call('disconnect', contribution),
+        onJoinLink: (listener: typeof world.pushLink) => {
+          world.pushLink = listener;
+          return () => {};
+        },
+      },
+      invitations: {
+        pending: async () => ({ ok: true, invitations: world.pending }),
+        accept: call('accept', () => ({ inviteCode: 'ABC123', production })),
+        decline: call('decline', () => ({})),
+        hold: call('hold', () => ({})),
+      },
+      inviteSettings: { setAutoJoinOwnVero: call('remember', () => ({ settings: null })) },
+    } as never,
+    accountEvents: { isVero: () => false, watch: () => () => {}, listen: () => () => {} },
+    program: { onAir: createStore({ composition: emptyComposition(store.getState()) }) } as never,
+    feeds: { sources: createStore({}) } as never,
+    sound: { tapMaster: () => ({ track: sound }) } as never,
+    guests: { followRoom: () => () => {} },
+    askForNickname: (request) => {
+      world.nickname = request;
+    },
+    publish: ({ output }, { onConnectionState }) => {
+      const { takes, connects, isThere } = world.media;
+      world.publications += 1;
+      world.sending += 1;
+      output.tapMaster();
+      world.lose = onConnectionState;
+      const started = async () => {
+        if (!isThere) throw new SilentServer('No answer.');
+        if (!takes) throw new Error('Refused.');
+        setTimeout(onConnectionState, 100, connects ? 'connected' : 'failed');
+      };
+      const stop = async () => {
+        world.sending -= 1;
+      };
+      return { started: started(), stop };
+    },
+  });
+  const session = () => store.getState().contributorSession;
+  const join = async () => {
+    await contributor.actions.resolveContributionInvite('ab-c1 23');
+    await contributor.actions.startProductionContribution();
+    await vi.advanceTimersByTimeAsync(200);
+  };
+  return { ...contributor, world, store, session, join, sound, dialogs: open, pass: vi.advanceTimersByTimeAsync };
+};
+
+test('the host sees the picture, mutes it on the same connection, and the leave ends it at once', async () => {
+  const studio = launch();
+  await studio.join();
+  expect(studio.session()).toMatchObject({ phase: 'vero', label: 'Studio Vero', production: { title: 'Harbour' } });
+  studio.world.told = { tallyState: 'program', remoteAudioMuted: true };
+  await studio.pass(2100);
+  expect([studio.session().tallyState, studio.sound.enabled]).toEqual(['program', false]);
+  studio.world.told = { tallyState: 'program', remoteAudioMuted: false };
+  await studio.pass(2100);
+  expect([studio.sound.enabled, studio.world.publications]).toEqual([true, 1]);
+
+  studio.world.answers.disconnect = () => new Promise(() => {});
+  void studio.actions.disconnectProductionContribution();
+  expect([studio.world.sending, studio.session().phase]).toEqual([0, 'disconnecting']);
+  await studio.pass(2000);
+  expect(studio.session()).toMatchObject({ phase: 'idle', tallyState: 'idle' });
+});
+
+test('a late answer to a join that was taken back leaves nobody at the door', async () => {
+  const studio = launch();
+  await studio.actions.resolveContributionInvite('ABC123');
+  let answer = (_value: unknown) => {};
+  studio.world.answers.join = () =>
+    new Promise((resolve) => {
+      answer = resolve;
+    });
+  void studio.actions.startProductionContribution();
+  await studio.pass(0);
+  await studio.actions.disconnectProductionContribution();
+  answer({ ok: true, production: { id: 'p' }, contribution: { id: 'c' }, ingest: {} });
+  await studio.pass(0);
+  expect(studio.world.asked).toEqual(['resolve', 'join', 'disconnect']);
+  expect([studio.session().phase, studio.world.publications]).toEqual(['idle', 0]);
+});
+
+test.each([
+  ['a network that lets no media through', { connects: false }, 3],
+  ['a server that refuses', { takes: false }, 3],
+])('%s ends the attempts, until the operator tries again', async (_name, media, attempts) => {
+  const studio = launch();
+  Object.assign(studio.world.media, media);
+  await studio.join();
+  await studio.pass(20_000);
+  expect([studio.session().phase, studio.world.publications, studio.world.sending]).toEqual(['error', attempts, 0]);
+  Object.assign(studio.world.media, { connects: true, takes: true });
+  studio.actions.retryProductionContribution();
+  await studio.pass(200);
+  expect(studio.session()).toMatchObject({ phase: 'vero', message: '' });
+});
+
+test('a server that is away costs no attempt, and one that was lost is found again', async () => {
+  const studio = launch();
+  await studio.join();
+  studio.world.media.isThere = false;
+  studio.world.lose('disconnected');
+  await studio.pass(90_000);
+  expect(studio.session()).toMatchObject({ phase: 'recovering', retryAttempt: 1 });
+  studio.world.media.isThere = true;
+  await studio.pass(7200);
+  expect(studio.session()).toMatchObject({ phase: 'vero', retryAttempt: 0 });
+  studio.world.lose('disconnected');
+  studio.world.lose('connected');
+  await studio.pass(5000);
+  expect(studio.world.sending).toBe(1);
+});
+
+test.each<[Told | ReturnType<typeof refuse>, string | undefined]>([
+  [{ status: 'revoked' }, 'The host ended your part in this live.'],
+  [
+    { status: 'disconnected', endedReason: 'away' },
+    'You were disconnected from the live for too long, so your part in it ended.',
+  ],
+  [{ status: 'disconnected', endedReason: 'bored' }, undefined],
+  [refuse('This production has ended.', 403), 'The live you joined has ended.'],
+  [refuse('Go away.', 403), 'The host ended your part in this live.'],
+  [refuse('No time.', 503), undefined],
+])('the service says %j', async (said, notice) => {
+  const studio = launch();
+  await studio.join();
+  if ('ok' in said) studio.world.answers.heartbeat = () => said;
+  else studio.world.told = said;
+  await studio.pass(2100);
+  expect(studio.store.getState().noticeModal?.text).toBe(notice);
+  expect([studio.session().phase, studio.world.sending]).toEqual(notice ? ['idle', 0] : ['vero', 1]);
+});
+
+test('a report that hangs holds up no later one', async () => {
+  const studio = launch();
+  await studio.join();
+  studio.world.answers.heartbeat = () => new Promise(() => {});
+  await studio.pass(10_000);
+  studio.world.answers = {};
+  studio.world.told = { tallyState: 'program' };
+  await studio.pass(7000);
+  expect(studio.session().tallyState).toBe('program');
+});
+
+test('what is wrong with a code, an invite or the picture is said where it was asked', async () => {
+  const studio = launch();
+  const { resolveContributionInvite: resolve, startProductionContribution: start } = studio.actions;
+  await resolve('abcde');
+  expect(studio.session().message).toBe('The production invite code is invalid.');
+  studio.world.answers.resolve = () => refuse('This invite is already in use.');
+  await resolve('ABC123');
+  expect(studio.session()).toMatchObject({
+    phase: 'idle',
+    inviteCode: 'ABC123',
+    message: 'This invite is already in use.',
+  });
+  studio.world.answers = {};
+  patch(studio.store, { textSources: [] });
+  await resolve('ABC123');
+  await start();
+  expect(studio.session()).toMatchObject({ phase: 'ready', message: expect.stringContaining('visible source') });
+  patch(studio.store, { textSources: [TEXT] as never });
+  studio.world.answers.join = () => refuse('Choose a nickname before you join.', 403);
+  await start('My desk');
+  expect(studio.session()).toMatchObject({ phase: 'ready', message: '' });
+  studio.world.answers = {};
+  studio.world.nickname?.onReady();
+  await studio.pass(200);
+  expect(studio.session()).toMatchObject({ phase: 'vero', label: 'My desk' });
+});
+
+test('a link never takes the operator out of a show', async () => {
+  const studio = launch();
+  patch(studio.store, { recoveryBanner: { phase: 'recovering', message: '' } });
+  studio.world.pushLink('ABC123');
+  expect(studio.store.getState().noticeModal).toMatchObject({ title: 'Production already active' });
+  patch(studio.store, { recoveryBanner: null, noticeModal: null });
+  studio.world.pushLink('ABC123');
+  await studio.pass(0);
+  expect([studio.dialogs.getState(), studio.session().phase]).toEqual([['join'], 'ready']);
+});
+
+const invitation = (digit: string, more = {}) => ({
+  id: digit.repeat(24),
+  owner: { name: ' ' },
+  production: {},
+  ...more,
+});
+
+test('an invitation is offered once, and declined by its own button only', async () => {
+  const studio = launch();
+  studio.world.pending = [{ id: 'g'.repeat(24) }, invitation('1'), invitation('2')];
+  await studio.pass(4000);
+  const [first] = [studio.invitation.getState()];
+  expect(first).toMatchObject({ id: '1'.repeat(24), ownerName: 'A VarNelo host' });
+  if (first) studio.actions.closeInvitation(first);
+  await studio.pass(4000);
+  const second = studio.invitation.getState();
+  if (second) studio.actions.declineInvitation(second);
+  await studio.pass(4000);
+  expect([second?.id, studio.invitation.getState(), studio.world.asked]).toEqual([
+    '2'.repeat(24),
+    undefined,
+    ['decline'],
+  ]);
+});
+
+test("the operator's phone gets Vero as it was taken, and need not ask again once it has it", async () => {
+  const studio = launch();
+  studio.world.pending = [invitation('1', { ownVero: true, autoJoin: true })];
+  await studio.pass(4000);
+  // Nothing has been taken to Vero yet.
+  const asked = studio.invitation.getState();
+  expect([asked?.isOwnPhone, studio.refusal(true)]).toEqual([true, expect.stringContaining('TAKE')]);
+  patch(studio.store, { studioScreenMode: 'single' });
+  studio.world.media.isThere = false;
+  if (asked) await studio.actions.approveInvitation(asked, { remembers: true });
+  await studio.pass(500);
+  expect(studio.world.asked).not.toContain('remember');
+  studio.world.answers.remember = () => refuse('Not now.');
+  studio.world.media.isThere = true;
+  await studio.pass(8000);
+  expect(studio.session()).toMatchObject({ phase: 'vero', isOwnPhone: true });
+  expect(studio.store.getState().noticeModal).toMatchObject({ text: 'Not now.' });
+});

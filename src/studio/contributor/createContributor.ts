@@ -1,0 +1,183 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { AccountEvents } from '../../features/auth/session/accountEvents';
+import { within } from '../broadcast';
+import type { Feeds } from '../feeds';
+import { createProductionCalls, type Guests, type InviteNeeds } from '../guests';
+import type { Program } from '../program';
+import {
+  createArea,
+  createAttempt,
+  type DialogActions,
+  isBroadcasting,
+  isContributing,
+  type Notices,
+  patch,
+  type RunningAttempt,
+  type Store,
+  type StudioState,
+  watch,
+} from '../runtime';
+import { type Contribution, runContribution } from './contribution';
+import { type EndReason, veroEndedNotice } from './endReason';
+import { createInvitations } from './invitations';
+import { createJoining } from './joining';
+import { joinRefusal } from './joinRefusal';
+import type { SendingMeans } from './sending';
+import { patchSession, resetSession } from './session';
+
+/** Whoever leaves is back at their own show then, whatever the service does. */
+const GOODBYE_WITHIN_MS = 2000;
+
+type Given = Pick<InviteNeeds, 'askForNickname'> & {
+  store: Store<StudioState>;
+  bridge: VarNeloBridge;
+  accountEvents: AccountEvents;
+  program: Pick<Program, 'onAir' | 'createBroadcastRenderer'>;
+  sound: Pick<SendingMeans['output'], 'tapMaster' | 'carriesSound'>;
+  feeds: Pick<Feeds, 'sources'>;
+  guests: Pick<Guests, 'followRoom'>;
+  dialogs: DialogActions;
+  /** Nothing of the own broadcast can be managed meanwhile. */
+  closeBroadcastHub: () => void;
+  notices: Pick<Notices, 'showNoticeModal'>;
+  token: () => string;
+  onTokenRefused: () => void;
+  publish: SendingMeans['publish'];
+  addLog: (line: string) => void;
+};
+
+/** This Studio as a guest in somebody else's show. */
+export const createContributor = (given: Given) => {
+  const { store, bridge, program, sound, feeds, dialogs, notices, token, addLog } = given;
+  const ask = createProductionCalls({ host: bridge.production, token, onTokenRefused: given.onTokenRefused });
+  const { createBroadcastRenderer } = program;
+  const output = { createBroadcastRenderer, tapMaster: sound.tapMaster, carriesSound: sound.carriesSound };
+  const session = () => store.getState().contributorSession;
+  /** A look at an invite, or a part in a show. There is one at a time. */
+  let running: RunningAttempt | undefined;
+  let contribution: Contribution | undefined;
+
+  const end = () => {
+    running?.end();
+    [running, contribution] = [undefined, undefined];
+  };
+  const begin = (): RunningAttempt => {
+    end();
+    running = createAttempt();
+    return running;
+  };
+  const backToOwnShow = () => {
+    dialogs.closeDialog('join');
+    resetSession(store);
+  };
+  const onEnded = (reason: EndReason) => {
+    end();
+    backToOwnShow();
+    addLog(`[contributor] the live ended for this guest (${reason}). Back to the own workspace.`);
+    notices.showNoticeModal(veroEndedNotice(reason));
+  };
+
+  const refusal = (isOwnPhone = session().isOwnPhone): string =>
+    joinRefusal({
+      state: store.getState(),
+      onAir: program.onAir.getState().composition,
+      captured: feeds.sources.getState(),
+      isOwnPhone,
+    });
+  const joining = createJoining({
+    ...given,
+    ...{ ask, begin, refusal },
+    enter: (joined, attempt) => {
+      const means = { output, publish: given.publish, host: bridge.stream ?? {}, addLog };
+      const { followRoom } = given.guests;
+      contribution = runContribution({ store, ask, means, token, followRoom, onEnded, addLog }, attempt, joined);
+    },
+  });
+
+  const openContributionJoin = ({ keepMessage = false } = {}) => {
+    const state = store.getState();
+    if (isBroadcasting(state))
+      return notices.showNoticeModal({
+        title: 'End the owner broadcast first',
+        text: 'Studio cannot join another production while it is broadcasting as the owner.',
+      });
+    if (isContributing(state)) return;
+    if (!keepMessage) patchSession(store, { message: '' });
+    dialogs.openDialog('join');
+  };
+
+  const sayGoodbye = async (contributionId: string) => {
+    try {
+      await ask('disconnectContribution', { contributionId });
+      addLog('[contributor] left the production.');
+    } catch (failure) {
+      // The service notices the silence.
+      addLog(`[contributor] disconnect failed after local WHIP teardown: ${(failure as Error).message}`);
+    }
+  };
+  /** Nothing leaves from the moment of the press. */
+  const leave = async () => {
+    const { contributionId } = session();
+    if (session().phase === 'disconnecting') return;
+    end();
+    if (contributionId) {
+      patchSession(store, { phase: 'disconnecting', message: 'Leaving the production.' });
+      await within(GOODBYE_WITHIN_MS, sayGoodbye(contributionId));
+    }
+    backToOwnShow();
+  };
+
+  const openLink = (code: string) => {
+    const state = store.getState();
+    if (isBroadcasting(state) || isContributing(state))
+      return notices.showNoticeModal({
+        title: 'Production already active',
+        text: 'Leave or end the current production before opening another invite.',
+      });
+    openContributionJoin();
+    void joining.resolve(code);
+  };
+
+  const invitations = createInvitations({
+    ...given,
+    ...{ refusal, openContributionJoin },
+    resolve: joining.resolve,
+    join: joining.join,
+  });
+  const stops = [
+    bridge.production?.onJoinLink?.(openLink),
+    watch(
+      store,
+      ({ contributorSession }) => contributorSession.phase,
+      (phase, before) => {
+        if (before === 'joining' && phase !== 'ready') dialogs.closeDialog('join');
+        if (phase !== 'joining' || session().isOwnPhone) return;
+        patch(store, { settingsOpen: false });
+        given.closeBroadcastHub();
+      },
+    ),
+  ];
+
+  return {
+    refusal,
+    invitation: invitations.store,
+    tokenRenewed: invitations.tokenRenewed,
+    actions: {
+      ...invitations.actions,
+      openContributionJoin,
+      resolveContributionInvite: (codeOrLink: string) => joining.resolve(codeOrLink),
+      startProductionContribution: joining.join,
+      retryProductionContribution: () => contribution?.retry(),
+      disconnectProductionContribution: leave,
+    },
+    dispose: () => {
+      const { contributionId } = session();
+      for (const stop of stops) stop?.();
+      invitations.dispose();
+      end();
+      if (contributionId) void sayGoodbye(contributionId);
+    },
+  };
+};
+export type Contributor = ReturnType<typeof createContributor>;
+export const useContributor = createArea<Contributor>('contributor');

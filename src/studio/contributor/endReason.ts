@@ -1,0 +1,26 @@
+import type { ContributionRecord } from '../../../bridge/production';
+import { RefusedCall } from '../guests';
+
+const ENDED = 'The live you joined has ended.';
+const REASONS = {
+  'production-ended': ENDED,
+  'host-gone': ENDED,
+  revoked: 'The host ended your part in this live.',
+  away: 'You were disconnected from the live for too long, so your part in it ended.',
+};
+export type EndReason = keyof typeof REASONS;
+
+const FORBIDDEN = 403;
+const isReason = (given: unknown): given is EndReason => typeof given === 'string' && Object.hasOwn(REASONS, given);
+
+/** Why the host's production no longer has this contribution, if that is what the service has said. */
+export const reasonInAnswer = ({ status, endedReason }: ContributionRecord): EndReason | undefined => {
+  if (status === 'revoked') return 'revoked';
+  return status === 'disconnected' && isReason(endedReason) ? endedReason : undefined;
+};
+export const reasonInRefusal = (failure: unknown): EndReason | undefined => {
+  if (!(failure instanceof RefusedCall) || failure.status !== FORBIDDEN) return undefined;
+  return /production has ended/i.test(failure.message) ? 'production-ended' : 'revoked';
+};
+
+export const veroEndedNotice = (reason: EndReason) => ({ title: 'Vero ended', text: REASONS[reason] });

@@ -1,0 +1,115 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { requestOfStudio } from '../../config/windowEvents';
+import { type AskProduction, asksForNickname, type InviteNeeds, wordsOf } from '../guests';
+import { isBroadcasting, isContributing, type RunningAttempt, type Store, type StudioState } from '../runtime';
+import type { Joined } from './contribution';
+import { SENT_AS } from './joinRefusal';
+import { parseInviteCode } from './parseInviteCode';
+import { patchSession, resetSession } from './session';
+
+const LONGEST_LABEL = 80;
+const ROOM_FULL = 'This room is full. Ask the host to let you in later.';
+
+const refusalOf = (failure: unknown, otherwise: string): string => {
+  const words = wordsOf(failure, otherwise);
+  return /webinar room is full/i.test(words) ? ROOM_FULL : words;
+};
+
+type Given = {
+  store: Store<StudioState>;
+  ask: AskProduction;
+  bridge: Pick<VarNeloBridge, 'webOverlay'>;
+  /** A new wish: whatever the one before it still waits for reaches nobody. */
+  begin: () => RunningAttempt;
+  /** Why nothing can be sent; empty when it can. */
+  refusal: () => string;
+  askForNickname: InviteNeeds['askForNickname'];
+  /** The production has a place for this Studio. */
+  enter: (joined: Joined, attempt: RunningAttempt) => void;
+  addLog: (line: string) => void;
+};
+
+/** The way into somebody else's production: whose it is, and the place in it. */
+export const createJoining = ({ store, ask, bridge, begin, refusal, enter, askForNickname, addLog }: Given) => {
+  const session = () => store.getState().contributorSession;
+
+  const toWebinar = (given: string, inviteCode: string) => {
+    const isLink = /^https:\/\//i.test(given.trim());
+    if (isLink) bridge.webOverlay?.openExternal?.({ url: given.trim() }).catch(() => {});
+    const message = isLink
+      ? 'The webinar opened in your browser.'
+      : 'Open the webinar link you were sent in your browser.';
+    resetSession(store, { inviteCode, message });
+  };
+
+  /** True once it is known whose production this is. */
+  const resolve = async (given: string, isOwnPhone = false): Promise<boolean> => {
+    if (isBroadcasting(store.getState()) || isContributing(store.getState())) return false;
+    const attempt = begin();
+    let inviteCode = '';
+    try {
+      inviteCode = parseInviteCode(given);
+      resetSession(store, { phase: 'resolving', inviteCode });
+      const { production, owner, invite, viewer, supportedSources } = await attempt.during(
+        ask('resolveInvite', { inviteCode }),
+      );
+      if (viewer.isOwner && production.webinar?.enabled) {
+        resetSession(store);
+        requestOfStudio('varnelo:open-own-webinar', { production, inviteCode });
+        addLog("[contributor] the host's own webinar link - opening it to run, not to join.");
+        return false;
+      }
+      if (invite?.webinarRole) {
+        toWebinar(given, inviteCode);
+        return false;
+      }
+      patchSession(store, { phase: 'ready', production, owner: owner ?? null, supportedSources, isOwnPhone });
+      addLog(`[contributor] invite resolved for production ${production.id}.`);
+      return true;
+    } catch (failure) {
+      if (attempt.signal.aborted) return false;
+      const message = refusalOf(failure, 'The production invite could not be resolved.');
+      resetSession(store, { inviteCode, message });
+      return false;
+    }
+  };
+
+  const askForPlace = async (label: string, attempt: RunningAttempt) => {
+    const joining = ask('joinContribution', {
+      inviteCode: session().inviteCode,
+      sourceType: SENT_AS,
+      label,
+      deviceId: `studio-${crypto.randomUUID()}`,
+    });
+    // Whoever has left before the answer must not stand at the host's door.
+    joining
+      .then(async ({ contribution }) => {
+        if (attempt.signal.aborted) await ask('disconnectContribution', { contributionId: contribution.id });
+      })
+      .catch(() => {});
+    return attempt.during(joining);
+  };
+
+  /** Takes a place in the production that was found, with this name for the picture. */
+  const join = async (given = ''): Promise<void> => {
+    if (session().phase !== 'ready') return;
+    const message = refusal();
+    if (message) return patchSession(store, { message });
+    const label = given.trim().slice(0, LONGEST_LABEL) || session().label;
+    const attempt = begin();
+    patchSession(store, { phase: 'joining', label, message: '' });
+    try {
+      const { production, contribution, ingest } = await askForPlace(label, attempt);
+      patchSession(store, { production, contributionId: contribution.id });
+      enter({ contribution, ingest }, attempt);
+    } catch (failure) {
+      if (attempt.signal.aborted) return;
+      const words = refusalOf(failure, 'Studio could not join the production.');
+      const isNameless = asksForNickname(words);
+      patchSession(store, { phase: 'ready', contributionId: '', message: isNameless ? '' : words });
+      if (isNameless) askForNickname({ actionLabel: 'Join now', onReady: () => void join(label) });
+    }
+  };
+
+  return { resolve, join };
+};

@@ -1,0 +1,65 @@
+import type { ContributionRecord } from '../../../bridge/production';
+import { within } from '../broadcast';
+import { type AskProduction, wordsOf } from '../guests';
+import type { RunningAttempt, Store, StudioState } from '../runtime';
+import { type EndReason, reasonInAnswer, reasonInRefusal } from './endReason';
+
+const REPORT_EVERY_MS = 2000;
+/** The next report may get through where this one hangs. */
+const ANSWERED_WITHIN_MS = 5000;
+
+type Given = {
+  store: Store<StudioState>;
+  ask: AskProduction;
+  attempt: RunningAttempt;
+  contributionId: string;
+  isMuted: () => boolean;
+  /** What the service says of the contribution now. */
+  onTold: (contribution: ContributionRecord) => void;
+  /** The service has ended it. */
+  onEnded: (reason: EndReason) => void;
+  addLog: (line: string) => void;
+};
+
+/** Tells the production how the sending goes, every two seconds and whenever it is called. */
+export const keepReporting = ({ store, ask, attempt, contributionId, isMuted, onTold, onEnded, addLog }: Given) => {
+  const { signal } = attempt;
+  let next: ReturnType<typeof setTimeout> | undefined;
+  let isRunning = false;
+  let isDue = false;
+  let problem = '';
+
+  const send = async () => {
+    const { contributorSession, contributorMetrics: metrics } = store.getState();
+    const { phase } = contributorSession;
+    const status = { vero: isMuted() ? 'muted' : 'vero', error: 'disconnected' }[phase as string] ?? 'connecting';
+    const asked = ask('heartbeatContribution', { contributionId, status, ...(metrics && { metrics }) });
+    const answer = await attempt.during(within(ANSWERED_WITHIN_MS, asked));
+    if (!answer) throw new Error('The service does not answer.');
+    problem = '';
+    const reason = reasonInAnswer(answer.contribution);
+    if (reason) onEnded(reason);
+    else onTold(answer.contribution);
+  };
+  const onFailure = (failure: unknown) => {
+    if (signal.aborted) return;
+    const reason = reasonInRefusal(failure);
+    if (reason) return onEnded(reason);
+    // Until the service itself ends it, the part goes on: picture and sound need no answer.
+    const words = wordsOf(failure, 'production API unavailable');
+    if (words !== problem) addLog(`[contributor] heartbeat failed: ${words}`);
+    problem = words;
+  };
+  const report = async (): Promise<void> => {
+    clearTimeout(next);
+    isDue = isRunning;
+    if (isRunning || signal.aborted) return;
+    isRunning = true;
+    await send().catch(onFailure);
+    isRunning = false;
+    if (isDue) return report();
+    if (!signal.aborted) next = setTimeout(report, REPORT_EVERY_MS);
+  };
+  signal.addEventListener('abort', () => clearTimeout(next));
+  return () => void report();
+};

@@ -1,0 +1,47 @@
+import { Copy, Smartphone } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { PHONE_APP_URLS } from '../config/outsideAddresses';
+import { Button, Icon } from '../ui';
+import { VisitorPage } from './VisitorPage';
+
+const COPIED_FOR_MS = 2500;
+
+const appAddress = (): string =>
+  /iphone|ipod|ipad/i.test(navigator.userAgent) ? PHONE_APP_URLS.apple : PHONE_APP_URLS.google;
+
+/** The Studio needs a computer or a tablet. A phone has the app. */
+export const StudioOnPhone = () => {
+  const [isCopied, setCopied] = useState(false);
+  const { origin } = window.location;
+  useEffect(() => {
+    if (!isCopied) return;
+    const timer = setTimeout(() => setCopied(false), COPIED_FOR_MS);
+    return () => clearTimeout(timer);
+  }, [isCopied]);
+  const copy = () =>
+    navigator.clipboard.writeText(origin).then(
+      () => setCopied(true),
+      // The address stands beside the button.
+      () => {},
+    );
+  return (
+    <VisitorPage
+      title="The Studio works on a computer"
+      text="Open VarNelo Studio on a computer or a tablet to go live, host a webinar and mix your show."
+    >
+      <p className="visitor__address">
+        <strong className="cut">{origin.replace(/^https?:\/\//, '')}</strong>
+        <Button icon={Copy} onClick={copy}>
+          {isCopied ? 'Copied' : 'Copy link'}
+        </Button>
+      </p>
+      <a className="btn btn--main btn--l btn--wide" href={appAddress()}>
+        <Icon of={Smartphone} />
+        Go live from the VarNelo app
+      </a>
+      <p className="note">
+        Invited to a webinar or as a guest? Open the invite link you were sent - it works on a phone.
+      </p>
+    </VisitorPage>
+  );
+};

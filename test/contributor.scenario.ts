@@ -1,0 +1,70 @@
+import type { Page } from 'playwright-core';
+import { joinProduction } from './harness/contributor';
+import { createGuestLink } from './harness/guests';
+import { runtimeOf, showPatches, take, watchProgram } from './harness/program';
+import { startSecondStudio } from './harness/secondStudio';
+import { startSignedIn } from './harness/signedIn';
+import { eventually, test } from './harness/studio';
+
+const figure = (page: Page, name: string) =>
+  page.getByRole('region', { name: 'Contributor output' }).locator('div', { hasText: name }).locator('dd');
+const isBlue = ([red = 0, , blue = 0]: readonly number[]) => blue > 100 && red < 80;
+
+test('a link leads into the show of another Studio, which decides what is on air', async ({ computer }) => {
+  const { page, service } = await startSignedIn(computer);
+  const host = await startSecondStudio(service, { fullName: 'Hanna Host' });
+  const hosting = await runtimeOf(host.page);
+  const link = await createGuestLink(hosting, 2, { allowBackstageChat: true });
+  const code = link.split('code=')[1] ?? '';
+  await showPatches(page, ['#336699', 0, 0, 960, 540]);
+
+  const env = service.studioEnvironment;
+  await computer.start({ env, given: [`varnelo-studio://production/join?code=${code}`] }).ended;
+  const dialog = page.getByRole('dialog', { name: 'Join a production' });
+  await dialog.getByText('Hanna Host').waitFor();
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  await joinProduction(page, `${code.slice(0, 4)}-${code.slice(4)}`.toLowerCase());
+
+  await host.page
+    .getByRole('dialog', { name: 'Studio Vero wants to join' })
+    .getByRole('button', { name: 'Approve' })
+    .click();
+  await figure(page, 'Host tally').getByText('In Preview').waitFor();
+  const { x, y, w, h } = await eventually(() =>
+    hosting.evaluate(({ store }) => store.getState().remoteSources.find(({ videoWidth }) => videoWidth)),
+  );
+  await take(host.page);
+  const program = await watchProgram(host.page, { guest: [x + w / 2, y + h / 2] });
+  await program.until(({ guest }) => isBlue(guest));
+  await figure(page, 'Host tally').getByText('Vero', { exact: true }).waitFor();
+
+  await hosting.evaluate(({ actions }) => actions.sendBackstageMessage('Two minutes'));
+  await page.getByText('Hanna Host: Two minutes').waitFor();
+
+  // The next page has no part in it, and the host is not left with a frozen picture.
+  await page.goto('chrome://crash').catch(() => {});
+  await eventually(() => hosting.evaluate(({ store }) => store.getState().relays.every((one) => !one.contributionId)));
+});
+
+test("the operator's phone gets Vero after each TAKE, and ends the part in its live", async ({ computer }) => {
+  const { page, service, account } = await startSignedIn(computer);
+  await showPatches(page, ['#336699', 0, 0, 960, 540]);
+  const phone = await service.startPhoneLive(account.email);
+  const request = page.getByRole('dialog', { name: 'Your phone wants this computer on its live' });
+  await request.getByText('Press TAKE').waitFor();
+  await take(page);
+  await request.getByRole('button', { name: "Join my phone's live" }).click();
+  await page.getByText("On your phone's live").waitFor();
+  await eventually(phone.said, (said) => said.includes('You see the computer.'));
+
+  await showPatches(page, ['#882211', 0, 0, 960, 540]);
+  const program = await watchProgram(page, { middle: [480, 270] });
+  await program.until(({ middle }) => isBlue(middle));
+  await take(page);
+  await program.until(({ middle }) => !isBlue(middle));
+
+  await phone.end();
+  await page.getByText('The live you joined has ended.').waitFor();
+  await page.getByRole('button', { name: 'Got it' }).click();
+  await page.getByRole('button', { name: 'Join production' }).waitFor();
+});

@@ -1,0 +1,15 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+
+export const eventually = async <Value>(
+  read: () => Value | Promise<Value>,
+  isRight: (value: Value) => unknown = Boolean,
+  withinMs = 10_000,
+): Promise<NonNullable<Value>> => {
+  const until = Date.now() + withinMs;
+  for (;;) {
+    const value = await read();
+    if (isRight(value)) return value as NonNullable<Value>;
+    if (Date.now() > until) throw new Error(`Not within ${withinMs} ms; the last value was ${JSON.stringify(value)}.`);
+    await sleep(25);
+  }
+};

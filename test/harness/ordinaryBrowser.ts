@@ -1,0 +1,81 @@
+import { spawn } from 'node:child_process';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { eventually } from './eventually';
+
+const BUILD = join(import.meta.dirname, '..', '..', 'build', 'host');
+/** The service takes calls from pages of this address, so the browser finds the pages there, wherever they are served. */
+const ADDRESS = 'http://127.0.0.1:4173/';
+
+export type BrowserOptions = { env?: Record<string, string>; browserSwitches?: string[] };
+
+type Given = BrowserOptions & { home: string; inherited: NodeJS.ProcessEnv };
+
+/** The Studio's pages on a computer, and an ordinary Chromium that has opened them. */
+export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserSwitches = [] }: Given) => {
+  const profile = join(home, 'ordinary-browser');
+  const portFile = join(profile, 'DevToolsActivePort');
+  const start = (program: string, given: string[]) =>
+    spawn(program, given, { env: { ...inherited, ...env }, stdio: ['ignore', 'pipe', 'ignore'] });
+
+  const pages = start(process.execPath, [join(BUILD, 'serveBrowser.js')]);
+  let said = '';
+  pages.stdout.on('data', (part) => {
+    said += part;
+  });
+  const port = await eventually(() => /127\.0\.0\.1:(\d+)/.exec(said)?.[1]);
+
+  const open = () => {
+    rmSync(portFile, { force: true });
+    return start(process.env.VARNELO_CHROMIUM || 'chromium', [
+      `--user-data-dir=${profile}`,
+      '--remote-debugging-port=0',
+      `--host-resolver-rules=MAP 127.0.0.1:4173 127.0.0.1:${port}`,
+      // Hides the bar that warns of the line above.
+      '--test-type',
+      ...['--no-first-run', '--no-default-browser-check', '--password-store=basic', '--window-size=1600,1000'],
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      ...browserSwitches,
+      ADDRESS,
+    ]);
+  };
+  let browser = open();
+  let driver: Browser | undefined;
+
+  /** The debugging interface of the browser itself, which changes nothing about its tabs. */
+  const ask = async (path: string, method = 'GET') => {
+    const [debuggingPort] = readFileSync(portFile, 'utf8').split('\n');
+    return (await fetch(`http://127.0.0.1:${debuggingPort}/json/${path}`, { method })).json();
+  };
+  const connect = async (): Promise<Browser> => {
+    await eventually(() => existsSync(portFile));
+    const [debuggingPort] = readFileSync(portFile, 'utf8').split('\n');
+    return eventually(() => chromium.connectOverCDP(`http://127.0.0.1:${debuggingPort}`).catch(() => undefined));
+  };
+
+  return {
+    address: ADDRESS,
+    /** The tab with the Studio, driven as a person would. */
+    page: async (): Promise<Page> => {
+      driver ??= await connect();
+      const found = () => driver?.contexts().flatMap((context) => context.pages());
+      return eventually(() => found()?.find((one) => one.url().startsWith(ADDRESS)));
+    },
+    /** A tab counts as visible for as long as the driver holds it. */
+    letGo: async () => {
+      await driver?.close();
+      driver = undefined;
+    },
+    /** A person turns to another tab; the Studio's is hidden once the driver has let go. */
+    openTab: (address = 'about:blank') => ask(`new?${encodeURIComponent(address)}`, 'PUT'),
+    /** Ends without a question, as with the computer. */
+    restart: async () => {
+      browser.kill('SIGKILL');
+      await new Promise((ended) => browser.once('exit', ended));
+      driver = undefined;
+      browser = open();
+    },
+  };
+};
+export type OrdinaryBrowser = Awaited<ReturnType<typeof startOrdinaryBrowser>>;

@@ -1,0 +1,20 @@
+import { onTestFinished } from 'vitest';
+import { startDisplay } from './display';
+import type { ReadyAccount, RunningService } from './service';
+import { type SignedInStudio, signIn } from './signedIn';
+import { prepareComputer } from './studio';
+
+/** Somebody else at another computer, whose Studio talks to the same service. */
+export const startSecondStudio = async (
+  service: RunningService,
+  fields: Parameters<RunningService['createAccount']>[0] = {},
+): Promise<SignedInStudio> => {
+  const computer = await prepareComputer(await startDisplay());
+  onTestFinished(computer.end);
+  const account: ReadyAccount = await service.createAccount(fields);
+  const studio = computer.start({ env: service.studioEnvironment });
+  const page = await studio.page();
+  await signIn(page, account);
+  await page.locator('.cover').waitFor({ state: 'detached' });
+  return { studio, page, service, account };
+};
