@@ -76,7 +76,7 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
         const report = await testEncoder(encoder, film, run);
         for (const line of linesOf(report)) tell(line);
         verdicts.set(encoder, report.variant);
-        kept.keep(encoder, identity, report);
+        if (report.variant || !known) kept.keep(encoder, identity, report);
       }
     } finally {
       clearTimeout(timer);
