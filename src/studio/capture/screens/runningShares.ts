@@ -145,11 +145,11 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
     applyFrameRates();
   };
 
-  /** Those that somebody sees: a capture that rests stands still by itself. */
+  /** Those that must move: a capture that rests does not, nor does the browser's own while its source is still. */
   const shown = (): { id: string; share: RunningShare }[] =>
     [...running].flatMap((share) => {
       const [id] = captures.layersOf(share);
-      return id && share.fps ? [{ id, share }] : [];
+      return id && share.fps && share.identity.desktopSourceId ? [{ id, share }] : [];
     });
 
   /** Without a second capture, when Vero or another scene shows this source already. */

@@ -191,10 +191,9 @@ export const createShareStart = (given: Given) => {
     const release = lock.request();
     if (!release) return;
     share.isRepaired = true;
-    const { desktopSourceId } = share.identity;
+    const { desktopSourceId = '' } = share.identity;
     const request = journal.begin('renderer-request-started', `the picture of ${id} stands still`);
     try {
-      if (!desktopSourceId) throw new Error('only the operator can choose its source');
       shares.replace(share, await captureSource(request, desktopSourceId));
       request.stage('completed');
       addLog(`[source-health] restart id=${id} attempt=1/1`);
