@@ -135,7 +135,8 @@ export const stream = {
     writeVideoChunk: call<StreamChunk, PipeWriteResult>('stream:video-chunk'),
     writeVideoChunkFast: call<StreamChunk, PipeWriteResult>('stream:video-chunk'),
     writeAudioChunk: call<StreamChunk, PipeWriteResult>('stream:audio-chunk'),
-    onSystemCpu: event<unknown>('perf:system-cpu'),
+    /** How busy the whole computer is; -1 when that is not known. */
+    onSystemCpu: event<{ systemCpuPercent: number; cores: number }>('perf:system-cpu'),
     onState: event<StreamStateEvent>(),
     onLog: event<string>(),
     onMetrics: event<FfmpegMetrics>(),

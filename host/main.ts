@@ -49,6 +49,7 @@ import { announceEnvironment, resolveUrls } from './config/URL';
 import { prepareBrandedUserData } from './config/userDataIdentity';
 import { registerDaws } from './daw/registerDaws';
 import { registerDeviceHandlers } from './devices/deviceHandlers';
+import { registerEncoders } from './ffmpeg/encoders/registerEncoders';
 import { createFfmpegSearch } from './ffmpeg/search';
 import { createAccountSettings } from './files/accountSettings';
 import { createLocalMediaHandler } from './files/localMedia';
@@ -56,6 +57,7 @@ import { registerStudioConfigHandlers } from './files/studioConfigHandlers';
 import { createStudioFiles } from './files/studioFiles';
 import { createBridgeHandlers } from './ipc/bridgeHandlers';
 import { createLinks } from './links/links';
+import { registerLoad } from './load/registerLoad';
 import { createProductionLog, resolveLogDir } from './logging/productionLog';
 import { redactLogLine } from './logging/redaction';
 import { registerStudioLogHandlers } from './logs/logHandlers';
@@ -289,11 +291,13 @@ const studioWindows = untilQuit(
     shortcuts: { devToolsAllowed: allowsDevTools, platform },
   }),
 );
+const sessionState = createSessionState(shared);
+const encoders = registerEncoders({ ...shared, sessionState });
 const streaming = untilQuit(
   createStreaming({
     ...shared,
     powerSave: createPowerSave(blockPowerSaving),
-    openFfmpeg: (parts) => createFfmpegStreaming({ ...shared, ...parts }),
+    openFfmpeg: (parts) => createFfmpegStreaming({ ...shared, encoders, ...parts }),
   }),
 );
 const recording = untilQuit(
@@ -344,6 +348,7 @@ registerStudioLogHandlers({
   }),
 });
 registerDeviceHandlers(shared);
+untilQuit(registerLoad({ ...shared, browserVersion: shell.browserVersion }));
 untilQuit(registerScreenCapture(shared));
 const daws = untilQuit(registerDaws(shared));
 untilQuit(registerProcessAudio({ ...shared, heardElsewhere: daws.feeding }));
@@ -384,7 +389,6 @@ const { library } = registerStudioAssetHandlers(shared);
 registerMediaHandlers(shared);
 registerWatermarkHandlers(shared);
 untilQuit(registerProjectHandlers({ ...shared, library }));
-const sessionState = createSessionState(shared);
 const updates = registerUpdates({
   ...{ ...shared, sessionState, platform, isPackaged: effectiveIsPackaged, resourcesPath },
   endStudio: () => void shutdown.handleConfirmClose(),
@@ -428,6 +432,7 @@ if (urls.REMOTE_ENVIRONMENT_ENABLED && release?.environmentFile) {
 }
 
 mainWindow.create();
+encoders.start();
 sessionLog.removeExpired();
 const firstLink = linkIn(argv);
 if (firstLink) setTimeout(() => links.route(firstLink));

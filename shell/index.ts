@@ -37,6 +37,7 @@ export { createNotifications, type Notifications } from './notifications';
 export { ABORTED, BROWSER_ENDED, type Page } from './page';
 export type { PageAnswer, PageHandler, PageRequest, PageServer, RawHandler } from './pageServer';
 export { blockPowerSaving, descendsFrom, setOwnPriority } from './processes';
+export { createProcessLoad, type ProcessKind, type ProcessLoad } from './processLoad';
 export { createSecrets, type Secrets } from './secrets';
 export { createSignal, type Listen } from './signal';
 export { listenToPrograms } from './sound/programs';

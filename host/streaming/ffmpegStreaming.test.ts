@@ -45,6 +45,7 @@ const setUp = () => {
       isPage: (sender) => sender === ownPage,
       push: (channel, payload) => pushed.push({ channel, payload }),
     },
+    encoders: { choose: () => ({ encoder: 'libx264' }), status: () => ({ ready: true, verifiedEncoders: [] }) },
     findMediaTools: () => ({ ffmpegPath: '/usr/bin/ffmpeg', ffprobePath: '/usr/bin/ffprobe' }),
     tokenFromPayload: () => 'own',
   });

@@ -1,4 +1,5 @@
 import type { StreamStartConfig, StreamStartResult } from '../../bridge/ffmpegStream';
+import type { Encoders } from '../ffmpeg/encoders/encoders';
 import { createFfmpegStream } from '../ffmpeg/stream/ffmpegStream';
 import type { StreamOrder } from '../ffmpeg/stream/prepare';
 import type { ProductionLog } from '../logging/productionLog';
@@ -31,6 +32,7 @@ export type FfmpegParts = {
 type Given = Pick<Shared, 'bridge' | 'findMediaTools' | 'profileFolder' | 'env' | 'tellPage'> &
   FfmpegParts & {
     mainWindow: Pick<MainWindow, 'isPage' | 'push'>;
+    encoders: Pick<Encoders, 'choose' | 'status'>;
     log: Pick<ProductionLog, 'info' | 'error'>;
   };
 
@@ -44,7 +46,7 @@ export const createFfmpegStreaming = (given: Given) => {
 
   const stream = createFfmpegStream({
     ...given,
-    chooseEncoder: () => ({ encoder: 'libx264' }),
+    chooseEncoder: given.encoders.choose,
     onState: (state) => mainWindow.push(bridge.eventChannel('stream', 'onState'), state),
     onMetrics: (metrics) => mainWindow.push(bridge.eventChannel('stream', 'onMetrics'), metrics),
     // The broadcast at the service stays: a placeholder may still go out on it.
@@ -122,6 +124,10 @@ export const createFfmpegStreaming = (given: Given) => {
     return send(order, wish);
   };
 
+  bridge.answer('hardware', 'status', () => ({
+    ...given.encoders.status(),
+    selectedEncoder: stream.status().diagnostics.selectedEncoder || 'libx264',
+  }));
   registerFfmpegHandlers({ bridge, isOwnPage: mainWindow.isPage, stream, frameClock, start, approvePlaceholder });
   return { stop, stopFrameClock: frameClock.stop };
 };

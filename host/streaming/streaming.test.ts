@@ -59,6 +59,7 @@ const setUp = () => {
       createFfmpegStreaming({
         ...{ bridge, mainWindow, log, profileFolder: '', env: {}, tellPage: () => {} },
         findMediaTools: () => ({ ffmpegPath: '/usr/bin/ffmpeg', ffprobePath: '/usr/bin/ffprobe' }),
+        encoders: { choose: () => ({ encoder: 'libx264' }), status: () => ({ ready: true, verifiedEncoders: [] }) },
         ...parts,
       }),
     powerSave: { start: keepAwake(true), stop: keepAwake(false) },

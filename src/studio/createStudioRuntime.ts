@@ -18,7 +18,7 @@ import { createVeroDiagnostics, useVeroDiagnostics } from './editor';
 import { createFeeds, useFeeds } from './feeds';
 import { createGuests, hasReceivingGuests, useGuests } from './guests';
 import { createHandleRequests, useHandleRequests } from './handle';
-import { createLogs, useEventLog } from './logs';
+import { createLogs, installProfiles, useEventLog } from './logs';
 import { createMedia, useMedia } from './media';
 import { createMoments } from './moments';
 import { createNews, useNews } from './news';
@@ -39,6 +39,7 @@ import {
   useDialogs,
   useNotices,
   useSettingsDialog,
+  watchSaturation,
 } from './runtime';
 import { createCanvas, createCanvasPreviews, useCanvas } from './scenes';
 import { createSound, useSound } from './sound';
@@ -120,6 +121,7 @@ export const createStudioRuntime = ({
     }),
   );
   const { addLog } = logs;
+  atEnd(installProfiles({ perf: bridge.perf, page: window, addLog }));
   const notices = createNotices(store);
   open(useNotices, { actions: notices });
   const { actions: dialogs } = open(useDialogs, createDialogs());
@@ -139,6 +141,8 @@ export const createStudioRuntime = ({
   );
   const captures = createLayerCaptures(feeds);
   const isEditingText = (): boolean => sourceDialogs.dialog.getState()?.kind === 'text';
+  const load = watchSaturation({ bridge, addLog });
+  atEnd(load.dispose);
   const canvas = open(useCanvas, createCanvas({ store, previews, addLog, captures, isEditingText }));
   const capture = open(
     useCapture,
@@ -150,6 +154,8 @@ export const createStudioRuntime = ({
       layers: canvas.actions,
       onAir: program.onAir,
       notices,
+      heldFrame: feeds.heldFrame,
+      isSaturated: load.isSaturated,
       addLog,
     }),
   );

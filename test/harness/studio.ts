@@ -139,6 +139,8 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
       env: {
         ...surroundings(),
         VARNELO_ENV: 'local',
+        // No scenario pays for the tests of the computer's encoders, but the one that is about them.
+        VARNELO_FORCE_ENCODER: 'libx264',
         VARNELO_BROWSER_SWITCHES: ['--remote-debugging-port=0', ...browserSwitches].join('\n'),
         ...env,
       },

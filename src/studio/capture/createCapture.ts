@@ -1,5 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { watchFields } from '../../store';
+import type { Feeds } from '../feeds';
 import { createArea, type Notices, type Store, type StudioState } from '../runtime';
 import type { CanvasActions } from '../scenes';
 import { createCameras } from './cameras/createCameras';
@@ -19,6 +20,8 @@ type Given = {
   layers: CanvasActions;
   onAir: OnAir;
   notices: Notices;
+  heldFrame: Feeds['heldFrame'];
+  isSaturated: () => boolean;
   addLog: (line: string) => void;
 };
 

@@ -2,7 +2,7 @@
 export type Capture = { stream: MediaStream; stop: () => void };
 
 type Feeds = {
-  setTrack: (sourceId: string, track: MediaStreamTrack | null) => void;
+  setTrack: (sourceId: string, track: MediaStreamTrack | null, how?: { isContinued?: boolean }) => void;
   setResting: (track: MediaStreamTrack, isResting: boolean) => void;
 };
 
@@ -17,11 +17,11 @@ export const createLayerCaptures = (feeds: Feeds) => {
   };
 
   /** The layer must be in the production by the next change of it, or it counts as gone. */
-  const attach = (layerId: string, capture: Capture) => {
+  const attach = (layerId: string, capture: Capture, how?: { isContinued?: boolean }) => {
     const before = byLayer.get(layerId);
     if (before === capture) return;
     byLayer.set(layerId, capture);
-    feeds.setTrack(layerId, capture.stream.getVideoTracks()[0] ?? null);
+    feeds.setTrack(layerId, capture.stream.getVideoTracks()[0] ?? null, how);
     stopIfUnused(before);
   };
   const detach = (layerId: string) => {

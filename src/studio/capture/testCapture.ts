@@ -85,7 +85,8 @@ export const captureWith = (cameras: TestCamera[], fields: Partial<StudioState> 
   const onAir = createStore({ composition: emptyComposition(store.getState()), outgoing: [] });
   const notices = createNotices(store);
   const layers = createCanvas({ store, previews: createCanvasPreviews(page), addLog, captures }).actions;
-  const capture = createCapture({ store, bridge, page, captures, layers, onAir, notices, addLog });
+  const host = { bridge, heldFrame: () => undefined, isSaturated: () => false };
+  const capture = createCapture({ ...host, store, page, captures, layers, onAir, notices, addLog });
   return {
     ...computer,
     store,

@@ -7,6 +7,7 @@ export * from './devicePreferences';
 export * from './dialogs';
 export * from './networkHealth';
 export * from './notices';
+export * from './saturation';
 export * from './savedValues';
 export { reportSession } from './sessionReport';
 export * from './settingsDialog';

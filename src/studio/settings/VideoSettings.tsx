@@ -3,6 +3,7 @@ import { Select, Setting } from '../../ui';
 import { STREAM_RESOLUTIONS } from '../broadcast';
 import { useStudio } from '../runtime';
 import { useCanvas } from '../scenes';
+import { encoderName, useAvailableEncoders } from './useAvailableEncoders';
 import { useCorrectedQuality } from './useCorrectedQuality';
 
 const RESOLUTIONS = STREAM_RESOLUTIONS.map((value) => ({ value: value as string, label: value.replace('x', ' × ') }));
@@ -10,7 +11,11 @@ const RESOLUTIONS = STREAM_RESOLUTIONS.map((value) => ({ value: value as string,
 export const VideoSettings = () => {
   const resolution = useStudio((state) => state.quality.resolution);
   const { updateQuality } = useCanvas().actions;
-  const encoder = readStudioCapabilities().nativeFfmpeg ? 'Software · x264' : 'H.264 · WebCodecs';
+  const encoder = useStudio((state) => state.quality.encoder);
+  const { nativeFfmpeg } = readStudioCapabilities();
+  const available = useAvailableEncoders(nativeFfmpeg);
+  // A choice that is missing today stays: its card or its driver may be back at the next start.
+  const offered = nativeFfmpeg ? [...new Set([...available, encoder])] : available;
   useCorrectedQuality({ fps: 30 });
 
   return (
@@ -24,15 +29,16 @@ export const VideoSettings = () => {
           onChange={(next) => updateQuality({ resolution: next })}
         />
       </Setting>
-      <Setting
-        name="Encoder"
-        note="Applies only when FFmpeg does the encoding. Webinars and most broadcasts choose automatically."
-      >
+      <Setting name="Encoder" note="Applies only when FFmpeg does the encoding. GO VERO chooses by itself.">
         <Select
           label="Encoder"
           hideLabel
-          options={[{ value: 'libx264', label: encoder }]}
-          value="libx264"
+          options={offered.map((value) => ({
+            value,
+            label: encoderName(value, nativeFfmpeg),
+            isDisabled: !available.includes(value),
+          }))}
+          value={nativeFfmpeg ? encoder : 'libx264'}
           onChange={(next) => updateQuality({ encoder: next })}
         />
       </Setting>

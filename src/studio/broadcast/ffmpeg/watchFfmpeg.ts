@@ -23,7 +23,6 @@ export const watchFfmpeg = ({ host, addLog, notices, onRunning }: Given): (() =>
   let wasTold = false;
 
   const stops = [
-    host.onLog?.(addLog),
     host.onState?.(({ phase, running, error = '' }) => {
       onRunning(running || phase === 'starting' || phase === 'recovering');
       if (phase === 'starting') {

@@ -32,13 +32,6 @@ export const StreamHealthPage = ({ metrics, quality, online, history, sample }: 
   </SurfacePage>
 );
 
-type PerformanceAnswer = {
-  ok: boolean;
-  totalCpuPercent?: number;
-  totalRssMb?: number;
-  processes?: { gpu?: { cpuPercent?: number } };
-};
-
 const useProcessSample = (): ProcessSample | undefined => {
   const [sample, setSample] = useState<ProcessSample>();
   useEffect(() => {
@@ -46,13 +39,12 @@ const useProcessSample = (): ProcessSample | undefined => {
     if (!ask) return;
     let isOpen = true;
     const read = async () => {
-      const answer = await (ask() as Promise<PerformanceAnswer>).catch(() => undefined);
+      const answer = await ask().catch(() => undefined);
       if (!isOpen || answer?.ok === false) return;
       setSample(
         answer && {
-          ...(answer.totalCpuPercent !== undefined && { cpuPercent: answer.totalCpuPercent }),
-          ...(answer.processes?.gpu?.cpuPercent !== undefined && { gpuPercent: answer.processes.gpu.cpuPercent }),
-          ...(answer.totalRssMb !== undefined && { memoryMb: answer.totalRssMb }),
+          ...{ cpuPercent: answer.totalCpuPercent, memoryMb: answer.totalRssMb },
+          gpuPercent: answer.processes.gpu.cpuPercent,
         },
       );
     };

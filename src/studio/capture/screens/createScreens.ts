@@ -1,6 +1,7 @@
 import type { DesktopSourceName } from '../../../../bridge/desktop';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { watch } from '../../../store';
+import type { Feeds } from '../../feeds';
 import type { Notices, Store, StudioState } from '../../runtime';
 import type { CanvasActions } from '../../scenes';
 import type { OnAir } from '../heldLayers';
@@ -14,6 +15,7 @@ import { followOfferedSources } from './offeredSources';
 import { createPickerSession } from './pickerSession';
 import { createRunningShares } from './runningShares';
 import { createScreenPicker } from './screenPicker';
+import { watchShareHealth } from './shareHealth';
 import { createShareStart, type DisplayOpeners } from './shareStart';
 
 type Given = {
@@ -24,6 +26,8 @@ type Given = {
   onAir: OnAir;
   relink: Relink;
   notices: Notices;
+  heldFrame: Feeds['heldFrame'];
+  isSaturated: () => boolean;
   addLog: (line: string) => void;
   openers?: DisplayOpeners;
 };
@@ -48,12 +52,13 @@ export const createScreens = ({ bridge, openers = OPENERS, ...given }: Given) =>
     for (const { id, name } of sources) names.set(id, name);
   };
   const shares = createRunningShares(parts);
-  const startScreenShare = createShareStart({ ...parts, shares, nameOf: (id) => names.get(id) });
+  const { startScreenShare, repair } = createShareStart({ ...parts, shares, nameOf: (id) => names.get(id) });
   const picker = createScreenPicker({ ...parts, startScreenShare });
   const endings = [
     watch(store, (state) => state.screenSources, remember),
     followOfferedSources(store, desktop),
     followMirroredScreens(store, bridge.app),
+    watchShareHealth({ ...given, shown: shares.shown, repair }),
   ];
 
   return {

@@ -12,7 +12,14 @@ import type { DisplayCapture } from './displayCapture';
 import { adoptIntoSourceSlot, type ScreenIdentity, sharesOfProduction, vacateSlots } from './screenSlots';
 import { zeroStateLines } from './zeroState';
 
-type RunningShare = Capture & { display: DisplayCapture; identity: ScreenIdentity; fps?: number };
+export type RunningShare = Capture & {
+  display: DisplayCapture;
+  identity: ScreenIdentity;
+  fps?: number;
+  shownSinceMs: number;
+  /** It was opened because the one before it stood still, or was to be. */
+  isRepaired: boolean;
+};
 
 type Given = {
   store: Store<StudioState>;
@@ -54,6 +61,7 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
     for (const capture of running) {
       const fps = shown.some(shows(capture)) ? frameRateOf(state) : 0;
       if (fps === capture.fps) continue;
+      if (!capture.fps) capture.shownSinceMs = performance.now();
       capture.fps = fps;
       captures.setResting(capture, fps === 0);
       capture.display.setFrameRate(fps).then(
@@ -85,6 +93,8 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
     const capture: RunningShare = {
       display,
       identity,
+      shownSinceMs: performance.now(),
+      isRepaired: false,
       stream: display.stream,
       stop: () => {
         running.delete(capture);
@@ -125,6 +135,22 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
     if (target) relink.reportRelinked(target, { isSlotGone: !slot });
     return id;
   };
+
+  /** What the audience sees stays until the new capture's first picture. */
+  const replace = (stale: RunningShare, display: DisplayCapture) => {
+    if (!running.has(stale)) return display.stop();
+    const capture = register(display, stale.identity);
+    capture.isRepaired = true;
+    for (const id of captures.layersOf(stale)) captures.attach(id, capture, { isContinued: true });
+    applyFrameRates();
+  };
+
+  /** Those that must move: a capture that rests does not, nor does the browser's own while its source is still. */
+  const shown = (): { id: string; share: RunningShare }[] =>
+    [...running].flatMap((share) => {
+      const [id] = captures.layersOf(share);
+      return id && share.fps && share.identity.desktopSourceId ? [{ id, share }] : [];
+    });
 
   /** Without a second capture, when Vero or another scene shows this source already. */
   const shareRunning = (sourceId: string, captureKind: ScreenIdentity['captureKind'], target?: RelinkTarget) => {
@@ -183,6 +209,14 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
     applyFrameRates();
   };
 
-  return { register, place, shareRunning, followLayers, dispose: watch(store, frameRateOf, applyFrameRates) };
+  return {
+    register,
+    place,
+    replace,
+    shown,
+    shareRunning,
+    followLayers,
+    dispose: watch(store, frameRateOf, applyFrameRates),
+  };
 };
 export type RunningShares = ReturnType<typeof createRunningShares>;

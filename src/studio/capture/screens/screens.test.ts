@@ -46,7 +46,10 @@ const openStudio = (fields: Partial<StudioState> = {}) => {
   const page = new EventTarget() as Window;
   const log: string[] = [];
   const addLog = (line: string) => void log.push(line);
-  const captures = createLayerCaptures({ setTrack: () => {}, setResting: () => {} });
+  const setTrack = vi.fn();
+  const captures = createLayerCaptures({ setTrack, setResting: () => {} });
+  /** When the newest picture came, and whether the whole computer is busy. */
+  const computer = { arrivedAtMs: () => performance.now(), isSaturated: false };
   const layers = createCanvas({ store, previews: createCanvasPreviews(page), addLog, captures }).actions;
   layers.createScene('Main');
   const relink = createRelink({ page, addLog });
@@ -64,6 +67,8 @@ const openStudio = (fields: Partial<StudioState> = {}) => {
   };
   const screens = createScreens({
     ...{ store, captures, layers, onAir, relink, addLog, notices: createNotices(store) },
+    heldFrame: () => ({ generation: 1, sequence: 1, timestampUs: 0, arrivedAtMs: computer.arrivedAtMs() }),
+    isSaturated: () => computer.isSaturated,
     openers: { collect: open, askBrowser: open },
     bridge: {
       desktop: {
@@ -83,7 +88,20 @@ const openStudio = (fields: Partial<StudioState> = {}) => {
     screens.followLayers();
   };
   return {
-    ...{ ...screens.actions, store, layers, captures, relink, displays, host, log, settle, pictureQuestions },
+    ...{
+      ...screens.actions,
+      store,
+      layers,
+      captures,
+      relink,
+      displays,
+      host,
+      log,
+      settle,
+      pictureQuestions,
+      setTrack,
+      computer,
+    },
     shares: () => store.getState().screenShares,
     notice: () => store.getState().noticeModal?.title,
     pick: async (sourceId: string) => {
@@ -320,4 +338,27 @@ test('changed parts land in their place however the bytes arrive, and a broken e
     [1, 8, 3, 9],
   ]);
   await expect(read(two)).rejects.toThrow('The capture helper has ended.');
+});
+
+test('a share that stands still is opened anew, once, under its last picture, and never on a starved computer', async () => {
+  const { pick, computer, displays, setTrack, log } = openStudio();
+  await pick(WINDOW);
+  const told = () => log.filter((line) => line.startsWith('[source-health]'));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(told()).toEqual([]);
+
+  const stoodStillAt = performance.now();
+  computer.arrivedAtMs = () => stoodStillAt;
+  computer.isSaturated = true;
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(displays).toHaveLength(1);
+  computer.isSaturated = false;
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([displays.length, displays[0]?.stop.mock.calls.length]).toEqual([2, 1]);
+  expect(setTrack.mock.lastCall?.[2]).toEqual({ isContinued: true });
+
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(displays).toHaveLength(2);
+  expect(told().at(-1)).toContain('restartSkipped reason=budget-used');
+  expect(told().length).toBeLessThan(8);
 });

@@ -14,7 +14,7 @@ import {
 import type { CaptureJournal, CaptureRequest } from './captureJournal';
 import type { DisplayCapture } from './displayCapture';
 import type { PickerSession } from './pickerSession';
-import type { RunningShares } from './runningShares';
+import type { RunningShare, RunningShares } from './runningShares';
 import { SCREEN_NOTICES } from './screenTexts';
 
 export type DisplayOpeners = {
@@ -153,7 +153,7 @@ export const createShareStart = (given: Given) => {
     return true;
   };
 
-  return async (sourceId: string | null, kind: CaptureKind = 'screenShare'): Promise<void> => {
+  const startScreenShare = async (sourceId: string | null, kind: CaptureKind = 'screenShare'): Promise<void> => {
     session.hidePicker();
     const slot = relink.takePendingRelink('screen');
     const begun = session.takeRequest();
@@ -185,5 +185,27 @@ export const createShareStart = (given: Given) => {
       release();
     }
   };
+
+  /** Opens the source of a capture that stands still once more. One that the operator starts meanwhile comes first. */
+  const repair = async (id: string, share: RunningShare): Promise<void> => {
+    const release = lock.request();
+    if (!release) return;
+    share.isRepaired = true;
+    const { desktopSourceId = '' } = share.identity;
+    const request = journal.begin('renderer-request-started', `the picture of ${id} stands still`);
+    try {
+      shares.replace(share, await captureSource(request, desktopSourceId));
+      request.stage('completed');
+      addLog(`[source-health] restart id=${id} attempt=1/1`);
+    } catch (error) {
+      addLog(`[source-health] restart id=${id} failed: ${messageOf(error)}`);
+      void resetHost('the capture of a picture that stands still was rejected');
+    } finally {
+      if (request.isOpen()) request.stage('disposed', 'the repair is over');
+      release();
+    }
+  };
+
+  return { startScreenShare, repair };
 };
-export type StartScreenShare = ReturnType<typeof createShareStart>;
+export type StartScreenShare = ReturnType<typeof createShareStart>['startScreenShare'];

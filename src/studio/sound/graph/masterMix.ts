@@ -10,6 +10,7 @@ import { createMixLog } from './mixLog';
 import { heardCompositions, planBroadcastRoutes } from './routes';
 import { createSessionReport, type SessionReport } from './sessionReport';
 import type { SoundInputs } from './soundInputs';
+import { createSourceLog } from './sourceLog';
 
 /**
  * The computer's clock drives the graph, as it does the picture. Bound to an output, the graph would jump with that
@@ -42,6 +43,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
   /** Faders under a hand. The state learns of them when the hand lets go. */
   const sliding = new Map<string, { from: number; to: number }>();
   const holds = new Set<object>();
+  const logSources = createSourceLog(addLog);
   let graph: ReturnType<typeof createGraph> | undefined;
   let instanceId = 0;
   let isLimiting = true;
@@ -88,6 +90,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
   };
 
   const reconcileBroadcastSources = () => {
+    logSources(inputs.all(), store.getState().channels);
     for (const [name, { from }] of sliding) if (entryOf(name).gain !== from) sliding.delete(name);
     if (holds.size === 0 && inputs.all().size === 0) return releaseGraph();
     graph ??= createGraph();

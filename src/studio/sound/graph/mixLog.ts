@@ -14,6 +14,19 @@ const describeRoute = ({ id, type, input, sends }: BroadcastRoute): string[] => 
   return sends.includes(MONITOR_BUS) ? [`${name}(monitor only)`] : [];
 };
 
+/** Heard twice it is louder than its fader says, and sounds hollow. */
+const duplicatesIn = (routes: readonly BroadcastRoute[]): string[] => {
+  const channelsOf = new Map<string, string[]>();
+  for (const { id, input, sends } of routes)
+    if (sends.includes(MASTER_BUS)) channelsOf.set(input.id, [...(channelsOf.get(input.id) ?? []), id]);
+  return [...channelsOf]
+    .filter(([, ids]) => ids.length > 1)
+    .map(
+      ([track, ids]) =>
+        `[audio-routing] WARNING the same track ${track.slice(0, 12)} enters Master ${ids.length} times (duplicate route): ${ids.join(', ')}.`,
+    );
+};
+
 type Fader = { channel: StudioAudioChannel; target: number; actual: number; level: number };
 
 /** What one graph tells the event log: only what has changed. */
@@ -40,6 +53,7 @@ export const createMixLog = (addLog: (line: string) => void, debugMode: string) 
         );
       }
       addLog(`[audio:routing] Master <- ${now}`);
+      for (const warning of duplicatesIn(routes)) addLog(warning);
     },
 
     /** The audience has heard a gap, or a click. */

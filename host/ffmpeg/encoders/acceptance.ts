@@ -1,0 +1,29 @@
+import type { HwPixel } from '../stream/encoderArguments';
+import { filmTest } from './testArguments';
+import { makeFilm } from './testEncoder';
+import type { RunTest, TestRun } from './testRun';
+
+/** What a hardware encoder must save to be worth its risks. */
+const WANTED_PERCENT = 50;
+const SOFTWARE_PIXEL: HwPixel = { preInput: [], filter: [], pixFmt: 'yuv420p' };
+
+const processorSeconds = ({ stderr }: TestRun): number | undefined => {
+  const [, user, system] = /bench: utime=([\d.]+)s stime=([\d.]+)s/.exec(stderr) ?? [];
+  return user === undefined ? undefined : Number(user) + Number(system);
+};
+
+/** For developers: how much processor time the encoder saves beside x264, with the same film. */
+export const compareWithSoftware = async (run: RunTest, film: string, encoder: string, pixel: HwPixel) => {
+  await makeFilm(run, film);
+  const measure = async (name: string, taken: HwPixel) =>
+    processorSeconds(await run(['-benchmark', ...filmTest(name, taken, film)]));
+  const hardware = await measure(encoder, pixel);
+  const software = await measure('libx264', SOFTWARE_PIXEL);
+  if (hardware === undefined || !software)
+    return '[ffmpeg:encoder-acceptance] the processor time could not be measured.';
+  const saved = Math.round((1 - hardware / software) * 100);
+  return (
+    `[ffmpeg:encoder-acceptance] hwCpu=${hardware.toFixed(2)}s libx264Cpu=${software.toFixed(2)}s ` +
+    `cpuReductionPct=${saved} meetsTarget=${saved >= WANTED_PERCENT}`
+  );
+};

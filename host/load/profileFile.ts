@@ -1,0 +1,35 @@
+import { createWriteStream, mkdirSync, type WriteStream } from 'node:fs';
+import { join } from 'node:path';
+
+/** A profile is written by the host: it outlives a page that crashes. */
+export const createProfileFile = (profileFolder: string) => {
+  let stream: WriteStream | undefined;
+  let path = '';
+
+  const write = (line: string) => stream?.write(`${new Date().toISOString()} ${line}\n`);
+  const end = async () => {
+    const ending = stream;
+    stream = undefined;
+    if (ending) await new Promise<void>((done) => ending.end(done));
+    return path;
+  };
+  return {
+    begin: async (surroundings: Record<string, string | number>) => {
+      await end();
+      const folder = join(profileFolder, 'diagnostics');
+      path = '';
+      mkdirSync(folder, { recursive: true });
+      path = join(folder, `performance-baseline-${new Date().toISOString().replace(/[:.]/g, '-')}.log`);
+      stream = createWriteStream(path, { flags: 'a' });
+      stream.on('error', () => {
+        stream = undefined;
+      });
+      write(`[perf-file] path=${path}`);
+      for (const [name, value] of Object.entries(surroundings)) write(`[perf-env] ${name}=${value}`);
+      return path;
+    },
+    write,
+    end,
+    path: () => path,
+  };
+};

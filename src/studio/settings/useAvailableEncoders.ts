@@ -1,0 +1,36 @@
+import { useEffect, useState } from 'react';
+
+const ASKED_EVERY_MS = 1200;
+const SOFTWARE = 'libx264';
+const HARDWARE_NAMES = new Map([
+  ['h264_nvenc', 'NVIDIA NVENC'],
+  ['h264_qsv', 'Intel Quick Sync'],
+  ['h264_amf', 'AMD AMF'],
+]);
+
+/** What FFmpeg can encode with on this computer, x264 first. The list grows while the host still tests. */
+export const useAvailableEncoders = (hasFfmpeg: boolean): string[] => {
+  const [encoders, setEncoders] = useState([SOFTWARE]);
+  useEffect(() => {
+    const ask = window.varnelo?.hardware?.status;
+    if (!hasFfmpeg || !ask) return;
+    let isOpen = true;
+    const read = async () => {
+      const verified = await ask().then(
+        (status) => status.verifiedEncoders,
+        () => [],
+      );
+      if (isOpen) setEncoders([SOFTWARE, ...verified.filter((encoder) => HARDWARE_NAMES.has(encoder))]);
+    };
+    void read();
+    const timer = setInterval(read, ASKED_EVERY_MS);
+    return () => {
+      isOpen = false;
+      clearInterval(timer);
+    };
+  }, [hasFfmpeg]);
+  return encoders;
+};
+
+export const encoderName = (encoder: string, hasFfmpeg: boolean): string =>
+  HARDWARE_NAMES.get(encoder) ?? (hasFfmpeg ? 'Software · x264' : 'H.264 · WebCodecs');

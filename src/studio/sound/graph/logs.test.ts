@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { MASTER_BUS } from '../model/routing';
+import { createMixLog } from './mixLog';
+import type { BroadcastRoute } from './routes';
+import type { SoundInput } from './soundInputs';
+import { createSourceLog } from './sourceLog';
+
+const inputOf = (id: string, label: string, readyState = 'live') => {
+  const track = { id, label, readyState, getSettings: () => ({ deviceId: 'usb-1' }) };
+  return { id, track } as unknown as SoundInput;
+};
+
+test('a microphone that is pulled is named in one line, and a moved fader in none', () => {
+  const lines: string[] = [];
+  const follow = createSourceLog((line) => lines.push(line));
+  const microphone = inputOf('track-1', 'Blue Mic');
+  const open = new Map([['Mic', microphone]]);
+  follow(open, {});
+  follow(open, { Mic: { gain: 3, muted: false } });
+  Object.assign(microphone.track ?? {}, { readyState: 'ended' });
+  follow(new Map(), {});
+  expect(lines).toEqual([
+    expect.stringMatching(/action=added channelType=microphone name="Blue Mic" .*state=active$/),
+    expect.stringMatching(/action=removed channelType=microphone name="Blue Mic" .*state=ended$/),
+  ]);
+});
+
+test('a sound that would reach the mix twice is told once', () => {
+  const lines: string[] = [];
+  const log = createMixLog((line) => lines.push(line), 'all');
+  const route = (id: string, input: SoundInput, sends = [MASTER_BUS]): BroadcastRoute => ({
+    ...{ id, type: 'microphone', input, mono: false, sends, isHeldBack: false },
+  });
+  const twice = inputOf('same-track', 'Mixer');
+  const routes = [route('Mic', twice), route('Desk', twice), route('Held', inputOf('other', ''), [])];
+  log.routes(routes);
+  log.routes(routes);
+  expect(lines.filter((line) => line.includes('WARNING'))).toEqual([
+    '[audio-routing] WARNING the same track same-track enters Master 2 times (duplicate route): Mic, Desk.',
+  ]);
+});
