@@ -18,12 +18,14 @@ import { registerCommentHandlers } from '../host/user/commentHandlers';
 import { registerInviteSettingsHandlers } from '../host/user/inviteSettingsHandlers';
 import { registerPublicProfileHandlers } from '../host/user/publicProfileHandlers';
 import { registerWorkspaceLayoutHandlers } from '../host/user/workspaceLayoutHandlers';
+import { registerLogoHandlers } from '../host/watermark/logoHandlers';
 import { askBeforeLeaving } from './askBeforeLeaving';
 import { createTable } from './database';
 import { registerDeviceHandlers } from './deviceHandlers';
 import { createOnAirKeeper } from './onAirKeeper';
 import { createOwnPage } from './page';
 import { registerPageStorage } from './pageStorage';
+import { registerPictures } from './pictures/registerPictures';
 import { webRuntime } from './runtime';
 import { type BrowserSessionRecord, createWebSession } from './session/webSession';
 
@@ -88,9 +90,12 @@ export const startHost = async (): Promise<void> => {
   registerInviteSettingsHandlers(shared);
   registerRoomEvents(shared);
   registerDeviceHandlers(shared);
+  registerLogoHandlers(shared);
+  const pictureAddress = await registerPictures(shared);
   askBeforeLeaving(createSessionState(shared).isBusy);
   bridge.answer('app', 'version', () => urls.appVersion);
 
   expose('varnelo', offerBridge(transportTo(bridge), bridge.channels(), webRuntime));
+  expose('varneloPictureAddress', pictureAddress);
   expose('varneloLocalServers', { user: urls.serverUrlUser, media: urls.serverUrlMedia });
 };
