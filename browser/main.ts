@@ -22,6 +22,7 @@ import { registerLogoHandlers } from '../host/watermark/logoHandlers';
 import { askBeforeLeaving } from './askBeforeLeaving';
 import { createTable } from './database';
 import { registerDeviceHandlers } from './deviceHandlers';
+import { registerDownloads } from './downloads/registerDownloads';
 import { createOnAirKeeper } from './onAirKeeper';
 import { createOwnPage } from './page';
 import { registerPageStorage } from './pageStorage';
@@ -90,6 +91,7 @@ export const startHost = async (): Promise<void> => {
   registerInviteSettingsHandlers(shared);
   registerRoomEvents(shared);
   registerDeviceHandlers(shared);
+  registerDownloads(shared);
   registerLogoHandlers(shared);
   const pictureAddress = await registerPictures(shared);
   askBeforeLeaving(createSessionState(shared).isBusy);

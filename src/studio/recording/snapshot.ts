@@ -39,8 +39,10 @@ export const createSnapshotActions = ({ store, save, output, notices: { showNoti
           );
         const { filePath } = saved;
         addLog(`[snapshot] saved to ${filePath}`);
+        const notice = { title: 'Snapshot saved', text: savedTo(saved) };
+        if (saved.isDownload) return showNoticeModal({ ...notice, acceptText: 'OK' });
         const action = { kind: 'reveal-snapshot', filePath } as const;
-        showNoticeModal({ title: 'Snapshot saved', text: savedTo(filePath), acceptText: 'Open folder', action });
+        showNoticeModal({ ...notice, acceptText: 'Open folder', action });
       } catch (error) {
         fail(messageOf(error, 'capture failed'), messageOf(error, 'Studio could not capture the current Vero image.'));
       }
