@@ -51,7 +51,8 @@ describe('a Studio that has just started', () => {
         return { matches: () => page.isTyping };
       },
     };
-    const studio = createStore({ startupPhase: 'ready', isVero: false, veroFailure: null } as unknown as StudioState);
+    const state = { startupPhase: 'ready', isVero: false, veroFailure: null, contributorSession: { phase: 'idle' } };
+    const studio = createStore(state as unknown as StudioState);
     const asked: string[] = [];
     const message = { id: 'a1', title: 'Hello', body: '', imageUrl: null, buttonLabel: null, buttonUrl: null };
     const answer = (call: string) => async () => {

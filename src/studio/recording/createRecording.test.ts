@@ -110,7 +110,8 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
       },
     },
   } as unknown as VarNeloBridge;
-  const store = createStore({ quality: defaultQuality, recordingBytes: 0 } as StudioState);
+  const contributorSession = { phase: 'idle' };
+  const store = createStore({ quality: defaultQuality, recordingBytes: 0, contributorSession } as StudioState);
   const recording = createRecording({
     store,
     bridge,
