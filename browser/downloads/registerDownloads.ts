@@ -1,9 +1,15 @@
 import { messageOf } from '../../bridge/reading';
-import { fileStamp, type ReplayMedia, type ReplayRun } from '../../bridge/recording';
+import { type ClipList, fileStamp, type ReplayMedia, type ReplayRun } from '../../bridge/recording';
 import type { Shared } from '../../host/shared';
 import type { JoinedClip } from './clipWorker';
 import { download } from './download';
 import type { Run } from './joinClip';
+
+const LIST_OF_CLIPS: ClipList = {
+  ok: false,
+  clips: [],
+  message: 'Your browser keeps saved clips among its downloads.',
+};
 
 const bytesOfBase64 = (text: string): Uint8Array<ArrayBuffer> => {
   const binary = atob(text.replace(/^data:[^,]*,/, ''));
@@ -66,9 +72,5 @@ export const registerDownloads = ({ bridge }: Pick<Shared, 'bridge'>): void => {
     }
   });
   bridge.answer('clips', 'save', (media) => saveClip(media).catch(refused('Replay download failed.')));
-  bridge.answer('clips', 'list', () => ({
-    ok: false,
-    clips: [],
-    message: 'Your browser keeps saved clips among its downloads.',
-  }));
+  bridge.answer('clips', 'list', () => LIST_OF_CLIPS);
 };
