@@ -24,6 +24,7 @@ import { askBeforeLeaving } from './askBeforeLeaving';
 import { createTable } from './database';
 import { registerDeviceHandlers } from './deviceHandlers';
 import { registerDownloads } from './downloads/registerDownloads';
+import { followJoinLink } from './joinLink';
 import { openPopup } from './oauth/popup';
 import { createPopupRoad } from './oauth/popupRoad';
 import { createOnAirKeeper } from './onAirKeeper';
@@ -110,7 +111,9 @@ export const startHost = async (): Promise<void> => {
   askBeforeLeaving(createSessionState(shared).isBusy);
   bridge.answer('app', 'version', () => urls.appVersion);
 
-  expose('varnelo', offerBridge(transportTo(bridge), bridge.channels(), webRuntime));
+  const offered = offerBridge(transportTo(bridge), bridge.channels(), webRuntime);
+  if (offered.production) followJoinLink(offered.production, window);
+  expose('varnelo', offered);
   expose('varneloPictureAddress', pictureAddress);
   expose('varneloLocalServers', { user: urls.serverUrlUser, media: urls.serverUrlMedia });
 };
