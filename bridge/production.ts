@@ -1,4 +1,4 @@
-import { call, event, type Namespace, openCall, type Result } from './declaration';
+import { call, event, type Namespace, type Result } from './declaration';
 import type { WhipIngest } from './stream';
 
 /** What a page asks of the account's production, and what the service answers. Fields that are not named pass through. */
@@ -7,7 +7,59 @@ type More = { [field: string]: unknown };
 /** The page's own token wins over the host's. */
 export type Signed = { token?: string };
 
-type WebinarRoom = More & { enabled?: boolean; state?: 'open' | 'rehearsal' | 'closed' };
+export type WebinarState = 'open' | 'rehearsal' | 'closed';
+/** What the host decides for everybody in the room. */
+export type WebinarSwitches = {
+  waitingRoom?: boolean;
+  joinMuted?: boolean;
+  attendeesCanUnmute?: boolean;
+  attendeesCanCamera?: boolean;
+  micsLocked?: boolean;
+  everyoneOnStage?: boolean;
+  audienceSeesVero?: boolean;
+};
+export type WebinarRoom = More &
+  WebinarSwitches & {
+    enabled?: boolean;
+    state?: WebinarState;
+    openedAt?: string | null;
+    /** Of one that was planned ahead. */
+    scheduledFor?: string | null;
+    durationMinutes?: number | null;
+  };
+export type WebinarRole = 'attendee' | 'speaker' | 'cohost';
+export type ParticipantChange = {
+  role?: WebinarRole;
+  canUnmute?: boolean;
+  canCamera?: boolean;
+  canShare?: boolean;
+  lowerHand?: boolean;
+  closeMic?: boolean;
+  askMic?: boolean;
+  askCamera?: boolean;
+  answerShare?: boolean;
+};
+
+export type MessageReaction = { reaction: string; by: string[]; count: number; names?: string[] };
+export type WebinarMessage = More & {
+  id: string;
+  createdAt?: string;
+  sender: More & { userId?: string; name?: string; role?: string; pictureUrl?: string };
+  body: string;
+  reactions?: MessageReaction[];
+};
+export type QuestionStatus = 'open' | 'answered' | 'dismissed';
+export type WebinarQuestion = More & {
+  id: string;
+  asker: More & { name?: string };
+  body: string;
+  upvotes: number;
+  status: QuestionStatus;
+};
+export type RoomReaction = { reaction: string; at: string };
+type WebinarPlan = { title?: string; scheduledFor?: string; durationMinutes?: number };
+export type WebinarLink = { code: string; universalLink: string; deepLink?: string };
+export type PlannedWebinar = { production: ProductionRecord; link: WebinarLink | null };
 export type ProductionRecord = More & {
   id: string;
   status?: 'draft' | 'vero' | 'ended';
@@ -59,10 +111,10 @@ export type ContributionRecord = More &
     ingest?: PreviewOffer;
     sharing?: boolean;
     sharePreview?: PreviewOffer;
-    webinarRole?: string;
+    webinarRole?: string | null;
     permissions?: More;
-    handRaisedAt?: string;
-    shareRequestedAt?: string;
+    handRaisedAt?: string | null;
+    shareRequestedAt?: string | null;
     micOpen?: boolean;
   };
 
@@ -91,6 +143,8 @@ export type ListedInvite = {
   createdAt: string;
   revokedAt: string | null;
   invitee: Invitee | null;
+  /** What those who come by it are in a webinar. */
+  webinarRole?: WebinarRole;
 };
 /** As it is when it has just been made. */
 export type CreatedInvite = More &
@@ -108,7 +162,7 @@ type InviteSettings = {
   requireVarNeloAuth?: boolean;
   allowBackstageChat?: boolean;
   role?: InviteRole;
-  webinarRole?: string;
+  webinarRole?: WebinarRole;
   reserveSeats?: boolean;
   autoApprove?: boolean;
   /** User name or e-mail address of the one account that is invited. */
@@ -133,6 +187,9 @@ export type VeroComment = {
   text: string;
   createdAt?: string;
 };
+
+/** Where the audience of a webinar gets its picture and its sound from. */
+export type PicturePublish = { whipUrl?: string; authorization?: Authorization | null; iceServers?: unknown[] };
 
 type OfProduction = Signed & { productionId: string };
 type OfContribution = OfProduction & { contributionId: string };
@@ -173,18 +230,24 @@ export const production = {
       Result<{ contribution: ContributionRecord }>
     >(),
     disconnectContribution: call<OwnContribution, Result<{ contribution: ContributionRecord }>>(),
-    configureWebinar: openCall(),
-    setParticipantWebinar: openCall(),
-    lowerWebinarHands: openCall(),
+    configureWebinar: call<OfProduction & WebinarSwitches & { state?: WebinarState }, Result<WithProduction>>(),
+    setParticipantWebinar: call<
+      OfContribution & ParticipantChange,
+      Result<Partial<WithProduction> & { contribution: ContributionRecord }>
+    >(),
+    lowerWebinarHands: call<OfProduction, Result<{ lowered: number }>>(),
     postVeroComments: call<OfProduction & { comments: VeroComment[] }, Result<{ stored: number }>>(),
-    listWebinarChat: openCall(),
-    sendWebinarChat: openCall(),
-    listWebinarQuestions: openCall(),
-    setWebinarQuestionStatus: openCall(),
-    listWebinarReactions: openCall(),
-    scheduleWebinar: openCall(),
-    listScheduledWebinars: openCall(),
-    updateWebinarSchedule: openCall(),
+    listWebinarChat: call<OfProduction, Result<{ messages: WebinarMessage[]; page: More | null }>>(),
+    sendWebinarChat: call<OfProduction & { body: string }, Result<{ message: WebinarMessage | null }>>(),
+    listWebinarQuestions: call<OfProduction, Result<{ questions: WebinarQuestion[] }>>(),
+    setWebinarQuestionStatus: call<
+      OfProduction & { questionId: string; status: QuestionStatus },
+      Result<{ question: WebinarQuestion | null }>
+    >(),
+    listWebinarReactions: call<OfProduction, Result<{ counts: Record<string, number>; recent: RoomReaction[] }>>(),
+    scheduleWebinar: call<Signed & WebinarPlan, Result<PlannedWebinar>>(),
+    listScheduledWebinars: call<Signed, Result<{ webinars: PlannedWebinar[] }>>(),
+    updateWebinarSchedule: call<OfProduction & WebinarPlan, Result<PlannedWebinar>>(),
     listInvites: call<OfProduction, Result<WithProduction & { invites: ListedInvite[] }>>(),
     revokeInvite: call<OfInvite, Result<WithProduction & { invite: ListedInvite }>>(),
     setContributionAdmission: call<
@@ -207,12 +270,15 @@ export const production = {
     >(),
     listContributions: call<
       OfProduction & { system?: 'studio' | 'varbinar' },
-      Result<WithProduction & { contributions: ContributionRecord[]; picturePublish?: More }>
+      Result<WithProduction & { contributions: ContributionRecord[]; picturePublish?: PicturePublish }>
     >('production:contributions'),
-    sendWebinarPictureSent: openCall('production:webinar-picture-sent'),
-    setWebinarTalking: openCall('production:webinar-talking'),
+    sendWebinarPictureSent: call<OfProduction & { stats: More }>('production:webinar-picture-sent'),
+    setWebinarTalking: call<OfProduction & { name?: string }>('production:webinar-talking'),
     setHostMic: call<OfProduction & { micMuted: boolean }>('production:host-mic'),
-    reactToWebinarMessage: openCall('production:react-webinar-message'),
+    reactToWebinarMessage: call<
+      OfProduction & { messageId: string; reaction: string },
+      Result<{ message: WebinarMessage | null }>
+    >('production:react-webinar-message'),
     onJoinLink: event<string>(),
   },
 } as const satisfies Namespace;

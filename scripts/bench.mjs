@@ -8,6 +8,7 @@
  * `npm run bench -- filters` goes on air with three cameras and their filters, and tells what each filter costs.
  * `npm run bench -- chat` puts a hundred comments a second beside a broadcast for ten minutes (`SOAK_MINUTES`, too).
  * `npm run bench -- guests` tells what guests cost a broadcast, how late they hear each other, and what 50 leave behind.
+ * `npm run bench -- webinar` brings 99 people to a webinar beside a broadcast, and tells how late they see it.
  * `npm run bench -- contributor` sends the program into another show instead, and tells when its host sees the first frame.
  * `npm run bench -- overlays` tells what web pages over the picture cost, and how fast they follow.
  * `npm run bench -- windows` tells what windows beside the main one cost the program, and what they leave behind,

@@ -5,6 +5,7 @@ import { signInTeam } from './accounts/team';
 import { signInGuest } from './guests/account';
 import { createApi } from './guests/api';
 import { joinAsGuest } from './guests/guest';
+import { joinAsListener } from './guests/listener';
 import { startPhoneLive } from './phone/phone';
 import { openData } from './service';
 import type { Settings } from './settings';
@@ -69,20 +70,54 @@ export const joinFromTerminal = async (settings: Settings, [link = '', ...words]
   if (!guest) return;
 
   console.log('Type /camera, /microphone, /turn, /mirror or /leave. Everything else is said backstage.');
+  if (guest.state().webinarRole) console.log('In the webinar: /hand, /share, /chat WORDS, /ask QUESTION, /react clap.');
   const toggle = (name: 'hasCamera' | 'hasMicrophone' | 'isPortrait' | 'isMirrored') => () =>
     guest.change({ [name]: !guest.state()[name] });
-  const commands: Record<string, () => Promise<void>> = {
+  let isHandRaised = false;
+  const commands: Record<string, (words: string) => Promise<unknown>> = {
     '/camera': toggle('hasCamera'),
     '/microphone': toggle('hasMicrophone'),
     '/turn': toggle('isPortrait'),
     '/mirror': toggle('isMirrored'),
     '/leave': guest.leave,
+    '/hand': () => {
+      isHandRaised = !isHandRaised;
+      return guest.webinar.ask({ handRaised: isHandRaised });
+    },
+    '/share': () => guest.webinar.ask({ wantsToShare: true }),
+    '/chat': guest.webinar.write,
+    '/ask': guest.webinar.question,
+    '/react': guest.webinar.react,
   };
   terminal.on('line', (line) => {
-    const run = commands[line.trim()] ?? (() => guest.write(line));
-    if (line.trim()) run().catch((error) => console.log((error as Error).message));
+    const [command = '', ...words] = line.trim().split(' ');
+    const run = commands[command] ?? (() => guest.write(line));
+    if (command) run(words.join(' ')).catch((error) => console.log((error as Error).message));
   });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, guest.leave);
+};
+
+/** `audience LINK [COUNT]`: so many people who come to a webinar to listen. */
+export const bringAudience = async (settings: Settings, [link = '', count = '60']: string[]): Promise<void> => {
+  const { accounts } = openData(settings.dataFolder);
+  const signIns = createSignIns(accounts);
+  const userAddress = `http://${settings.host}:${settings.userPort}`;
+  const listeners: Awaited<ReturnType<typeof joinAsListener>>[] = [];
+  const leave = () => Promise.all(listeners.map((listener) => listener.leave()));
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, leave);
+  const join = (name: string) => joinAsListener({ accounts, signIns, link, userAddress, name });
+  for (let number = 1; number <= Number(count); number += 1)
+    try {
+      const name = `Listener ${number}`;
+      // The service may have written its accounts at the same moment, without this sign-in.
+      listeners.push(await join(name).catch(() => join(name)));
+    } catch (error) {
+      console.error(`Listener ${number} could not join: ${(error as Error).message}`);
+      break;
+    }
+  console.log(`${listeners.length} people have come. Ctrl+C sends them home.`);
+  await Promise.all(listeners.map(({ stays }) => stays));
+  cleanup();
 };
 
 /** `phone EMAIL`: the phone of this account goes live, and asks the account's computer to join. */

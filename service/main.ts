@@ -1,6 +1,6 @@
 /** The online service on this computer, for a Studio that is tried or tested without the real one. */
 
-import { announce, answerTicket, connectAccounts, goLiveOnPhone, joinFromTerminal } from './commands';
+import { announce, answerTicket, bringAudience, connectAccounts, goLiveOnPhone, joinFromTerminal } from './commands';
 import { playDaw } from './daw/terminal';
 import { createMediaServer } from './media';
 import { startService } from './service';
@@ -14,6 +14,8 @@ if (command === 'connect') {
   connectAccounts(settings, given);
 } else if (command === 'guest') {
   await joinFromTerminal(settings, given);
+} else if (command === 'audience') {
+  await bringAudience(settings, given);
 } else if (command === 'phone') {
   await goLiveOnPhone(settings, given);
 } else if (command === 'answer') {

@@ -14,6 +14,7 @@ const explainAccounts = async (accounts: Accounts): Promise<void> => {
   }
   console.log('"npm run service -- connect EMAIL" gives an account platform accounts to try.');
   console.log('"npm run service -- guest LINK NAME" joins by an invite link, with a picture and a sound.');
+  console.log('"npm run service -- audience LINK 60" brings sixty people who listen to a webinar.');
   console.log('"npm run service -- phone EMAIL" is the phone of an account: it goes live and asks the Studio to join.');
   console.log('"npm run service -- answer REFERENCE TEXT" answers a support ticket; without a text it closes it.');
   console.log('"npm run service -- announce TITLE TEXT" leaves a message for everybody.');

@@ -48,7 +48,10 @@ export const App = () => {
   }, [operator, isChangingAccount]);
 
   useAccountDeletedSignOut(session?.token ?? '', expire);
-  useEffect(() => (session ? onStudioRequest('varnelo:request-logout', signOut) : undefined), [session, signOut]);
+  useEffect(
+    () => (session ? onStudioRequest('varnelo:request-logout', () => signOut()) : undefined),
+    [session, signOut],
+  );
 
   useEffect(
     () =>

@@ -280,6 +280,8 @@ const MEANT = [
   /^label-content-name-mismatch: .*aria-label="(Select production scene|Account menu)"/,
   // So is what a ticket is about.
   /^label-content-name-mismatch: .*aria-label="Ticket VN-/,
+  // A face shows initials, and is heard by the whole name.
+  /^label-content-name-mismatch: <button [^>]*class="guest-group__member"/,
   // Beside these words one sees what they belong to.
   /^label-content-name-mismatch: .*aria-label="((Open|Close) the teleprompter|(Start|Pause) scrolling)"/,
 ];

@@ -10,6 +10,7 @@ import type { Shared } from '../shared';
 import type { UserRecords } from '../user/userApi';
 import { createContributionEnds } from './contributionEnds';
 import { type ProductionRequest, productionRequests } from './requests';
+import { webinarRequests } from './webinarRequests';
 
 type Given = UserRecords & {
   log: Pick<ProductionLog, 'info' | 'warn'>;
@@ -19,6 +20,7 @@ type Given = UserRecords & {
   powerSave: { start: () => void; stop: () => void };
 };
 
+const requests = { ...productionRequests, ...webinarRequests };
 const UNAUTHORIZED = 401;
 /** Somebody may stand at the door. What has not come by then is asked for again. */
 const LIST_WITHIN_MS = 5000;
@@ -64,13 +66,9 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls, mai
     disconnectContribution: (request, payload) => ends.follow(run(request, payload), fieldsOf(payload)),
   };
   // The table has checked each answer; what it lets through is the record that the bridge declares.
-  for (const [name, request] of Object.entries(productionRequests)) {
+  for (const [name, request] of Object.entries(requests)) {
     const answer = runs[name] ?? run;
-    bridge.answer(
-      'production',
-      name as keyof typeof productionRequests,
-      (payload) => answer(request, payload) as never,
-    );
+    bridge.answer('production', name as keyof typeof requests, (payload) => answer(request, payload) as never);
   }
 
   const askInvitations = async (payload: unknown, path: string, method: 'GET' | 'POST', failed: string) => {

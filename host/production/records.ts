@@ -2,6 +2,7 @@ import type { BackstageMessage, Invitee, ListedInvite } from '../../bridge/produ
 import { fieldsOf, isRecord, textOf } from '../../bridge/reading';
 
 const INVITE_STATUSES = ['active', 'used', 'expired', 'revoked'] as const;
+export const WEBINAR_ROLES = ['attendee', 'speaker', 'cohost'] as const;
 const RESPONSES = ['pending', 'accepted', 'declined'] as const;
 
 const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null);
@@ -28,6 +29,7 @@ export const normalizeInvite = (value: unknown, productionId: string): ListedInv
   if (!id || !expiresAt || !createdAt || !status || maxUses === undefined || useCount === undefined) return undefined;
   if (trimmed('productionId') !== productionId) return undefined;
   const isManager = given.role === 'manager';
+  const webinarRole = WEBINAR_ROLES.find((known) => known === given.webinarRole);
   return {
     id,
     productionId,
@@ -42,6 +44,7 @@ export const normalizeInvite = (value: unknown, productionId: string): ListedInv
     createdAt,
     revokedAt: textOrNull(given.revokedAt),
     invitee: normalizeInvitee(given.invitee),
+    ...(webinarRole && { webinarRole }),
   };
 };
 

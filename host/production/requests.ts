@@ -1,6 +1,6 @@
 import type { ClientMetadata } from '../../bridge/app';
 import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../../bridge/reading';
-import { isBackstageMessage, normalizeInvite } from './records';
+import { isBackstageMessage, normalizeInvite, WEBINAR_ROLES } from './records';
 
 /** One thing that a page may ask of the service about productions. */
 export type ProductionRequest = {
@@ -16,13 +16,13 @@ export type ProductionRequest = {
   failed: string;
 };
 
-const trimmed = (value: unknown, longest?: number): string => textOf(value).trim().slice(0, longest);
-const inPath = (id: unknown): string => encodeURIComponent(trimmed(id));
-const needs =
+export const trimmed = (value: unknown, longest?: number): string => textOf(value).trim().slice(0, longest);
+export const inPath = (id: unknown): string => encodeURIComponent(trimmed(id));
+export const needs =
   (message: string, ...names: string[]) =>
   (asked: Fields): string | undefined =>
     names.every((name) => trimmed(asked[name])) ? undefined : message;
-const firstRefusal =
+export const firstRefusal =
   (...refusals: ((asked: Fields) => string | undefined)[]) =>
   (asked: Fields): string | undefined => {
     for (const refuse of refusals) {
@@ -31,17 +31,21 @@ const firstRefusal =
     }
     return undefined;
   };
-const oneOf = <Word extends string>(words: readonly Word[], value: unknown): Word | undefined =>
+export const oneOf = <Word extends string>(words: readonly Word[], value: unknown): Word | undefined =>
   words.find((word) => word === value);
 const given = (name: string, value: unknown): Fields => (isRecord(value) ? { [name]: value } : {});
 
-const needsProduction = needs('productionId is required.', 'productionId');
-const needsContribution = needs('productionId and contributionId are required.', 'productionId', 'contributionId');
+export const needsProduction = needs('productionId is required.', 'productionId');
+export const needsContribution = needs(
+  'productionId and contributionId are required.',
+  'productionId',
+  'contributionId',
+);
 const needsRoom = ({ productionId, contributionId }: Fields) =>
   trimmed(productionId) || trimmed(contributionId) ? undefined : 'productionId or contributionId is required.';
 
-const ofProduction = ({ productionId }: Fields, rest = '') => `productions/${inPath(productionId)}${rest}`;
-const ofContribution = (asked: Fields, rest: string) =>
+export const ofProduction = ({ productionId }: Fields, rest = '') => `productions/${inPath(productionId)}${rest}`;
+export const ofContribution = (asked: Fields, rest: string) =>
   ofProduction(asked, `/contributions/${inPath(asked.contributionId)}/${rest}`);
 const ofOwnContribution = ({ contributionId }: Fields, rest: string) =>
   `productions/contributions/${inPath(contributionId)}/${rest}`;
@@ -54,7 +58,7 @@ const backstagePath = (asked: Fields) =>
 /** Of a list, one odd record costs itself only. */
 const hasId = (record: unknown): boolean => trimmed(fieldsOf(record).id) !== '';
 
-const isAskedProduction = (answer: Fields, asked: Fields) =>
+export const isAskedProduction = (answer: Fields, asked: Fields) =>
   fieldsOf(answer.production).id === trimmed(asked.productionId);
 /** Production and contribution, when they are the ones that were asked for and `holds` says that it is done. */
 const contributed =
@@ -69,7 +73,6 @@ const ownContribution = ({ contribution }: Fields) => (fieldsOf(contribution).id
 const TALLY_STATES = ['idle', 'preview', 'program'];
 const ADMISSIONS = ['approved', 'declined'];
 const HEARTBEATS = ['connecting', 'vero', 'muted', 'disconnected'];
-const WEBINAR_ROLES = ['attendee', 'speaker', 'cohost'];
 const METRICS = ['bitrateKbps', 'fps', 'width', 'height', 'rttMs', 'packetLossPct', 'audioLevel'];
 
 const LONGEST_INVITEE = 254;
@@ -87,7 +90,7 @@ const metricsOf = (metrics: unknown): Fields =>
 
 const COMMENT_TYPES = ['comment', 'gift', 'reaction', 'share'];
 const MOST_COMMENTS = 200;
-const isProductionId = ({ productionId }: Fields): boolean => isObjectId(trimmed(productionId));
+export const isProductionId = ({ productionId }: Fields): boolean => isObjectId(trimmed(productionId));
 
 /** Those that the room of a production takes, cut to what it keeps of them. */
 const veroCommentsOf = ({ comments }: Fields): Fields[] =>

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { createDataFile } from '../data/dataFile';
 import { Refusal } from '../http/refusal';
 import type { Profile, ProfileField } from './profileRules';
+import type { PublicProfile } from './publicProfile';
 
 export type Channel = 'email' | 'sms';
 
@@ -20,6 +21,7 @@ export type Account = Profile & {
   pendingEmail: string;
   watermarkURL: string;
   displayLogo: boolean;
+  publicProfile?: PublicProfile;
 };
 
 /** The public half of a key that never leaves its browser. */

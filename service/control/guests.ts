@@ -9,6 +9,14 @@ import type { UserServices } from '../userApi/services';
 
 /** @internal What a test may say about a guest. The name alone gives a colour and a tone, too. */
 export type GivenGuest = { name?: string /** As "#2d5f8b". */; color?: string; toneHz?: number } & Partial<Switches>;
+/** @internal What a test may let a guest do in the room of a webinar. */
+export type RoomActs = {
+  handRaised?: boolean;
+  wantsToShare?: true;
+  chat?: string;
+  question?: string;
+  reaction?: string;
+};
 export type GuestState = ReturnType<Guest['state']> & { /** What a terminal would show. */ said: string[] };
 
 const SWITCHES = ['hasCamera', 'hasMicrophone', 'isPortrait', 'isMirrored'] as const;
@@ -56,10 +64,15 @@ export const createGuestControl = () => {
       },
       'POST guests/:id': async (call) => {
         const { guest } = find(call);
-        const { isPresent, message } = call.body;
+        const { isPresent, message, handRaised, wantsToShare, chat, question, reaction } = call.body;
         const switches = readSwitches(call.body);
         if (Object.keys(switches).length > 0) await guest.change(switches);
         if (message) await guest.write(asText(message));
+        if (typeof handRaised === 'boolean') await guest.webinar.ask({ handRaised });
+        if (wantsToShare === true) await guest.webinar.ask({ wantsToShare });
+        if (chat) await guest.webinar.write(asText(chat));
+        if (question) await guest.webinar.question(asText(question));
+        if (reaction) await guest.webinar.react(asText(reaction));
         if (typeof isPresent === 'boolean') await (isPresent ? guest.comeBack() : guest.vanish());
         return guest.state();
       },

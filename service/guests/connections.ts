@@ -2,7 +2,7 @@ import { Audio, type PeerConnection, Video } from 'node-datachannel';
 import type { OfferedMedia } from '../media/descriptions';
 import { createIncoming, type Listeners } from '../media/incoming';
 import { createOutgoingLine, type OutgoingLine } from '../media/outgoing';
-import { makeOffer } from '../media/peers';
+import { type Kind, makeOffer } from '../media/peers';
 
 export type Address = { url: string; token: string };
 
@@ -54,11 +54,15 @@ export const publishTo = async (address: Address) => {
   return { ...connection, lines };
 };
 
-export const receiveFrom = async (address: Address, listeners: Listeners): Promise<Connection> => {
+export const receiveFrom = async (
+  address: Address,
+  listeners: Listeners,
+  kinds: readonly Kind[] = ['picture', 'sound'],
+): Promise<Connection> => {
   const incoming = createIncoming(listeners);
   try {
     const connection = await connect(address, (peer) => {
-      for (const { kind, mid, payloadType, parameters } of OFFERED) {
+      for (const { kind, mid, payloadType, parameters } of OFFERED.filter((offered) => kinds.includes(offered.kind))) {
         const description = kind === 'picture' ? new Video(mid, 'RecvOnly') : new Audio(mid, 'RecvOnly');
         if (description instanceof Video) description.addH264Codec(payloadType, parameters);
         else description.addOpusCodec(payloadType, parameters);

@@ -5,6 +5,7 @@ import type { Listeners } from '../media/incoming';
 import { createApi, RefusedCall } from './api';
 import { createArrivals } from './arrivals';
 import { createGuestMedia, type Looks, type Switches } from './guestMedia';
+import { readInviteLink } from './inviteLink';
 
 const HEARTBEAT_EVERY_MS = 2000;
 const COLORS = ['0x2d5f8b', '0x8b3a2d', '0x2f7a4d', '0x6b3f8b', '0x8b6f1e', '0x1e7a80'];
@@ -15,12 +16,6 @@ const TONES_HZ = [440, 523, 622, 740, 587, 698];
 const looksOf = (name: string): Looks => {
   const number = [...name].reduce((sum, letter) => sum * 31 + letter.charCodeAt(0), 7) % COLORS.length;
   return { name, color: COLORS[number] ?? 'gray', toneHz: TONES_HZ[number] ?? 440 };
-};
-
-const readLink = (link: string, userAddress: string): { address: string; code: string } => {
-  const url = URL.canParse(link) ? new URL(link) : undefined;
-  const address = url?.protocol.startsWith('http') ? url.origin : userAddress;
-  return { address, code: url?.searchParams.get('code') ?? link };
 };
 
 type GuestOptions = Partial<Pick<Looks, 'color' | 'toneHz'> & Switches> & {
@@ -40,7 +35,7 @@ export const joinAsGuest = async (options: GuestOptions) => {
   const { name, accessToken, say } = options;
   const { color = looksOf(name).color, toneHz = looksOf(name).toneHz } = options;
   const { hasCamera = true, hasMicrophone = true, isPortrait = false, isMirrored = false } = options;
-  const { address, code } = readLink(options.link, options.userAddress);
+  const { address, code } = readInviteLink(options.link, options.userAddress);
   let switches: Switches = { hasCamera, hasMicrophone, isPortrait, isMirrored };
   /** Something has to be opened again. */
   let isCutOff = false;
@@ -56,7 +51,10 @@ export const joinAsGuest = async (options: GuestOptions) => {
     deviceId: `guest-${randomUUID()}`,
     client: 'terminal',
   });
-  const contributionId = asText(asFields(joined.contribution).id);
+  const { webinarRole, id } = asFields(joined.contribution);
+  const contributionId = asText(id);
+  // An audience comes without being seen and heard.
+  if (webinarRole === 'attendee') switches = { ...switches, hasCamera: false, hasMicrophone: false };
   const own = `productions/contributions/${contributionId}`;
   const media = createGuestMedia({
     ...{ name, color, toneHz },
@@ -101,6 +99,9 @@ export const joinAsGuest = async (options: GuestOptions) => {
     if (next.tallyState !== (known.tallyState ?? 'idle')) say(`Tally: ${next.tallyState}`);
     if (next.hostMicMuted !== (known.hostMicMuted ?? false))
       say(next.hostMicMuted ? 'The host is muted.' : 'The host can be heard again.');
+    if (next.webinarRole !== (known.webinarRole ?? webinarRole))
+      say(next.webinarRole === 'attendee' ? 'You are back in the audience.' : 'The host has brought you on stage.');
+    if (next.talking && next.talking !== known.talking) say(`${next.talking} is talking.`);
     const [before, now] = [asFields(known.controls), asFields(next.controls)];
     for (const [field, what] of [
       ['audioMuted', 'microphone'],
@@ -110,21 +111,39 @@ export const joinAsGuest = async (options: GuestOptions) => {
         say(now[field] ? `The host has turned your ${what} off.` : `The host has turned your ${what} on again.`);
   };
 
+  /** What the host closes is closed here, too. What they ask for, this guest is glad to do. */
+  const follow = async (next: Fields): Promise<void> => {
+    const before = switches;
+    const asks = (what: string) => asFields(next.asked)[what] !== asFields(known.asked)[what];
+    const isOnStage = next.webinarRole !== 'attendee';
+    const hasRole = next.webinarRole !== (known.webinarRole ?? webinarRole);
+    if (next.micOpen === false && switches.hasMicrophone) {
+      switches = { ...switches, hasMicrophone: false };
+      say('The host has closed your microphone.');
+    }
+    if (hasRole) switches = { ...switches, hasCamera: isOnStage, hasMicrophone: isOnStage };
+    if (asks('microphone')) switches = { ...switches, hasMicrophone: true };
+    if (asks('camera')) switches = { ...switches, hasCamera: true };
+    if (before.hasCamera !== switches.hasCamera) await media.startPicture();
+  };
+
   const beat = async () => {
     const { contribution, production } = await api('POST', `${own}/heartbeat`, {
       status: switches.hasMicrophone ? 'vero' : 'muted',
       videoMuted: !switches.hasCamera,
       mirrored: switches.isMirrored,
     });
-    const { hostMicMuted } = asFields(production);
-    const next: Fields = { ...asFields(contribution), hostMicMuted };
+    const { hostMicMuted, webinar } = asFields(production);
+    const next: Fields = { ...asFields(contribution), hostMicMuted, talking: asFields(webinar).talking };
     if (next.endedReason) return end('You were away for too long.');
     isCutOff ||= !media.isPublished();
     if (isCutOff) await media.publish();
-    const isNewInside = known.admissionStatus !== 'approved' || isCutOff;
-    if (next.admissionStatus === 'approved' && isNewInside) await media.listen();
+    const isInAudience = ({ webinarRole: role, micOpen }: Fields) => role === 'attendee' && micOpen !== true;
+    const isNewInside = known.admissionStatus !== 'approved' || isCutOff || isInAudience(known) !== isInAudience(next);
+    if (next.admissionStatus === 'approved' && isNewInside) await media.listen(isInAudience(next));
     [isCutOff, hasToldTrouble] = [false, false];
     sayDecisions(next);
+    if (next.webinarRole) await follow(next);
     known = next;
   };
   /** Now, and from then on every two seconds. */
@@ -141,12 +160,13 @@ export const joinAsGuest = async (options: GuestOptions) => {
     });
 
   const readMessages = new Set<string>();
-  const readBackstage = async () => {
-    const { messages } = await api('GET', `${own}/backstage/messages`);
-    for (const { id, body, sender } of asList(messages)) {
-      const { contributionId: from, name: author } = asFields(sender);
-      if (from !== contributionId && !readMessages.has(asText(id))) say(`${author}: ${body}`);
-      readMessages.add(asText(id));
+  const { userId } = asFields(joined.contribution);
+  const readNew = async (path: string) => {
+    const { messages } = await api('GET', `${own}/${path}`);
+    for (const { id: messageId, body, sender } of asList(messages)) {
+      const { userId: from, name: author } = asFields(sender);
+      if (from !== userId && !readMessages.has(asText(messageId))) say(`${author}: ${body}`);
+      readMessages.add(asText(messageId));
     }
   };
 
@@ -154,8 +174,9 @@ export const joinAsGuest = async (options: GuestOptions) => {
   const events = io(`${address}/rooms`, { transports: ['websocket'], forceNew: true, auth });
   events.on('connect', () => events.emit('join', { contributionId }, () => {}));
   events.on('changed', ({ kind }) => {
-    if (kind === 'backstage') readBackstage().catch(() => {});
-    else report();
+    if (kind === 'backstage') readNew('backstage/messages').catch(() => {});
+    else if (kind === 'chat') readNew('webinar/chat').catch(() => {});
+    else if (kind === 'room') report();
   });
 
   await afterwards(media.publish).catch((error) => {
@@ -169,6 +190,7 @@ export const joinAsGuest = async (options: GuestOptions) => {
     state: () => ({
       ...switches,
       admissionStatus: known.admissionStatus,
+      webinarRole: known.webinarRole,
       tallyState: known.tallyState,
       controls: known.controls,
       hears: media.receives('sound'),
@@ -184,6 +206,13 @@ export const joinAsGuest = async (options: GuestOptions) => {
     },
     write: async (body: string): Promise<void> => {
       await api('POST', `${own}/backstage/messages`, { body });
+    },
+    /** What people do in the room of a webinar. */
+    webinar: {
+      ask: (request: { handRaised: boolean } | { wantsToShare: true }) => api('PATCH', `${own}/webinar`, request),
+      write: (body: string) => api('POST', `${own}/webinar/chat`, { body }),
+      question: (body: string) => api('POST', `${own}/webinar/questions`, { body }),
+      react: (reaction: string) => api('POST', `${own}/webinar/reactions`, { reaction }),
     },
     /** As a phone without a network: nobody is told. */
     vanish: (): Promise<void> => afterwards(async () => release()),

@@ -67,19 +67,23 @@ export const createGuestMedia = ({ ingest, switches, onReceived, ...looks }: Giv
     },
     /** The camera has been turned, switched on or switched off. */
     startPicture,
-    listen: async (): Promise<void> => {
+    /** Who speaks must not hear themselves, and gets the sound of the others. An audience hears what everybody hears. */
+    listen: async (isInAudience: boolean): Promise<void> => {
       stopListening();
       const { whepUrl, picture } = asFields(ingest.returnFeed);
-      for (const url of [whepUrl, asFields(picture).whepUrl]) {
-        const connection = await receiveFrom(at(url), {
-          onPacket: (kind, packet) => {
-            receivedAt.set(kind, Date.now());
-            onReceived.onPacket(kind, packet);
-          },
-          onPictureLost: onReceived.onPictureLost,
-          onReport: () => {},
-        });
-        returns.push(connection);
+      const { whepUrl: pictureUrl } = asFields(picture);
+      const listeners: Listeners = {
+        onPacket: (kind, packet) => {
+          receivedAt.set(kind, Date.now());
+          onReceived.onPacket(kind, packet);
+        },
+        onPictureLost: onReceived.onPictureLost,
+        onReport: () => {},
+      };
+      if (isInAudience) returns.push(await receiveFrom(at(pictureUrl), listeners));
+      else {
+        returns.push(await receiveFrom(at(whepUrl), listeners));
+        returns.push(await receiveFrom(at(pictureUrl), listeners, ['picture']));
       }
     },
     isPublished: (): boolean => Date.now() - (lineOf('sound')?.heardAt() ?? 0) < LOST_AFTER_MS,

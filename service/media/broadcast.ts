@@ -86,11 +86,11 @@ export const createBroadcast = ({ video, onStarted, onLost, onDestination }: Giv
       }
       forwarding.piece(piece);
     },
-    publish: async (offer: string): Promise<Publisher> => {
+    publish: async (offer: string, maxBitrateKbps = video.maxBitrateKbps): Promise<Publisher> => {
       const arriving: Publisher = keep(
         await createPublisher({
           offer,
-          maxBitrateKbps: video.maxBitrateKbps,
+          maxBitrateKbps,
           onPacket: (kind, packet) => {
             if (publisher === arriving) receive(arriving, kind, packet);
           },

@@ -23,7 +23,7 @@ export type MediaServer = {
   open: (broadcastId: string, video: BroadcastVideo, destinations: RtmpDestination[]) => void;
   setDestinations: (broadcastId: string, destinations: RtmpDestination[]) => void;
   /** Takes the place of the broadcast's publisher when there is one. Fails when the offer cannot be used. */
-  publish: (broadcastId: string, offer: string) => Promise<Answer>;
+  publish: (broadcastId: string, offer: string, maxBitrateKbps?: number) => Promise<Answer>;
   view: (broadcastId: string, offer: string) => Promise<Answer>;
   /** From an encoder instead of a browser; false when the broadcast has ended. */
   receive: (broadcastId: string, piece: Piece) => boolean;
@@ -74,9 +74,9 @@ export const createMediaServer = ({ onEvent }: { onEvent: (event: MediaEvent) =>
       broadcast.setDestinations(destinations);
     },
     setDestinations: (broadcastId, destinations) => find(broadcastId).setDestinations(destinations),
-    publish: async (broadcastId, offer) => {
+    publish: async (broadcastId, offer, maxBitrateKbps) => {
       const broadcast = find(broadcastId);
-      const publisher = await broadcast.publish(offer);
+      const publisher = await broadcast.publish(offer, maxBitrateKbps);
       const resourceId = randomUUID();
       resources.set(resourceId, { broadcastId, end: () => broadcast.leave(publisher) });
       return { answer: publisher.answer, resourceId };

@@ -1,4 +1,4 @@
-import { type Account, newId } from '../accounts/accounts';
+import { type Account, type Accounts, newId } from '../accounts/accounts';
 import { asFields, asNumber, asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import { type Invites, needNickname } from './invites';
@@ -6,6 +6,7 @@ import { type Presence, REPORTED, type Sign } from './presence';
 import type { Contribution, EndReason, Invite, Production } from './records';
 import type { Store } from './store';
 import type { Streams } from './streams';
+import { startPart, withMicrophone } from './webinars';
 
 const METRICS = ['bitrateKbps', 'fps', 'width', 'height', 'rttMs', 'packetLossPct', 'audioLevel'];
 const TALLIES = ['idle', 'preview', 'program'] as const;
@@ -24,10 +25,10 @@ const oneOf = <Word extends string>(words: readonly Word[], given: unknown, refu
   return found;
 };
 
-type Given = { store: Store; invites: Invites; presence: Presence; streams: Streams };
+type Given = { store: Store; accounts: Accounts; invites: Invites; presence: Presence; streams: Streams };
 
 /** The guests of all productions: how they come in, what the host decides about them, and how they go. */
-export const createContributions = ({ store, invites, presence, streams }: Given) => {
+export const createContributions = ({ store, accounts, invites, presence, streams }: Given) => {
   const of = (productionId: string): Contribution[] =>
     store.all('contributions').filter((contribution) => contribution.productionId === productionId);
   const change = (contribution: Contribution, changes: Partial<Contribution>): Contribution =>
@@ -81,10 +82,16 @@ export const createContributions = ({ store, invites, presence, streams }: Given
     return contribution;
   };
 
+  /** A webinar with open doors asks for nobody. */
+  const isLetIn = ({ webinarRole }: Invite, { webinar }: Production): boolean =>
+    webinarRole !== undefined && webinar?.waitingRoom === false;
+
   return {
     of,
     end,
     checkInvite,
+    change,
+    findPresent,
     join: (invite: Invite, account: Account, given: Fields): Contribution => {
       needNickname(account, 'before you join');
       const sourceType = oneOf(['camera', 'screen'], given.sourceType, 'Guests share their camera or their screen.');
@@ -110,7 +117,7 @@ export const createContributions = ({ store, invites, presence, streams }: Given
             client,
             createdAt: new Date().toISOString(),
             endReason: null,
-            admissionStatus: autoApproved ? 'approved' : 'pending',
+            admissionStatus: autoApproved || isLetIn(invite, production) ? 'approved' : 'pending',
             autoApproved,
             askedAgain: declined.length,
             declinedForGood: false,
@@ -118,6 +125,7 @@ export const createContributions = ({ store, invites, presence, streams }: Given
             controls: { audioMuted: false, videoMuted: false, revision: 0 },
             videoMuted: false,
             mirrored: false,
+            ...(invite.webinarRole && { webinar: startPart(invite.webinarRole, production) }),
           });
       presence.see(contribution.id, { status: 'connecting', metrics: {} });
       return contribution;
@@ -138,8 +146,17 @@ export const createContributions = ({ store, invites, presence, streams }: Given
       const status: Sign['status'] = oneOf(REPORTED, given.status, 'Invalid contribution heartbeat status.');
       presence.see(contribution.id, { status, metrics: readMetrics(given.metrics) });
       const { videoMuted = contribution.videoMuted, mirrored = contribution.mirrored } = given;
-      if (videoMuted === contribution.videoMuted && mirrored === contribution.mirrored) return contribution;
-      return change(contribution, { videoMuted: videoMuted === true, mirrored: mirrored === true });
+      const production = store.find('productions', contribution.productionId);
+      const webinar =
+        contribution.webinar && production && withMicrophone(contribution.webinar, status === 'vero', production);
+      const isSame = videoMuted === contribution.videoMuted && mirrored === contribution.mirrored;
+      if (isSame && webinar === contribution.webinar) return contribution;
+      const changed = change(contribution, {
+        ...{ videoMuted: videoMuted === true, mirrored: mirrored === true },
+        ...(webinar && { webinar }),
+      });
+      streams.applyControls(changed);
+      return changed;
     },
     leave: async (contribution: Contribution): Promise<Contribution> =>
       contribution.endReason ? contribution : end(contribution, 'left'),
@@ -181,11 +198,27 @@ export const createContributions = ({ store, invites, presence, streams }: Given
 
     /** What everybody may know of a contribution. */
     shown: (contribution: Contribution) => {
-      const { deviceId: _deviceId, declinedForGood: _declinedForGood, client, endReason, ...shown } = contribution;
+      const {
+        deviceId: _deviceId,
+        declinedForGood: _declinedForGood,
+        client,
+        endReason,
+        webinar,
+        ...shown
+      } = contribution;
       return {
         ...shown,
+        ...(webinar && {
+          webinarRole: webinar.role,
+          permissions: webinar.permissions,
+          micOpen: webinar.isMicOpen,
+          handRaisedAt: webinar.handRaisedAt,
+          shareRequestedAt: webinar.shareRequestedAt,
+          asked: webinar.asked,
+        }),
         status: presence.statusOf(contribution),
         endedReason: endReason,
+        contributorProfile: accounts.find(contribution.userId)?.publicProfile ?? null,
         remoteAudioMuted: contribution.controls.audioMuted,
         webClient: client === 'studio_web',
       };

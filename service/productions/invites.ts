@@ -8,6 +8,7 @@ import type { Invite, Invitee, Production } from './records';
 import type { Store } from './store';
 
 const LASTS_MINUTES = 1440;
+const WEBINAR_ROLES = ['attendee', 'speaker', 'cohost'] as const;
 const ANSWER_WITHIN_MS = 2 * 60 * 1000;
 /** Whoever has pressed "Approve" may still have to choose a nickname. */
 const HELD_FOR_MS = 5 * 60 * 1000;
@@ -66,7 +67,12 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
 
   return {
     statusOf,
-    create: (owner: Account, production: Production, given: Fields): { invite: Invite; invitee?: Account } => {
+    create: (
+      owner: Account,
+      production: Production,
+      given: Fields,
+      expiresAt?: string,
+    ): { invite: Invite; invitee?: Account } => {
       if (production.endedAt) throw new Refusal(409, 'This production has ended.', { code: 'ENDED' });
       needNickname(owner, 'before you invite guests');
       const name = asText(given.invitee).slice(0, 254);
@@ -84,9 +90,10 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
         role,
         autoApprove: given.autoApprove === true,
         reserveSeats: given.reserveSeats !== false,
+        webinarRole: WEBINAR_ROLES.find((known) => known === given.webinarRole),
         maxUses: invitee ? 1 : wholeNumber(given.maxUses, 'maxUses', 1, 99, 1),
         createdAt: new Date().toISOString(),
-        expiresAt: later(minutes * 60 * 1000),
+        expiresAt: expiresAt ?? later(minutes * 60 * 1000),
         revokedAt: null,
         invitee: invitee
           ? {
@@ -113,6 +120,8 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
       if (!invite) throw new Refusal(404, 'This invite does not exist. Check the link or the code.');
       return invite;
     },
+    isForWebinar: (code: string): boolean =>
+      store.all('invites').some((invite) => invite.code === code && invite.webinarRole !== undefined),
     /** Those who are inside stay there. */
     revoke: (invite: Invite): Invite => change(invite, { revokedAt: invite.revokedAt ?? new Date().toISOString() }),
     list: (productionId: string): Invite[] =>

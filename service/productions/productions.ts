@@ -10,10 +10,12 @@ import { createContributions } from './contributions';
 import { createInvites } from './invites';
 import { createLeads } from './leads';
 import { createPresence } from './presence';
-import type { Production } from './records';
+import type { Contribution, Production } from './records';
+import { createRoomChat } from './roomChat';
 import { type Content, createStore } from './store';
 import { createStreams } from './streams';
 import { createVeroComments } from './veroComments';
+import { createWebinars, isPlanned, isRoomOpen } from './webinars';
 
 const LONGEST_TITLE = 100;
 const LOOK_EVERY_MS = 500;
@@ -33,15 +35,20 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
   const streams = createStreams({ store, media: broadcasts.media });
   const leads = createLeads({ rooms, findLive: broadcasts.findLive });
   const invites = createInvites({ store, accounts, settings: inviteSettings, presence });
-  const contributions = createContributions({ store, invites, presence, streams });
+  const contributions = createContributions({ store, accounts, invites, presence, streams });
   const backstage = createBackstage(store);
   const veroComments = createVeroComments();
+  const webinars = createWebinars(store);
+  const roomChat = createRoomChat();
 
-  const findOpen = (accountId: string, isFromPhone: boolean): Production | undefined =>
-    store
+  /** A webinar with an audience, else the usual one. Others are planned, and wait for their host to open them. */
+  const findOpen = (accountId: string, isFromPhone: boolean): Production | undefined => {
+    const open = store
       .all('productions')
       .filter((production) => production.accountId === accountId && !production.endedAt)
-      .find((production) => Boolean(production.isFromPhone) === isFromPhone);
+      .filter((production) => Boolean(production.isFromPhone) === isFromPhone);
+    return open.find(isRoomOpen) ?? open.find((production) => !isPlanned(production));
+  };
 
   const told = new Map<string, string>();
   /** Compares with what the rooms know. `isChange` is false when nothing may have happened. */
@@ -57,7 +64,8 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
     tellIfNew({ productionId }, 'room', [production, leads.find(production)]);
     tellIfNew({ productionId }, 'people', guests);
     tellIfNew({ productionId }, 'invites', invites.list(productionId).map(invites.shown));
-    for (const guest of guests) tellIfNew({ contributionId: guest.id }, 'room', [guest, production]);
+    const talking = roomChat.talkingIn(productionId);
+    for (const guest of guests) tellIfNew({ contributionId: guest.id }, 'room', [guest, production, talking]);
   };
 
   // Some things change by themselves: an invite expires, a guest falls silent, a Studio goes on air.
@@ -86,13 +94,13 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
     return production;
   };
 
-  const shown = ({ id, title, streamId, hostMicMuted, endedAt }: Production) => ({
-    id,
-    title,
-    status: endedAt ? 'ended' : streamId ? 'vero' : 'draft',
-    hostMicMuted,
-    endedAt,
-  });
+  const shown = (production: Production) => {
+    const { id, title, streamId, hostMicMuted, endedAt } = production;
+    const webinar = webinars.shown(production);
+    const status = endedAt ? 'ended' : streamId ? 'vero' : 'draft';
+    const talking = roomChat.talkingIn(id);
+    return { id, title, status, hostMicMuted, endedAt, ...(webinar && { webinar: { ...webinar, talking } }) };
+  };
 
   return {
     presence,
@@ -100,6 +108,8 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
     contributions,
     backstage,
     veroComments,
+    webinars,
+    roomChat,
     streams,
     tellNews,
     find,
@@ -133,7 +143,14 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
       await Promise.all(inside.map((contribution) => contributions.end(contribution, 'production-ended')));
       await streams.cutPicture(production.id);
       veroComments.forget(production.id);
+      roomChat.forget(production.id);
       return { production: ended, terminated: inside.length };
+    },
+    /** Everybody in the room hears of it. */
+    tellTalk: ({ id: productionId }: Production, kind: 'chat' | 'questions' | 'reactions'): void => {
+      rooms.tellRoom({ productionId }, kind);
+      for (const { id, endReason, admissionStatus } of contributions.of(productionId))
+        if (!endReason && admissionStatus === 'approved') rooms.tellRoom({ contributionId: id }, kind);
     },
     tellMessage: ({ id: productionId }: Production): void => {
       rooms.tellRoom({ productionId }, 'backstage');
@@ -143,6 +160,11 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
     setHostMic: (production: Production, isMuted: boolean): Production =>
       store.put('productions', { ...production, hostMicMuted: isMuted }),
     shown,
+    /** With the way to their picture and their sound. */
+    shownGuest: (contribution: Contribution, mediaAddress: string) => {
+      const preview = streams.forHost(contribution, mediaAddress);
+      return { ...contributions.shown(contribution), ...presence.lastSign(contribution), preview };
+    },
     /** As one of its host's Studios reads it. */
     shownToHost: (production: Production, signInId: string) => ({
       ...shown(production),

@@ -1,5 +1,18 @@
 /** What is kept of a production on the disk. Who is there at this moment is in `presence.ts`. */
 
+export const ROOM_SWITCHES = [
+  ...(['waitingRoom', 'joinMuted', 'attendeesCanUnmute', 'attendeesCanCamera'] as const),
+  ...(['micsLocked', 'everyoneOnStage', 'audienceSeesVero'] as const),
+] as const;
+/** A production that has opened its doors to an audience, or is going to. */
+export type WebinarRoom = Record<(typeof ROOM_SWITCHES)[number], boolean> & {
+  state: 'rehearsal' | 'open' | 'closed';
+  openedAt: string | null;
+  /** Of one that was planned ahead. */
+  scheduledFor: string | null;
+  durationMinutes: number | null;
+};
+
 export type Production = {
   id: string;
   accountId: string;
@@ -11,7 +24,10 @@ export type Production = {
   /** Guests see that the host cannot be heard. */
   hostMicMuted: boolean;
   endedAt: string | null;
+  webinar?: WebinarRoom;
 };
+
+export type WebinarRole = 'attendee' | 'speaker' | 'cohost';
 
 export type Invitee = {
   userId: string;
@@ -34,6 +50,8 @@ export type Invite = {
   /** The place of a guest who has lost the connection waits for that guest. */
   reserveSeats: boolean;
   maxUses: number;
+  /** What those who come by it are in a webinar. */
+  webinarRole?: WebinarRole;
   createdAt: string;
   expiresAt: string;
   revokedAt: string | null;
@@ -64,6 +82,18 @@ export type Contribution = {
   /** What the guest does. */
   videoMuted: boolean;
   mirrored: boolean;
+  /** Their part in a webinar. */
+  webinar?: {
+    role: WebinarRole;
+    permissions: Record<'canUnmute' | 'canCamera' | 'canShare', boolean>;
+    isMicOpen: boolean;
+    /** By the host, and their program has not followed yet. */
+    isMicClosed: boolean;
+    handRaisedAt: string | null;
+    shareRequestedAt: string | null;
+    /** When the host has asked them for something. */
+    asked: { microphone?: string; camera?: string };
+  };
 };
 
 export type Message = {

@@ -11,6 +11,8 @@ export type Line = { name: string; isOver: boolean; connect: (offer: string) => 
 const FROM_GUEST = ['camera', 'screen'];
 const PICTURE = 'picture';
 const GUEST_VIDEO: BroadcastVideo = { width: 1280, height: 720, frameRate: 30, maxBitrateKbps: 2500 };
+/** An audience looks at nothing else. */
+const AUDIENCE_KBPS = 5000;
 /** A whole Studio is a guest with a composed picture. */
 const STUDIO_VIDEO: BroadcastVideo = { width: 1920, height: 1080, frameRate: 30, maxBitrateKbps: 6000 };
 const VIDEO: Record<string, BroadcastVideo> = {
@@ -24,7 +26,7 @@ const videoOf = ({ client }: Contribution): BroadcastVideo =>
 
 const nameOf = ({ productionId, id, sourceType }: Contribution, kind: string = sourceType): string =>
   `${productionId}_${id}_${kind}`;
-const pictureOf = ({ productionId }: Contribution): string => `${productionId}_${PICTURE}`;
+const pictureOf = ({ productionId }: Pick<Contribution, 'productionId'>): string => `${productionId}_${PICTURE}`;
 
 type Given = { store: Store; media: MediaServer };
 
@@ -40,17 +42,24 @@ export const createStreams = ({ store, media }: Given) => {
   const tokenFor = (side: 'host' | 'guest', { id }: Contribution): string =>
     createHmac('sha256', store.streamSecret()).update(`${side} ${id}`).digest('base64url');
 
+  const audienceToken = (productionId: string): string =>
+    createHmac('sha256', store.streamSecret()).update(`audience ${productionId}`).digest('base64url');
+
   const applyControls = (contribution: Contribution): void => {
-    const { audioMuted, videoMuted } = contribution.controls;
+    const { audioMuted: isHeld, videoMuted } = contribution.controls;
+    const audioMuted = isHeld || contribution.webinar?.isMicOpen === false;
     const name = nameOf(contribution);
     // A stream without any sound would look like a broken connection.
     if (opened.has(name)) media.setForwarding(name, { picture: !videoMuted, sound: audioMuted ? 'silence' : true });
   };
-  const open = (name: string, contribution: Contribution): void => {
-    if (opened.has(name)) return;
-    media.open(name, VIDEO[name.split('_').at(-1) ?? ''] ?? videoOf(contribution), []);
+  const openNamed = (name: string, video = GUEST_VIDEO): boolean => {
+    if (opened.has(name)) return false;
+    media.open(name, VIDEO[name.split('_').at(-1) ?? ''] ?? video, []);
     opened.add(name);
-    applyControls(contribution);
+    return true;
+  };
+  const open = (name: string, contribution: Contribution): void => {
+    if (openNamed(name, videoOf(contribution))) applyControls(contribution);
   };
   const close = async (names: string[]): Promise<void> => {
     const open = names.filter((name) => opened.delete(name));
@@ -67,8 +76,25 @@ export const createStreams = ({ store, media }: Given) => {
     return connected;
   };
 
+  /** The picture and the sound of a webinar, which has an audience before anybody is on its stage. */
+  const findAudienceLine = (name: string, token: string): Line | undefined => {
+    const production = store.find('productions', name.split('_')[0] ?? '');
+    if (!production || name !== pictureOf({ productionId: production.id }) || token !== audienceToken(production.id))
+      return undefined;
+    return {
+      name,
+      isOver: production.endedAt !== null,
+      connect: (offer) => {
+        openNamed(name);
+        return media.publish(name, offer, AUDIENCE_KBPS);
+      },
+    };
+  };
+
   return {
     findLine: (direction: Direction, name: string, token: string): Line | undefined => {
+      const audienceLine = direction === 'publish' && findAudienceLine(name, token);
+      if (audienceLine) return audienceLine;
       const isFromGuest = FROM_GUEST.includes(name.split('_').at(-1) ?? '');
       const side = isFromGuest === (direction === 'publish') ? 'guest' : 'host';
       const contribution = store
@@ -94,6 +120,12 @@ export const createStreams = ({ store, media }: Given) => {
     },
     cutPicture: (productionId: string): Promise<void> => close([`${productionId}_${PICTURE}`]),
 
+    /** Where the host sends what the whole audience of a webinar sees and hears. */
+    forAudience: (productionId: string, mediaAddress: string) => ({
+      whipUrl: addressesAt(mediaAddress)('whip', pictureOf({ productionId })),
+      authorization: { scheme: 'Bearer', token: audienceToken(productionId) },
+      iceServers: [],
+    }),
     /** Where the host finds the guest, and sends what the guest is to hear and see. */
     forHost: (contribution: Contribution, mediaAddress: string) => {
       const to = addressesAt(mediaAddress);

@@ -15,7 +15,7 @@ export const contributionRoutes = ({
   productions,
   mediaAddress,
 }: UserServices): Routes => {
-  const { invites, contributions, backstage, streams } = productions;
+  const { invites, contributions, backstage, streams, webinars } = productions;
   const ownerOf = ({ accountId }: Production) => ({ id: accountId, name: nameOf(accounts.find(accountId)) });
   const own = (call: Call) => {
     const { account } = signIns.signedIn(call);
@@ -36,6 +36,11 @@ export const contributionRoutes = ({
     /** What a browser shows of an invite link. */
     'GET production/join': ({ query }) => {
       const code = encodeURIComponent(query.get('code') ?? '');
+      if (invites.isForWebinar(code))
+        return page(
+          'You are invited to a webinar',
+          '<p>Join from the terminal: <code>npm run service -- guest</code>, followed by the address of this page and your name.</p>',
+        );
       return page(
         'You are invited to a broadcast',
         `<p>Guests join from VarNelo Studio: <a href="varnelo-studio://production/join?code=${escaped(code)}">open the invite there</a>, or <a href="${BROWSER_STUDIO}/?join=${escaped(code)}">join in this browser</a>.</p>
@@ -58,7 +63,9 @@ export const contributionRoutes = ({
     },
     'POST productions/contributions/join': (call) => {
       const { account } = signIns.signedIn(call);
-      const contribution = contributions.join(invites.findByCode(call.body.inviteCode), account, call.body);
+      const invite = invites.findByCode(call.body.inviteCode);
+      if (invite.webinarRole) webinars.checkOpen(productions.find(invite.productionId));
+      const contribution = contributions.join(invite, account, call.body);
       const production = productions.find(contribution.productionId);
       productions.tellNews(production);
       return { ...shown(production, contribution), ingest: streams.forGuest(contribution, mediaAddress) };

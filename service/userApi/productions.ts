@@ -1,17 +1,15 @@
 import type { Call, Routes } from '../http/routes';
 import type { Contribution, Production } from '../productions/records';
+import { isRoomOpen } from '../productions/webinars';
 import type { UserServices } from './services';
 
 /** What the host of a production asks for. */
 export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: UserServices): Routes => {
-  const { invites, contributions, presence, backstage, streams } = productions;
+  const { invites, contributions, backstage, streams } = productions;
   const shownProduction = (call: Call, production: Production) => ({
     production: productions.shownToHost(production, signIns.signedIn(call).signIn.id),
   });
-  const shownContribution = (contribution: Contribution) => {
-    const preview = streams.forHost(contribution, mediaAddress);
-    return { ...contributions.shown(contribution), ...presence.lastSign(contribution), preview };
-  };
+  const shownContribution = (contribution: Contribution) => productions.shownGuest(contribution, mediaAddress);
   const own = (call: Call) => {
     const { account } = signIns.signedIn(call);
     return { account, production: productions.findOwn(account, call.params.productionId ?? '') };
@@ -64,7 +62,11 @@ export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: 
     'GET productions/:productionId/contributions': (call) => {
       const { production } = own(call);
       const present = contributions.of(production.id).filter(({ endReason }) => !endReason);
-      return { ...shownProduction(call, production), contributions: present.map(shownContribution) };
+      return {
+        ...shownProduction(call, production),
+        contributions: present.map(shownContribution),
+        ...(isRoomOpen(production) && { picturePublish: streams.forAudience(production.id, mediaAddress) }),
+      };
     },
     'PATCH productions/:productionId/contributions/:contributionId/admission': decide((production, id, { body }) =>
       contributions.admit(production, id, body),

@@ -1,4 +1,5 @@
 import { readProfile } from '../accounts/profileRules';
+import { readPublicProfile } from '../accounts/publicProfile';
 import { userClaim } from '../accounts/signIns';
 import { verificationChannel } from '../accounts/verification';
 import { asFields } from '../http/fields';
@@ -14,6 +15,13 @@ export const profileRoutes = ({ accounts, signIns, verification }: UserServices)
     const { nickname, category } = readProfile({ nickname: call.body.nickname, category: call.body.category });
     const changed = accounts.change(account, { nickname, category });
     return { accessToken: signIns.accessToken({ account: changed, signIn }) };
+  },
+
+  'GET users/public-profile': (call) => ({ profile: signIns.signedIn(call).account.publicProfile ?? null }),
+  'PUT users/public-profile': (call) => {
+    const publicProfile = readPublicProfile(asFields(call.body.profile));
+    accounts.change(signIns.signedIn(call).account, { publicProfile });
+    return { profile: publicProfile };
   },
 
   // A new e-mail address or phone number waits for its code; everything else holds at once.

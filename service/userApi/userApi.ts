@@ -19,6 +19,7 @@ import { ticketRoutes } from './tickets';
 import { UPDATE_POLICY } from './updatePolicy';
 import { verificationRoutes } from './verification';
 import { watermarkRoutes } from './watermark';
+import { webinarRoutes } from './webinar';
 import { webSessionRoutes } from './webSession';
 import { workspaceLayoutRoutes } from './workspaceLayout';
 
@@ -44,6 +45,7 @@ export const createUserApi = (services: UserServices) => {
     ...watermarkRoutes(services),
     ...productionRoutes(services),
     ...contributionRoutes(services),
+    ...webinarRoutes(services),
     ...inviteSettingsRoutes(services),
     ...commentRoutes(services),
     ...ticketRoutes(services),

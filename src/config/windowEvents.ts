@@ -1,3 +1,5 @@
+import type { ProductionRecord } from '../../bridge/production';
+
 /** What is asked of those who cannot be reached from here. The name is the whole contract. */
 type StudioRequest =
   | 'varnelo:open-exit'
@@ -5,12 +7,15 @@ type StudioRequest =
   | 'varnelo:open-own-webinar'
   | 'varnelo:open-rtmp-input'
   | 'varnelo:check-rtmp-input';
+/** What some of them are about. */
+type RequestDetail = { production?: ProductionRecord; inviteCode?: string };
 
-export const requestOfStudio = (name: StudioRequest, detail?: object): void => {
+export const requestOfStudio = (name: StudioRequest, detail?: RequestDetail): void => {
   window.dispatchEvent(new CustomEvent(name, { detail }));
 };
 
-export const onStudioRequest = (name: StudioRequest, listener: () => void): (() => void) => {
-  window.addEventListener(name, listener);
-  return () => window.removeEventListener(name, listener);
+export const onStudioRequest = (name: StudioRequest, listener: (detail: RequestDetail) => void): (() => void) => {
+  const hear = (event: Event) => listener((event as CustomEvent<RequestDetail | null>).detail ?? {});
+  window.addEventListener(name, hear);
+  return () => window.removeEventListener(name, hear);
 };

@@ -23,6 +23,7 @@ import * as signIn from './signInSamples';
 import * as sound from './soundSamples';
 import * as sources from './sourceSamples';
 import * as support from './supportSamples';
+import * as webinar from './webinarSamples';
 import * as workspace from './workspaceSamples';
 
 /**
@@ -43,6 +44,13 @@ export const screens: Record<string, ComponentType> = {
   'dialog-workspace': workspace.WorkspaceManager,
   'dialog-windows': workspace.WindowsManager,
   'panel-teleprompter': workspace.Teleprompter,
+
+  'screen-webinar': webinar.Room,
+  'screen-webinar-chat': webinar.Chat,
+  'dialog-webinar-intro': webinar.Intro,
+  'dialog-webinar-schedule': webinar.Schedule,
+  'dialog-webinar-plans': webinar.Plans,
+  'dialog-webinar-end': webinar.End,
 
   'dialog-add-camera': cameras.AddCamera,
   'dialog-camera-refused': cameras.CameraRefused,
@@ -72,6 +80,7 @@ export const screens: Record<string, ComponentType> = {
   'dialog-settings-audio': settings.Audio,
   'dialog-settings-devices': settings.Devices,
   'dialog-settings-watermark': settings.Watermark,
+  'dialog-settings-webinar': settings.WebinarProfile,
   'dialog-settings-permissions': settings.Permissions,
   'dialog-settings-hotkeys': settings.Hotkeys,
   'dialog-settings-advanced': settings.Advanced,

@@ -60,6 +60,7 @@ export const Video = sampleOf('video');
 export const Audio = sampleOf('audio');
 export const Devices = sampleOf('devices');
 export const Watermark = sampleOf('watermark');
+export const WebinarProfile = sampleOf('webinarProfile');
 export const Permissions = sampleOf('permissions');
 export const Hotkeys = sampleOf('hotkeys');
 export const Advanced = sampleOf('advanced');

@@ -45,7 +45,7 @@ Tonight Tomas Reyne plays the piano that he has built on this very stage.
 ערב טוב לכל מי שצופה בנו מחיפה.
 First, the harbour as you have never seen it.`;
 
-const useProduction = (prepare: (runtime: RunningStudio) => void): RunningStudio | undefined => {
+export const useProduction = (prepare: (runtime: RunningStudio) => void): RunningStudio | undefined => {
   const [runtime, setRuntime] = useState<RunningStudio>();
   const prepareNew = useEffectEvent(prepare);
   useEffect(() => {
@@ -57,7 +57,7 @@ const useProduction = (prepare: (runtime: RunningStudio) => void): RunningStudio
   return runtime;
 };
 
-const Shell = ({ prepare }: { prepare: (runtime: RunningStudio) => void }) => {
+export const Shell = ({ prepare }: { prepare: (runtime: RunningStudio) => void }) => {
   const runtime = useProduction(prepare);
   if (!runtime) return null;
   return (

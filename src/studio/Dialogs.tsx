@@ -4,6 +4,7 @@ import { useStore } from '../store';
 import { JoinProduction } from './contributor';
 import { InviteContributorDialog } from './guests';
 import { type DialogName, useDialogs } from './runtime';
+import { IntroDialog, PlannedWebinarsDialog, ScheduleWebinarDialog } from './webinar';
 import { ExitStudioDialog, StudioWindowsManager, useSurfaceOpener } from './workspace';
 
 type DialogProps = { onClose: () => void };
@@ -24,6 +25,9 @@ const DIALOGS: Record<DialogName, ComponentType<DialogProps>> = {
   invite: InviteDialog,
   join: JoinProduction,
   windows: StudioWindowsManager,
+  webinarIntro: IntroDialog,
+  scheduleWebinar: ScheduleWebinarDialog,
+  plannedWebinars: PlannedWebinarsDialog,
 };
 
 /** Draws the dialogs that `openDialog` has opened. */

@@ -22,7 +22,7 @@ import { Dialogs } from './Dialogs';
 import { StudioUiProvider, useStudioUi } from './desk';
 import { BroadcastHub, TelegramConnectDialog } from './destinations';
 import { DeviceSetupHost } from './deviceSetup';
-import { BackstageNotice, CameraOffNotice, JoinRequest } from './guests';
+import { BackstageNotice, CameraOffNotice, JoinRequest, ShareRequest } from './guests';
 import { HandleModal } from './handle';
 import { News } from './news';
 import { Projects } from './projects';
@@ -31,6 +31,7 @@ import { SettingsDialog } from './settings';
 import { useSound } from './sound';
 import { SilentShareNotice, SourceDialogs } from './sources';
 import { ContactSupport, SupportNotice } from './support';
+import { RoomQuestion } from './webinar';
 import { WebOverlayInteractWindow } from './webOverlays';
 import { AfterwardsNotice, CornerNotice, NoticeModalHost, StudioSettlingGate, StudioShell } from './workspace';
 
@@ -113,6 +114,7 @@ const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>
       <CameraOffNotice />
       <BackstageNotice />
       <JoinRequest />
+      <ShareRequest />
       <InvitationRequest />
       <SupportNotice />
     </NoticeStack>
@@ -143,6 +145,7 @@ const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): React
     <News />
     <StudioNotice isInCorner={false} />
     <Dialogs />
+    <RoomQuestion />
   </StudioUiProvider>
 );
 

@@ -3,9 +3,9 @@ import { expect, test } from 'vitest';
 /** From the bottom to the top: an area imports those before it, and only through their `index.ts`. */
 const AREAS = [
   ...['filters', 'composition', 'drawing', 'runtime', 'desk', 'logs', 'scenes', 'watermark', 'account', 'feeds'],
-  ...['capture', 'webOverlays', 'remote', 'program', 'sound', 'media', 'persistence', 'webrtc', 'destinations'],
-  ...['chat', 'broadcast', 'recording', 'guests', 'contributor', 'sources', 'teleprompter', 'editor', 'projects'],
-  ...['support', 'news', 'workspace', 'settings', 'deviceSetup', 'handle'],
+  ...['capture', 'webOverlays', 'remote', 'program', 'sound', 'media', 'systems', 'persistence', 'webrtc'],
+  ...['destinations', 'chat', 'broadcast', 'recording', 'guests', 'contributor', 'webinar', 'sources', 'teleprompter'],
+  ...['editor', 'projects', 'support', 'news', 'workspace', 'settings', 'deviceSetup', 'handle'],
 ];
 
 const files = import.meta.glob<string>('./*/**/*.{ts,tsx}', { query: '?raw', import: 'default', eager: true });

@@ -45,8 +45,10 @@ import { createSound, useSound } from './sound';
 import { createSourceClipboard, createSourceDialogs, useSourceClipboard, useSourceDialogs } from './sources';
 import { stateParts } from './studioState';
 import { createSupport, useSupport } from './support';
+import { createSystems, useSystems } from './systems';
 import { createTeleprompter, useTeleprompter } from './teleprompter';
 import { createWatermark, useWatermark } from './watermark';
+import { createWebinar, useWebinar } from './webinar';
 import { createWebOverlays, useWebOverlays } from './webOverlays';
 import {
   captureLegacyArchive,
@@ -180,6 +182,7 @@ export const createStudioRuntime = ({
       isTakingOver: interrupted !== undefined,
     }),
   );
+  const systems = open(useSystems, createSystems({ store, program, addLog }));
   const stateToSave = () => media.withPositions(store.getState());
   const sceneClock = open(
     useSceneClock,
@@ -249,6 +252,15 @@ export const createStudioRuntime = ({
       mediaOrigin: mediaOriginOf(serverUrlMedia),
       setLandingGroup: sound.guestGroups.setLinkDefault,
       askForNickname: handle.requestHandle,
+    }),
+  );
+  const webinar = open(
+    useWebinar,
+    createWebinar({
+      ...{ store, guests, notices, storage },
+      switchSystem: systems.actions.switchSystem,
+      token: () => session.token,
+      userId: stableAccountId(session.user),
     }),
   );
   // An invite that still waits for a nickname would be made in a Studio that is gone.
@@ -404,6 +416,7 @@ export const createStudioRuntime = ({
       if (!isRenewed) return;
       layout.tokenRenewed();
       guests.tokenRenewed();
+      webinar.tokenRenewed();
       contributor.tokenRenewed();
     },
   };

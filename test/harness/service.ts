@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import type { GivenAudience } from '../../service/control/audience';
 import type { SeenRequest } from '../../service/control/control';
 import type { Fault } from '../../service/control/faults';
-import type { GivenGuest, GuestState } from '../../service/control/guests';
+import type { GivenGuest, GuestState, RoomActs } from '../../service/control/guests';
 import type { Switches } from '../../service/guests/guestMedia';
 import type { OtherDevice } from '../../service/mediaApi/broadcasts';
 import type { RoomTarget } from '../../service/realtime/rooms';
@@ -87,6 +87,8 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
       VARNELO_LOCAL_RELAY_URL: `${user}/`,
     },
     output: () => output,
+    /** For the commands beside it. */
+    dataFolder: folder,
 
     createAccount: (given: { email?: string; rtmpAddress?: string; [field: string]: unknown } = {}) =>
       steer<ReadyAccount>('POST', 'accounts', given),
@@ -129,6 +131,8 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
         id,
         state: () => steer<GuestState>('GET', own),
         change: (switches: Partial<Switches>) => steer<unknown>('POST', own, switches),
+        /** In the room of a webinar. */
+        act: (done: RoomActs) => steer<unknown>('POST', own, done),
         writeBackstage: (message: string) => steer<unknown>('POST', own, { message }),
         /** Without a word, as with a broken network. */
         vanish: () => steer<unknown>('POST', own, { isPresent: false }),

@@ -6,8 +6,19 @@ export type Shown = { composition: Composition; outgoing: readonly Composition[]
 export type OnAir = { getState: () => Shown; subscribe: (listener: () => void) => () => void };
 
 /** The record of the scene on the canvas is older than the canvas, and does not count. */
-const waitingScenes = ({ scenes, activeScene }: StudioState): Composition[] =>
+const waitingScenes = ({ scenes, activeScene }: Pick<StudioState, 'scenes' | 'activeScene'>): Composition[] =>
   scenes.filter(({ id }) => id !== activeScene).map(({ composition }) => composition);
+
+/** Nobody can open its screens again without being asked which. Its cameras go out: they would watch a room for nobody. */
+const setAsideCompositions = ({ setAside }: StudioState): Composition[] =>
+  setAside
+    ? [setAside, ...(setAside.onAir ? [setAside.onAir.composition] : []), ...waitingScenes(setAside)].map(
+        (waiting) => ({
+          ...waiting,
+          cameraSources: [],
+        }),
+      )
+    : [];
 
 /**
  * Everything that may need a picture: the canvas, what the audience sees, and the scenes that wait, which come in with
@@ -18,6 +29,7 @@ export const heldCompositions = (state: StudioState, { composition, outgoing }: 
   composition,
   ...outgoing,
   ...waitingScenes(state),
+  ...setAsideCompositions(state),
 ];
 
 /** The scenes that one press puts on air, where no TAKE stands between. What they show must be ready for it. */

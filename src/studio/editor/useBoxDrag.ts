@@ -80,7 +80,11 @@ export const useBoxDrag = (key: SelectionKey) => {
     window.addEventListener('pointercancel', ofThisPointer(cancel), { signal });
     window.addEventListener('keydown', pressKey, { signal });
     // The scene that comes in may have a layer with the same id, which nobody has moved.
-    const endWatch = watch(store, ({ activeScene, orientation }) => `${orientation} ${activeScene}`, leaveCanvas);
+    const endWatch = watch(
+      store,
+      ({ system, activeScene, orientation }) => [system, orientation, activeScene].join(),
+      leaveCanvas,
+    );
     signal.addEventListener('abort', endWatch);
     // The cursor stays that of the handle, wherever the pointer goes.
     press.currentTarget.setPointerCapture(press.pointerId);

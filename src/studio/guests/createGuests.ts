@@ -6,6 +6,7 @@ import type { Program } from '../program';
 import { createArea, type Notices, type StudioState } from '../runtime';
 import type { Sound } from '../sound';
 import { createBackstage } from './backstage';
+import { createChime, type Ring } from './chime';
 import { followProduction } from './followProduction';
 import { createGuestControls } from './guestControls';
 import { createGuestDecisions } from './guestDecisions';
@@ -21,8 +22,10 @@ import { createOwnProduction } from './ownProduction';
 import { createProductionCalls } from './productionCalls';
 import { createRoomEvents } from './roomEvents';
 import { createRtmpInput } from './rtmpInput/rtmpInput';
+import { createShareRequests } from './shareRequests';
 import { isProductionOpen } from './state';
 import { createWaitingRoom } from './waitingRoom';
+import { createWebinarDecisions } from './webinarDecisions';
 
 type Given = InviteNeeds & {
   store: Store<StudioState>;
@@ -36,11 +39,10 @@ type Given = InviteNeeds & {
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
   onTokenRefused: () => void;
-  /** Rings for the operator, on the output with this id. */
-  ring?: (outputId: string) => void;
+  ring?: Ring;
   feeds: Pick<Feeds, 'sources' | 'setTrack'>;
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'createReturnRenderer'>;
-  sound: Pick<Sound, 'tapGuestBus'> & {
+  sound: Pick<Sound, 'tapGuestBus' | 'tapMaster'> & {
     desk: { channels: Pick<Sound['desk']['channels'], 'update'> };
     guestGroups: Pick<Sound['guestGroups'], 'welcome'>;
     actions: Pick<Sound['actions'], 'injectGuestTrack' | 'setEncoderTrack'>;
@@ -75,17 +77,22 @@ export const createGuests = (given: Given) => {
     decisions: { ...decisions, ...controls },
   });
   const previews = createPreviews({ ...shared, list });
-  const returns = createReturns(shared);
+  const returns = createReturns({ ...shared, host: bridge.production });
   const backstage = createBackstage(shared);
   const events = createRoomEvents(bridge.roomEvents);
   const readList = () => list.refresh().catch(production.replaceIfForgotten);
   const following = followProduction({ ...shared, events, readList, readMessages: backstage.load });
-  const invites = createInvites({ ...shared, production, list, expectGuest: following.expectGuest });
+  const { expectGuest } = following;
+  const invites = createInvites({ ...shared, production, list, expectGuest });
+  const webinar = createWebinarDecisions({ ...shared, production, list, expectGuest });
+  const chime = createChime(store, given.ring);
   const waitingRoom = createWaitingRoom({
-    ...shared,
+    ...{ ...shared, chime },
     host: bridge.admission,
     setGuestAdmission: stages.actions.setGuestAdmission,
   });
+
+  const shareRequests = createShareRequests({ ...shared, ...webinar, host: bridge.admission, chime });
 
   const stopReporting = reportHostMicrophone({ store, host: bridge.production, token });
 
@@ -94,6 +101,11 @@ export const createGuests = (given: Given) => {
     productionId: () => (isProductionOpen(store.getState()) && store.getState().remoteProduction?.id) || '',
     backstage: backstage.store,
     waitingRoom: waitingRoom.store,
+    shareRequests: shareRequests.store,
+    /** Who else asks about the production does it in the same way. */
+    ask,
+    links: shared.links,
+    events,
     tokenRenewed: following.tokenRenewed,
     /** What the service tells of one production or contribution, as it happens. */
     followRoom: events.follow,
@@ -105,6 +117,8 @@ export const createGuests = (given: Given) => {
       ...places.actions,
       ...stages.actions,
       ...invites,
+      ...webinar,
+      answerShareRequest: shareRequests.answer,
       ...rtmpInput.actions,
       refreshMediaRelays: list.refreshMediaRelays,
       renameRelaySource: list.rename,
@@ -119,6 +133,7 @@ export const createGuests = (given: Given) => {
       rtmpInput.dispose();
       places.dispose();
       stopReporting();
+      shareRequests.dispose();
       waitingRoom.dispose();
       following.dispose();
       events.dispose();

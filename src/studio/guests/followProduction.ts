@@ -4,10 +4,12 @@ import { hasEnded, isContributor, type RelayRecord } from '../remote';
 import type { StudioState } from '../runtime';
 import { followedRoom, idOfRoom } from './followedRoom';
 import type { RoomEvents } from './roomEvents';
+import { isWebinarOpen } from './state';
 
 /** How long after an invitation the Studio looks out for its guest. */
 const EXPECTED_FOR_MS = 180_000;
 const WITH_EVENTS_MS = 10_000;
+const WEBINAR_MS = 1200;
 const CHANGES_LIST = ['all', 'people', 'invites', 'room'];
 const CHANGES_BACKSTAGE = ['all', 'backstage'];
 const BACKSTAGE_MS = 5000;
@@ -19,12 +21,20 @@ type Situation = {
   presence: boolean;
   isExpecting: boolean;
   hasGuests: boolean;
+  isWebinarOpen: boolean;
 };
 
 /** How long after one list the next is due; never, while the service tells by itself. */
-const nextListAfterMs = ({ vero, presence, isExpecting, hasGuests }: Situation): number | undefined => {
-  if (vero) return presence && !isExpecting && !hasGuests ? undefined : WITH_EVENTS_MS;
+const nextListAfterMs = ({
+  vero,
+  presence,
+  isExpecting,
+  hasGuests,
+  isWebinarOpen: isOpen,
+}: Situation): number | undefined => {
+  if (vero) return presence && !isExpecting && !hasGuests && !isOpen ? undefined : WITH_EVENTS_MS;
   if (isExpecting) return 1000;
+  if (isOpen) return WEBINAR_MS;
   return hasGuests ? 4000 : 8000;
 };
 
@@ -80,10 +90,16 @@ export const followProduction = ({ store, token, events, readList, readMessages 
   let guests = 0;
 
   const situation = (): Situation => {
-    const { relays } = store.getState();
+    const state = store.getState();
+    const { relays } = state;
     const isExpecting = Date.now() < expectedUntil || relays.some(isArriving);
     const isGuestHere = followed?.contributionId !== undefined;
-    return { ...liveness, isExpecting, hasGuests: isGuestHere || relays.some(isGuestThere) };
+    return {
+      ...liveness,
+      isExpecting,
+      hasGuests: isGuestHere || relays.some(isGuestThere),
+      isWebinarOpen: isWebinarOpen(state),
+    };
   };
   // The service tells of a change once: what could not be read then is asked for again.
   const whileFollowed = (distance: (now: Situation) => number | undefined) => (hasFailed: boolean) =>

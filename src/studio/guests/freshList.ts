@@ -1,4 +1,4 @@
-import type { ContributionRecord, ListedInvite, ProductionRecord } from '../../../bridge/production';
+import type { ContributionRecord, ListedInvite, PicturePublish, ProductionRecord } from '../../../bridge/production';
 import {
   contributionToRelay,
   type InviteLinks,
@@ -17,12 +17,13 @@ import {
 import type { StudioState } from '../runtime';
 import { reconcileGuestAudioChannels } from '../sound';
 
-import type { RemoteInvite } from './state';
+import { type RemoteInvite, withRoomKept } from './state';
 
 /** What the production service has said about one production. */
 export type FreshList = {
   production: ProductionRecord;
   contributions: readonly ContributionRecord[];
+  picturePublish?: PicturePublish | undefined;
   invites: readonly ListedInvite[];
   /** When it was asked for. What was confirmed later is newer. */
   askedAt: number;
@@ -30,7 +31,8 @@ export type FreshList = {
 
 type GuestState = Pick<
   StudioState,
-  'relays' | 'absentGuests' | 'guestNames' | 'channels' | 'restingChannels' | 'remoteProduction' | 'remoteInvite'
+  | ('relays' | 'absentGuests' | 'guestNames' | 'channels' | 'restingChannels')
+  | ('remoteProduction' | 'remoteInvite' | 'audiencePicture')
 >;
 
 type Given = {
@@ -62,7 +64,7 @@ const namesOf = ({ guestNames, absentGuests }: GuestState, known: readonly Relay
 /** The Studio's guests after a fresh list. Whatever is as before stays the same object, so nobody draws it again. */
 export const withFreshList = <State extends GuestState>(
   state: State,
-  { production, contributions, invites, askedAt }: FreshList,
+  { production, contributions, picturePublish, invites, askedAt }: FreshList,
   { mediaOrigin, linksOf, removed }: Given,
 ): State => {
   const isRemoved = (id: string) => (removed?.get(id) ?? 0) > askedAt;
@@ -101,7 +103,7 @@ export const withFreshList = <State extends GuestState>(
   const isJustMade = others.some(({ inviteId }) => inviteId !== undefined && inviteId === state.remoteInvite?.id);
   // An older link works again when its guest leaves; the operator shares the newest.
   const shared = offered
-    .filter(({ status, invitee }) => status === 'active' && !invitee)
+    .filter(({ status, invitee, webinarRole }) => status === 'active' && !invitee && !webinarRole)
     .toSorted((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt))[0];
   const known = state.remoteInvite?.id === shared?.id ? state.remoteInvite : undefined;
   const links = known ?? (shared && linksOf(shared.id));
@@ -115,7 +117,8 @@ export const withFreshList = <State extends GuestState>(
     absentGuests: absentAfter(state, listedGuests),
     guestNames: namesOf(state, listedGuests),
     ...reconcileGuestAudioChannels(relays, state),
-    remoteProduction: keepUnchanged(state.remoteProduction ?? undefined, production),
+    remoteProduction: keepUnchanged(state.remoteProduction ?? undefined, withRoomKept(state, production)),
+    audiencePicture: picturePublish ? keepUnchanged(state.audiencePicture ?? undefined, picturePublish) : null,
     remoteInvite: remoteInvite && keepUnchanged<RemoteInvite>(state.remoteInvite ?? undefined, remoteInvite),
   };
   const isNews = (Object.keys(next) as (keyof GuestState)[]).some((field) => next[field] !== state[field]);

@@ -21,13 +21,18 @@ const nameOf = ({ guestName, name }: RelayRecord): string => guestName || name;
 
 /** What the operator decides about one guest or one invitation. It is done when the service says so. */
 export const createGuestDecisions = ({ list, ask, links, places, sound, addLog, removeInput }: Given) => {
-  const setGuestAdmission = async (relayId: string, status: 'approved' | 'declined'): Promise<void> => {
+  const setGuestAdmission = async (
+    relayId: string,
+    status: 'approved' | 'declined',
+    /** They cannot ask again. */
+    declineFor?: 'webinar',
+  ): Promise<void> => {
     const relay = list.find(relayId);
     const ids = contributionOf(relay, 'This guest request is not linked to a production contribution.');
     if (!relay || relay.admissionStatusSaving) return;
     list.patchRelay(relayId, { admissionStatusSaving: true, admissionError: undefined });
     try {
-      const answer = await ask('setContributionAdmission', { ...ids, status });
+      const answer = await ask('setContributionAdmission', { ...ids, status, ...(declineFor && { declineFor }) });
       list.confirm(relayId, answer, {
         admissionStatus: answer.contribution.admissionStatus ?? status,
         admissionStatusSaving: false,

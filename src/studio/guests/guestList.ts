@@ -15,7 +15,7 @@ import { invitationNotices } from './invitationNotices';
 import type { InviteLinksStore } from './inviteLinks';
 import { oneMore } from './oneMore';
 import { type AskProduction, wordsOf } from './productionCalls';
-import { isOpenProduction, isProductionOpen } from './state';
+import { isOpenProduction, isProductionOpen, withRoomKept } from './state';
 
 type Given = {
   store: Store<StudioState>;
@@ -79,16 +79,16 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     const productionId = remoteProduction.id;
     try {
       const [people, invited] = await Promise.all([
-        ask('listContributions', { productionId, system: 'studio' }),
+        ask('listContributions', { productionId, system: store.getState().system }),
         ask('listInvites', { productionId }),
       ]);
       if (!isOpenProduction(store.getState(), productionId)) return;
       const contributions = people.contributions.filter((contribution) => contribution?.id);
-      const { production } = people;
+      const { production, picturePublish } = people;
       store.update((state) =>
         withFreshList(
           state,
-          { production, contributions, invites: invited.invites, askedAt },
+          { production, contributions, picturePublish, invites: invited.invites, askedAt },
           { mediaOrigin, linksOf: links.read, removed },
         ),
       );
@@ -142,7 +142,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     confirm: (
       relayId: string,
       { production, contribution }: { production: ProductionRecord; contribution: ContributionRecord },
-      decided: Partial<GuestRelay>,
+      decided: Partial<GuestRelay> | ((confirmed: RelayRecord) => Partial<GuestRelay>),
     ) =>
       store.update((state) => {
         if (!isOpenProduction(state, production.id)) return state;
@@ -150,10 +150,11 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
           if (relay.id !== relayId) return relay;
           const confirmed = contributionToRelay(contribution, production, mediaOrigin, index);
           // Decisions that were confirmed before stay marked as such: a list may still be on its way.
-          return { ...mergeServerRelay(relay, confirmed, 0), ...decided };
+          const fields = typeof decided === 'function' ? decided(confirmed) : decided;
+          return { ...mergeServerRelay(relay, confirmed, 0), ...fields };
         });
         const mixer = reconcileGuestAudioChannels(relays, state);
-        const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, production);
+        const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, withRoomKept(state, production));
         return { ...state, relays, ...mixer, remoteProduction };
       }),
     /** For whoever adds to the list what the service has just made. */

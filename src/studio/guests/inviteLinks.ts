@@ -32,9 +32,9 @@ export const createInviteLinks = (storage: Pick<Storage, 'getItem' | 'setItem'>)
     }
   };
   return {
-    remember: ({ id, expiresAt, universalLink, deepLink, code }: CreatedInvite) => {
-      if (expiresAt && (universalLink || deepLink))
-        write({ ...read(), [id]: { id, universalLink, deepLink, code, expiresAt } });
+    remember: ({ id, expiresAt, universalLink, deepLink, code, webinarRole }: CreatedInvite) => {
+      const links = { universalLink, deepLink, code, ...(webinarRole && { webinarRole }) };
+      if (expiresAt && (universalLink || deepLink)) write({ ...read(), [id]: { id, ...links, expiresAt } });
     },
     read: (id: string): InviteLinks | undefined => read()[id],
     forget: (id: string) => {

@@ -1,4 +1,4 @@
-import type { InviteRole } from '../../../bridge/production';
+import type { CreatedInvite, InviteRole, WebinarRole } from '../../../bridge/production';
 import { desktopOnlyReason } from '../../config/studioRuntime';
 import type { Store } from '../../store';
 import { copyTextToClipboard } from '../../ui';
@@ -21,6 +21,9 @@ type InviteOptions = {
   allowBackstageChat?: boolean;
   maxUses?: number;
   autoApprove?: boolean;
+  /** What those who come by it are in a webinar, which keeps this link for all of them. */
+  webinarRole?: WebinarRole;
+  reserveSeats?: boolean;
   /** The guest group in which those land who come by this link. */
   group?: string;
 };
@@ -84,8 +87,9 @@ export const createInvites = ({
     addLog(`[remote] the new link replaces ${replaced.length} unused link(s)`);
   };
 
-  const create = async (options: InviteOptions) => {
+  const create = async (options: InviteOptions): Promise<CreatedInvite> => {
     const invitee = options.invitee?.trim() ?? '';
+    const isShared = !invitee && !options.webinarRole;
     await production.ensureOpen();
     const productionId = store.getState().remoteProduction?.id ?? '';
     const isManager = options.role === 'manager';
@@ -98,13 +102,14 @@ export const createInvites = ({
       requireVarNeloAuth: isManager || options.requireVarNeloAuth === true,
       allowBackstageChat: isManager || options.allowBackstageChat === true,
       role: isManager ? 'manager' : 'guest',
-      reserveSeats: true,
+      reserveSeats: options.reserveSeats !== false,
+      ...(options.webinarRole && { webinarRole: options.webinarRole }),
       autoApprove: options.autoApprove === true,
       ...(invitee && { invitee }),
     });
     // The production has ended meanwhile, and its links with it.
     if (!isOpenProduction(store.getState(), productionId)) throw new Error();
-    const { invite } = answer;
+    const invite = { ...answer.invite, ...(options.webinarRole && { webinarRole: options.webinarRole }) };
     if (options.group && !invitee) setLandingGroup(invite.id, options.group);
     const slot = inviteToRelay(answer.production, invite, store.getState().relays.filter(isContributor).length);
     const inviteeName = answer.invitee?.name || answer.invitee?.nickname || invitee;
@@ -112,33 +117,35 @@ export const createInvites = ({
     store.update((state) => ({
       ...state,
       remoteProduction: answer.production,
-      remoteInvite: invitee ? state.remoteInvite : invite,
+      remoteInvite: isShared ? invite : state.remoteInvite,
     }));
     if (!invitee) links.remember(invite);
     // The link lets people in: the log, which others may get to read, has its name only.
     addLog(`[remote] created production invite for ${slot.name}`);
     // Only now: were the new link refused, the one that is out would still be needed.
-    if (!invitee && !answer.production.webinar?.enabled) await replaceUnclaimed(productionId, invite.id);
+    if (isShared && !answer.production.webinar?.enabled) await replaceUnclaimed(productionId, invite.id);
     if (invitee)
       notices.showNoticeModal({
         title: 'Invitation sent',
         text: `${inviteeName} has two minutes to answer it in the VarNelo app or Studio. Once they do, they join your guest list like any other guest.`,
       });
+    return invite;
   };
 
-  const createRemoteCameraSlot = async (options: InviteOptions = {}): Promise<void> => {
+  /** Gives what it has made, and nothing when the operator has been told why not. */
+  const createRemoteCameraSlot = async (options: InviteOptions = {}): Promise<CreatedInvite | undefined> => {
     if (isContributing(store.getState())) {
       const text = 'Leave contributor mode before inviting guests.';
       notices.showNoticeModal({ title: 'Owner controls unavailable', text });
-      return;
+      return undefined;
     }
     if (!isOffered) {
       const text = desktopOnlyReason('Guest invites');
       notices.showNoticeModal({ title: 'Desktop guest invites required', text });
-      return;
+      return undefined;
     }
     try {
-      await create(options);
+      return await create(options);
     } catch (failure) {
       const message = wordsOf(failure, 'Unable to create the invite.');
       addLog(`[remote] failed to create production invite: ${message}`);

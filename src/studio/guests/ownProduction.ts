@@ -1,7 +1,8 @@
+import type { ProductionRecord } from '../../../bridge/production';
 import { patch, type Store, watchFields } from '../../store';
 import { isContributing, type Notices, type StudioState } from '../runtime';
 import { type AskProduction, UnknownToService, wordsOf } from './productionCalls';
-import { isOpenProduction, isProductionOpen } from './state';
+import { isOpenProduction, isProductionOpen, isWebinarOpen } from './state';
 
 const FIRST_RETRY_MS = 2000;
 const LONGEST_RETRY_MS = 60_000;
@@ -37,6 +38,11 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
       title: streamTitle.trim() || 'VarNelo Studio Production',
       ...(isVero && veroStreamId && { streamId: veroStreamId }),
     });
+  };
+  const replace = (production: ProductionRecord) => {
+    const before = store.getState().remoteProduction?.id;
+    if (before) removeRelaysOf(before);
+    patch(store, { remoteProduction: production, remoteInvite: null, audiencePicture: null });
   };
   const removeRelaysOf = (productionId: string) => {
     const { relays, absentGuests } = store.getState();
@@ -80,7 +86,7 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
     if (!productionId || !isProductionOpen(store.getState())) return;
     const { production, terminatedContributions, enforcement } = await ask('end', { productionId });
     removeRelaysOf(productionId);
-    patch(store, { remoteProduction: production, remoteInvite: null });
+    patch(store, { remoteProduction: production, remoteInvite: null, audiencePicture: null });
     const cleanup = enforcement?.state === 'pending' ? ' with media cleanup pending reconciler retry' : '';
     addLog(
       `[remote] production ${productionId} ended; ${terminatedContributions} contribution session(s) terminated${cleanup}.`,
@@ -97,6 +103,13 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
 
   return {
     ensureOpen,
+    /** Another one that is open at the service, too. */
+    replace,
+    /** The one that was open may not be the account's usual one. */
+    askAgain: async (): Promise<void> => {
+      const { production } = await askForOpen();
+      if (!isOpenProduction(store.getState(), production.id)) replace(production);
+    },
     /** For a list that could not be read. Guests stay unless the service itself has another production for them. */
     replaceIfForgotten: async (failure: unknown): Promise<never> => {
       const forgotten = store.getState().remoteProduction?.id;
@@ -105,8 +118,7 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
         const { production } = await askForOpen();
         if (production.id !== forgotten && isOpenProduction(store.getState(), forgotten)) {
           replacedAt = Date.now();
-          removeRelaysOf(forgotten);
-          patch(store, { remoteProduction: production, remoteInvite: null });
+          replace(production);
           addLog(`[remote] the service has forgotten production ${forgotten}; opened ${production.id}`);
         }
       }
@@ -116,6 +128,8 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
     endRemoteProduction,
     /** The service has accepted the end of the broadcast: nobody stays in a show that is over. */
     endWithBroadcast: async (): Promise<void> => {
+      // The people of a webinar have come for the webinar: they stay until the operator ends that.
+      if (isWebinarOpen(store.getState())) return;
       try {
         await endRemoteProduction();
       } catch (failure) {

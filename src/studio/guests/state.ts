@@ -1,4 +1,4 @@
-import type { CreatedInvite, ListedInvite, ProductionRecord } from '../../../bridge/production';
+import type { CreatedInvite, ListedInvite, PicturePublish, ProductionRecord } from '../../../bridge/production';
 import type { InviteLinks } from '../remote';
 import { entriesLike, type StatePart } from '../runtime';
 
@@ -9,6 +9,8 @@ export type GuestsState = {
   /** The Studio's own. One that has ended stays until the next is open. */
   remoteProduction: ProductionRecord | null;
   remoteInvite: RemoteInvite | null;
+  /** Where the audience of an open webinar gets the show from, whoever is on stage. */
+  audiencePicture: PicturePublish | null;
   /** Those that the operator has given to guests, by relay. */
   guestNames: Readonly<Record<string, string>>;
 };
@@ -18,7 +20,7 @@ declare module '../runtime/state' {
 }
 
 export const guestsPart: StatePart<GuestsState, 'guestNames'> = {
-  initial: () => ({ remoteProduction: null, remoteInvite: null, guestNames: {} }),
+  initial: () => ({ remoteProduction: null, remoteInvite: null, audiencePicture: null, guestNames: {} }),
   saved: ['guestNames'],
   restore: ({ guestNames }) => ({ guestNames: entriesLike('', guestNames) }),
 };
@@ -32,3 +34,14 @@ export const leadsProduction = ({ remoteProduction }: GuestsState): boolean => r
 
 export const isProductionOpen = ({ remoteProduction }: GuestsState): boolean =>
   Boolean(remoteProduction?.id) && remoteProduction?.status !== 'ended';
+
+/** An answer may come without the room, which is open all the same. */
+export const withRoomKept = ({ remoteProduction }: Pick<GuestsState, 'remoteProduction'>, next: ProductionRecord) =>
+  next.webinar || next.id !== remoteProduction?.id || !remoteProduction.webinar
+    ? next
+    : { ...next, webinar: remoteProduction.webinar };
+
+export const isWebinarOpen = (state: Pick<GuestsState, 'remoteProduction'>): boolean => {
+  const { status, webinar } = state.remoteProduction ?? {};
+  return status !== 'ended' && webinar?.enabled === true && webinar.state === 'open';
+};

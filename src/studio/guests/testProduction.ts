@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 import type { AdmissionNotice } from '../../../bridge/admission';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import type { ContributionRecord, ListedInvite } from '../../../bridge/production';
+import type { ContributionRecord, ListedInvite, WebinarRole, WebinarRoom } from '../../../bridge/production';
 import { createStore } from '../../store';
 import { cloneComposition, emptyComposition } from '../composition';
 import type { OnAir } from '../program';
@@ -12,6 +12,7 @@ import { createGuests } from './createGuests';
 
 type Production = NonNullable<VarNeloBridge['production']>;
 type Call = keyof Production;
+type Answer = { action: 'approve' | 'decline'; ids: string[] };
 
 export const invited = (fields: Partial<ListedInvite> & { id: string }): ListedInvite => ({
   ...{ productionId: 'p1', name: '', role: 'guest', status: 'active', maxUses: 1, useCount: 0, revokedAt: null },
@@ -21,6 +22,7 @@ export const invited = (fields: Partial<ListedInvite> & { id: string }): ListedI
 
 /** Guests of a Studio whose service answers at once, fails, or waits for the test. Needs fake timers. */
 export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
+  const listeners: ((given: Answer) => void)[] = [];
   const world = {
     asked: [] as Call[],
     failing: new Map<Call, string>(),
@@ -40,13 +42,18 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
     log: [] as string[],
     landing: new Map<string, string>(),
     nicknameAsked: null as { actionLabel: string; onReady: () => void } | null,
-    answer: (_answer: { action: 'approve' | 'decline'; ids: string[] }) => {},
+    /** An answer in the notification reaches everybody who listens. */
+    answer: (given: Answer) => {
+      for (const listener of listeners) listener(given);
+    },
+    webinar: undefined as WebinarRoom | undefined,
     changed: (_kind: string) => {},
     liveness: (_vero: boolean) => {},
   };
   const production = () => ({
     ...{ id: `p${world.productions}`, status: 'draft' as const },
     isLeading: world.isLeading,
+    ...(world.webinar && { webinar: world.webinar }),
   });
   const find = (id: unknown) => world.contributions.find((one) => one.id === id) ?? { id: '' };
   const change = (id: unknown, fields: Partial<ContributionRecord>) => {
@@ -65,9 +72,10 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
     },
     listContributions: () => ({ production: production(), contributions: world.contributions }),
     listInvites: () => ({ production: production(), invites: world.invites }),
-    createInvite: ({ name, invitee }) => {
+    createInvite: ({ name, invitee, webinarRole }) => {
       const number = world.invites.length + 1;
-      const invite = invited({ id: `i${number}`, name: String(name), createdAt: `2026-01-0${number}` });
+      const role = webinarRole ? { webinarRole: webinarRole as WebinarRole } : {};
+      const invite = invited({ id: `i${number}`, name: String(name), createdAt: `2026-01-0${number}`, ...role });
       world.invites.push({ ...invite, ...(invitee ? { invitee: { userId: 'u' } as ListedInvite['invitee'] } : {}) });
       return { production: production(), invite: { ...invite, universalLink: `https://a.test/${invite.id}` } };
     },
@@ -81,6 +89,17 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
       change(contributionId, { tallyState: tallyState as 'preview' }),
     setContributionControls: ({ contributionId, audioMuted }) =>
       change(contributionId, { remoteAudioMuted: audioMuted === true }),
+    configureWebinar: ({ productionId: _productionId, token: _token, ...settings }) => {
+      const { state = world.webinar?.state } = settings as WebinarRoom;
+      world.webinar = { ...world.webinar, ...settings, state, enabled: state !== 'closed' };
+      return { production: production() };
+    },
+    setParticipantWebinar: ({ contributionId, role, canUnmute, answerShare }) =>
+      change(contributionId, {
+        ...(role !== undefined && { webinarRole: role as string }),
+        ...(canUnmute !== undefined && { permissions: { canUnmute } }),
+        ...(answerShare !== undefined && { shareRequestedAt: null }),
+      }),
     revokeContribution: ({ contributionId }) => {
       const contribution = find(contributionId);
       world.contributions = world.contributions.filter((one) => one !== contribution);
@@ -119,8 +138,8 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
         world.notice = null;
         return { ok: true };
       },
-      onAction: (listener: typeof world.answer) => {
-        world.answer = listener;
+      onAction: (listener: (given: Answer) => void) => {
+        listeners.push(listener);
         return () => {};
       },
     },
@@ -160,6 +179,9 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
     },
     sound: {
       tapGuestBus: () => null,
+      tapMaster: () => {
+        throw new Error('Nothing is heard here.');
+      },
       desk: {
         channels: {
           update: (name, fields) =>

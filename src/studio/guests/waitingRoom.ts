@@ -1,33 +1,20 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import { createStore, patch, type Store, watch } from '../../store';
+import { createStore, patch, type Store, watchFields } from '../../store';
 import { keepUnchanged } from '../remote';
 import type { StudioState } from '../runtime';
-import { playTones } from '../sound';
 import type { GuestDecisions } from './guestDecisions';
 import { buildAdmissionNotice, isPresentGuest, listWaitingGuests, type WaitingGuest } from './waitingGuests';
 
 const REPEAT_NOTICE_MS = 15_000;
-const BETWEEN_CHIMES_MS = 4000;
-const CHIME = [
-  { hertz: 880, afterSec: 0 },
-  { hertz: 1174.66, afterSec: 0.14 },
-];
-
 type Given = {
   store: Store<StudioState>;
   host: VarNeloBridge['admission'];
   setGuestAdmission: GuestDecisions['setGuestAdmission'];
-  /** Rings for the operator, on the output with this id. */
-  ring?: (outputId: string) => void;
-};
-
-const ringOnOutput = (outputId: string) => {
-  console.info(`[guests] arrival sound on ${outputId || 'default'}`);
-  playTones({ tones: CHIME, volume: 0.09, outputId: outputId === 'default' ? '' : outputId }).catch(() => {});
+  chime: () => void;
 };
 
 /** Whoever comes is announced by a sound, by the desktop's notifications, and by a question in the Studio. */
-export const createWaitingRoom = ({ store, host, setGuestAdmission, ring = ringOnOutput }: Given) => {
+export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Given) => {
   /** Whom the Studio asks about. Others wait their turn; those whom the operator keeps waiting are left alone. */
   const room = createStore<{ guest: WaitingGuest | null }>({ guest: null });
   let kept = new Set<string>();
@@ -37,15 +24,8 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, ring = ringO
       .relays.filter(isPresentGuest)
       .map(({ id }) => id),
   );
-  let rangAt = 0;
   let told = '[]';
   let repeating: ReturnType<typeof setInterval> | undefined;
-
-  const chime = () => {
-    if (Date.now() - rangAt < BETWEEN_CHIMES_MS) return;
-    rangAt = Date.now();
-    ring(store.getState().selectedSpeakerId);
-  };
 
   /** Those who have been answered are on their way in or out. */
   const unanswered = () => listWaitingGuests(store.getState().relays).filter(({ isSaving }) => !isSaving);
@@ -66,14 +46,15 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, ring = ringO
   };
 
   const follow = () => {
-    const { relays } = store.getState();
+    const { relays, system } = store.getState();
     const before = present;
     present = new Set(relays.filter(isPresentGuest).map(({ id }) => id));
     const hasNewcomer = [...present].some((id) => !before.has(id));
 
     const waiting = listWaitingGuests(relays);
     kept = new Set([...kept].filter((id) => waiting.some((guest) => guest.id === id)));
-    const next = waiting.find(({ id }) => !kept.has(id));
+    // A webinar lets its people in from its own list: sixty of them would stand in front of the show.
+    const next = system === 'varbinar' ? undefined : waiting.find(({ id }) => !kept.has(id));
     const { guest } = room.getState();
     patch(room, { guest: next ? keepUnchanged(guest ?? undefined, next) : null });
     if (hasNewcomer || (next && next.id !== guest?.id)) chime();
@@ -84,7 +65,7 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, ring = ringO
     // A failure stands with the guest, who is then announced again.
     for (const { id } of unanswered()) if (ids.includes(id)) setGuestAdmission(id, status).catch(() => {});
   };
-  const stops = [watch(store, ({ relays }) => relays, follow), host?.onAction?.(answer)];
+  const stops = [watchFields(store, ['relays', 'system'], follow), host?.onAction?.(answer)];
   follow();
 
   return {

@@ -1,6 +1,8 @@
 import type { StateParts, StudioState } from '../runtime';
+import { withSystem } from '../systems';
 import { createInitialStudioState } from './createInitialStudioState';
 import { keepWorkspaceAside, keyOfWorkspaceAside, loadWorkspaceState } from './savedWorkspace';
+import { loadWebinarStage } from './webinarStage';
 
 type Given = {
   parts: StateParts;
@@ -24,7 +26,9 @@ export const openWorkspace = ({
   const open = () => {
     const blank = create({});
     try {
-      return { state: create(loadWorkspaceState(storage, user)) };
+      const saved = loadWorkspaceState(storage, user);
+      const studio = { ...create(saved), setAside: loadWebinarStage(storage, user) };
+      return { state: saved.system === 'varbinar' ? withSystem(studio, 'varbinar') : studio };
     } catch (error) {
       keepWorkspaceAside(storage, user);
       return { state: blank, unreadable: (error as Error).message };

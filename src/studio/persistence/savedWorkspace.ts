@@ -2,6 +2,7 @@ import { isRecord } from '../../../bridge/reading';
 import { stableAccountId } from '../../features/auth/session/studioSession';
 import type { UnknownRecord } from '../composition';
 import type { StateParts, StudioState } from '../runtime';
+import { withSystem } from '../systems';
 import { type StoredLayout, storeLayout } from './layoutStorage';
 
 const WORKSPACE_KEY = 'varnelo-desktop-studio-workspace-v3';
@@ -21,14 +22,16 @@ export const workspaceStorageKey = (user: StudioState['user']): string => {
   return id && `${WORKSPACE_KEY}:${id}`;
 };
 
-/** Without an account nothing is saved. */
+/** The Studio's own production, and which one is on the canvas. Without an account nothing is saved. */
 export const saveWorkspaceState = (
   storage: Storage,
   parts: StateParts,
   state: StudioState,
 ): StoredLayout | undefined => {
   const key = workspaceStorageKey(state.user);
-  return key ? storeLayout(storage, key, workspaceOf(parts, state)) : undefined;
+  if (!key) return undefined;
+  const { system } = state;
+  return storeLayout(storage, key, { ...workspaceOf(parts, withSystem(state, 'studio')), system });
 };
 
 /** Empty when nothing has been saved. Throws when what was saved cannot be read. */

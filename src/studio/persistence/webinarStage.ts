@@ -1,22 +1,10 @@
 import { fieldsOf, isRecord } from '../../../bridge/reading';
-import { cloneComposition } from '../composition';
+import { cloneComposition, type UnknownRecord } from '../composition';
 import { entriesLike, type StudioState, textsOf } from '../runtime';
-import { restoreAspectLayouts, restoreScenes, serializeCanvas } from '../scenes';
-import { restoreChannels } from '../sound';
-import { storeLayout } from './layoutStorage';
+import { restoreAspectLayouts, restoreScenes, type SetAside, serializeCanvas } from '../scenes';
+import { channelsWithoutSolo, restoreChannels } from '../sound';
+import { type StoredLayout, storeLayout } from './layoutStorage';
 import { workspaceStorageKey } from './savedWorkspace';
-import { reportLayoutSaveWarning } from './workspaceSaving';
-
-type Orientation = StudioState['orientation'];
-type StageWorkspace = Pick<StudioState, 'aspectLayouts' | 'sourceOrder' | 'sourceCustomNames'> & {
-  orientation: Orientation;
-};
-
-/** The canvas of a webinar, which waits while the Studio's own is shown. */
-export type WebinarStage = Pick<StudioState, 'channels' | 'veroSyncTransition'> & {
-  preview: StudioState['scenes'][number]['composition'];
-  workspace?: StageWorkspace;
-};
 
 /** Beside the workspace of the same account. */
 const webinarStageKey = (user: StudioState['user']): string => {
@@ -24,48 +12,59 @@ const webinarStageKey = (user: StudioState['user']): string => {
   return key && `${key}:varbinar`;
 };
 
+type WebinarStage = Omit<SetAside, 'onAir'>;
+
+/** The webinar's own production, whether it is on the canvas or waits. Undefined until there has been one. */
+export const webinarStageOf = (state: StudioState): WebinarStage | undefined =>
+  state.system === 'varbinar' ? state : (state.setAside ?? undefined);
+
 export const saveWebinarStage = (
   storage: Storage,
-  { preview, ...stage }: WebinarStage,
+  stage: WebinarStage,
   user: StudioState['user'],
-): void => {
+): StoredLayout | undefined => {
   const key = webinarStageKey(user);
-  if (!key) return;
-  // Guests come back by their invitation.
-  const composition = serializeCanvas({ ...preview, remoteSources: [] });
-  const { ok, error } = storeLayout(storage, key, { composition, ...stage });
-  if (!ok) reportLayoutSaveWarning(`[persistence] the VarBinar stage could not be saved: ${error}`);
+  const { activeScene, sourceOrder, sourceCustomNames, aspectLayouts, orientation, veroSyncTransition } = stage;
+  const scenes = stage.scenes.map((scene) => ({ ...scene, composition: serializeCanvas(scene.composition) }));
+  const saved = {
+    composition: serializeCanvas(stage),
+    channels: channelsWithoutSolo(stage.channels),
+    veroSyncTransition,
+    workspace: { scenes, activeScene, sourceOrder, sourceCustomNames, aspectLayouts, orientation },
+  };
+  return key ? storeLayout(storage, key, saved) : undefined;
 };
 
-const restoreStageWorkspace = (saved: unknown): StageWorkspace | undefined => {
-  const { orientation, aspectLayouts, sourceOrder, sourceCustomNames } = fieldsOf(saved);
-  if (orientation !== 'landscape' && orientation !== 'portrait') return undefined;
+const restoreWorkspace = ({ sourceOrder, sourceCustomNames, aspectLayouts, ...saved }: UnknownRecord) => {
+  const scenes = restoreScenes(saved.scenes, {});
   return {
-    orientation,
-    aspectLayouts: restoreAspectLayouts(aspectLayouts),
+    scenes,
+    activeScene: scenes.find(({ id }) => id === saved.activeScene)?.id ?? '',
     sourceOrder: textsOf(sourceOrder),
     sourceCustomNames: entriesLike('', sourceCustomNames),
+    aspectLayouts: restoreAspectLayouts(aspectLayouts),
   };
 };
 
-export const loadWebinarStage = (storage: Storage, user: StudioState['user']): WebinarStage | undefined => {
+export const loadWebinarStage = (storage: Storage, user: StudioState['user']): SetAside | null => {
   const key = webinarStageKey(user);
   const text = key && storage.getItem(key);
-  if (!text) return undefined;
+  if (!text) return null;
   try {
     const saved = fieldsOf(JSON.parse(text));
-    if (!isRecord(saved.composition)) return undefined;
-    const workspace = restoreStageWorkspace(saved.workspace);
-    const [scene] = restoreScenes([{ id: 'varbinar', composition: saved.composition }], {});
-    return (
-      scene && {
-        preview: { ...cloneComposition(scene.composition), remoteSources: [] },
-        channels: restoreChannels(saved.channels),
-        veroSyncTransition: saved.veroSyncTransition === 'fade' ? 'fade' : 'cut',
-        ...(workspace && { workspace }),
-      }
-    );
+    const [canvas] = isRecord(saved.composition)
+      ? restoreScenes([{ id: 'varbinar', composition: saved.composition }], {})
+      : [];
+    return canvas
+      ? {
+          ...cloneComposition(canvas.composition),
+          ...restoreWorkspace(fieldsOf(saved.workspace)),
+          channels: restoreChannels(saved.channels),
+          veroSyncTransition: saved.veroSyncTransition === 'fade' ? 'fade' : 'cut',
+          ...{ studioScreenMode: 'single', veroSync: true, onAir: null },
+        }
+      : null;
   } catch {
-    return undefined;
+    return null;
   }
 };

@@ -11,10 +11,10 @@ import {
 } from '../composition';
 import type { StudioState } from '../runtime';
 import { createDefaultStudioState, stateParts } from '../studioState';
+import { withSystem } from '../systems';
 import { encodeLayoutWithinBudget, storeLayout } from './layoutStorage';
 import { openWorkspace } from './openWorkspace';
 import { saveWorkspaceState, workspaceStorageKey } from './savedWorkspace';
-import { loadWebinarStage, saveWebinarStage } from './webinarStage';
 import { createWorkspacePatch, patchedWorkspace } from './workspacePatch';
 import { createWorkspaceSaving } from './workspaceSaving';
 
@@ -282,16 +282,49 @@ test('the boxes of a preset stand in the frame that they were made for', () => {
   expect(patchedWorkspace(production({ isRecordingLocal: true }), preset).quality.orientation).toBe('landscape');
 });
 
-test('the stage of a webinar comes back with its canvas, and muted', () => {
-  const storage = storageWith();
-  const title = { id: 't', name: 'Title', content: 'Hi', style: defaultTextStyle(), ...box };
-  const { aspectLayouts, channels } = production();
-  const workspace = { orientation: 'portrait' as const, aspectLayouts, sourceOrder: ['a'], sourceCustomNames: {} };
-  const preview = cloneComposition(production({ textSources: [title] }));
-  saveWebinarStage(storage, { preview, channels, workspace, veroSyncTransition: 'fade' }, user);
-  const restored = loadWebinarStage(storage, user);
-  expect(restored).toMatchObject({ workspace, veroSyncTransition: 'fade', channels: { Mic: { muted: true } } });
-  expect(restored?.preview.textSources[0]).toMatchObject(title);
-  storage.setItem(`${key}:varbinar`, '{');
-  expect(loadWebinarStage(storage, user)).toBeUndefined();
-});
+test.each(['studio', 'varbinar'] as const)(
+  'with %s on the canvas, both productions come back with their scenes',
+  (system) => {
+    const title = { id: 't', name: 'Title', content: 'Hi', style: defaultTextStyle(), ...box, visible: true };
+    const storage = storageWith();
+    const store = createStore(withSystem(production(), 'varbinar'));
+    const { Mic } = store.getState().channels;
+    const scene = {
+      id: 'break',
+      name: 'Break',
+      composition: cloneComposition(store.getState()),
+      createdAt: 1,
+      updatedAt: 1,
+    };
+    store.update((state) => ({
+      ...state,
+      ...{ textSources: [title], scenes: [scene], activeScene: 'break', sourceOrder: ['a'] },
+      channels: { ...state.channels, Mic: { gain: 60, monitoring: false, ...Mic, muted: false } },
+    }));
+    store.update((state) => withSystem(state, system));
+    const saving = createWorkspaceSaving({
+      parts: stateParts,
+      store,
+      page: new EventTarget() as Window,
+      storage,
+      storageTrouble: createStore<string | undefined>(undefined),
+      addLog: () => {},
+      notices: { showNoticeModal: () => {} },
+    });
+    saving.saveNow();
+    const { state } = open(storage);
+    expect([state.system, state.studioScreenMode]).toEqual([system, system === 'studio' ? 'studio' : 'single']);
+    const webinar = withSystem(state, 'varbinar');
+    expect(webinar).toMatchObject({
+      scenes: [{ id: 'break', name: 'Break' }],
+      activeScene: 'break',
+      sourceOrder: ['a'],
+    });
+    expect(webinar.textSources[0]).toMatchObject({ content: 'Hi' });
+    expect(webinar.channels.Mic?.muted).toBe(true);
+    expect(withSystem(state, 'studio')).toMatchObject({ textSources: [], activeScene: 'scene-main' });
+
+    storage.setItem(`${key}:varbinar`, '{');
+    expect(open(storage).state.setAside?.textSources ?? []).toEqual([]);
+  },
+);

@@ -21,6 +21,7 @@ export const patchedWorkspace = (state: StudioState, { quality, ...fields }: Wor
     ...(activeScene === state.activeScene ? state : withActiveSceneSaved(state)),
     ...fields,
     activeScene: activeScene ?? '',
+    ...(state.system === 'varbinar' && { studioScreenMode: state.studioScreenMode }),
     quality: { ...state.quality, ...quality, orientation },
     // The boxes of a preset were made for its own orientation.
     orientation: fields.orientation ?? (fields.layerOrder ? wanted : state.orientation),

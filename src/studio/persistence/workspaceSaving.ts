@@ -2,6 +2,7 @@ import { type Store, watchFields } from '../../store';
 import { loadFirstRunSetupDone, type Notices, type StateParts, type StudioNotice, type StudioState } from '../runtime';
 import type { StoredLayout } from './layoutStorage';
 import { saveWorkspaceState } from './savedWorkspace';
+import { saveWebinarStage, webinarStageOf } from './webinarStage';
 
 const IDLE_WITHIN_MS = 1600;
 const WITHOUT_IDLE_MS = 900;
@@ -9,7 +10,7 @@ const WITHOUT_IDLE_MS = 900;
 /** For diagnosis: a page may put a function there. */
 type WarningHook = { __varneloLayoutSaveWarning?: (message: string) => void };
 
-export const reportLayoutSaveWarning = (message: string): void => {
+const reportLayoutSaveWarning = (message: string): void => {
   console.warn(message);
   try {
     (globalThis as WarningHook).__varneloLayoutSaveWarning?.(message);
@@ -59,6 +60,8 @@ const lossOf = ({ ok, strippedAssets }: StoredLayout, trouble?: string): StudioN
 export const createWorkspaceSaving = (given: Given) => {
   const { parts, store, stateToSave = store.getState, page, storage, storageTrouble, addLog, notices } = given;
   let cancel: (() => void) | undefined;
+  let savedWebinar: ReturnType<typeof webinarStageOf>;
+  let savedStage: StoredLayout | undefined;
   let saved: StoredLayout = { ok: true, bytes: 0, strippedAssets: 0 };
 
   /** Every change saves again: the operator hears of a loss when it begins, or becomes another. */
@@ -78,7 +81,12 @@ export const createWorkspaceSaving = (given: Given) => {
   const saveNow = () => {
     cancel?.();
     cancel = undefined;
-    saved = saveWorkspaceState(storage, parts, stateToSave()) ?? saved;
+    const state = stateToSave();
+    const webinar = webinarStageOf(state);
+    if (webinar && webinar !== savedWebinar) savedStage = saveWebinarStage(storage, webinar, state.user);
+    savedWebinar = webinar;
+    const workspace = saveWorkspaceState(storage, parts, state);
+    saved = [workspace, savedStage].find((stored) => stored && lossOf(stored)) ?? workspace ?? saved;
     tell();
   };
   /** An unfinished set-up of a new operator returns at the next start only while nothing has been saved. */

@@ -43,6 +43,11 @@ export const createTakes = ({ store, takenOver, trace, addLog }: Given) => {
     unseenEnd = setTimeout(model.settle, durationMs + SETTLES_UNSEEN_MS, model.onAir.getState().transition.number);
     store.update((state) => ({ ...state, programTakeEpoch: state.programTakeEpoch + 1 }));
   };
+  /** Another production is on the canvas, and Vero gets what it had there. */
+  const changeProduction = (state: StudioState, { setAside }: StudioState) => {
+    newSceneId = undefined;
+    replaceProgram(setAside?.onAir ?? (isSingle() ? editOf : nothingOf)(state), 'cut', 0, performance.now());
+  };
   if (takenOver && !isSingle()) replaceProgram(takenOver, 'cut', 0, performance.now());
   const seedProgram = () => replaceProgram(editOf(store.getState()), 'cut', 0, performance.now());
 
@@ -64,7 +69,11 @@ export const createTakes = ({ store, takenOver, trace, addLog }: Given) => {
     watch(
       store,
       (state) => state,
-      ({ activeScene }, before) => {
+      (state, before) => {
+        const { activeScene } = state;
+        if (state.system !== before.system) return changeProduction(state, before);
+        // A workspace that is loaded brings its mode along, too.
+        if (state.studioScreenMode !== before.studioScreenMode) seedProgram();
         if (activeScene === before.activeScene) return;
         newSceneId = before.scenes.some(({ id }) => id === activeScene) ? undefined : activeScene;
       },
@@ -79,8 +88,6 @@ export const createTakes = ({ store, takenOver, trace, addLog }: Given) => {
       } else if (transition.number === 0 && composition.orientation !== state.orientation)
         model.follow(nothingOf(state));
     }),
-    // A workspace that is loaded brings its mode along, too.
-    watch(store, isSingle, seedProgram),
   ];
 
   return {
@@ -93,7 +100,9 @@ export const createTakes = ({ store, takenOver, trace, addLog }: Given) => {
     actions: {
       takeProgram: (kind: TransitionKind = 'cut') => performTake(kind, false),
       setStudioScreenMode: (mode: StudioState['studioScreenMode']) => {
-        if (mode === store.getState().studioScreenMode) return;
+        const { studioScreenMode, system } = store.getState();
+        // A webinar is edited as its audience sees it.
+        if (mode === studioScreenMode || system === 'varbinar') return;
         patch(store, { studioScreenMode: mode });
         addLog(`[live] mode → ${MODE_NAMES[mode]}`);
       },

@@ -1,8 +1,20 @@
-import type { CreatedInvite, InviteRole, ListedInvite, ProductionRecord } from '../../../bridge/production';
+import type {
+  CreatedInvite,
+  InviteRole,
+  ListedInvite,
+  ProductionRecord,
+  WebinarRole,
+} from '../../../bridge/production';
 import { inviteSlotId, type RelayRecord } from './relay';
 
 /** The service gives them once, when an invitation is made. */
-export type InviteLinks = { code?: string; universalLink?: string; deepLink?: string };
+export type InviteLinks = {
+  code?: string;
+  universalLink?: string;
+  deepLink?: string;
+  /** Of a link for everybody in a webinar. */
+  webinarRole?: WebinarRole;
+};
 
 export const slotRelayId = (productionId: string, inviteId: string): string => `invite:${productionId}:${inviteId}`;
 
@@ -15,6 +27,7 @@ export const inviteToRelay = (
 ): RelayRecord => {
   const name = invite.name?.trim() || `Guest Invite ${index + 1}`;
   const { universalLink = '', deepLink = '' } = links;
+  const webinarRole = invite.webinarRole ?? links.webinarRole;
   const { invitee, role } = invite as { invitee?: unknown; role?: InviteRole };
   return {
     id: slotRelayId(production.id, invite.id),
@@ -26,6 +39,7 @@ export const inviteToRelay = (
     inviteRequiresAuth: invite.requireVarNeloAuth === true,
     inviteAllowsBackstage: invite.allowBackstageChat === true,
     inviteRole: role ?? 'guest',
+    ...(webinarRole && { inviteWebinarRole: webinarRole }),
     inviteStatus: invite.status ?? 'active',
     ...(invite.expiresAt && { inviteExpiresAt: invite.expiresAt }),
     inviteMaxUses: invite.maxUses ?? 1,

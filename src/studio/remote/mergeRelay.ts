@@ -27,11 +27,19 @@ const DECISIONS: Decision[] = [
     confirmedAt: 'tallyConfirmedAt',
     fields: ['stage', 'tallyState', 'enabled', 'tallyStatus', 'tallyPendingStage', 'tallyConfirmedAt'],
   },
+  {
+    isSaving: ({ webinarSaving }) => webinarSaving,
+    confirmedAt: 'webinarConfirmedAt',
+    fields: [
+      ...(['webinarRole', 'webinarPermissions', 'handRaisedAt', 'shareRequestedAt', 'webinarConfirmedAt'] as const),
+    ],
+    error: 'webinarError',
+  },
 ];
 /** What the service knows nothing of. */
 const LOCAL: Field[] = [
   ...(['admissionStatusSaving', 'admissionError', 'audioControlSaving', 'audioControlError'] as const),
-  ...(['removalError', 'isCameraHeld'] as const),
+  ...(['removalError', 'isCameraHeld', 'webinarSaving', 'webinarError', 'hasMicSlot'] as const),
   ...(['videoFlowing', 'videoFlowingAt', 'videoWidth', 'videoHeight', 'tallyError'] as const),
 ];
 
@@ -57,7 +65,8 @@ export const mergeServerRelay = (
   if (!local) return server;
   const isHeld = ({ isSaving, confirmedAt }: Decision) => isSaving(local) || Number(local[confirmedAt] ?? 0) > askedAt;
   const held = DECISIONS.filter(isHeld).flatMap(({ fields }) => fields);
-  const isNews = (field: Field) => server[field] !== undefined && server[field] !== local[field];
+  const isNews = (field: Field) =>
+    server[field] !== undefined && JSON.stringify(server[field]) !== JSON.stringify(local[field]);
   // An answer that did not come was reported as a failure, and the list shows that it was none.
   const outdated = DECISIONS.filter((decision) => !isHeld(decision) && decision.fields.some(isNews)).map(
     ({ error }) => error,

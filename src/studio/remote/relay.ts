@@ -25,6 +25,17 @@ type Decisions = {
   tallyConfirmedAt?: number;
 };
 
+/** What the operator decides about somebody's part in a webinar. */
+type Part = {
+  webinarRole?: string | null;
+  webinarPermissions?: Record<'canUnmute' | 'canCamera' | 'canShare', boolean> | null;
+  handRaisedAt?: string | null;
+  shareRequestedAt?: string | null;
+  webinarSaving?: boolean;
+  webinarError?: string;
+  webinarConfirmedAt?: number;
+};
+
 /** An invitation that waits for its guests. */
 type Slot = {
   inviteId?: string;
@@ -34,6 +45,7 @@ type Slot = {
   inviteRequiresAuth?: boolean;
   inviteAllowsBackstage?: boolean;
   inviteRole?: string;
+  inviteWebinarRole?: string;
   inviteStatus?: string;
   inviteExpiresAt?: string;
   inviteMaxUses?: number;
@@ -78,6 +90,7 @@ export type GuestProfile = { bio: string; linkedinUrl: string; websiteUrl: strin
 
 /** A guest, an invitation or an outside encoder, as far as the Studio decides by it. */
 export type GuestRelay = Decisions &
+  Part &
   Slot &
   Preview &
   EncoderInput & {
@@ -118,11 +131,9 @@ export type GuestRelay = Decisions &
     pausesPictureWhenOff?: boolean;
     /** The guest has joined from a browser. */
     webClient?: boolean;
-    webinarRole?: string | null;
-    webinarPermissions?: Record<'canUnmute' | 'canCamera' | 'canShare', boolean> | null;
     webinarMicOpen?: boolean;
-    handRaisedAt?: string | null;
-    shareRequestedAt?: string | null;
+    /** Still heard for a while after their microphone has closed: most go on in a moment. */
+    hasMicSlot?: boolean;
   };
 /** As the list of relays holds them. */
 export type RelayRecord = GuestRelay & { name: string; status: string; stage: string };

@@ -1,6 +1,5 @@
-import type { Box, RemoteSource } from '../composition';
-import { isHeardOnlyAttendee } from './attendees';
-import { type GuestRelay, isContributor, isRtmpInput } from './relay';
+import type { Box } from '../composition';
+import type { GuestRelay } from './relay';
 
 const LAYER_PREFIX = 'remote:';
 /** A picture that still comes this long after the camera was turned off is not going to stop. */
@@ -12,14 +11,6 @@ export const remoteTileMode = { nameOnly: false, showNames: false };
 export const remoteLayerId = (relayId: string): string => `${LAYER_PREFIX}${relayId}`;
 export const relayIdOfRemoteLayer = (layerId: string): string =>
   layerId.startsWith(LAYER_PREFIX) ? layerId.slice(LAYER_PREFIX.length) : layerId;
-
-export const isRemoteLayerEnabled = (relay: GuestRelay): boolean =>
-  isHeardOnlyAttendee(relay) || (relay.stage !== 'hidden' && (isContributor(relay) || relay.enabled !== false));
-
-export const remoteLayerNeedsMedia = (
-  { enabled, visible, keepMedia }: Pick<RemoteSource, 'enabled' | 'visible'> & { keepMedia?: boolean },
-  relay: GuestRelay,
-): boolean => Boolean((isRtmpInput(relay) && relay.activated) || (enabled && (visible || keepMedia)));
 
 export const isRemoteCameraOff = (relay: GuestRelay): boolean => {
   if (relay.remoteVideoMuted || relay.isCameraHeld) return true;

@@ -2,7 +2,8 @@ import { createStore } from '../../store';
 import { createArea } from './areas';
 
 /** What opens from anywhere. `Dialogs.tsx` has a row for each name. */
-export type DialogName = 'exit' | 'invite' | 'join' | 'windows';
+export type DialogName =
+  ('exit' | 'invite' | 'join' | 'windows') | ('webinarIntro' | 'scheduleWebinar' | 'plannedWebinars');
 
 export const createDialogs = () => {
   const open = createStore<readonly DialogName[]>([]);

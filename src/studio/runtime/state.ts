@@ -93,8 +93,13 @@ export type NetworkHealth = {
   source: string;
 };
 
+/** The Studio's own production, and the webinar beside it. */
+export type StudioSystem = 'studio' | 'varbinar';
+
 /** What every area may have to know before it does anything. */
 export type RuntimeState = {
+  /** Which of the two is on the canvas. */
+  system: StudioSystem;
   startupPhase: 'validating' | 'ready';
   user: StudioUser | null;
   networkHealth: NetworkHealth;
@@ -135,8 +140,9 @@ export type StateParts = readonly StatePart<Partial<StudioState>, keyof StudioSt
 export const initialState = (parts: StateParts, user: StudioUser | null): StudioState =>
   Object.assign({}, ...parts.map(({ initial }) => initial(user)));
 
-export const runtimePart: StatePart<RuntimeState> = {
+export const runtimePart: StatePart<RuntimeState, 'system'> = {
   initial: (user) => ({
+    system: 'studio',
     startupPhase: 'validating',
     user,
     networkHealth: {
@@ -157,4 +163,5 @@ export const runtimePart: StatePart<RuntimeState> = {
     contributorSession: noContribution,
     contributorMetrics: null,
   }),
+  saved: ['system'],
 };

@@ -1,4 +1,4 @@
-import { type Store, watch, watchFields } from '../../store';
+import { type Store, watchFields } from '../../store';
 import { COMPOSITION_FIELDS } from '../composition';
 import type { StudioState } from '../runtime';
 import { createCanvasHistory, mergeCompositionForHistory, recordedCanvas } from './canvasHistory';
@@ -8,9 +8,14 @@ const SETTLED_MS = 400;
 
 type Given = { store: Store<StudioState>; isInteracting: () => boolean };
 
-/** Records the canvas whenever it has come to rest, whoever changed it. Each scene starts afresh. */
+/**
+ * Records the canvas whenever it has come to rest, whoever changed it. Each scene starts afresh; the steps of a production
+ * that is set aside wait with it.
+ */
 export const createCanvasUndo = ({ store, isInteracting }: Given) => {
-  const history = createCanvasHistory();
+  const histories = { studio: createCanvasHistory(), varbinar: createCanvasHistory() };
+  let { system } = store.getState();
+  let history = histories[system];
   let timer: ReturnType<typeof setTimeout> | undefined;
   /** Layers settle after a step back, as texts that measure themselves. That belongs to the step. */
   let hasStepped = false;
@@ -36,6 +41,16 @@ export const createCanvasUndo = ({ store, isInteracting }: Given) => {
     history.reset(recordedCanvas(store.getState()));
   };
 
+  const followCanvas = (state: StudioState) => {
+    const isOther = state.system !== system;
+    system = state.system;
+    history = histories[system];
+    hasStepped = false;
+    // What was edited last before it was set aside is a step of its own.
+    if (isOther && history.current()) settle();
+    else startAfresh();
+  };
+
   const step = (direction: 'undo' | 'redo') => (): boolean => {
     // The newest edit may not have been recorded yet, and must not be lost.
     if (timer !== undefined) settle();
@@ -49,14 +64,16 @@ export const createCanvasUndo = ({ store, isInteracting }: Given) => {
   startAfresh();
   const endings = [
     watchFields(store, COMPOSITION_FIELDS, settleLater),
-    watch(store, (state) => state.activeScene, startAfresh),
+    watchFields(store, ['system', 'activeScene'], followCanvas),
   ];
 
   return {
     /** Another canvas has taken the place of the one that was edited. */
     startAfresh,
     /** For what happens by itself: that is no step, and no step undoes it. */
-    changeHistory: history.changeAll,
+    changeHistory: (change: Parameters<typeof history.changeAll>[0]) => {
+      for (const each of Object.values(histories)) each.changeAll(change);
+    },
     actions: { undoCanvas: step('undo'), redoCanvas: step('redo') },
     dispose: () => {
       clearTimeout(timer);

@@ -10,6 +10,7 @@ export {
 } from './canvasPreviews';
 export type { OpenedCamera } from './captures';
 export { type Canvas, type CanvasActions, createCanvas, useCanvas } from './createCanvas';
+export { changeEveryCanvas } from './everyCanvas';
 export type { FilteredSource } from './filteredSources';
 export { changeLayer, findLayer, LAYER_LISTS, patchRecord, withLayerInFront, withoutLayer } from './layerLists';
 export * from './layerOrder';
@@ -17,6 +18,6 @@ export { reopenedCanvas, restoreAspectLayouts, restoreScenes } from './saved/res
 export { serializeCanvas } from './saved/savedSources';
 export { withActiveSceneSaved } from './scenes';
 export * from './sourceRules';
-export { defaultQuality, MAIN_SCENE_ID, type OutputQuality, scenesPart } from './state';
+export { defaultQuality, MAIN_SCENE_ID, type OutputQuality, type SetAside, scenesPart } from './state';
 export { useLayerPreview } from './useLayerPreview';
 export { useSourceTransform, useSourceTransformActive } from './useSourceTransform';

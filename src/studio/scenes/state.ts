@@ -10,7 +10,7 @@ import {
   type SourceFlags,
   type UnknownRecord,
 } from '../composition';
-import { entriesLike, loadSelectedCameraId, membersLike, type StatePart, textsOf } from '../runtime';
+import { entriesLike, loadSelectedCameraId, membersLike, type StatePart, type StudioState, textsOf } from '../runtime';
 import { restoreAspectLayouts, restoreCanvas, restoreFlags, restoreScenes } from './saved/restoreCanvas';
 import { serializeCanvas } from './saved/savedSources';
 import { sanitizeStreamTitle } from './streamTitle';
@@ -41,18 +41,30 @@ export type Scene = {
   durationSec?: number;
 };
 
-/** The canvas that is being edited: a composition, and what belongs to editing it. */
-export type ScenesState = Composition & {
+/** A canvas with its scenes. */
+type Production = Composition & {
   /** Of the scene on the canvas. */
   aspectLayouts: AspectLayouts;
-  quality: OutputQuality;
   scenes: Scene[];
   /** Empty when the operator has deleted every scene. */
   activeScene: string;
-  /** What the show is called. */
-  streamTitle: string;
   sourceOrder: string[];
   sourceCustomNames: Record<string, string>;
+};
+
+/** The production that waits while the other one is on the canvas, as it was left. */
+export type SetAside = Production &
+  Pick<StudioState, 'studioScreenMode' | 'veroSync' | 'veroSyncTransition' | 'channels'> & {
+    /** What Vero showed of it. */
+    onAir: { composition: Composition; sceneId: string } | null;
+  };
+
+/** The canvas that is being edited: a composition, and what belongs to editing it. */
+export type ScenesState = Production & {
+  setAside: SetAside | null;
+  quality: OutputQuality;
+  /** What the show is called. */
+  streamTitle: string;
   drawingTool: 'select' | 'draw' | 'erase';
   drawingColor: string;
   drawingSize: number;
@@ -177,6 +189,7 @@ export const scenesPart: StatePart<ScenesState> = {
     sourceAssetNames: {},
     drawingStrokes: [],
 
+    setAside: null,
     aspectLayouts: emptyAspectLayouts(),
     quality: { ...defaultQuality },
     scenes: [],

@@ -1,6 +1,7 @@
 import {
   AudioLines,
   BadgeCheck,
+  IdCard,
   Info,
   Keyboard,
   Mic,
@@ -22,6 +23,7 @@ import { PermissionSettings } from './PermissionSettings';
 import { StreamSettings } from './StreamSettings';
 import { VideoSettings } from './VideoSettings';
 import { WatermarkSettings } from './WatermarkSettings';
+import { WebinarProfileSettings } from './WebinarProfileSettings';
 
 export type SettingsRow = {
   id: string;
@@ -82,6 +84,13 @@ export const settingsSections = [
     description: 'Preview the real watermark size and placement in 16:9 or 9:16 output.',
     icon: BadgeCheck,
     Body: WatermarkSettings,
+  },
+  {
+    id: 'webinarProfile',
+    label: 'Webinar profile',
+    description: 'People in your webinars see this when you are on stage.',
+    icon: IdCard,
+    Body: WebinarProfileSettings,
   },
   {
     id: 'permissions',

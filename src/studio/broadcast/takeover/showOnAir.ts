@@ -3,8 +3,10 @@ import type { InterruptedVero } from '../../../../bridge/stream';
 import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
 import { reopenedCanvas, withActiveSceneSaved } from '../../scenes';
+import { withSystem } from '../../systems';
 
 export const KEPT_FIELDS = [
+  'system',
   ...(['destinations', 'veroDestinationIds', 'receivedDestinationIds', 'veroSetup', 'quality', 'streamTitle'] as const),
   ...([
     // What is chosen is not always what is saved: the saved choice may have been away, or the system's default.
@@ -79,7 +81,8 @@ const withCanvasOnAir = (state: StudioState, { composition, sceneId }: ShowOnAir
 });
 
 /** The production as it was saved, with what was on air laid over it. */
-export const withShowOnAir = (state: StudioState, show: ShowOnAir): StudioState => {
+export const withShowOnAir = (saved: StudioState, show: ShowOnAir): StudioState => {
+  const state = withSystem(saved, show.system);
   const {
     program,
     isRunning: _ended,

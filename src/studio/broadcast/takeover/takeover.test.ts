@@ -5,6 +5,7 @@ import { cloneComposition, type ScreenSource } from '../../composition';
 import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
+import { withSystem } from '../../systems';
 import { createGoVeroStore } from '../goVeroMachine';
 import { createTestBroadcast } from '../testBroadcast';
 import { awaitSources } from './awaitSources';
@@ -55,6 +56,13 @@ test('on one screen the canvas is what the audience saw last, with its screens t
   const saved = { ...single, screenShares: [{ ...share, id: 'removed a moment ago' }] };
   const next = withShowOnAir(saved, handedOver(single, onAirWith(share)));
   expect(next.screenShares).toMatchObject([{ id: 'slides', unresolved: true, desktopSourceIdHint: 'screen:1' }]);
+});
+
+test("a webinar that was on air comes back as one, and the Studio's own canvas stays as it was", () => {
+  const saved = { ...blank, screenShares: [{ ...share, id: 'own' }] };
+  const next = withShowOnAir(saved, handedOver(withSystem(blank, 'varbinar'), onAirWith(share)));
+  expect([next.system, next.screenShares.map(({ id }) => id)]).toEqual(['varbinar', ['slides']]);
+  expect(withSystem(next, 'studio').screenShares).toEqual(saved.screenShares);
 });
 
 test('a recording ends with its page, and what was chosen for the next broadcast stays chosen', () => {

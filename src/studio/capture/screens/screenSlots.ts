@@ -1,5 +1,6 @@
 import { mediaOwnerIdOf, type ScreenSource } from '../../composition';
 import type { StudioState } from '../../runtime';
+import { changeEveryCanvas } from '../../scenes';
 
 /** What a layer takes from its capture. Its place, crop, name and order are its own. */
 export type ScreenIdentity = Pick<ScreenSource, 'captureKind' | 'desktopSourceId' | 'desktopSourceName' | 'withSound'>;
@@ -10,10 +11,19 @@ export const isScreenSourceConnected = (share: ScreenSource | undefined, stream:
   return isLive || Boolean(share.desktopSourceId?.trim());
 };
 
-/** The shares on the canvas and in the other scenes. The active scene's own record may be out of date. */
-export const sharesOfProduction = ({ screenShares, scenes, activeScene }: StudioState): ScreenSource[] => [
+const sharesOf = ({
+  screenShares,
+  scenes,
+  activeScene,
+}: Pick<StudioState, 'screenShares' | 'scenes' | 'activeScene'>) => [
   ...screenShares,
   ...scenes.flatMap(({ id, composition }) => (id === activeScene ? [] : composition.screenShares)),
+];
+
+/** The shares of all canvases, also of the production that is set aside. The active scene's own record may be old. */
+export const sharesOfProduction = (state: StudioState): ScreenSource[] => [
+  ...sharesOf(state),
+  ...(state.setAside ? sharesOf(state.setAside) : []),
 ];
 
 /** A duplicate, and the same layer in a copied scene, show one capture: they get it and lose it together. */
@@ -23,14 +33,11 @@ const changeShares = (
   change: (share: ScreenSource) => ScreenSource,
 ): StudioState => {
   const isMeant = (share: ScreenSource) => ownerIds.includes(mediaOwnerIdOf(share));
-  const changed = <Canvas extends { screenShares: ScreenSource[] }>(canvas: Canvas): Canvas => ({
-    ...canvas,
-    screenShares: canvas.screenShares.map((share) => (isMeant(share) ? change(share) : share)),
-  });
-  const scenes = state.scenes.map((scene) =>
-    scene.composition.screenShares.some(isMeant) ? { ...scene, composition: changed(scene.composition) } : scene,
+  return changeEveryCanvas(state, (canvas) =>
+    canvas.screenShares.some(isMeant)
+      ? { ...canvas, screenShares: canvas.screenShares.map((share) => (isMeant(share) ? change(share) : share)) }
+      : canvas,
   );
-  return { ...changed(state), scenes };
 };
 
 /**

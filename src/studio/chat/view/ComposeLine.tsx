@@ -12,6 +12,7 @@ type ComposeLineProps = {
   placeholder: string;
   canWrite: boolean;
   draft: Draft;
+  longest?: number;
   field?: RefObject<HTMLInputElement | null>;
   onFocusChange?: (isFocused: boolean) => void;
 };
@@ -20,7 +21,15 @@ type ComposeLineProps = {
  * Where a message is written. The field is never disabled: it would let go of the keyboard, and what a hand goes on
  * typing would run the Studio's shortcuts.
  */
-export const ComposeLine = ({ label, sendLabel, placeholder, canWrite, draft, ...given }: ComposeLineProps) => {
+export const ComposeLine = ({
+  label,
+  sendLabel,
+  placeholder,
+  canWrite,
+  draft,
+  longest = LONGEST_MESSAGE,
+  ...given
+}: ComposeLineProps) => {
   const own = useRef<HTMLInputElement>(null);
   const field = given.field ?? own;
   const isLocked = !canWrite || draft.isSending;
@@ -36,7 +45,7 @@ export const ComposeLine = ({ label, sendLabel, placeholder, canWrite, draft, ..
         <EmojiPicker
           disabled={isLocked}
           onSelect={(emoji) => {
-            draft.setText(cutText(draft.text + emoji, LONGEST_MESSAGE));
+            draft.setText(cutText(draft.text + emoji, longest));
             field.current?.focus();
           }}
         />
@@ -47,7 +56,7 @@ export const ComposeLine = ({ label, sendLabel, placeholder, canWrite, draft, ..
           isQuiet
           placeholder={placeholder}
           autoComplete="off"
-          maxLength={LONGEST_MESSAGE}
+          maxLength={longest}
           readOnly={isLocked}
           aria-disabled={!canWrite}
           value={draft.text}

@@ -43,7 +43,7 @@ export const DrawingLayer = () => {
   const tool = useStudio((state) => state.drawingTool);
   const size = useStudio((state) => state.drawingSize);
   const strokes = useStudio((state) => state.drawingStrokes);
-  const scene = useStudio((state) => state.activeScene);
+  const scene = useStudio((state) => `${state.system} ${state.activeScene}`);
   const width = Math.max(1, Math.round(place.width * pixelRatio));
   const height = Math.max(1, Math.round(place.height * pixelRatio));
 

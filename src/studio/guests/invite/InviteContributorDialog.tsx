@@ -253,7 +253,9 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
           <LandingGroup group={landing.group} onChange={landing.choose} />
         </Setting>
       </section>
-      <DirectInvite onSend={(invitee) => createRemoteCameraSlot({ ...given, requireVarNeloAuth: true, invitee })} />
+      <DirectInvite
+        onSend={async (invitee) => void (await createRemoteCameraSlot({ ...given, requireVarNeloAuth: true, invitee }))}
+      />
     </Dialog>
   );
 };

@@ -1,26 +1,13 @@
-import { useState } from 'react';
 import { useStore } from '../../../store';
 import { RequestNotice } from '../../../ui';
 import { type StudioState, useStudio } from '../../runtime';
 import { useGuests } from '../createGuests';
 import type { WaitingGuest } from '../waitingGuests';
+import { GuestFace } from './GuestFace';
 
 /** There is no TAKE between the canvas and the audience. */
 const isCanvasSeen = ({ isVero, studioScreenMode, veroSync }: StudioState): boolean =>
   isVero && (studioScreenMode === 'single' || veroSync);
-
-const Face = ({ name, pictureUrl }: Pick<WaitingGuest, 'name' | 'pictureUrl'>) => {
-  const [isBroken, setBroken] = useState(false);
-  return (
-    <span className="face guest-face" aria-hidden>
-      {pictureUrl && !isBroken ? (
-        <img src={pictureUrl} alt="" referrerPolicy="no-referrer" onError={() => setBroken(true)} />
-      ) : (
-        name.charAt(0).toUpperCase()
-      )}
-    </span>
-  );
-};
 
 const Request = ({ guest }: { guest: WaitingGuest }) => {
   const { setGuestAdmission, keepGuestWaiting } = useGuests().actions;
@@ -32,7 +19,7 @@ const Request = ({ guest }: { guest: WaitingGuest }) => {
   };
   return (
     <RequestNotice
-      mark={<Face {...guest} />}
+      mark={<GuestFace {...guest} />}
       title={
         <>
           <bdi>{name}</bdi> {asksAgain ? 'asked again to join' : 'wants to join'}

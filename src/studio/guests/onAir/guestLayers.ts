@@ -1,5 +1,6 @@
 import { type Composition, fitToPicture, type RemoteSource, ratioOf } from '../../composition';
 import {
+  isAttendee,
   isContributor,
   isGuestGone,
   isInviteSlot,
@@ -11,13 +12,17 @@ import {
   remoteLayerId,
 } from '../../remote';
 import type { StudioState } from '../../runtime';
-import { withLayerInFront } from '../../scenes';
+import { changeEveryCanvas, withLayerInFront } from '../../scenes';
+
+/** The audience of a webinar has no place on a canvas, and its speakers none on the Studio's own. */
+const hasPlace = (relay: RelayRecord, system: StudioState['system']): boolean =>
+  system === 'varbinar' ? !isAttendee(relay) : !relay.webinarRole;
 
 /** Somebody at the door is listed, too: showing them lets them in. An encoder is when the operator has added it. */
-const isListed = (relay: RelayRecord): boolean =>
+const isListed = (relay: RelayRecord, system: StudioState['system']): boolean =>
   isRtmpInput(relay)
     ? relay.activated === true
-    : isContributor(relay) && !isInviteSlot(relay) && !isGuestGone(relay) && !relay.webinarRole;
+    : isContributor(relay) && !isInviteSlot(relay) && !isGuestGone(relay) && hasPlace(relay, system);
 
 export const isShown = ({ visible, enabled }: RemoteSource): boolean => visible === true && enabled !== false;
 
@@ -39,7 +44,7 @@ export const withGuestsListed = (state: StudioState): StudioState => {
     return fitToPicture(layer, relay && pictureSizeOf(relay), state.orientation);
   });
   let hasNews = layers.some((layer, index) => layer !== state.remoteSources[index]);
-  for (const relay of state.relays.filter(isListed)) {
+  for (const relay of state.relays.filter((one) => isListed(one, state.system))) {
     if (layers.some(isOf(relay.id))) continue;
     hasNews = true;
     const id = remoteLayerId(relay.id);
@@ -102,12 +107,6 @@ export const withoutGuests = (state: StudioState, relayIds: readonly string[]): 
       layerOrder: canvas.layerOrder.filter((id) => !gone.includes(id)),
     };
   };
-  const scenes = state.scenes.map((scene) => {
-    const composition = clear(scene.composition);
-    return composition === scene.composition ? scene : { ...scene, composition };
-  });
-  const isSame = scenes.every((scene, index) => scene === state.scenes[index]);
   const absentGuests = state.absentGuests.filter(({ id }) => !relayIds.includes(id));
-  const cleared = clear(absentGuests.length < state.absentGuests.length ? { ...state, absentGuests } : state);
-  return isSame ? cleared : { ...cleared, scenes };
+  return changeEveryCanvas(absentGuests.length < state.absentGuests.length ? { ...state, absentGuests } : state, clear);
 };

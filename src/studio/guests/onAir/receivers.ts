@@ -3,4 +3,4 @@ import { getsReturn } from './returns';
 
 /** Whether the show goes out to guests, on air or before it. */
 export const hasReceivingGuests = (state: StudioState): boolean =>
-  !isContributing(state) && state.relays.some(getsReturn);
+  !isContributing(state) && (state.audiencePicture !== null || state.relays.some(getsReturn));

@@ -1,21 +1,29 @@
 import type { IngestAuthorization } from '../../../../bridge/stream';
 import { type Store, watch } from '../../../store';
-import { describeSentPicture, outboundEntries } from '../../broadcast';
+import { clampAudioBitrate, describeSentPicture, outboundEntries } from '../../broadcast';
 import { type Composition, clamp } from '../../composition';
 import type { Program } from '../../program';
 import { isSharedScreen, type RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
+import type { Sound } from '../../sound';
 import { applySenderEncodingLimits, entriesOf, publishWhip, type StatsEntry } from '../../webrtc';
 import { isShown } from './guestLayers';
 import type { Attempt } from './keepConnected';
+import { pictureReport } from './pictureReport';
 
 type Bus = 'program' | 'preview';
-export type PictureTarget = { url: string; authorization: IngestAuthorization; iceServers: RTCIceServer[] };
+export type PictureTarget = {
+  url: string;
+  authorization: IngestAuthorization;
+  iceServers: RTCIceServer[];
+  isForAudience?: boolean;
+};
 
 const KBPS = 1500;
 const HALF_KBPS = 600;
 const READ_EVERY_MS = 1000;
 const READS_PER_LINE = 60;
+const READS_PER_REPORT = 10;
 
 /** Half the show's rate in 720p, however large the show is: guests look at it beside their own camera. */
 export const returnPictureShape = ({ quality }: Pick<StudioState, 'quality'>, scale = 1) => {
@@ -28,6 +36,23 @@ export const returnPictureShape = ({ quality }: Pick<StudioState, 'quality'>, sc
   };
 };
 
+/** An audience looks at nothing else, and hears the show with it. */
+const audienceFormat = ({ quality }: StudioState) => {
+  const isLarge = Math.max(...quality.resolution.split('x').map(Number)) >= 1920;
+  const [long, short] = isLarge ? [1920, 1080] : [1280, 720];
+  const isPortrait = quality.orientation === 'portrait';
+  return {
+    shape: {
+      width: isPortrait ? short : long,
+      height: isPortrait ? long : short,
+      fps: clamp(Math.round(quality.fps) || 30, 15, 30),
+    },
+    kbps: Math.round(quality.videoBitrate) || (isLarge ? 5500 : 3500),
+    soundKbps: clampAudioBitrate(quality.audioBitrate),
+  };
+};
+const guestsFormat = (state: StudioState) => ({ shape: returnPictureShape(state), kbps: KBPS, soundKbps: 0 });
+
 /** Text must stay readable, faces may get softer. */
 const keepsResolution = ({ screenShares, remoteSources }: Composition, relays: readonly RelayRecord[]): boolean =>
   screenShares.some(({ visible }) => visible) ||
@@ -38,6 +63,9 @@ const keepsResolution = ({ screenShares, remoteSources }: Composition, relays: r
 type Given = {
   store: Store<StudioState>;
   program: Pick<Program, 'onAir' | 'createReturnRenderer'>;
+  sound: Pick<Sound, 'tapMaster'>;
+  /** How the audience's picture leaves. */
+  report: (stats: Record<string, unknown>) => void;
   addLog: (line: string) => void;
 };
 
@@ -46,32 +74,36 @@ export const returnBusOf = ({ studioScreenMode, programTakeEpoch }: StudioState)
   studioScreenMode === 'single' || programTakeEpoch > 0 ? 'program' : 'preview';
 
 /** A view of the show, as a track for one connection, which it ends with. */
-export const openHalfPicture = ({ program, store }: Given, signal: AbortSignal) => {
+export const openHalfPicture = ({ program, store }: Pick<Given, 'program' | 'store'>, signal: AbortSignal) => {
   const state = store.getState();
   const renderer = program.createReturnRenderer({ bus: returnBusOf(state), ...returnPictureShape(state, 0.5) });
   signal.addEventListener('abort', renderer.stop);
   return { renderer, kbps: HALF_KBPS };
 };
 
-/** Publishes the show's picture once, for all guests together. */
+/** Publishes the show's picture once, for all guests together; for the audience of a webinar with the show's sound. */
 export const publishReturnPicture = async (
-  { store, program, addLog }: Given,
-  { url, authorization, iceServers }: PictureTarget,
+  { store, program, sound, report, addLog }: Given,
+  { url, authorization, iceServers, isForAudience }: PictureTarget,
   { signal, lost }: Attempt,
 ): Promise<void> => {
-  const open = () => {
-    const state = store.getState();
-    return program.createReturnRenderer({ bus: returnBusOf(state), ...returnPictureShape(state) });
-  };
+  const { shape, kbps, soundKbps } = (isForAudience ? audienceFormat : guestsFormat)(store.getState());
+  const open = () => program.createReturnRenderer({ bus: returnBusOf(store.getState()), ...shape });
+  const tap = isForAudience ? sound.tapMaster('webinar') : undefined;
+  if (tap) signal.addEventListener('abort', tap.dispose);
   let renderer = open();
   signal.addEventListener('abort', () => renderer.stop());
   const preference = (): RTCDegradationPreference =>
     keepsResolution(program.onAir.getState().composition, store.getState().relays) ? 'maintain-resolution' : 'balanced';
   let applied = preference();
   const publication = await publishWhip(
-    { whipUrl: url, authorization, iceServers, video: { maxBitrateKbps: KBPS } },
     {
-      ...{ stream: new MediaStream([renderer.track]), signal, preferHardwareH264: true },
+      ...{ whipUrl: url, authorization, iceServers, video: { maxBitrateKbps: kbps } },
+      ...(tap && { audio: { sampleRate: 48_000, channels: 2, bitrateKbps: soundKbps } }),
+    },
+    {
+      ...{ stream: new MediaStream([renderer.track, ...(tap ? [tap.track] : [])]), signal },
+      ...{ preferHardwareH264: true, tuneAnswerOpus: tap !== undefined },
       degradationPreference: applied,
       onConnectionStateChange: loseWith(lost, signal),
     },
@@ -97,7 +129,7 @@ export const publishReturnPicture = async (
     applied = degradationPreference;
     const kept =
       applied === 'balanced' ? 'balance of size and frames (cameras only)' : 'resolution (a screen is on the stage)';
-    applySenderEncodingLimits(sender, { maxBitrateKbps: KBPS, degradationPreference }).then(
+    applySenderEncodingLimits(sender, { maxBitrateKbps: kbps, degradationPreference }).then(
       () => addLog(`[return] picture under pressure keeps its ${kept}`),
       () => {},
     );
@@ -106,11 +138,19 @@ export const publishReturnPicture = async (
 
   let reads = 0;
   let logged: StatsEntry | undefined;
+  let reported: readonly StatsEntry[] = [];
   const read = async () => {
-    const [sent] = outboundEntries(entriesOf(await publication.getStats()), 'video');
+    const entries = entriesOf(await publication.getStats());
+    const [sent] = outboundEntries(entries, 'video');
     if (!sent || signal.aborted) return;
-    renderer.recordSent(sent, KBPS);
+    renderer.recordSent(sent, kbps);
     reads += 1;
+    if (isForAudience && reads % READS_PER_REPORT === 1) {
+      const stats = pictureReport(reported, entries);
+      const screenOnStage = applied === 'maintain-resolution';
+      if (stats) report({ ...stats, screenOnStage, degradationPreference: applied, client: 'desktop' });
+      reported = entries;
+    }
     if (reads % READS_PER_LINE !== 1) return;
     const line = logged && describeSentPicture(logged, sent);
     if (line) addLog(`[return] picture sent: ${line}`);

@@ -1,3 +1,4 @@
+import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { trimmedText } from '../../../../bridge/reading';
 import { type Store, watchFields } from '../../../store';
 import type { Program } from '../../program';
@@ -17,7 +18,9 @@ const FAILURES_BEFORE_HALF = 2;
 type Given = {
   store: Store<StudioState>;
   program: Pick<Program, 'onAir' | 'createReturnRenderer'>;
-  sound: Pick<Sound, 'tapGuestBus'>;
+  sound: Pick<Sound, 'tapGuestBus' | 'tapMaster'>;
+  host: VarNeloBridge['production'];
+  token: () => string;
   addLog: (line: string) => void;
 };
 
@@ -44,9 +47,32 @@ export const pictureTargetOf = (guests: readonly RelayRecord[]): PictureTarget |
   return guest && targetAt(trimmedText(feedOf(guest).picture?.whipUrl), guest);
 };
 
+/** An open webinar has an audience, whoever is on its stage. */
+const audienceTargetOf = ({ audiencePicture }: StudioState): PictureTarget | undefined => {
+  const { whipUrl = '', authorization, iceServers = [] } = audiencePicture ?? {};
+  if (!whipUrl || !authorization?.token) return undefined;
+  return {
+    url: whipUrl,
+    authorization: { scheme: 'Bearer', token: '', ...authorization },
+    iceServers: iceServers as RTCIceServer[],
+    isForAudience: true,
+  };
+};
+
+/** What a picture that goes out depends on: when it changes, the next one takes its place. */
+const lookOf = ({ url, authorization, isForAudience }: PictureTarget, { quality }: StudioState): string => {
+  const { orientation, resolution, fps, videoBitrate, audioBitrate } = quality;
+  const format = isForAudience ? [resolution, fps, videoBitrate, audioBitrate] : [];
+  return [url, authorization.token, orientation, ...format].join(' ');
+};
+
 /** What goes out: to each guest the sound of everybody else, and one picture of the show to all. */
-export const createReturns = ({ store, program, sound, addLog }: Given) => {
-  const means = { store, program, addLog };
+export const createReturns = ({ store, program, sound, host, token, addLog }: Given) => {
+  const report = (stats: Record<string, unknown>) => {
+    const productionId = store.getState().remoteProduction?.id ?? '';
+    host?.sendWebinarPictureSent?.({ token: token(), productionId, stats }).catch(() => {});
+  };
+  const means = { store, program, sound, report, addLog };
   const feeds = new Map<string, { look: string; end: () => void }>();
   let picture: { look: string; end: () => void } | undefined;
   let restingPicture: ReturnType<typeof setTimeout> | undefined;
@@ -118,14 +144,14 @@ export const createReturns = ({ store, program, sound, addLog }: Given) => {
     isPictureLost = false;
   };
 
-  const followPicture = (target: PictureTarget | undefined, orientation: string) => {
+  const followPicture = (target: PictureTarget | undefined, state: StudioState) => {
     if (!target) {
       if (picture) restingPicture ??= setTimeout(endPicture, PICTURE_KEPT_MS);
       return;
     }
     clearTimeout(restingPicture);
     restingPicture = undefined;
-    const look = [target.url, target.authorization.token, orientation].join(' ');
+    const look = lookOf(target, state);
     if (picture?.look === look) return;
     picture?.end();
     picture = { look, end: startPicture(target) };
@@ -134,11 +160,12 @@ export const createReturns = ({ store, program, sound, addLog }: Given) => {
   const follow = () => {
     const state = store.getState();
     const isLeading = leadsProduction(state);
-    const guests = isContributing(state) || !isLeading ? [] : state.relays.filter(getsReturn);
-    const target = pictureTargetOf(guests);
+    const isSending = isLeading && !isContributing(state);
+    const guests = isSending ? state.relays.filter(getsReturn) : [];
+    const target = (isSending && audienceTargetOf(state)) || pictureTargetOf(guests);
     // The Studio that leads now sends to the same address, and each would end the other's.
     if (!isLeading) endPicture();
-    followPicture(target, state.quality.orientation);
+    followPicture(target, state);
 
     const hasPicture = !target || isPictureLost;
     // What it shows is chosen when it opens.
@@ -160,7 +187,10 @@ export const createReturns = ({ store, program, sound, addLog }: Given) => {
 
   const stop = watchFields(
     store,
-    ['relays', 'remoteProduction', 'contributorSession', 'quality', 'studioScreenMode', 'programTakeEpoch'],
+    [
+      ...(['relays', 'remoteProduction', 'audiencePicture', 'contributorSession'] as const),
+      ...(['quality', 'studioScreenMode', 'programTakeEpoch'] as const),
+    ],
     follow,
   );
   follow();

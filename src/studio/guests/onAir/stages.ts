@@ -4,6 +4,7 @@ import type { Program } from '../../program';
 import {
   type GuestRelay,
   isAdmitted,
+  isAttendee,
   isContributor,
   isGuestGone,
   type RelayRecord,
@@ -57,6 +58,8 @@ export const createStages = (given: Given) => {
   const { store, ask, list, places, program, groups, decisions, notices, addLog } = given;
   /** By relay: the scene that was open when the operator let them in. */
   const entering = new Map<string, string>();
+  /** Who was in the audience of a webinar when they were seen last. */
+  let audience = new Set<string>();
   /** By the operator, and the guest has not been told yet: Vero may still show them, or the service did not answer. */
   const hiddenByHand = new Set<string>();
   /** What the operator has decided is on its way: what is seen meanwhile says nothing. */
@@ -141,10 +144,19 @@ export const createStages = (given: Given) => {
     addLog(`[remote] ${nameOf(relay)} came in on an auto-approve link - ${place}, heard in ${group.label}.`);
   };
 
+  /** From the audience onto the stage, once: whom the operator hides there stays hidden. */
+  const bringOnStage = () => {
+    const { relays, activeScene } = store.getState();
+    for (const relay of relays.filter(isInside))
+      if (audience.has(relay.id) && !isAttendee(relay)) entering.set(relay.id, activeScene);
+    audience = new Set(relays.filter(isAttendee).map(({ id }) => id));
+  };
+
   const isInside = (relay: RelayRecord | undefined): relay is RelayRecord =>
     Boolean(relay?.contributionId && isContributor(relay) && isAdmitted(relay) && !isGuestGone(relay));
 
   const follow = () => {
+    bringOnStage();
     for (const arrived of store.getState().relays.filter(isInside)) {
       greet(arrived);
       enter(arrived);
@@ -223,10 +235,15 @@ export const createStages = (given: Given) => {
   };
 
   /** They come on the canvas that was open when the operator let them in. */
-  const letIn = async (relayId: string, status: 'approved' | 'declined' = 'approved'): Promise<void> => {
+  const letIn = async (
+    relayId: string,
+    status: 'approved' | 'declined' = 'approved',
+    declineFor?: 'webinar',
+  ): Promise<void> => {
     const { activeScene } = store.getState();
-    await decisions.setGuestAdmission(relayId, status);
-    if (status === 'approved' && list.find(relayId)) entering.set(relayId, activeScene);
+    await decisions.setGuestAdmission(relayId, status, declineFor);
+    const relay = list.find(relayId);
+    if (status === 'approved' && relay && !isAttendee(relay)) entering.set(relayId, activeScene);
     follow();
   };
 

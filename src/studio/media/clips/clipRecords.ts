@@ -1,6 +1,5 @@
 import type { MediaKind } from '../../../../bridge/media';
 import {
-  type Composition,
   defaultMediaPlaybackSettings,
   designFrameFor,
   fitBoxToPicture,
@@ -12,7 +11,7 @@ import {
   type SourceBox,
 } from '../../composition';
 import type { StudioState } from '../../runtime';
-import { changeLayer, nextNumberedName, patchRecord, withLayerInFront } from '../../scenes';
+import { changeEveryCanvas, changeLayer, nextNumberedName, patchRecord, withLayerInFront } from '../../scenes';
 
 export const MEDIA_NAME_MAX_CHARS = 80;
 
@@ -80,15 +79,7 @@ export const changeClipEverywhere = (
   state: StudioState,
   id: string,
   change: (source: MediaSource) => MediaSource,
-): StudioState => {
-  const changeIn = <Canvas extends Composition>(canvas: Canvas) => changeLayer(canvas, 'mediaSources', id, change);
-  const scenes = state.scenes.map((scene) => {
-    const composition = changeIn(scene.composition);
-    return composition === scene.composition ? scene : { ...scene, composition };
-  });
-  const changed = changeIn(state);
-  return scenes.every((scene, index) => scene === state.scenes[index]) ? changed : { ...changed, scenes };
-};
+): StudioState => changeEveryCanvas(state, (canvas) => changeLayer(canvas, 'mediaSources', id, change));
 
 /**
  * How a clip plays is the same in all scenes, as its file is: one that runs on Vero would otherwise change its speed when
@@ -100,8 +91,9 @@ export const withSettingsEverywhere = (state: StudioState): StudioState =>
     state,
   );
 
+type Canvases = Pick<StudioState, 'mediaSources' | 'scenes' | 'activeScene'>;
 /** Whether a scene or the canvas still has it. The record of the scene on the canvas is older than the canvas. */
-export const isInProduction = ({ mediaSources, scenes, activeScene }: StudioState, id: string): boolean =>
+export const isInProduction = ({ mediaSources, scenes, activeScene }: Canvases, id: string): boolean =>
   [
     mediaSources,
     ...scenes.filter((scene) => scene.id !== activeScene).map(({ composition }) => composition.mediaSources),

@@ -203,8 +203,9 @@ export const createRunningClips = ({
     }
   };
   const forgetGone = () => {
+    const state = store.getState();
     for (const id of lastKnown.keys()) {
-      if (uses.has(id) || isInProduction(store.getState(), id)) continue;
+      if (uses.has(id) || isInProduction(state, id) || (state.setAside && isInProduction(state.setAside, id))) continue;
       lastKnown.delete(id);
       channels.forget(id);
     }

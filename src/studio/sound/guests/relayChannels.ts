@@ -7,7 +7,6 @@ import {
   isRtmpInput,
   isSilentAttendee,
   keepUnchanged,
-  visibleAttendeeIds,
 } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { type ChannelMap, RTMP_CHANNEL, type StudioAudioChannel, UNITY_FADER } from '../channels';
@@ -27,7 +26,7 @@ export const relayIdForChannel = (relays: readonly GuestRelay[], channelName: st
 /** Sound follows the admission: whoever stands at the door has no place in the mixer. */
 export const isRelayAudioActive = (relay: GuestRelay): boolean => {
   if (!isAdmitted(relay)) return false;
-  if (isSilentAttendee(relay) && !visibleAttendeeIds.has(relay.id)) return false;
+  if (isSilentAttendee(relay)) return false;
   if (isRtmpInput(relay)) return relay.activated === true;
   return isContributor(relay) && Boolean(relay.contributionId || (relay.slotId && !isInviteSlot(relay)));
 };

@@ -1,16 +1,12 @@
 import { afterEach, expect, test } from 'vitest';
 import {
-  attendeeMicSlots,
   type GuestRelay,
-  isHeardOnlyAttendee,
   isRemoteCameraOff,
-  isRemoteLayerEnabled,
   isRemotePicturePaused,
   isRemotePreviewReady,
   isSilentAttendee,
   obsRelayStatus,
   remoteTileMode,
-  visibleAttendeeIds,
 } from '../../remote';
 import type { StudioAudioChannel } from '../channels';
 import {
@@ -21,8 +17,6 @@ import {
 } from './relayChannels';
 
 afterEach(() => {
-  attendeeMicSlots.clear();
-  visibleAttendeeIds.clear();
   remoteTileMode.nameOnly = false;
 });
 
@@ -41,25 +35,17 @@ const encoder = (id: string): GuestRelay => ({
 });
 const onStage = { stage: 'program', contributorSelfMuted: false, remoteAudioMuted: false };
 
-test.each<[string, Partial<GuestRelay>, typeof attendeeMicSlots | undefined, string[]]>([
-  ['who only listens', {}, undefined, ['silent']],
-  ['with an open microphone', { webinarMicOpen: true }, undefined, ['heard only', 'channel', 'layer', 'bus']],
-  ['who has just spoken', {}, attendeeMicSlots, ['heard only', 'channel', 'layer', 'bus']],
-  ['whose picture is received', {}, visibleAttendeeIds, ['silent', 'heard only', 'channel', 'layer']],
-  ['on the stage, known to be open', onStage, undefined, ['channel', 'layer', 'bus']],
-  ['whom the server still holds', { ...onStage, remoteAudioMuted: true }, undefined, ['silent', 'layer']],
-  ['in a browser', { ...onStage, webClient: true }, undefined, ['silent', 'layer']],
-])('an attendee %s', (_who, fields, memberOf, expected) => {
+test.each<[string, Partial<GuestRelay>, boolean]>([
+  ['who only listens', {}, false],
+  ['with an open microphone', { webinarMicOpen: true }, true],
+  ['who has just spoken', { hasMicSlot: true }, true],
+  ['on the stage, known to be open', onStage, true],
+  ['whom the server still holds', { ...onStage, remoteAudioMuted: true }, false],
+  ['in a browser', { ...onStage, webClient: true }, false],
+])('an attendee %s', (_who, fields, isHeard) => {
   const relay = guest({ webinarRole: 'attendee', stage: 'hidden', ...fields });
-  memberOf?.add(relay.id);
-  const facts = {
-    silent: isSilentAttendee(relay),
-    'heard only': isHeardOnlyAttendee(relay),
-    channel: isRelayAudioActive(relay),
-    layer: isRemoteLayerEnabled(relay),
-    bus: activeGuestKeys([relay]).length > 0,
-  };
-  expect(Object.entries(facts).flatMap(([name, holds]) => (holds ? name : []))).toEqual(expected);
+  const facts = [!isSilentAttendee(relay), isRelayAudioActive(relay), activeGuestKeys([relay]).length > 0];
+  expect(facts).toEqual([isHeard, isHeard, isHeard]);
 });
 
 test('nobody at the door is heard', () => {

@@ -6,6 +6,7 @@ import { useStudioUi } from '../../desk';
 import { isOnAir, type StudioRuntime, type StudioState, useStudio } from '../../runtime';
 import { RoutingStudio } from '../../sound';
 import { TeleprompterPanel } from '../../teleprompter';
+import { WebinarPanel } from '../../webinar';
 import { WorkspaceDock } from '../dock/WorkspaceDock';
 import { createStudioHotkeys } from '../hotkeys/studioHotkeys';
 import { WorkspaceManagerWindow } from '../manager/WorkspaceManagerWindow';
@@ -86,6 +87,7 @@ type StudioShellProps = {
 
 /** The operator's working screen: the top bar, and under it the panels as they have arranged them. */
 export const StudioShell = ({ runtime, onLogout }: StudioShellProps) => {
+  const isWebinar = useStudio((state) => state.system === 'varbinar');
   const isLive = useStudio(isOnAir);
   const accountButton = useRef<HTMLButtonElement>(null);
   const { openStudioWindow } = useStudioWindows().actions;
@@ -95,7 +97,10 @@ export const StudioShell = ({ runtime, onLogout }: StudioShellProps) => {
     <div className={classes('app', isLive && 'app--live')} data-studio-core-state={useStudio(coreStateOf)}>
       <TopBar onLogout={onLogout} accountButton={accountButton} />
       <OwnPhoneStrip />
-      <Dock accountButton={accountButton} />
+      <div className="app__desk">
+        <Dock accountButton={accountButton} />
+        {isWebinar && <WebinarPanel />}
+      </div>
       <TeleprompterPanel onOpenPresenter={() => openStudioWindow('teleprompter')} />
       <OperatorSurfaceHost />
       <Confirmations />

@@ -7,6 +7,7 @@ import { RecordButton } from '../../recording';
 import { isInAnothersShow, useStudio } from '../../runtime';
 import { VeroMuteButton } from '../../sound';
 import { ScriptButton } from '../../teleprompter';
+import { ModeSwitch, RoomStatus } from '../../webinar';
 import { AccountMenu, type AccountMenuProps } from './AccountMenu';
 import { AirStatus } from './AirStatus';
 import { SceneMenu } from './SceneMenu';
@@ -26,16 +27,23 @@ const DirectorTools = () => {
   );
 };
 
+/** A webinar is edited on one screen, as its audience sees it. */
+const StageMode = () => {
+  const isWebinar = useStudio((state) => state.system === 'varbinar');
+  return isWebinar ? <RoomStatus /> : <ScreenModeControl />;
+};
+
 export const TopBar = (account: AccountMenuProps) => (
   <header className="bar">
     <div className="bar__part bar__start">
       <Wordmark />
+      <ModeSwitch />
       <SceneMenu />
       <ClipTransport />
       <TransitionControls />
     </div>
     <div className="bar__part bar__end">
-      <ScreenModeControl />
+      <StageMode />
       <span className="grow" />
       <DirectorTools />
       <RecordButton />

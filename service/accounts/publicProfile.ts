@@ -1,0 +1,29 @@
+import { asText, type Fields } from '../http/fields';
+import { Refusal } from '../http/refusal';
+
+/** What others read about an account that speaks in a webinar. */
+export type PublicProfile = { bio: string; linkedinUrl: string; websiteUrl: string };
+
+const LONGEST_BIO = 160;
+
+/** People type addresses without the beginning. */
+const readAddress = (given: unknown, refusal: string, isAllowed: (host: string) => boolean = () => true): string => {
+  const text = asText(given);
+  if (!text) return '';
+  const address = URL.parse(/^[a-z][a-z0-9+.-]*:/i.test(text) ? text : `https://${text}`);
+  const isWeb = address && /^https?:$/.test(address.protocol) && !address.username && !address.password;
+  if (!isWeb || !address.hostname.includes('.') || !isAllowed(address.hostname)) throw new Refusal(400, refusal);
+  return address.href;
+};
+
+export const readPublicProfile = (given: Fields): PublicProfile => {
+  const bio = asText(given.bio);
+  if ([...bio].length > LONGEST_BIO) throw new Refusal(400, `A short bio has at most ${LONGEST_BIO} characters.`);
+  return {
+    bio,
+    linkedinUrl: readAddress(given.linkedinUrl, 'This is not a LinkedIn address.', (host) =>
+      /(^|\.)linkedin\.com$/.test(host),
+    ),
+    websiteUrl: readAddress(given.websiteUrl, 'This is not the address of a website.'),
+  };
+};

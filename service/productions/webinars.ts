@@ -1,0 +1,146 @@
+import { type Account, newId } from '../accounts/accounts';
+import { asNumber, asText, type Fields } from '../http/fields';
+import { Refusal } from '../http/refusal';
+import { type Contribution, type Production, ROOM_SWITCHES, type WebinarRoom } from './records';
+import type { Store } from './store';
+
+const STATES = ['rehearsal', 'open', 'closed'] as const;
+const LONGEST_TITLE = 100;
+const LASTS_MINUTES = 60;
+
+const NEW_ROOM: WebinarRoom = {
+  ...{ state: 'rehearsal', openedAt: null, scheduledFor: null, durationMinutes: null },
+  ...{ waitingRoom: true, joinMuted: false, attendeesCanUnmute: true, attendeesCanCamera: false },
+  ...{ micsLocked: false, everyoneOnStage: false, audienceSeesVero: true },
+};
+
+const readPlan = (given: Fields) => {
+  const [title, scheduledFor, durationMinutes] = [
+    asText(given.title).slice(0, LONGEST_TITLE),
+    asText(given.scheduledFor),
+    asNumber(given.durationMinutes),
+  ];
+  if (scheduledFor && !(Date.parse(scheduledFor) > Date.now()))
+    throw new Refusal(400, 'Choose a time that is still to come.');
+  if (durationMinutes !== undefined && !(durationMinutes >= 5 && durationMinutes <= 600))
+    throw new Refusal(400, 'A webinar lasts 5 to 600 minutes.');
+  return {
+    ...(title && { title }),
+    room: { ...(scheduledFor && { scheduledFor }), ...(durationMinutes && { durationMinutes }) },
+  };
+};
+
+/** Whether it was planned ahead: such a production is opened by its host, and never found by another name. */
+export const isPlanned = ({ webinar }: Production): boolean => Boolean(webinar?.scheduledFor);
+export const isRoomOpen = ({ webinar, endedAt }: Production): boolean => !endedAt && webinar?.state === 'open';
+
+/** Productions as webinar rooms: when they open, what holds in them, and which are planned. */
+export const createWebinars = (store: Store) => {
+  const change = (production: Production, changes: Partial<WebinarRoom>, title = production.title): Production =>
+    store.put('productions', { ...production, title, webinar: { ...NEW_ROOM, ...production.webinar, ...changes } });
+
+  return {
+    configure: (production: Production, given: Fields): Production => {
+      if (production.endedAt) throw new Refusal(409, 'This production has ended.', { code: 'ENDED' });
+      const switches = ROOM_SWITCHES.flatMap((name) =>
+        typeof given[name] === 'boolean' ? [[name, given[name]] as const] : [],
+      );
+      const state = STATES.find((known) => known === given.state) ?? production.webinar?.state ?? 'rehearsal';
+      // A plan that was opened too early can be opened again.
+      const openedAt = state === 'open' ? (production.webinar?.openedAt ?? new Date().toISOString()) : null;
+      return change(production, { ...Object.fromEntries(switches), state, openedAt });
+    },
+    plan: (account: Account, given: Fields): Production => {
+      const { title = 'Webinar', room } = readPlan(given);
+      if (!room.scheduledFor) throw new Refusal(400, 'Choose a date and time for the webinar.');
+      const production = {
+        id: newId(),
+        accountId: account.id,
+        title,
+        streamId: '',
+        hostMicMuted: false,
+        endedAt: null,
+      };
+      return change(production, { durationMinutes: LASTS_MINUTES, ...room });
+    },
+    changePlan: (production: Production, given: Fields): Production => {
+      const { title, room } = readPlan(given);
+      return change(production, room, title);
+    },
+    plannedBy: (account: Account): Production[] =>
+      store
+        .all('productions')
+        .filter((production) => production.accountId === account.id && !production.endedAt && isPlanned(production)),
+    /** Whoever comes by the link for everybody, before the doors are open. */
+    checkOpen: (production: Production): void => {
+      if (isRoomOpen(production)) return;
+      const startsAt = production.webinar?.scheduledFor;
+      const when = startsAt ? `It begins at ${new Date(startsAt).toUTCString()}.` : 'Try again in a moment.';
+      throw new Refusal(409, `This webinar is not open yet. ${when}`, { code: 'WEBINAR_NOT_OPEN' });
+    },
+    shown: ({ webinar }: Production) => webinar && { ...webinar, enabled: webinar.state !== 'closed' },
+  };
+};
+
+const ROLES = ['attendee', 'speaker', 'cohost'] as const;
+type Part = NonNullable<Contribution['webinar']>;
+const NEW_PART: Part = {
+  role: 'attendee',
+  permissions: { canUnmute: false, canCamera: false, canShare: false },
+  ...{ isMicOpen: false, isMicClosed: false, handRaisedAt: null, shareRequestedAt: null },
+  asked: {},
+};
+
+export const startPart = (role: Part['role'], { webinar }: Production): Part => ({
+  ...NEW_PART,
+  role,
+  isMicClosed: webinar?.joinMuted === true,
+});
+
+const mayOpenMic = ({ role, permissions }: Part, { webinar }: Production): boolean =>
+  permissions.canUnmute || (!webinar?.micsLocked && (role !== 'attendee' || webinar?.attendeesCanUnmute !== false));
+
+/** What a guest's program says of the microphone. One that the host has closed must have been off before it opens. */
+export const withMicrophone = (part: Part, wantsOpen: boolean, production: Production): Part => {
+  const isMicClosed = part.isMicClosed && wantsOpen;
+  const isMicOpen = wantsOpen && !isMicClosed && (part.isMicOpen || mayOpenMic(part, production));
+  return isMicOpen === part.isMicOpen && isMicClosed === part.isMicClosed ? part : { ...part, isMicOpen, isMicClosed };
+};
+
+/** What the host or a co-host decides about one person. */
+export const withDecision = (part: Part = NEW_PART, given: Fields): Part => {
+  const now = new Date().toISOString();
+  const { permissions, asked } = part;
+  const flag = (name: keyof Part['permissions'], before = permissions[name]) =>
+    typeof given[name] === 'boolean' ? given[name] : before;
+  const hasAnswer = typeof given.answerShare === 'boolean';
+  return {
+    ...part,
+    role: ROLES.find((role) => role === given.role) ?? part.role,
+    permissions: {
+      canUnmute: flag('canUnmute', permissions.canUnmute && given.closeMic !== true),
+      canCamera: flag('canCamera'),
+      canShare: hasAnswer ? given.answerShare === true : flag('canShare'),
+    },
+    ...(given.closeMic === true && { isMicOpen: false, isMicClosed: true }),
+    // Whoever has been invited to speak has been seen.
+    handRaisedAt: given.lowerHand === true || given.role !== undefined ? null : part.handRaisedAt,
+    shareRequestedAt: hasAnswer ? null : part.shareRequestedAt,
+    asked: {
+      ...asked,
+      ...(given.askMic === true && { microphone: now }),
+      ...(given.askCamera === true && { camera: now }),
+    },
+  };
+};
+
+/** What a guest asks for. */
+export const withRequest = (part: Part = NEW_PART, { handRaised, wantsToShare }: Fields): Part => {
+  const now = new Date().toISOString();
+  return {
+    ...part,
+    handRaisedAt:
+      typeof handRaised === 'boolean' ? (handRaised ? (part.handRaisedAt ?? now) : null) : part.handRaisedAt,
+    shareRequestedAt: wantsToShare === true ? now : part.shareRequestedAt,
+  };
+};

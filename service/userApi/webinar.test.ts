@@ -1,0 +1,163 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { asFields, asList, type Fields } from '../http/fields';
+import { nextEvent, startTestService, type TestService } from '../testing/service';
+
+let service: TestService;
+let host: string;
+beforeEach(async () => {
+  service = await startTestService();
+  host = await newAccount();
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await service.end();
+});
+
+const newAccount = async (given = {}): Promise<string> =>
+  String((await service.steer('accounts', given)).body.accessToken);
+const ask = (method: string, path: string, body?: object, token = host) => service.user(method, path, body, token);
+const openProduction = async (): Promise<string> =>
+  String(asFields((await ask('POST', 'productions', { title: 'Harbour' })).body.production).id);
+
+/** A webinar with open doors, and the link for everybody. */
+const openRoom = async (settings = {}) => {
+  const id = await openProduction();
+  const room = `productions/${id}/webinar`;
+  await ask('PATCH', room, { state: 'open', ...settings });
+  const invited = await ask('POST', `productions/${id}/invites`, { webinarRole: 'attendee', maxUses: 99 });
+  const people = async () => asList((await ask('GET', `productions/${id}/contributions`)).body.contributions);
+  return { id, room, code: asFields(invited.body.invite).code, people };
+};
+const join = async (code: unknown, label = 'Ana') => {
+  const token = await newAccount();
+  const { status, body } = await ask(
+    'POST',
+    'productions/contributions/join',
+    { inviteCode: code, sourceType: 'camera', label },
+    token,
+  );
+  const own = `productions/contributions/${asFields(body.contribution).id}`;
+  return {
+    status,
+    message: body.message,
+    token,
+    id: String(asFields(body.contribution).id),
+    say: (method: string, what: string, given?: object) => ask(method, `${own}/webinar${what}`, given, token),
+    beat: async (isOpen: boolean): Promise<Fields> => {
+      const status = isOpen ? 'vero' : 'muted';
+      return asFields((await ask('POST', `${own}/heartbeat`, { status }, token)).body.contribution);
+    },
+  };
+};
+
+test('the doors: closed before the opening, with or without a waiting room, and for the host of this account only', async () => {
+  const { id, room, code, people } = await openRoom();
+  const ana = await join(code);
+  expect(await people()).toMatchObject([{ webinarRole: 'attendee', admissionStatus: 'pending' }]);
+  expect((await ana.say('POST', '/chat', { body: 'Hi' })).status).toBe(403);
+  await ask('PATCH', room, { waitingRoom: false });
+  await join(code, 'Ben');
+  expect((await people()).at(-1)).toMatchObject({ label: 'Ben', admissionStatus: 'approved', autoApproved: false });
+  expect((await ask('PATCH', room, { state: 'closed' }, await newAccount())).status).toBe(403);
+  await ask('PATCH', room, { state: 'closed' });
+  expect(await join(code, 'Cy')).toMatchObject({ status: 409, message: expect.stringContaining('not open yet') });
+  const { production, picturePublish } = (await ask('GET', `productions/${id}/contributions`)).body;
+  expect([production, picturePublish]).toMatchObject([{ webinar: { enabled: false, openedAt: null } }, undefined]);
+});
+
+test('a microphone that the host has closed opens when the host asks for it, or the guest may open it', async () => {
+  const { id, room, code, people } = await openRoom({ waitingRoom: false });
+  const ana = await join(code);
+  const decide = (given: object) => ask('PATCH', `productions/${id}/contributions/${ana.id}/webinar`, given);
+  expect((await ana.beat(true)).micOpen).toBe(true);
+  await decide({ closeMic: true });
+  // Their program has not heard of it yet.
+  expect((await ana.beat(true)).micOpen).toBe(false);
+  await ana.beat(false);
+  expect((await ana.beat(true)).micOpen).toBe(true);
+
+  await ask('PATCH', room, { micsLocked: true });
+  await decide({ closeMic: true });
+  await ana.beat(false);
+  expect((await ana.beat(true)).micOpen).toBe(false);
+  await decide({ canUnmute: true, askMic: true });
+  expect(await ana.beat(true)).toMatchObject({ micOpen: true, asked: { microphone: expect.any(String) } });
+
+  await ana.say('PATCH', '', { handRaised: true, wantsToShare: true });
+  expect(await people()).toMatchObject([{ handRaisedAt: expect.any(String), shareRequestedAt: expect.any(String) }]);
+  await decide({ role: 'speaker', answerShare: true });
+  expect(await people()).toMatchObject([
+    { webinarRole: 'speaker', handRaisedAt: null, shareRequestedAt: null, permissions: { canShare: true } },
+  ]);
+  await ana.say('PATCH', '', { handRaised: true });
+  expect((await ask('POST', `${room}/lower-hands`)).body.lowered).toBe(1);
+});
+
+test('what people write, ask and send reaches host and guests, who hear of it at once', async () => {
+  const { id, room, code } = await openRoom({ waitingRoom: false });
+  const [ana, ben] = [await join(code), await join(code, 'Ben')];
+  const events = service.connect(`${service.addresses.user}/rooms`, { auth: { token: host } });
+  await nextEvent(events, 'connect');
+  await events.emitWithAck('join', { productionId: id });
+  const told = nextEvent(events, 'changed');
+  await ana.say('POST', '/chat', { body: 'Hello' });
+  expect(await told).toMatchObject({ kind: 'chat' });
+
+  const [message] = asList((await ask('GET', `${room}/chat`)).body.messages);
+  const react = () => ask('POST', `${room}/chat/${message?.id}/reactions`, { reaction: 'heart' });
+  expect((await react()).body.message).toMatchObject({ reactions: [{ reaction: 'heart', by: ['host'], count: 1 }] });
+  expect((await react()).body.message).toMatchObject({ reactions: [] });
+  await ask('POST', `${room}/chat`, { body: 'Welcome' });
+  expect((await ben.say('GET', '/chat')).body.messages).toMatchObject([
+    { body: 'Hello', sender: { name: 'Ana', role: 'guest' } },
+    { body: 'Welcome', sender: { role: 'owner' } },
+  ]);
+
+  await ana.say('POST', '/questions', { body: 'When is lunch?' });
+  await ana.say('POST', '/questions', { body: 'Will there be slides?' });
+  await ben.say('POST', '/questions', { body: 'will there be slides?' });
+  const [wanted] = asList((await ask('GET', `${room}/questions`)).body.questions);
+  expect(wanted).toMatchObject({ body: 'Will there be slides?', upvotes: 2, status: 'open' });
+  await ask('PATCH', `${room}/questions/${wanted?.id}`, { status: 'answered' });
+  expect((await ask('GET', `${room}/questions`)).body.questions).toMatchObject([{ status: 'answered' }, {}]);
+
+  await ana.say('POST', '/reactions', { reaction: 'clap' });
+  expect((await ask('GET', `${room}/reactions`)).body).toMatchObject({ counts: { clap: 1 }, recent: [{}] });
+});
+
+test('a planned webinar waits beside the usual production, and is the open one only while its doors are', async () => {
+  const usual = await openProduction();
+  const scheduledFor = new Date(Date.now() + 3 * 24 * 60 * 60_000).toISOString();
+  const planned = await ask('POST', 'productions/webinars', { title: 'Sailing', scheduledFor, durationMinutes: 90 });
+  const { production, link } = planned.body;
+  const { id } = asFields(production);
+  expect(production).toMatchObject({ title: 'Sailing', webinar: { scheduledFor, durationMinutes: 90 } });
+  expect((await ask('GET', 'productions/webinars')).body.webinars).toMatchObject([{ production: { id }, link }]);
+  expect(await join(asFields(link).code)).toMatchObject({ message: expect.stringContaining('It begins at') });
+  expect(await openProduction()).toBe(usual);
+
+  await ask('PATCH', `productions/${id}/webinar`, { state: 'open' });
+  expect([await openProduction(), (await join(asFields(link).code)).status]).toEqual([id, 200]);
+  await ask('POST', `productions/${id}/end`);
+  expect(await openProduction()).toBe(usual);
+  expect((await ask('GET', 'productions/webinars')).body.webinars).toEqual([]);
+
+  const past = await ask('POST', 'productions/webinars', { scheduledFor: '2020-01-01T10:00:00Z' });
+  expect([past.status, past.body.message]).toEqual([400, 'Choose a time that is still to come.']);
+});
+
+test.each([
+  [
+    { bio: 'Sailor', websiteUrl: 'boats.example' },
+    { bio: 'Sailor', websiteUrl: 'https://boats.example/' },
+  ],
+  [{ linkedinUrl: 'linkedin.com/in/ana' }, { linkedinUrl: 'https://linkedin.com/in/ana' }],
+  [{ linkedinUrl: 'https://linkedin.com.evil.example' }, 'This is not a LinkedIn address.'],
+  [{ websiteUrl: 'javascript:alert(1)' }, 'This is not the address of a website.'],
+  [{ bio: 'x'.repeat(161) }, 'A short bio has at most 160 characters.'],
+])('the public profile %j becomes %j', async (profile, expected) => {
+  const saved = await ask('PUT', 'users/public-profile', { profile });
+  if (typeof expected === 'string') return expect(saved.body.message).toBe(expected);
+  expect(saved.body.profile).toMatchObject(expected);
+  expect((await ask('GET', 'users/public-profile')).body.profile).toMatchObject(expected);
+});

@@ -1,0 +1,146 @@
+import type { Account } from '../accounts/accounts';
+import { asText } from '../http/fields';
+import { Refusal } from '../http/refusal';
+import type { Call, Routes } from '../http/routes';
+import type { Production } from '../productions/records';
+import { withDecision, withRequest } from '../productions/webinars';
+import type { UserServices } from './services';
+
+/** The link for everybody outlasts a webinar that begins late. */
+const LINK_OUTLASTS_MS = 24 * 60 * 60_000;
+
+const personOf = ({ id, fullName, nickname, email }: Account, role: 'owner' | 'guest', name?: string) => ({
+  ...{ userId: id, role, pictureUrl: '' },
+  name: name || fullName || nickname || email,
+});
+
+/** What the host of a webinar asks for, and what the people in it do. */
+export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServices): Routes => {
+  const { webinars, roomChat, contributions, invites, streams } = productions;
+  const own = (call: Call) => {
+    const { account, signIn } = signIns.signedIn(call);
+    const production = productions.findOwn(account, call.params.productionId ?? '');
+    return { account, signIn, production };
+  };
+  const shown = (call: Call, production: Production) =>
+    productions.shownToHost(production, signIns.signedIn(call).signIn.id);
+  const planned = (call: Call, production: Production) => {
+    const invite = invites.list(production.id).find(({ webinarRole, revokedAt }) => webinarRole && !revokedAt);
+    const { code, universalLink, deepLink } = invite ? invites.created(invite, call.calledAt) : {};
+    return { production: shown(call, production), link: invite ? { code, universalLink, deepLink } : null };
+  };
+
+  /** A guest who is inside, while the doors are open. */
+  const inside = (call: Call) => {
+    const { account } = signIns.signedIn(call);
+    const contribution = contributions.findOwn(account, call.params.contributionId ?? '');
+    const production = productions.find(contribution.productionId);
+    webinars.checkOpen(production);
+    if (contribution.admissionStatus !== 'approved' || contribution.endReason)
+      throw new Refusal(403, 'The host has not let you in yet.', { code: 'NOT_ADMITTED' });
+    return { contribution, production, person: personOf(account, 'guest', contribution.label) };
+  };
+
+  return {
+    'POST productions/webinars': (call) => {
+      const { account } = signIns.signedIn(call);
+      const production = webinars.plan(account, call.body);
+      const { scheduledFor, durationMinutes } = production.webinar ?? {};
+      const endsAt = Date.parse(scheduledFor ?? '') + (durationMinutes ?? 0) * 60_000;
+      invites.create(
+        account,
+        production,
+        { name: 'Webinar', webinarRole: 'attendee', maxUses: 99, reserveSeats: false, allowBackstageChat: true },
+        new Date(endsAt + LINK_OUTLASTS_MS).toISOString(),
+      );
+      return planned(call, production);
+    },
+    'GET productions/webinars': (call) => {
+      const { account } = signIns.signedIn(call);
+      return { webinars: webinars.plannedBy(account).map((production) => planned(call, production)) };
+    },
+    'PATCH productions/:productionId/webinar/schedule': (call) =>
+      planned(call, webinars.changePlan(own(call).production, call.body)),
+
+    'PATCH productions/:productionId/webinar': (call) => {
+      const production = webinars.configure(own(call).production, call.body);
+      productions.tellNews(production);
+      return { production: shown(call, production) };
+    },
+    'PATCH productions/:productionId/contributions/:contributionId/webinar': (call) => {
+      const { production } = own(call);
+      const contribution = contributions.findPresent(production, call.params.contributionId ?? '');
+      const changed = contributions.change(contribution, { webinar: withDecision(contribution.webinar, call.body) });
+      streams.applyControls(changed);
+      productions.tellNews(production);
+      return { production: shown(call, production), contribution: productions.shownGuest(changed, mediaAddress) };
+    },
+    'POST productions/:productionId/webinar/lower-hands': (call) => {
+      const { production } = own(call);
+      const raised = contributions.of(production.id).filter(({ webinar }) => webinar?.handRaisedAt);
+      for (const one of raised) contributions.change(one, { webinar: withDecision(one.webinar, { lowerHand: true }) });
+      productions.tellNews(production);
+      return { lowered: raised.length };
+    },
+    /** Nobody here watches how well the picture goes out. */
+    'POST productions/:productionId/webinar/picture-sent': (call) => void own(call),
+    'POST productions/:productionId/webinar/talking': (call) => {
+      const { production } = own(call);
+      roomChat.setTalking(production.id, asText(call.body.name));
+      productions.tellNews(production);
+    },
+
+    'GET productions/:productionId/webinar/chat': (call) => ({
+      messages: roomChat.messages(own(call).production.id),
+    }),
+    'POST productions/:productionId/webinar/chat': (call) => {
+      const { account, production } = own(call);
+      const message = roomChat.write(production.id, personOf(account, 'owner'), call.body.body);
+      productions.tellTalk(production, 'chat');
+      return { message };
+    },
+    'POST productions/:productionId/webinar/chat/:messageId/reactions': (call) => {
+      const { production } = own(call);
+      const message = roomChat.reactTo(production.id, call.params.messageId ?? '', asText(call.body.reaction), 'host');
+      productions.tellTalk(production, 'chat');
+      return { message };
+    },
+    'GET productions/:productionId/webinar/questions': (call) => ({
+      questions: roomChat.questions(own(call).production.id),
+    }),
+    'PATCH productions/:productionId/webinar/questions/:questionId': (call) => {
+      const { production } = own(call);
+      const question = roomChat.setStatus(production.id, call.params.questionId ?? '', call.body.status);
+      productions.tellTalk(production, 'questions');
+      return { question };
+    },
+    'GET productions/:productionId/webinar/reactions': (call) => roomChat.reactions(own(call).production.id),
+
+    'PATCH productions/contributions/:contributionId/webinar': (call) => {
+      const { contribution, production } = inside(call);
+      const changed = contributions.change(contribution, { webinar: withRequest(contribution.webinar, call.body) });
+      productions.tellNews(production);
+      return { contribution: contributions.shown(changed) };
+    },
+    'GET productions/contributions/:contributionId/webinar/chat': (call) => ({
+      messages: roomChat.messages(inside(call).production.id),
+    }),
+    'POST productions/contributions/:contributionId/webinar/chat': (call) => {
+      const { production, person } = inside(call);
+      const message = roomChat.write(production.id, person, call.body.body);
+      productions.tellTalk(production, 'chat');
+      return { message };
+    },
+    'POST productions/contributions/:contributionId/webinar/questions': (call) => {
+      const { production, person } = inside(call);
+      const question = roomChat.ask(production.id, person, call.body.body);
+      productions.tellTalk(production, 'questions');
+      return { question };
+    },
+    'POST productions/contributions/:contributionId/webinar/reactions': (call) => {
+      const { production } = inside(call);
+      roomChat.react(production.id, call.body.reaction);
+      productions.tellTalk(production, 'reactions');
+    },
+  };
+};

@@ -1,0 +1,27 @@
+import type { Store } from '../../store';
+import type { StudioState } from '../runtime';
+import { playTones } from '../sound';
+
+const BETWEEN_CHIMES_MS = 4000;
+const CHIME = [
+  { hertz: 880, afterSec: 0 },
+  { hertz: 1174.66, afterSec: 0.14 },
+];
+
+/** Rings for the operator, on the output with this id. */
+export type Ring = (outputId: string) => void;
+
+const ringOnOutput: Ring = (outputId) => {
+  console.info(`[guests] arrival sound on ${outputId || 'default'}`);
+  playTones({ tones: CHIME, volume: 0.09, outputId: outputId === 'default' ? '' : outputId }).catch(() => {});
+};
+
+/** Somebody wants something. However many they are, it rings once in a while. */
+export const createChime = (store: Store<StudioState>, ring: Ring = ringOnOutput) => {
+  let rangAt = Number.NEGATIVE_INFINITY;
+  return () => {
+    if (performance.now() - rangAt < BETWEEN_CHIMES_MS) return;
+    rangAt = performance.now();
+    ring(store.getState().selectedSpeakerId);
+  };
+};

@@ -1,0 +1,105 @@
+import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { createStore, patch, type Store, watch } from '../../store';
+import { isContributor, isGuestGone, isSharedScreen, type RelayRecord } from '../remote';
+import type { StudioState } from '../runtime';
+import type { WebinarDecisions } from './webinarDecisions';
+
+const VALID_FOR_MS = 60_000;
+const NOTICE = 'share:';
+
+/** Somebody in a webinar wants to show their screen. */
+export type ShareRequest = {
+  key: string;
+  relayId: string;
+  name: string;
+  pictureUrl: string | null;
+  /** On the page's own clock. */
+  expiresAtMs: number;
+};
+
+type Given = {
+  store: Store<StudioState>;
+  host: VarNeloBridge['admission'];
+  setParticipantWebinar: WebinarDecisions['setParticipantWebinar'];
+  chime: () => void;
+};
+
+const keyOf = ({ id, shareRequestedAt }: RelayRecord): string => `${id}@${shareRequestedAt}`;
+const isAsking = (relay: RelayRecord): boolean =>
+  Boolean(relay.shareRequestedAt && relay.contributionId) &&
+  isContributor(relay) &&
+  !isSharedScreen(relay) &&
+  !isGuestGone(relay);
+
+/** Asks the operator about one after the other. Whoever gets no answer within a minute may ask again. */
+export const createShareRequests = ({ store, host, setParticipantWebinar, chime }: Given) => {
+  const shown = createStore<{ request: ShareRequest | null }>({ request: null });
+  const expiry = new Map<string, number>();
+  const answered = new Set<string>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let hasLooked = false;
+
+  const expiryOf = (relay: RelayRecord): number => {
+    const key = keyOf(relay);
+    // Its minute begins when the Studio hears of it: the clocks of two computers differ. One that was there before the page
+    // has only its own time to go by.
+    const age = hasLooked ? 0 : Math.max(0, Date.now() - Date.parse(relay.shareRequestedAt ?? ''));
+    const known = expiry.get(key) ?? performance.now() + VALID_FOR_MS - age;
+    expiry.set(key, known);
+    return known;
+  };
+
+  const follow = () => {
+    const asking = store.getState().relays.filter(isAsking);
+    for (const key of expiry.keys()) if (!asking.some((relay) => keyOf(relay) === key)) expiry.delete(key);
+    for (const key of answered) if (!expiry.has(key)) answered.delete(key);
+    const [next] = asking
+      .map((relay) => ({ relay, key: keyOf(relay), expiresAtMs: expiryOf(relay) }))
+      .filter(({ key, expiresAtMs }) => expiresAtMs > performance.now() && !answered.has(key))
+      .sort((a, b) => a.expiresAtMs - b.expiresAtMs);
+    hasLooked = true;
+    clearTimeout(timer);
+    if (next) timer = setTimeout(follow, next.expiresAtMs - performance.now());
+    if (next?.key === shown.getState().request?.key) return;
+    if (!next) return patch(shown, { request: null });
+
+    const { relay, key, expiresAtMs } = next;
+    const name = (relay.guestName || relay.name).trim() || 'A participant';
+    patch(shown, {
+      request: { key, relayId: relay.id, name, pictureUrl: relay.guestPictureUrl ?? null, expiresAtMs },
+    });
+    chime();
+    const ids = [NOTICE + relay.id];
+    const title = `${name} wants to share their screen`;
+    const buttons = [
+      { label: 'Decline', action: 'decline' as const, ids, style: 'critical' as const },
+      { label: 'Allow', action: 'approve' as const, ids, style: 'success' as const },
+    ];
+    host?.notify?.({ ids, title, body: 'Allow it to put their screen on the stage.', buttons }).catch(() => {});
+  };
+
+  const answer = (relayId: string, isAllowed: boolean) => {
+    const { request } = shown.getState();
+    if (request?.relayId !== relayId) return;
+    answered.add(request.key);
+    follow();
+    // What fails stands with the person, who may ask again.
+    setParticipantWebinar(relayId, { answerShare: isAllowed }).catch(() => {});
+  };
+  const stops = [
+    watch(store, ({ relays }) => relays, follow),
+    host?.onAction?.(({ action, ids }) => {
+      for (const id of ids) if (id.startsWith(NOTICE)) answer(id.slice(NOTICE.length), action === 'approve');
+    }),
+  ];
+  follow();
+
+  return {
+    store: shown,
+    answer,
+    dispose: () => {
+      clearTimeout(timer);
+      for (const stop of stops) stop?.();
+    },
+  };
+};

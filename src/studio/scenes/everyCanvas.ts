@@ -1,0 +1,32 @@
+import type { Composition } from '../composition';
+import type { StudioState } from '../runtime';
+import type { SetAside } from './state';
+
+type Change = <Canvas extends Composition>(canvas: Canvas) => Canvas;
+
+const inProduction = <Each extends Composition & Pick<StudioState, 'scenes'>>(
+  production: Each,
+  change: Change,
+): Each => {
+  const scenes = production.scenes.map((scene) => {
+    const composition = change(scene.composition);
+    return composition === scene.composition ? scene : { ...scene, composition };
+  });
+  const changed = change(production);
+  return scenes.every((scene, index) => scene === production.scenes[index]) ? changed : { ...changed, scenes };
+};
+
+const onVero = (setAside: SetAside, change: Change): SetAside => {
+  const { onAir } = setAside;
+  const composition = onAir && change(onAir.composition);
+  return !composition || composition === onAir.composition
+    ? setAside
+    : { ...setAside, onAir: { ...onAir, composition } };
+};
+
+/** On the canvas, in all scenes, and in the production that is set aside. What nothing has changed stays the same object. */
+export const changeEveryCanvas = (state: StudioState, change: Change): StudioState => {
+  const changed = inProduction(state, change);
+  const setAside = state.setAside && onVero(inProduction(state.setAside, change), change);
+  return setAside === state.setAside ? changed : { ...changed, setAside };
+};

@@ -1,0 +1,95 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { patch } from '../store';
+import type { ScreenSource } from './composition';
+import { createTakes } from './program/takes';
+import type { StudioState } from './runtime';
+import { changeEveryCanvas } from './scenes';
+import { canvasWith } from './scenes/testCanvas';
+import { guestChannelId, type StudioAudioChannel } from './sound';
+import { createSystems } from './systems';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const screen = (id: string): ScreenSource => ({ id, name: id, x: 0, y: 0, w: 960, h: 540, visible: true });
+const GUEST = guestChannelId('ana');
+const guest: StudioAudioChannel = { gain: 80, muted: false, type: 'guest', ownership: 'external', removable: false };
+
+/** A Studio on two screens, with one thing on Vero and another on Preview. */
+const openStudio = () => {
+  const canvas = canvasWith({ screenShares: [screen('slides')] });
+  const { store, logged } = canvas;
+  const addLog = (line: string) => logged.push(line);
+  const takes = createTakes({ store, trace: () => {}, addLog });
+  canvas.actions.createScene('Opening');
+  takes.actions.takeProgram();
+  vi.advanceTimersByTime(3000);
+  canvas.actions.addTextSource();
+  vi.advanceTimersByTime(400);
+  const { switchSystem } = createSystems({ store, program: takes, addLog }).actions;
+  return { ...canvas, takes, switchSystem, vero: () => takes.onAir.getState().composition };
+};
+const left = ({ setAside: _waiting, programTakeEpoch: _epoch, ...state }: StudioState) => state;
+
+test('to the webinar and back, canvas, Vero, faders, scenes and undo are as they were', () => {
+  const { store, actions, switchSystem, vero, takes } = openStudio();
+  const [before, veroBefore] = [store.getState(), vero()];
+  expect(switchSystem('varbinar')).toBe(true);
+  expect(store.getState()).toMatchObject({ screenShares: [], textSources: [], scenes: [], studioScreenMode: 'single' });
+  expect(vero().screenShares).toEqual([]);
+
+  // What happens there belongs to the webinar alone.
+  patch(store, { screenShares: [screen('poll')] });
+  vi.advanceTimersByTime(400);
+  takes.actions.setStudioScreenMode('studio');
+  expect([vero().screenShares.length, store.getState().studioScreenMode]).toEqual([1, 'single']);
+  actions.undoCanvas();
+  expect(store.getState().textSources).toEqual([]);
+
+  switchSystem('studio');
+  expect(left(store.getState())).toEqual(left(before));
+  expect(vero()).toEqual(veroBefore);
+  expect([actions.undoCanvas(), store.getState().textSources]).toEqual([true, []]);
+  switchSystem('varbinar');
+  expect(store.getState().screenShares.map(({ id }) => id)).toEqual(['poll']);
+});
+
+test('guests are heard in both, and stay muted', () => {
+  const { store, switchSystem } = openStudio();
+  const channels = { ...store.getState().channels, Deck: { gain: 50, muted: false }, [GUEST]: guest };
+  patch(store, { channels });
+  switchSystem('varbinar');
+  expect(Object.keys(store.getState().channels)).toEqual(['Mic', 'Master', GUEST]);
+  patch(store, { channels: { ...store.getState().channels, [GUEST]: { ...guest, muted: true } } });
+  switchSystem('studio');
+  expect(store.getState().channels).toEqual({ ...channels, [GUEST]: { ...guest, muted: true } });
+});
+
+test('what ends while its production waits has left it, also on its Vero', () => {
+  const { store, switchSystem, vero } = openStudio();
+  switchSystem('varbinar');
+  const withoutScreens = <Canvas extends { screenShares: ScreenSource[] }>(canvas: Canvas): Canvas =>
+    canvas.screenShares.length > 0 ? { ...canvas, screenShares: [] } : canvas;
+  store.update((state) => changeEveryCanvas(state, withoutScreens));
+  const settled = store.getState();
+  store.update((state) => changeEveryCanvas(state, withoutScreens));
+  expect(store.getState()).toBe(settled);
+  switchSystem('studio');
+  expect([store.getState().screenShares, vero().screenShares]).toEqual([[], []]);
+});
+
+test.each<[string, Partial<StudioState>, string]>([
+  ['live', { isVero: true }, 'End the live broadcast before switching.'],
+  [
+    'coming back on air',
+    { recoveryBanner: { phase: 'recovering', message: '' } },
+    'End the live broadcast before switching.',
+  ],
+  ['recording', { isRecordingLocal: true }, 'Stop the recording before switching.'],
+])('while %s the canvas stays, and the log says why', (_what, fields, reason) => {
+  const { store, switchSystem, logged } = openStudio();
+  patch(store, fields);
+  const before = store.getState();
+  expect([switchSystem('varbinar'), store.getState()]).toEqual([false, before]);
+  expect(logged.at(-1)).toBe(`[system] not switching to Webinar: ${reason}`);
+});

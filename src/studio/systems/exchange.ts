@@ -1,0 +1,45 @@
+import { COMPOSITION_FIELDS, emptyAspectLayouts, emptyComposition } from '../composition';
+import type { StudioState, StudioSystem } from '../runtime';
+import type { SetAside } from '../scenes';
+import { type ChannelMap, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../sound';
+
+const EXCHANGED = [
+  ...COMPOSITION_FIELDS,
+  ...(['aspectLayouts', 'scenes', 'activeScene', 'sourceOrder', 'sourceCustomNames'] as const),
+  ...(['studioScreenMode', 'veroSync', 'veroSyncTransition', 'channels'] as const),
+] as const satisfies (keyof SetAside)[];
+
+const pick = (production: Omit<SetAside, 'onAir'>): Omit<SetAside, 'onAir'> =>
+  Object.fromEntries(EXCHANGED.map((field) => [field, production[field]])) as Omit<SetAside, 'onAir'>;
+
+const channelsWhere = (channels: ChannelMap, isWanted: (name: string) => boolean): ChannelMap =>
+  Object.fromEntries(Object.entries(channels).filter(([name]) => isWanted(name)));
+
+/** An empty canvas, the host's voice and nothing else of the Studio. */
+const firstWebinar = (state: StudioState): SetAside => ({
+  ...pick(state),
+  ...emptyComposition(state),
+  ...{ aspectLayouts: emptyAspectLayouts(), scenes: [], activeScene: '', sourceCustomNames: {} },
+  ...{ studioScreenMode: 'single', veroSync: true, onAir: null },
+  channels: channelsWhere(state.channels, (name) => name === MICROPHONE_CHANNEL || name === MASTER_CHANNEL),
+});
+
+/** Guests are in the room, whichever production is on the canvas: nobody falls silent, and whoever is muted stays so. */
+const withGuestsOf = (now: ChannelMap, channels: ChannelMap): ChannelMap => ({
+  ...channelsWhere(channels, (name) => channels[name]?.type !== 'guest'),
+  ...channelsWhere(now, (name) => now[name]?.type === 'guest'),
+});
+
+/** The other production on the canvas, and this one set aside with what Vero shows of it. */
+export const withSystem = (state: StudioState, system: StudioSystem, onAir: SetAside['onAir'] = null): StudioState => {
+  if (state.system === system) return state;
+  const { onAir: _before, ...next } = state.setAside ?? firstWebinar(state);
+  return {
+    ...state,
+    ...next,
+    system,
+    channels: withGuestsOf(state.channels, next.channels),
+    quality: { ...state.quality, orientation: next.orientation },
+    setAside: { ...pick(state), onAir },
+  };
+};

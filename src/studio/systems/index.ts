@@ -1,0 +1,2 @@
+export { createSystems, switchBlockerOf, useSystems } from './createSystems';
+export { withSystem } from './exchange';

@@ -1,0 +1,163 @@
+import type { QuestionStatus, WebinarMessage, WebinarQuestion } from '../../../../bridge/production';
+import { createStore, patch, type Store, watch } from '../../../store';
+import type { Sent } from '../../chat';
+import { type Guests, isWebinarOpen, oneMore, wordsOf } from '../../guests';
+import type { StudioState } from '../../runtime';
+import { mergeWebinarMessages, reactionsSince, toggleReaction } from './roomTalk';
+
+const CHAT_MS = 3000;
+const QUESTIONS_MS = 5000;
+const REACTIONS_MS = 3000;
+const WITH_EVENTS_MS = 30_000;
+const FLOATS_MS = 2600;
+const MOST_FLOATS = 14;
+
+export type Float = { key: string; reaction: string };
+export type Talk = {
+  /** The oldest first. */
+  messages: readonly WebinarMessage[];
+  /** The most wanted first. */
+  questions: readonly WebinarQuestion[];
+  reactionCounts: Readonly<Record<string, number>>;
+  /** Reactions that have just been sent. */
+  floats: readonly Float[];
+  lastSeenId: string | null;
+};
+const SILENCE: Talk = { messages: [], questions: [], reactionCounts: {}, floats: [], lastSeenId: null };
+
+type Given = {
+  store: Store<StudioState>;
+  guests: Pick<Guests, 'ask' | 'events'>;
+  token: () => string;
+};
+
+const openRoomOf = (state: StudioState): string => (isWebinarOpen(state) && state.remoteProduction?.id) || '';
+
+/** What people write, ask and send in the room. The service tells of news; while it does not, it is asked. */
+export const createRoomChat = ({ store, guests: { ask, events }, token }: Given) => {
+  const talk = createStore<Talk>(SILENCE);
+  let productionId = '';
+  let shownUntil: number | undefined;
+  let leave = () => {};
+  let timers: ReturnType<typeof setInterval>[] = [];
+  const floating = new Set<ReturnType<typeof setTimeout>>();
+
+  /** Nothing comes of an answer about another room. */
+  const reading = (read: (id: string, take: (change: (now: Talk) => Partial<Talk>) => void) => Promise<void>) =>
+    oneMore(async () => {
+      const id = productionId;
+      if (id)
+        await read(id, (change) => {
+          if (id === productionId) patch(talk, change(talk.getState()));
+        });
+    });
+  const readChat = reading(async (id, take) => {
+    const { messages } = await ask('listWebinarChat', { productionId: id });
+    take((now) => ({ messages: mergeWebinarMessages(now.messages, messages) }));
+  });
+  const readQuestions = reading(async (id, take) => {
+    const { questions } = await ask('listWebinarQuestions', { productionId: id });
+    take((now) => (JSON.stringify(questions) === JSON.stringify(now.questions) ? {} : { questions }));
+  });
+  const readReactions = reading(async (id, take) => {
+    const { counts, recent } = await ask('listWebinarReactions', { productionId: id });
+    take((now) => {
+      const news = reactionsSince(recent, shownUntil);
+      shownUntil = news.shownUntil;
+      const added = news.fresh
+        .slice(-MOST_FLOATS)
+        .map(({ at, reaction }, index) => ({ key: `${at}-${index}-${reaction}`, reaction }));
+      if (added.length > 0) letGoLater(added);
+      const floats = added.length > 0 ? [...now.floats, ...added].slice(-MOST_FLOATS) : now.floats;
+      return { reactionCounts: counts, floats };
+    });
+  });
+  const letGoLater = (added: readonly Float[]) => {
+    const timer = setTimeout(() => {
+      floating.delete(timer);
+      patch(talk, { floats: talk.getState().floats.filter((float) => !added.includes(float)) });
+    }, FLOATS_MS);
+    floating.add(timer);
+  };
+
+  const READERS = { chat: readChat, questions: readQuestions, reactions: readReactions };
+  const read = (kind: string) => {
+    // The next reading tries again.
+    for (const [name, reader] of Object.entries(READERS)) if (kind === 'all' || kind === name) reader().catch(() => {});
+  };
+  const setClocks = (hasEvents: boolean) => {
+    for (const timer of timers) clearInterval(timer);
+    const every = (kind: string, ms: number) => setInterval(read, hasEvents ? WITH_EVENTS_MS : ms, kind);
+    timers = productionId
+      ? [every('chat', CHAT_MS), every('questions', QUESTIONS_MS), every('reactions', REACTIONS_MS)]
+      : [];
+  };
+  const subscribe = () => {
+    const before = leave;
+    leave = events.follow({ productionId }, token(), { changed: read, liveness: ({ vero }) => setClocks(vero) });
+    before();
+  };
+  const follow = () => {
+    const next = openRoomOf(store.getState());
+    if (next === productionId) return;
+    productionId = next;
+    leave();
+    leave = () => {};
+    setClocks(false);
+    // What was said stays readable when the doors have closed; the next room begins with nothing.
+    if (!next) return;
+    shownUntil = undefined;
+    talk.update(() => SILENCE);
+    subscribe();
+    read('all');
+  };
+  const stop = watch(store, openRoomOf, follow);
+  follow();
+
+  return {
+    store: talk,
+    tokenRenewed: () => {
+      if (productionId) subscribe();
+    },
+    actions: {
+      markChatSeen: () => patch(talk, { lastSeenId: talk.getState().messages.at(-1)?.id ?? null }),
+      writeToRoom: async (text: string): Promise<Sent> => {
+        try {
+          const { message } = await ask('sendWebinarChat', { productionId, body: text.trim() });
+          const messages = message ? mergeWebinarMessages(talk.getState().messages, [message]) : [];
+          if (message) patch(talk, { messages, lastSeenId: message.id });
+          return { ok: true };
+        } catch (failure) {
+          return { ok: false, message: wordsOf(failure, 'The message was not sent. Try again.') };
+        }
+      },
+      reactToMessage: async (messageId: string, reaction: string): Promise<void> => {
+        const change = (reactions: (message: WebinarMessage) => WebinarMessage['reactions']) =>
+          patch(talk, {
+            messages: talk
+              .getState()
+              .messages.map((one) => (one.id === messageId ? { ...one, reactions: reactions(one) ?? [] } : one)),
+          });
+        change((message) => toggleReaction(message.reactions ?? [], reaction));
+        try {
+          const { message } = await ask('reactToWebinarMessage', { productionId, messageId, reaction });
+          if (message) change(() => message.reactions);
+        } catch {
+          read('chat');
+        }
+      },
+      /** Fails with words for the operator. */
+      setQuestionStatus: async (questionId: string, status: QuestionStatus): Promise<void> => {
+        await ask('setWebinarQuestionStatus', { productionId, questionId, status });
+        await readQuestions().catch(() => {});
+      },
+    },
+    dispose: () => {
+      stop();
+      productionId = '';
+      leave();
+      setClocks(false);
+      for (const timer of floating) clearTimeout(timer);
+    },
+  };
+};

@@ -1,0 +1,93 @@
+import type { MessageReaction, RoomReaction, WebinarMessage } from '../../../../bridge/production';
+import type { ChatItem } from '../../program';
+
+const MOST_MESSAGES = 300;
+const LONGEST_EMOJI = 32;
+const HOST = 'host';
+
+/** On a message. */
+export const MESSAGE_REACTIONS = {
+  thumbs: '👍',
+  heart: '❤️',
+  laugh: '😂',
+  wow: '😮',
+  clap: '👏',
+  party: '🎉',
+};
+export type MessageReactionName = keyof typeof MESSAGE_REACTIONS;
+const ORDER = Object.keys(MESSAGE_REACTIONS);
+
+export const messageReactionEmoji = (name: string): string => MESSAGE_REACTIONS[name as MessageReactionName] ?? '';
+
+/** Sent to the room: one of those above, or an emoji itself. */
+export const roomReactionEmoji = (name: string): string => {
+  if (messageReactionEmoji(name)) return messageReactionEmoji(name);
+  const isEmoji = /\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20e3/u.test(name);
+  return isEmoji && name.length <= LONGEST_EMOJI ? name : '';
+};
+
+const timeOf = (time: string | undefined): number => Date.parse(time ?? '') || 0;
+
+/** One of each, by their time; the newest stay. */
+export const mergeWebinarMessages = (
+  before: readonly WebinarMessage[],
+  incoming: readonly WebinarMessage[],
+): readonly WebinarMessage[] => {
+  const byId = new Map(before.map((message) => [message.id, message]));
+  for (const message of incoming) {
+    const known = byId.get(message.id);
+    if (JSON.stringify(known) !== JSON.stringify(message)) byId.set(message.id, message);
+  }
+  const merged = [...byId.values()]
+    .sort((a, b) => timeOf(a.createdAt) - timeOf(b.createdAt) || a.id.localeCompare(b.id))
+    .slice(-MOST_MESSAGES);
+  const isSame = merged.length === before.length && merged.every((message, index) => message === before[index]);
+  return isSame ? before : merged;
+};
+
+/** Written by others after the last one that the host has seen. */
+export const countUnread = (messages: readonly WebinarMessage[], lastSeenId: string | null): number =>
+  messages.slice(messages.findIndex(({ id }) => id === lastSeenId) + 1).filter(({ sender }) => sender.role !== 'owner')
+    .length;
+
+/**
+ * Those that have come since the last look, and the time of the newest, by the service's own clock. The first answer
+ * tells only where to begin.
+ */
+export const reactionsSince = (recent: readonly RoomReaction[], since: number | undefined) => {
+  const newest = Math.max(since ?? 0, ...recent.map(({ at }) => timeOf(at)));
+  const fresh = recent.filter(({ at, reaction }) => timeOf(at) > (since ?? newest) && roomReactionEmoji(reaction));
+  return { fresh: fresh.toSorted((a, b) => timeOf(a.at) - timeOf(b.at)), shownUntil: newest };
+};
+
+/** Given once more, it is taken back. */
+export const toggleReaction = (reactions: readonly MessageReaction[], reaction: string): MessageReaction[] => {
+  const before = reactions.find((one) => one.reaction === reaction)?.by ?? [];
+  const by = before.includes(HOST) ? before.filter((id) => id !== HOST) : [...before, HOST];
+  const others = reactions.filter((one) => one.reaction !== reaction);
+  return [...others, ...(by.length > 0 ? [{ reaction, by, count: by.length }] : [])].sort(
+    (a, b) => ORDER.indexOf(a.reaction) - ORDER.indexOf(b.reaction),
+  );
+};
+export const isOfHost = ({ by }: MessageReaction): boolean => by.includes(HOST);
+
+export type ChatSource = 'all' | 'webinar' | 'vero';
+export type TimelineItem = { at: number } & (
+  | { kind: 'webinar'; message: WebinarMessage }
+  | { kind: 'vero'; message: ChatItem }
+);
+
+/** The room and the destinations in one conversation, the oldest first. */
+export const chatTimeline = (
+  messages: readonly WebinarMessage[],
+  audience: readonly ChatItem[],
+  source: ChatSource,
+): TimelineItem[] =>
+  [
+    ...(source === 'vero'
+      ? []
+      : messages.map((message) => ({ kind: 'webinar' as const, at: timeOf(message.createdAt), message }))),
+    ...(source === 'webinar'
+      ? []
+      : audience.map((message) => ({ kind: 'vero' as const, at: message.timestamp, message })).toReversed()),
+  ].sort((a, b) => a.at - b.at);

@@ -1,0 +1,71 @@
+import { onStudioRequest } from '../../config/windowEvents';
+import { type Store, watch } from '../../store';
+import type { Guests } from '../guests';
+import { createArea, type Notices, type StudioState, type StudioSystem } from '../runtime';
+import { createRoomChat } from './chat/createRoomChat';
+import { followMicSlots } from './people/micSlots';
+import { createPeopleActions } from './people/peopleActions';
+import { createPlans } from './plans/createPlans';
+import { createRoom } from './room/createRoom';
+import { createWebinarSettings } from './settings';
+
+type Given = {
+  store: Store<StudioState>;
+  guests: Guests;
+  switchSystem: (system: StudioSystem) => boolean;
+  token: () => string;
+  userId: string;
+  storage: Storage;
+  notices: Pick<Notices, 'showNoticeModal'>;
+};
+
+/** A webinar: one link for up to a hundred people, who see and hear the show, write, ask and raise their hands. */
+export const createWebinar = (given: Given) => {
+  const { store, guests, switchSystem, userId, storage } = given;
+  const settings = createWebinarSettings(storage, userId);
+  const plans = createPlans(guests.ask);
+  const room = createRoom({ ...given, settings, cancelPlan: plans.cancel, plansChanged: plans.refresh });
+  const chat = createRoomChat(given);
+  const readPlans = (system: StudioSystem) => {
+    if (system === 'varbinar') void plans.refresh();
+  };
+  const stops = [
+    followMicSlots(store),
+    watch(store, ({ system }) => system, readPlans),
+    /** Whoever follows the link of their own webinar wants to host it. */
+    onStudioRequest('varnelo:open-own-webinar', async ({ production }) => {
+      if (!production?.id) return;
+      await plans.refresh();
+      await room.actions.openPlanned(plans.find(production.id) ?? { production, link: null });
+    }),
+  ];
+  readPlans(store.getState().system);
+
+  return {
+    settings: settings.store,
+    room: room.store,
+    linkOf: room.linkOf,
+    plans: plans.store,
+    talk: chat.store,
+    tokenRenewed: chat.tokenRenewed,
+    actions: {
+      ...room.actions,
+      ...chat.actions,
+      ...createPeopleActions(given),
+      switchSystem,
+      setRightTab: settings.setRightTab,
+      openFromIntro: () => {
+        settings.noteIntro();
+        switchSystem('varbinar');
+      },
+      readPlans: plans.refresh,
+      scheduleWebinar: plans.schedule,
+    },
+    dispose: () => {
+      for (const stop of stops) stop();
+      chat.dispose();
+    },
+  };
+};
+type Webinar = ReturnType<typeof createWebinar>;
+export const useWebinar = createArea<Webinar>('webinar');

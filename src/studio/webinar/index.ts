@@ -1,0 +1,8 @@
+export { createWebinar, useWebinar } from './createWebinar';
+export { IntroDialog } from './IntroDialog';
+export { ModeSwitch } from './ModeSwitch';
+export { PlannedWebinarsDialog } from './plans/PlannedWebinarsDialog';
+export { ScheduleWebinarDialog } from './plans/ScheduleWebinarDialog';
+export { RoomQuestion } from './room/RoomQuestion';
+export { RoomStatus } from './room/RoomStatus';
+export { WebinarPanel } from './WebinarPanel';

@@ -1,0 +1,262 @@
+import { Users } from 'lucide-react';
+import { type ReactNode, useMemo, useState } from 'react';
+import { useStore } from '../../../store';
+import { Badge, Button, EmptyState, Setting, Switch, Tabs, TextField, TickingText } from '../../../ui';
+import { isWebinarOpen, useGuests } from '../../guests';
+import { useStudio } from '../../runtime';
+import { useWebinar } from '../createWebinar';
+import { Problem } from '../Problem';
+import { PlanButtons } from '../plans/PlanButtons';
+import { useSetting } from '../useSetting';
+import { HostRow } from './HostRow';
+import { InviteSection } from './InviteSection';
+import { PersonRow } from './Person';
+import { groupParticipants, type Participant, type PeopleGroups, raisedHandAgoText } from './participants';
+
+const usePeople = (): PeopleGroups => {
+  const relays = useStudio((state) => state.relays);
+  const channels = useStudio((state) => state.channels);
+  return useMemo(
+    () => groupParticipants(relays, ({ audioChannelName = '' }) => channels[audioChannelName]?.muted === true),
+    [relays, channels],
+  );
+};
+
+type GroupProps = { title: string; action?: ReactNode; children: ReactNode };
+const Group = ({ title, action, children }: GroupProps) => (
+  <section className="people__group">
+    <header>
+      <h3 className="legend grow">{title}</h3>
+      {action}
+    </header>
+    <ul>{children}</ul>
+  </section>
+);
+
+const WaitingRow = ({ person }: { person: Participant }) => {
+  const { admit, deny, denyForWebinar } = useWebinar().actions;
+  const { id, askedAgain, isSaving } = person;
+  return (
+    <PersonRow person={person} sub={askedAgain ? 'Asked again' : 'Wants to join'}>
+      <Button size="s" disabled={isSaving} onClick={() => deny(id)}>
+        Decline
+      </Button>
+      <Button size="s" disabled={isSaving} onClick={() => admit(id)}>
+        Approve
+      </Button>
+      {askedAgain && (
+        <Button
+          size="s"
+          className="person__more"
+          disabled={isSaving}
+          data-tip="They cannot join this webinar again"
+          onClick={() => denyForWebinar(id)}
+        >
+          Decline for this webinar
+        </Button>
+      )}
+    </PersonRow>
+  );
+};
+
+const Hands = ({ people, count }: { people: readonly Participant[]; count: number }) => {
+  const { bringOnStage } = useWebinar().actions;
+  if (count === 0) return null;
+  return (
+    <Group title={`Raised hands · ${count}`}>
+      {people.map((person) => (
+        <PersonRow
+          key={person.id}
+          person={person}
+          sub={<TickingText everyMs={1000} read={() => raisedHandAgoText(person.handRaisedAt ?? Date.now())} />}
+        >
+          <Button size="s" onClick={() => bringOnStage(person.id)}>
+            Invite to speak
+          </Button>
+        </PersonRow>
+      ))}
+    </Group>
+  );
+};
+
+const WaitingRoomSwitch = () => {
+  const confirmed = useStudio((state) =>
+    isWebinarOpen(state) ? state.remoteProduction?.webinar?.waitingRoom : undefined,
+  );
+  const { settings, actions } = useWebinar();
+  const chosen = useStore(settings, ({ entry }) => entry.waitingRoom);
+  const { isSaving, error, set } = useSetting((isOn: boolean) => actions.setEntry('waitingRoom', isOn));
+  return (
+    <>
+      <Setting name="Waiting room" note="New people wait until you let them in.">
+        <Switch label="Waiting room" isOn={confirmed ?? chosen} disabled={isSaving} onChange={set} />
+      </Setting>
+      <Problem text={error} />
+    </>
+  );
+};
+
+const RoomActions = ({ hasHands }: { hasHands: boolean }) => {
+  const { muteAll, lockMics } = useWebinar().actions;
+  const { lowerWebinarHands } = useGuests().actions;
+  const isLocked = useStudio((state) => state.remoteProduction?.webinar?.micsLocked === true);
+  const lock = useSetting(lockMics);
+  const hands = useSetting(lowerWebinarHands);
+  const error = lock.error || hands.error;
+  return (
+    <>
+      <div className="people__actions">
+        <Button size="s" onClick={muteAll}>
+          Mute all
+        </Button>
+        <Button size="s" disabled={!hasHands || hands.isSaving} onClick={() => hands.set()}>
+          Lower hands
+        </Button>
+        <Button size="s" aria-pressed={isLocked} disabled={lock.isSaving} onClick={() => lock.set(!isLocked)}>
+          {isLocked ? 'Unlock mics' : 'Lock mics'}
+        </Button>
+      </div>
+      <Problem text={error} />
+    </>
+  );
+};
+
+const WaitingPeople = ({ people, count }: { people: readonly Participant[]; count: number }) => {
+  const { admitAll } = useWebinar().actions;
+  if (count === 0) return null;
+  const approveAll = count > 1 && (
+    <Button size="s" kind="main" onClick={admitAll}>
+      Approve all
+    </Button>
+  );
+  return (
+    <Group title={`Waiting to join · ${count}`} action={approveAll}>
+      {people.map((person) => (
+        <WaitingRow key={person.id} person={person} />
+      ))}
+    </Group>
+  );
+};
+
+const Blocked = ({ people }: { people: readonly Participant[] }) => {
+  const { admit } = useWebinar().actions;
+  if (people.length === 0) return null;
+  return (
+    <Group title={`Blocked · ${people.length}`}>
+      {people.map((person) => (
+        <PersonRow key={person.id} person={person} sub="Denied">
+          <Button size="s" onClick={() => admit(person.id)}>
+            Approve
+          </Button>
+        </PersonRow>
+      ))}
+    </Group>
+  );
+};
+
+const InRoom = ({ found, people }: TabProps) => (
+  <>
+    <WaitingPeople people={found.waiting} count={people.waiting.length} />
+    <Hands people={found.raisedHands} count={people.raisedHands.length} />
+    {people.attendees.length > 0 && (
+      <Group title={`Guests · ${people.attendees.length}`}>
+        {found.attendees.map((person) => (
+          <PersonRow key={person.id} person={person} sub="Guest · watching" />
+        ))}
+      </Group>
+    )}
+    {isEmpty(people) && (
+      <EmptyState
+        icon={Users}
+        title="Nobody here yet"
+        text="Share the link. People land in the waiting room until you let them in."
+      />
+    )}
+  </>
+);
+const AtTheDoor = ({ found, people }: TabProps) => (
+  <>
+    <WaitingPeople people={found.waiting} count={people.waiting.length} />
+    {people.waiting.length === 0 && (
+      <EmptyState title="Nobody waiting" text="New people show up here until you let them in." />
+    )}
+    <WaitingRoomSwitch />
+    <Blocked people={found.blocked} />
+  </>
+);
+const HandsUp = ({ found, people }: TabProps) =>
+  people.raisedHands.length > 0 ? (
+    <Hands people={found.raisedHands} count={people.raisedHands.length} />
+  ) : (
+    <EmptyState title="No hands up" text="Guests who raise a hand show up here." />
+  );
+
+/** `found` holds those whom the operator is looking for. */
+type TabProps = { found: PeopleGroups; people: PeopleGroups };
+const TABS = { room: InRoom, waiting: AtTheDoor, hands: HandsUp };
+
+const isEmpty = ({ inRoomCount, waiting }: PeopleGroups): boolean => inRoomCount === 1 && waiting.length === 0;
+
+const search = (people: PeopleGroups, text: string): PeopleGroups => {
+  const wanted = text.trim().toLowerCase();
+  const among = (group: Participant[]) => group.filter(({ name }) => name.toLowerCase().includes(wanted));
+  const { raisedHands, attendees, waiting, blocked } = people;
+  return {
+    ...people,
+    ...{ raisedHands: among(raisedHands), attendees: among(attendees) },
+    ...{ waiting: among(waiting), blocked: among(blocked) },
+  };
+};
+
+/** Everybody in the room and at its door, and what the host can do with them. */
+export const PeoplePanel = () => {
+  const people = usePeople();
+  const isOpen = useStudio(isWebinarOpen);
+  const [tab, setTab] = useState<keyof typeof TABS>('room');
+  const [wanted, setWanted] = useState('');
+  const { onStage, raisedHands, waiting, inRoomCount } = people;
+  const Tab = TABS[tab];
+  const count = (number: number) => number > 0 && <Badge>{number}</Badge>;
+  return (
+    <>
+      <div className="people scroll">
+        <InviteSection />
+        <PlanButtons />
+        <p className="people__count" aria-live="polite">
+          {inRoomCount} in the room{waiting.length > 0 && ` · ${waiting.length} waiting`}
+        </p>
+        <Group title={`On stage · ${onStage.length + 1}`}>
+          <HostRow />
+          {onStage.map((person) => (
+            <PersonRow key={person.id} person={person} sub={person.role === 'cohost' ? 'Moderator' : 'On stage'} />
+          ))}
+        </Group>
+        {(isOpen || !isEmpty(people)) && (
+          <>
+            <Tabs
+              label="People"
+              tabs={[
+                { id: 'room', label: 'In room', badge: count(inRoomCount) },
+                { id: 'waiting', label: 'Waiting', badge: count(waiting.length) },
+                { id: 'hands', label: 'Hands', badge: count(raisedHands.length) },
+              ]}
+              selected={tab}
+              onSelect={setTab}
+            />
+            <TextField
+              label="Search people"
+              hideLabel
+              isQuiet
+              type="search"
+              placeholder="Search people"
+              value={wanted}
+              onChange={setWanted}
+            />
+          </>
+        )}
+        <Tab found={search(people, wanted)} people={people} />
+      </div>
+      {isOpen && <RoomActions hasHands={raisedHands.length > 0} />}
+    </>
+  );
+};

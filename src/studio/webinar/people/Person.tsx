@@ -1,0 +1,126 @@
+import { Camera, CameraOff, EllipsisVertical, Mic, MicOff } from 'lucide-react';
+import { memo, type ReactNode, useState } from 'react';
+import { Chip, IconButton, type MenuEntry, Row, RowKeys, useMenu, usePopover } from '../../../ui';
+import { useWebinar } from '../createWebinar';
+import { Problem } from '../Problem';
+import { PersonFace } from './PersonFace';
+import { ProfileCard } from './ProfileCard';
+import type { Participant, ParticipantRole } from './participants';
+
+const ROLE_WORDS: Partial<Record<ParticipantRole, string>> = { host: 'HOST', cohost: 'CO-HOST', speaker: 'SPEAKER' };
+
+const roleChoices = ({ id, role }: Participant, actions: ReturnType<typeof useWebinar>['actions']): MenuEntry[] => {
+  const choice = (label: string, note: string, own: ParticipantRole, run: (id: string) => void): MenuEntry[] => [
+    { label, isOneOfSeveral: true, isChecked: role === own, onSelect: () => role !== own && run(id) },
+    { note },
+  ];
+  return [
+    { group: 'Role' },
+    ...choice('Guest', 'Watches; no microphone or camera', 'attendee', actions.moveToAttendees),
+    ...choice('On stage', 'Seen and heard by the room, with microphone and camera', 'speaker', actions.bringOnStage),
+    ...choice('Co-host', 'Runs the room with you', 'cohost', actions.makeCohost),
+  ];
+};
+
+const usePersonMenu = (person: Participant, showProfile: () => void) => {
+  const { actions } = useWebinar();
+  const { id, name, presence, role, isMicOn, isCameraOn, canShare, profile, askedAgain } = person;
+  const viewProfile: MenuEntry[] = profile ? [{ label: 'View profile', onSelect: showProfile }] : [];
+  const remove: MenuEntry = {
+    label: 'Remove from webinar',
+    isDanger: true,
+    onSelect: () => void actions.removePerson(id).catch(() => {}),
+  };
+  const entries: MenuEntry[] =
+    presence === 'waiting'
+      ? [
+          ...viewProfile,
+          { label: 'Approve', onSelect: () => actions.admit(id) },
+          { label: 'Decline', onSelect: () => actions.deny(id) },
+          ...(askedAgain
+            ? [{ label: 'Decline for this webinar', isDanger: true, onSelect: () => actions.denyForWebinar(id) }]
+            : []),
+          'line',
+          remove,
+        ]
+      : [
+          ...viewProfile,
+          isMicOn
+            ? { label: 'Mute', onSelect: () => actions.mute(id) }
+            : { label: 'Ask to unmute', onSelect: () => actions.askToUnmute(id) },
+          isCameraOn
+            ? { label: 'Stop camera', onSelect: () => actions.stopCamera(id) }
+            : { label: 'Ask to turn on camera', onSelect: () => actions.askCamera(id) },
+          ...roleChoices(person, actions),
+          ...(role === 'cohost'
+            ? []
+            : ([
+                'line',
+                {
+                  label: canShare ? 'Stop screen sharing' : 'Allow screen sharing',
+                  onSelect: () => actions.allowShare(id, !canShare),
+                },
+              ] satisfies MenuEntry[])),
+          'line',
+          remove,
+        ];
+  return useMenu(name, entries);
+};
+
+const MediaKeys = ({ person: { id, name, isMicOn, isCameraOn } }: { person: Participant }) => {
+  const { actions } = useWebinar();
+  return (
+    <>
+      <IconButton
+        icon={isMicOn ? Mic : MicOff}
+        isOn={isMicOn}
+        label={isMicOn ? `Turn off ${name}'s microphone` : `Ask ${name} to turn on their microphone`}
+        onClick={() => (isMicOn ? actions.mute(id) : actions.askToUnmute(id))}
+      />
+      <IconButton
+        icon={isCameraOn ? Camera : CameraOff}
+        isOn={isCameraOn}
+        label={isCameraOn ? `Turn off ${name}'s camera` : `Ask ${name} to turn on their camera`}
+        onClick={() => (isCameraOn ? actions.stopCamera(id) : actions.askCamera(id))}
+      />
+    </>
+  );
+};
+
+type PersonRowProps = {
+  person: Participant;
+  /** What they are doing here. */
+  sub: ReactNode;
+  /** In place of the microphone and the camera. */
+  children?: ReactNode;
+};
+
+/** Somebody in the webinar, with what the host can do about them. What has failed stands here. */
+export const PersonRow = memo(({ person, sub, children }: PersonRowProps) => {
+  const { name, role, presence, error, handRaisedAt } = person;
+  const profile = usePopover(`${name}'s profile`, () => <ProfileCard person={person} />);
+  const [manageButton, setManageButton] = useState<HTMLElement | null>(null);
+  const { buttonProps, openAtPointer, menu } = usePersonMenu(person, () => profile.openAt(manageButton));
+  return (
+    <>
+      <Row
+        className="person"
+        picture={<PersonFace {...person} />}
+        name={<bdi title={name}>{name}</bdi>}
+        more={sub}
+        tally={presence === 'waiting' || handRaisedAt !== null ? 'next' : undefined}
+        onContextMenu={openAtPointer}
+      >
+        {ROLE_WORDS[role] && <Chip>{ROLE_WORDS[role]}</Chip>}
+        {children}
+        <RowKeys>
+          {!children && <MediaKeys person={person} />}
+          <IconButton ref={setManageButton} icon={EllipsisVertical} label={`Manage ${name}`} {...buttonProps} />
+        </RowKeys>
+        <Problem text={error} className="person__error" />
+      </Row>
+      {menu}
+      {profile.popover}
+    </>
+  );
+});

@@ -1,0 +1,127 @@
+import { type GuestProfile, isAttendee, isContributor, isRemoteCameraOff, type RelayRecord } from '../../remote';
+
+export type ParticipantRole = 'host' | 'cohost' | 'speaker' | 'attendee';
+
+/** Somebody in the room of a webinar, or at its door. */
+export type Participant = {
+  id: string;
+  name: string;
+  pictureUrl: string | null;
+  role: ParticipantRole;
+  presence: 'in-room' | 'waiting' | 'blocked';
+  isOnStage: boolean;
+  isMicOn: boolean;
+  isCameraOn: boolean;
+  handRaisedAt: number | null;
+  requestedAt: number | null;
+  canShare: boolean;
+  profile: GuestProfile | null;
+  askedAgain: boolean;
+  isSaving: boolean;
+  /** Why the operator's last decision about them is not done. */
+  error: string;
+};
+
+const ROLE_ORDER: ParticipantRole[] = ['host', 'cohost', 'speaker', 'attendee'];
+
+const timeOf = (value: unknown): number | null => {
+  const time = typeof value === 'number' ? value : Date.parse(String(value ?? ''));
+  return Number.isFinite(time) ? time : null;
+};
+
+const roleOf = (relay: RelayRecord): ParticipantRole => {
+  if (relay.ownerDevice) return 'host';
+  if (relay.webinarRole === 'cohost') return 'cohost';
+  const isSpeaker = relay.webinarRole === 'speaker' || (!isAttendee(relay) && relay.stage === 'program');
+  return isSpeaker ? 'speaker' : 'attendee';
+};
+
+const presenceOf = ({ admissionStatus }: RelayRecord): Participant['presence'] => {
+  if (admissionStatus === 'declined') return 'blocked';
+  return admissionStatus === 'approved' ? 'in-room' : 'waiting';
+};
+
+const isPerson = (relay: RelayRecord): boolean =>
+  isContributor(relay) &&
+  Boolean(relay.contributionId) &&
+  !relay.departed &&
+  relay.status !== 'ended' &&
+  relay.status !== 'error';
+
+/** In the room or at its door. The operator's own phone is no guest. */
+export const isPresent = (relay: RelayRecord): boolean =>
+  isPerson(relay) && !relay.ownerDevice && presenceOf(relay) !== 'blocked';
+
+const participantOf = (relay: RelayRecord, isMutedHere: boolean): Participant | null => {
+  if (!isPerson(relay)) return null;
+  const role = roleOf(relay);
+  const presence = presenceOf(relay);
+  const name = (relay.guestName || relay.name || '').trim() || 'Guest';
+  const { webinarError, admissionError, removalError, audioControlError } = relay;
+  return {
+    id: relay.id,
+    name: relay.ownerDevice ? `${name} (mobile)` : name,
+    pictureUrl: relay.guestPictureUrl ?? null,
+    role,
+    presence,
+    isOnStage: presence === 'in-room' && role !== 'attendee',
+    isMicOn: !relay.remoteAudioMuted && !relay.contributorSelfMuted && !isMutedHere,
+    isCameraOn: !isRemoteCameraOff(relay),
+    handRaisedAt: timeOf(relay.handRaisedAt),
+    requestedAt: timeOf(relay.requestedAt),
+    canShare: relay.webinarPermissions?.canShare === true,
+    profile: relay.guestProfile ?? null,
+    askedAgain: Number(relay.askedAgain) > 0,
+    isSaving: relay.webinarSaving === true || relay.admissionStatusSaving === true,
+    error: webinarError || admissionError || removalError || audioControlError || '',
+  };
+};
+
+const known = new WeakMap<RelayRecord, { isMutedHere: boolean; person: Participant | null }>();
+/** The same record for as long as nothing about them is new: of a hundred rows one is drawn. */
+const personOf = (relay: RelayRecord, isMutedHere: boolean): Participant | null => {
+  const before = known.get(relay);
+  if (before?.isMutedHere === isMutedHere) return before.person;
+  const person = participantOf(relay, isMutedHere);
+  known.set(relay, { isMutedHere, person });
+  return person;
+};
+
+/** Who can be heard stands first. Nobody changes places for talking. */
+const byActivity = (a: Participant, b: Participant): number =>
+  Number(b.isMicOn) - Number(a.isMicOn) ||
+  ROLE_ORDER.indexOf(a.role) - ROLE_ORDER.indexOf(b.role) ||
+  a.name.localeCompare(b.name);
+
+export const groupParticipants = (relays: readonly RelayRecord[], isMutedHere: (relay: RelayRecord) => boolean) => {
+  const people = relays.flatMap((relay) => personOf(relay, isMutedHere(relay)) ?? []);
+  const inRoom = people.filter(({ presence }) => presence === 'in-room');
+  const audience = inRoom.filter(({ isOnStage }) => !isOnStage);
+  const first = (a: number | null, b: number | null) => (a ?? Number.MAX_SAFE_INTEGER) - (b ?? Number.MAX_SAFE_INTEGER);
+  return {
+    /** Without the host, who is always there. */
+    onStage: inRoom.filter(({ isOnStage }) => isOnStage).sort(byActivity),
+    raisedHands: audience
+      .filter(({ handRaisedAt }) => handRaisedAt !== null)
+      .sort((a, b) => first(a.handRaisedAt, b.handRaisedAt)),
+    attendees: audience.filter(({ handRaisedAt }) => handRaisedAt === null).sort(byActivity),
+    waiting: people
+      .filter(({ presence }) => presence === 'waiting')
+      .sort((a, b) => first(a.requestedAt, b.requestedAt)),
+    blocked: people.filter(({ presence }) => presence === 'blocked'),
+    inRoomCount: inRoom.length + 1,
+  };
+};
+export type PeopleGroups = ReturnType<typeof groupParticipants>;
+
+/** "Raised 1:15 ago". */
+export const raisedHandAgoText = (raisedAt: number, now = Date.now()): string => {
+  const seconds = Math.max(0, Math.floor((now - raisedAt) / 1000));
+  return `Raised ${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')} ago`;
+};
+
+export const personInitials = (name: string): string => {
+  const words = name.trim().split(/\s+/).filter(Boolean);
+  const letters = [words[0], words.length > 1 ? words.at(-1) : undefined].map((word) => [...(word ?? '')][0] ?? '');
+  return letters.join('').toUpperCase() || '?';
+};

@@ -1,0 +1,75 @@
+import type { Store } from '../../../store';
+import type { Guests } from '../../guests';
+import { isAdmitted, isAttendee, isContributor, isSilentAttendee, type RelayRecord } from '../../remote';
+import type { StudioState } from '../../runtime';
+
+type Given = { store: Store<StudioState>; guests: { actions: Guests['actions'] } };
+
+/** What has failed stands with the person whom it was about. */
+const told = (...work: Promise<unknown>[]) => {
+  for (const one of work) one.catch(() => {});
+};
+
+const isGuest = (relay: RelayRecord): boolean =>
+  isContributor(relay) && Boolean(relay.contributionId) && !relay.ownerDevice;
+
+/** What the host does with the people of a webinar. */
+export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
+  const find = (id: string) => store.getState().relays.find((relay) => relay.id === id);
+  const room = () => store.getState().remoteProduction?.webinar;
+
+  const mute = (id: string) => {
+    told(actions.setParticipantWebinar(id, { closeMic: true }));
+    // A browser follows, and its guest may open the microphone again. Others are held back here.
+    if (!find(id)?.webClient) told(actions.setRemoteContributionAudioMuted(id, true));
+  };
+  const bringOnStage = (id: string) => told(actions.setParticipantWebinar(id, { role: 'speaker' }));
+  const admit = (id: string) => told(actions.setGuestAdmission(id, 'approved'));
+
+  return {
+    admit,
+    deny: (id: string) => told(actions.setGuestAdmission(id, 'declined')),
+    denyForWebinar: (id: string) => told(actions.setGuestAdmission(id, 'declined', 'webinar')),
+    admitAll: () => {
+      for (const relay of store.getState().relays)
+        if (isContributor(relay) && relay.contributionId && relay.admissionStatus === 'pending') admit(relay.id);
+    },
+    mute,
+    /** Undoes all that the host has closed. */
+    askToUnmute: (id: string) =>
+      told(
+        actions.setParticipantWebinar(id, { canUnmute: true, askMic: true }),
+        actions.setRemoteContributionAudioMuted(id, false),
+      ),
+    stopCamera: (id: string) => told(actions.setRemoteContributionVideoMuted(id, true)),
+    askCamera: (id: string) => {
+      const relay = find(id);
+      if (relay && isAttendee(relay)) return bringOnStage(id);
+      told(
+        actions.setParticipantWebinar(id, { canCamera: true, askCamera: true }),
+        actions.setRemoteContributionVideoMuted(id, false),
+      );
+    },
+    bringOnStage,
+    /** Off air first, whatever the service answers. */
+    moveToAttendees: (id: string) =>
+      told(
+        actions
+          .setRelayStage(id, 'hidden')
+          .then(() => actions.setParticipantWebinar(id, { role: 'attendee', closeMic: true })),
+      ),
+    makeCohost: (id: string) => told(actions.setParticipantWebinar(id, { role: 'cohost' })),
+    allowShare: (id: string, canShare: boolean) => told(actions.setParticipantWebinar(id, { canShare })),
+    lowerHand: (id: string) => told(actions.setParticipantWebinar(id, { lowerHand: true })),
+    /** All who can be heard. Those on stage go on, unless everybody is on stage. */
+    muteAll: () => {
+      const isForStage = room()?.everyoneOnStage === true;
+      const isMeant = (relay: RelayRecord) =>
+        isGuest(relay) &&
+        isAdmitted(relay) &&
+        !isSilentAttendee(relay) &&
+        (isForStage || !['speaker', 'cohost'].includes(relay.webinarRole ?? ''));
+      for (const relay of store.getState().relays.filter(isMeant)) mute(relay.id);
+    },
+  };
+};

@@ -1,0 +1,34 @@
+import { CalendarPlus, List } from 'lucide-react';
+import { useStore } from '../../../store';
+import { Badge, Button } from '../../../ui';
+import { isWebinarOpen } from '../../guests';
+import { type StudioState, useDialogs, useStudio } from '../../runtime';
+import { useWebinar } from '../createWebinar';
+import { upcomingWebinars } from './planTimes';
+
+/** Not while a room has people or a link: that would be a second webinar beside it. */
+export const useCanSchedule = (): boolean => {
+  const { linkOf } = useWebinar();
+  return useStudio(
+    (state: StudioState) => !isWebinarOpen(state) && !linkOf(state) && !state.remoteProduction?.webinar?.scheduledFor,
+  );
+};
+
+export const PlanButtons = () => {
+  const canSchedule = useCanSchedule();
+  const { openDialog } = useDialogs().actions;
+  const { plans } = useWebinar();
+  const planned = useStore(plans, (now) => now.planned);
+  const count = upcomingWebinars(planned).length;
+  if (!canSchedule) return null;
+  return (
+    <div className="people__actions">
+      <Button size="s" icon={CalendarPlus} onClick={() => openDialog('scheduleWebinar')}>
+        Schedule for later
+      </Button>
+      <Button size="s" icon={count > 0 ? undefined : List} onClick={() => openDialog('plannedWebinars')}>
+        Scheduled webinars{count > 0 && <Badge label={`${count} scheduled`}>{count}</Badge>}
+      </Button>
+    </div>
+  );
+};

@@ -1,0 +1,49 @@
+import type { PlannedWebinar } from '../../../../bridge/production';
+
+export const WEBINAR_LENGTHS = [30, 45, 60, 90, 120, 180];
+export const USUAL_LENGTH = 60;
+
+const startOf = ({ production }: PlannedWebinar): number => Date.parse(production.webinar?.scheduledFor ?? '');
+const endOf = (plan: PlannedWebinar): number =>
+  startOf(plan) + (plan.production.webinar?.durationMinutes || USUAL_LENGTH) * 60_000;
+
+/** Those that have not been opened and are not over, the next one first. */
+export const upcomingWebinars = (plans: readonly PlannedWebinar[], now = Date.now()): PlannedWebinar[] =>
+  plans
+    .filter(({ production }) => production.status !== 'ended' && !production.webinar?.openedAt)
+    .filter((plan) => endOf(plan) > now)
+    .sort((a, b) => startOf(a) - startOf(b));
+
+/** "45 min", "1 h", "1 h 30". */
+export const formatWebinarLength = (given: number): string => {
+  const minutes = Math.max(0, Math.round(given) || 0);
+  if (minutes < 60) return `${minutes} min`;
+  const rest = minutes % 60;
+  return `${Math.floor(minutes / 60)} h${rest > 0 ? ` ${String(rest).padStart(2, '0')}` : ''}`;
+};
+
+/** "Sat 2 May · 15:00 · 1 h". */
+export const formatScheduleLine = (scheduledFor: string | null | undefined, minutes?: number | null): string => {
+  const start = new Date(scheduledFor ?? '');
+  if (Number.isNaN(start.getTime())) return 'No time set';
+  const date = start.toLocaleDateString('en-GB', { weekday: 'short', day: 'numeric', month: 'short' });
+  const time = start.toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' });
+  return [date.replace(/,/g, ''), time, ...(minutes ? [formatWebinarLength(minutes)] : [])].join(' · ');
+};
+
+/** Of what date and time fields hold, in the operator's own time. Null when that is no time. */
+export const scheduleTimeToIso = (date: string, time: string): string | null => {
+  if (!/^\d{4}-\d{2}-\d{2}$/.test(date) || !/^\d{2}:\d{2}$/.test(time)) return null;
+  const start = new Date(`${date}T${time}`);
+  return Number.isNaN(start.getTime()) ? null : start.toISOString();
+};
+
+/** The next full hour that leaves half an hour to invite people. */
+export const defaultScheduleSlot = (now = new Date()): { date: string; time: string } => {
+  const slot = new Date(now.getTime() + 30 * 60_000);
+  slot.setHours(slot.getHours() + 1, 0, 0, 0);
+  const [month, day, hours] = [slot.getMonth() + 1, slot.getDate(), slot.getHours()].map((part) =>
+    String(part).padStart(2, '0'),
+  );
+  return { date: `${slot.getFullYear()}-${month}-${day}`, time: `${hours}:00` };
+};

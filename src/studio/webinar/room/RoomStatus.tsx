@@ -1,0 +1,33 @@
+import { Check, Link } from 'lucide-react';
+import { Button, Chip, ElapsedClock, Lamp } from '../../../ui';
+import { isWebinarOpen } from '../../guests';
+import { useStudio } from '../../runtime';
+import { useInviteLink } from './useInviteLink';
+
+/** Whether the doors are open, and the link that leads there. */
+export const RoomStatus = () => {
+  const isOpen = useStudio(isWebinarOpen);
+  const openedAt = useStudio((state) => state.remoteProduction?.webinar?.openedAt);
+  const { link, isOpening, isCopied, copy, prompt } = useInviteLink();
+  return (
+    <>
+      <Button
+        icon={isCopied ? Check : Link}
+        className="webinar-copy"
+        isBusy={isOpening}
+        data-tip={link || 'Create the invite link'}
+        onClick={copy}
+      >
+        {isCopied ? 'Copied' : 'Copy invite link'}
+      </Button>
+      <span data-tip={isOpen ? undefined : 'Create the invite link to open the room'}>
+        <Chip isBare size="l">
+          <Lamp isOn={isOpen} />
+          {isOpen ? 'Webinar open' : 'Rehearsal'}
+          {isOpen && openedAt && <ElapsedClock since={Date.parse(openedAt)} />}
+        </Chip>
+      </span>
+      {prompt}
+    </>
+  );
+};

@@ -1,0 +1,28 @@
+import { useEffect, useState } from 'react';
+import { wordsOf } from '../../guests';
+
+const SHOWN_MS = 1600;
+
+/** Whether something is on the clipboard now, or why it is not. `key` tells several buttons apart. */
+export const useCopied = () => {
+  const [outcome, setOutcome] = useState({ key: '', error: '', number: 0 });
+  useEffect(() => {
+    if (!outcome.key || outcome.error) return;
+    const timer = setTimeout(setOutcome, SHOWN_MS, { key: '', error: '', number: 0 });
+    return () => clearTimeout(timer);
+  }, [outcome]);
+  return {
+    isCopied: (key = 'link') => outcome.key === key && !outcome.error,
+    error: outcome.error,
+    run: async (copy: () => Promise<unknown>, key = 'link') => {
+      setOutcome({ key: '', error: '', number: 0 });
+      try {
+        await copy();
+        setOutcome(({ number }) => ({ key, error: '', number: number + 1 }));
+      } catch (failure) {
+        const error = wordsOf(failure, 'The link could not be copied.');
+        setOutcome(({ number }) => ({ key, error, number: number + 1 }));
+      }
+    },
+  };
+};

@@ -1,0 +1,115 @@
+import { expect, test } from 'vitest';
+import type { PlannedWebinar, RoomReaction, WebinarMessage } from '../../../bridge/production';
+import type { RelayRecord } from '../remote';
+import { countUnread, mergeWebinarMessages, reactionsSince, toggleReaction } from './chat/roomTalk';
+import { nextMicSlots } from './people/micSlots';
+import { groupParticipants, personInitials, raisedHandAgoText } from './people/participants';
+import {
+  defaultScheduleSlot,
+  formatScheduleLine,
+  formatWebinarLength,
+  scheduleTimeToIso,
+  upcomingWebinars,
+} from './plans/planTimes';
+
+const attendee = (id: string, fields: Partial<RelayRecord> = {}): RelayRecord => ({
+  ...{ id, name: id, contributionId: id, sourceType: 'mobile-device', status: 'receiving', stage: 'hidden' },
+  ...{ admissionStatus: 'approved', webinarRole: 'attendee' },
+  ...fields,
+});
+
+test('who has closed their microphone is received for a minute more, and never longer than somebody who speaks', () => {
+  const closedSince = new Map<string, number>();
+  const speaking = Array.from({ length: 8 }, (_, index) => attendee(`${index}`, { webinarMicOpen: true }));
+  const silent = attendee('silent', { hasMicSlot: true });
+  expect(nextMicSlots([...speaking, silent], closedSince, 0).has('silent')).toBe(false);
+  closedSince.clear();
+  expect([...nextMicSlots([silent, attendee('new')], closedSince, 0)]).toEqual(['silent']);
+  expect(nextMicSlots([silent], closedSince, 59_999).size).toBe(1);
+  expect(nextMicSlots([silent], closedSince, 60_000).size).toBe(0);
+});
+
+test('the people of a room, each in their place', () => {
+  const at = (seconds: number) => new Date(seconds * 1000).toISOString();
+  const groups = groupParticipants(
+    [
+      attendee('guest', { contributorSelfMuted: true }),
+      attendee('second hand', { handRaisedAt: at(20) }),
+      attendee('first hand', { handRaisedAt: at(10) }),
+      attendee('speaker', { webinarRole: 'speaker' }),
+      attendee('phone', { ownerDevice: true, remoteAudioMuted: true }),
+      attendee('late', { admissionStatus: 'pending', requestedAt: at(30) }),
+      attendee('early', { admissionStatus: 'pending', requestedAt: at(5) }),
+      attendee('gone', { departed: true }),
+      attendee('encoder', { sourceType: 'external-rtmp' }),
+    ],
+    () => false,
+  );
+  const { inRoomCount, ...lists } = groups;
+  const names = Object.fromEntries(Object.entries(lists).map(([key, people]) => [key, people.map(({ name }) => name)]));
+  expect([inRoomCount, names]).toEqual([
+    6,
+    {
+      onStage: ['speaker', 'phone (mobile)'],
+      raisedHands: ['first hand', 'second hand'],
+      attendees: ['guest'],
+      waiting: ['early', 'late'],
+      blocked: [],
+    },
+  ]);
+  expect(['Ana  de Vries', 'Ben', ' '].map(personInitials)).toEqual(['AV', 'B', '?']);
+  expect([75_000, -5000].map((ago) => raisedHandAgoText(100_000 - ago, 100_000))).toEqual([
+    'Raised 1:15 ago',
+    'Raised 0:00 ago',
+  ]);
+});
+
+test('reactions float from the first look on, whatever the clock of this computer says', () => {
+  const at = (second: number, reaction = 'clap'): RoomReaction => ({
+    reaction,
+    at: new Date(second * 1000).toISOString(),
+  });
+  const first = reactionsSince([at(1), at(2)], undefined);
+  expect(first).toEqual({ fresh: [], shownUntil: 2000 });
+  const next = reactionsSince([at(4, '🚀'), at(3), at(2), at(5, 'unknown')], first.shownUntil);
+  expect(next.fresh.map(({ reaction }) => reaction)).toEqual(['clap', '🚀']);
+  expect(reactionsSince([at(1)], reactionsSince([], undefined).shownUntil).fresh).toHaveLength(1);
+});
+
+test('messages are kept once each, in their order, and counted until they are seen', () => {
+  const said = (id: string, second: number, role = 'guest'): WebinarMessage => ({
+    ...{ id, body: id, createdAt: new Date(second * 1000).toISOString() },
+    sender: { role },
+  });
+  const messages = mergeWebinarMessages([], [said('b', 2), said('c', 2), said('a', 1), said('host', 3, 'owner')]);
+  expect(messages.map(({ id }) => id)).toEqual(['a', 'b', 'c', 'host']);
+  expect(mergeWebinarMessages(messages, [said('a', 1)])).toBe(messages);
+  expect([countUnread(messages, 'a'), countUnread(messages, 'forgotten')]).toEqual([2, 3]);
+  const given = toggleReaction([{ reaction: 'party', by: ['ana'], count: 1 }], 'heart');
+  expect(given.map(({ reaction }) => reaction)).toEqual(['heart', 'party']);
+  expect(toggleReaction(given, 'heart')).toHaveLength(1);
+});
+
+test('planned webinars, in words and in order', () => {
+  const plan = (id: string, scheduledFor: string, fields = {}): PlannedWebinar => ({
+    production: { id, webinar: { scheduledFor, ...fields } },
+    link: null,
+  });
+  const now = Date.parse('2026-05-02T14:10:00');
+  const plans = [
+    plan('tomorrow', '2026-05-03T10:00:00'),
+    plan('running', '2026-05-02T13:30:00'),
+    plan('over', '2026-05-02T13:00:00'),
+    plan('opened', '2026-05-03T09:00:00', { openedAt: '2026-05-02T10:00:00' }),
+    plan('odd', 'soon'),
+  ];
+  expect(upcomingWebinars(plans, now).map(({ production }) => production.id)).toEqual(['running', 'tomorrow']);
+  expect([45, 60, 90, Number.NaN].map(formatWebinarLength)).toEqual(['45 min', '1 h', '1 h 30', '0 min']);
+  expect(formatScheduleLine('2026-05-02T15:00:00', 60)).toBe('Sat 2 May · 15:00 · 1 h');
+  expect(['14:10', '14:30', '23:40'].map((time) => defaultScheduleSlot(new Date(`2026-05-02T${time}`)))).toEqual([
+    { date: '2026-05-02', time: '15:00' },
+    { date: '2026-05-02', time: '16:00' },
+    { date: '2026-05-03', time: '01:00' },
+  ]);
+  expect([scheduleTimeToIso('2026-05-02', ''), scheduleTimeToIso('2026-13-02', '10:00')]).toEqual([null, null]);
+});

@@ -1,0 +1,162 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { patch } from '../store';
+import { createTestProduction } from './guests/testProduction';
+import type { StudioSystem } from './runtime';
+import { withSystem } from './systems';
+import { createPeopleActions } from './webinar/people/peopleActions';
+import { createRoom } from './webinar/room/createRoom';
+import { createWebinarSettings } from './webinar/settings';
+
+beforeEach(() => void vi.useFakeTimers({ now: Date.parse('2026-05-02T14:10:00') }));
+afterEach(() => void vi.useRealTimers());
+
+const settle = () => vi.advanceTimersByTimeAsync(10);
+const noStorage = { getItem: () => null, setItem: () => {} };
+
+/** A Studio with its webinar on the canvas. */
+const openWebinar = async () => {
+  const studio = createTestProduction();
+  const { store, guests, world } = studio;
+  const switchSystem = (system: StudioSystem) => {
+    store.update((state) => withSystem(state, system));
+    return true;
+  };
+  switchSystem('varbinar');
+  await settle();
+  const room = createRoom({
+    ...{ store, guests, switchSystem, plansChanged: () => {} },
+    settings: createWebinarSettings(noStorage, ''),
+    cancelPlan: async () => {
+      throw new Error('The service is away.');
+    },
+    notices: { showNoticeModal: (notice) => patch(store, { noticeModal: notice }) },
+  });
+  return {
+    ...studio,
+    room,
+    people: createPeopleActions({ store, guests }),
+    link: () => room.linkOf(store.getState()),
+    system: () => store.getState().system,
+    comeIn: async (id: string, fields = {}) => {
+      studio.arrive(id, { admissionStatus: 'approved', webinarRole: 'attendee', status: 'muted', ...fields });
+      await settle();
+    },
+    layers: () => store.getState().remoteSources.map(({ name, visible }) => `${name} ${visible ? 'shown' : 'hidden'}`),
+    /** What the service has in its list now. */
+    change: async (id: string, fields: object) => {
+      world.contributions = world.contributions.map((one) => (one.id === id ? { ...one, ...fields } : one));
+      world.changed('people');
+      await settle();
+    },
+  };
+};
+
+test('however often the link is asked for, one room opens with one link, which no other takes its place', async () => {
+  const { room, link, countOf, store, guests } = await openWebinar();
+  const copied = [room.actions.copyInvite(), room.actions.copyInvite()].map((one) => one.catch(() => 'not copied'));
+  await settle();
+  expect([countOf('configureWebinar'), countOf('createInvite'), link()]).toEqual([1, 1, 'https://a.test/i1']);
+  // There is no clipboard here.
+  expect(await Promise.all(copied)).toEqual(['not copied', 'not copied']);
+  await guests.actions.createRemoteCameraSlot({ role: 'manager' });
+  expect([link(), store.getState().remoteInvite?.id]).toEqual(['https://a.test/i1', 'i2']);
+});
+
+test('what the service refuses has not happened: the room stays, and the question says why', async () => {
+  const { room, world, system, comeIn, store } = await openWebinar();
+  await room.actions.copyInvite().catch(() => {});
+  await comeIn('ana');
+  for (const ask of [room.actions.requestEnd, room.actions.requestLeave]) {
+    world.failing.set('end', 'The service is away.');
+    ask();
+    await room.actions.answerQuestion();
+    expect(room.store.getState()).toMatchObject({ error: 'The service is away.', question: {}, isAnswering: false });
+    expect([system(), store.getState().remoteProduction?.webinar?.state]).toEqual(['varbinar', 'open']);
+  }
+  room.actions.requestCancel({ production: { id: 'x' }, link: null });
+  await room.actions.answerQuestion();
+  expect(room.store.getState()).toMatchObject({ error: 'The service is away.', question: { about: 'cancel' } });
+
+  world.failing.set('configureWebinar', 'Not now.');
+  await expect(room.actions.setEntry('waitingRoom', false)).rejects.toThrow('Not now.');
+  expect(store.getState().remoteProduction?.webinar?.waitingRoom).toBe(true);
+
+  world.failing.clear();
+  room.actions.requestLeave();
+  await room.actions.answerQuestion();
+  expect([system(), store.getState().relays.filter(({ contributionId }) => contributionId)]).toEqual(['studio', []]);
+});
+
+test('a room outlives the end of a broadcast, and opens no second one beside it', async () => {
+  const { room, guests, store, countOf } = await openWebinar();
+  await room.actions.copyInvite().catch(() => {});
+  await guests.endWithBroadcast();
+  expect(countOf('end')).toBe(0);
+  await room.actions.openPlanned({ production: { id: 'other' }, link: null });
+  expect(store.getState()).toMatchObject({
+    noticeModal: { title: 'A webinar is running' },
+    remoteProduction: { id: 'p1' },
+  });
+});
+
+test('a webinar that is followed by its link while recording opens nothing, and says why', async () => {
+  const { room, store, countOf } = await openWebinar();
+  store.update((state) => ({ ...withSystem(state, 'studio'), isRecordingLocal: true }));
+  await room.actions.openPlanned({ production: { id: 'planned' }, link: null });
+  expect([store.getState().noticeModal?.text, countOf('configureWebinar')]).toEqual([
+    'Stop the recording before switching.',
+    0,
+  ]);
+});
+
+test('people come on stage once, and whom the operator hides stays hidden', async () => {
+  const { people, layers, comeIn, change, guests, relay } = await openWebinar();
+  await comeIn('ana');
+  expect(layers()).toEqual([]);
+  people.bringOnStage('production:ana');
+  await settle();
+  expect(layers()).toEqual(['ana shown']);
+  await guests.actions.setRelayStage('production:ana', 'hidden');
+  await change('ana', { label: 'ana', status: 'vero' });
+  expect(layers()).toEqual(['ana hidden']);
+  people.moveToAttendees('production:ana');
+  await settle();
+  expect([layers(), relay('ana')?.webinarRole]).toEqual([[], 'attendee']);
+});
+
+test('one press undoes all that the host has closed, and a refusal stands with the person', async () => {
+  const { people, comeIn, relay, store, world } = await openWebinar();
+  await comeIn('ana', { status: 'vero', micOpen: true });
+  const isMuted = () => store.getState().channels['guest:ana']?.muted;
+  people.muteAll();
+  await settle();
+  expect([isMuted(), relay('ana')?.remoteAudioMuted]).toEqual([true, true]);
+  people.askToUnmute('production:ana');
+  await settle();
+  expect([isMuted(), relay('ana')?.remoteAudioMuted, relay('ana')?.webinarPermissions?.canUnmute]).toEqual([
+    false,
+    false,
+    true,
+  ]);
+  world.failing.set('setParticipantWebinar', 'Ana has left.');
+  people.makeCohost('production:ana');
+  await settle();
+  expect(relay('ana')).toMatchObject({ webinarError: 'Ana has left.', webinarRole: 'attendee' });
+});
+
+test('whoever wants to share their screen is asked about for a minute', async () => {
+  const { guests, comeIn, change, world, relay } = await openWebinar();
+  await comeIn('ana');
+  // By a clock that is an hour behind.
+  const ask = () => change('ana', { shareRequestedAt: new Date(Date.now() - 3_600_000).toISOString() });
+  await ask();
+  const name = () => guests.shareRequests.getState().request?.name;
+  expect([name(), world.notice?.title]).toEqual(['ana', 'ana wants to share their screen']);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(name()).toBeUndefined();
+  await ask();
+  expect(name()).toBe('ana');
+  world.answer({ action: 'approve', ids: ['share:production:ana'] });
+  await settle();
+  expect([name(), relay('ana')?.shareRequestedAt]).toEqual([undefined, null]);
+});

@@ -1,0 +1,76 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { runtimeOf, showPatches, take } from './harness/program';
+import { startSignedIn } from './harness/signedIn';
+import { eventually, test } from './harness/studio';
+
+const panelOf = (page: Page) => page.getByRole('region', { name: 'Webinar' });
+const linkIn = async (page: Page): Promise<string> => {
+  const runtime = await runtimeOf(page);
+  const find = () =>
+    runtime.evaluate(({ store }) => store.getState().relays.find((one) => one.inviteWebinarRole)?.inviteUrl ?? '');
+  return eventually(find, Boolean);
+};
+
+test('a webinar: one link, an audience that writes and speaks, a restart, and back to the Studio as it was', {
+  timeout: 150_000,
+}, async ({ computer }) => {
+  await computer.startKeyring();
+  const { page, service, studio } = await startSignedIn(computer);
+  await showPatches(page, ['#336699', 0, 0, 960, 540]);
+  await take(page);
+  await page.getByRole('radio', { name: 'Webinar' }).click();
+  await page.getByRole('button', { name: 'Got it' }).click();
+  await page.getByRole('button', { name: 'Copy invite link' }).click();
+  await page.getByRole('button', { name: 'No, create now' }).click();
+  await page.getByRole('button', { name: 'Copied' }).first().waitFor();
+  const link = await linkIn(page);
+
+  // Nobody is on stage, and the audience has a picture and a sound.
+  const [ana, ben] = await Promise.all(['Ana', 'Ben'].map((name) => service.joinGuest(link, { name })));
+  if (!ana || !ben) throw new Error('Two have come.');
+  const panel = panelOf(page);
+  await panel.getByRole('button', { name: 'Approve all' }).click();
+  await eventually(ben.state, ({ sees, hears }) => sees && hears, 30_000);
+
+  await ana.act({ handRaised: true });
+  await panel.getByRole('button', { name: 'Invite to speak' }).click();
+  await panel.getByText('On stage · 2').waitFor();
+  await panel.getByRole('button', { name: 'Turn off Ana' }).first().click();
+  await eventually(ana.state, ({ hasMicrophone }) => !hasMicrophone);
+  await panel.getByRole('button', { name: 'Ask Ana to turn on their microphone' }).click();
+  await panel.getByRole('button', { name: "Turn off Ana's microphone" }).waitFor();
+  await eventually(ana.state, ({ hasMicrophone }) => hasMicrophone);
+
+  await ben.act({ chat: 'Hello everybody' });
+  await panel.getByRole('tab', { name: 'Chat' }).click();
+  await panel.getByText('Hello everybody').waitFor();
+  await panel.getByRole('textbox', { name: 'Message everyone' }).fill('Welcome');
+  await page.keyboard.press('Enter');
+  await eventually(ben.state, ({ said }) => said.some((line) => line.endsWith('Welcome')));
+  // Without the service's events the Studio asks by itself.
+  await service.dropSockets('rooms', { sentAway: true });
+  await ben.act({ question: 'When is lunch?' });
+  await panel.getByRole('tab', { name: 'Q&A' }).click();
+  await panel.getByText('When is lunch?').waitFor();
+
+  studio.host.kill('SIGKILL');
+  await studio.ended;
+  const again = await computer.start({ env: service.studioEnvironment }).page();
+  const room = panelOf(again);
+  await room.getByText('Hello everybody').waitFor();
+  expect(await linkIn(again)).toBe(link);
+  await room.getByRole('tab', { name: 'People' }).click();
+  await room.getByText('On stage · 2').waitFor();
+
+  const productionId = await (await runtimeOf(again)).evaluate(({ store }) => store.getState().remoteProduction?.id);
+  await service.refuse({ path: `productions/${productionId}/end` }, { status: 503, message: 'Not now.' });
+  await room.getByRole('button', { name: 'Leave' }).click();
+  await again.getByRole('button', { name: 'End for everyone' }).click();
+  await again.getByText('Not now.').waitFor();
+  expect((await ben.state()).hasEnded).toBe(false);
+  await again.getByRole('button', { name: 'End for everyone' }).click();
+  await again.getByRole('radio', { name: '2 Screens' }).waitFor();
+  await eventually(ben.state, ({ hasEnded }) => hasEnded);
+  await again.getByText('#336699').first().waitFor();
+});
