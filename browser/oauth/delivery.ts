@@ -10,7 +10,7 @@ const FOR_GOOD = [400, 404];
 /** What providers say when the operator declines. */
 const DECLINED = ['access_denied', 'user_cancelled_authorize'];
 
-export type Awaited = { provider: string; state: string; verifier: string; webOrigin: string };
+export type PendingAttempt = { provider: string; state: string; verifier: string; webOrigin: string };
 type Given = {
   clients: Pick<ServerClients, 'userApiStatus'>;
   /** Where the last page comes from. */
@@ -30,7 +30,7 @@ const handoffOf = (answer: unknown): string => {
 
 /** The last page posts the hand-off to the one that has opened it. That can get lost, so the service is asked as well. */
 export const createDelivery = ({ clients, callbackOrigin, messages, pollEveryMs = POLL_EVERY_MS }: Given) => {
-  const posted = ({ provider, state }: Awaited, popup: unknown, signal: AbortSignal): Promise<string> =>
+  const posted = ({ provider, state }: PendingAttempt, popup: unknown, signal: AbortSignal): Promise<string> =>
     new Promise((resolve, reject) => {
       const hear = (event: Event) => {
         const { origin, source, data } = event as MessageEvent;
@@ -47,7 +47,7 @@ export const createDelivery = ({ clients, callbackOrigin, messages, pollEveryMs 
       messages.addEventListener('message', hear, { signal });
     });
 
-  const asked = async (body: Awaited, signal: AbortSignal): Promise<string> => {
+  const asked = async (body: PendingAttempt, signal: AbortSignal): Promise<string> => {
     const startedAt = performance.now();
     while (performance.now() - startedAt < WITHIN_MS) {
       await new Promise((resolve) => setTimeout(resolve, pollEveryMs));
@@ -68,7 +68,7 @@ export const createDelivery = ({ clients, callbackOrigin, messages, pollEveryMs 
   };
 
   /** Gives the hand-off, whichever way it comes. */
-  return async (attempt: Awaited, popup: unknown, signal: AbortSignal): Promise<string> => {
+  return async (attempt: PendingAttempt, popup: unknown, signal: AbortSignal): Promise<string> => {
     const waiting = new AbortController();
     const either = AbortSignal.any([signal, waiting.signal]);
     const ended = new Promise<never>((_resolve, reject) => {

@@ -37,4 +37,3 @@ export const createPopupSlot = (open: OpenPopup) => {
     },
   };
 };
-export type PopupSlot = ReturnType<typeof createPopupSlot>;
