@@ -41,6 +41,8 @@ export type WholeRecording = { base64: string; format?: string; fileName?: strin
 export type ReplayRun = { init: Uint8Array; fragments: Uint8Array[]; cutAtSeconds?: number };
 /** `earlier` are the runs before this one, oldest first, when a recording began or ended within the clip. */
 export type ReplayMedia = ReplayRun & { earlier?: ReplayRun[]; mimeType: string; seconds: number };
+/** A browser chooses the folder of a download, so only its name is known. */
+export type SavedFile = { filePath: string; isDownload?: true };
 export type Clip = { name: string; filePath: string; bytes: number; createdAt: string };
 export type ClipList = { ok: true; clips: Clip[] } | (Failure & { clips: [] });
 
@@ -71,7 +73,7 @@ export const recording = {
 export const clips = {
   domain: 'clip',
   members: {
-    save: call<ReplayMedia, Result<{ filePath: string; bytes: number }>>(),
+    save: call<ReplayMedia, Result<SavedFile & { bytes: number }>>(),
     list: call<undefined, ClipList>(),
     reveal: call<{ filePath: string }>(),
   },
@@ -80,7 +82,7 @@ export const clips = {
 export const snapshot = {
   domain: 'snapshot',
   members: {
-    save: call<{ base64: string }, Result<{ filePath: string }>>(),
+    save: call<{ base64: string }, Result<SavedFile>>(),
     reveal: call<{ filePath: string }>(),
   },
 };

@@ -1,8 +1,8 @@
 /** One table of the browser's own database. Every call settles when the browser has written what it changes. */
 export type Table<Row> = {
   get: (key: IDBValidKey) => Promise<Row | undefined>;
-  /** Those whose keys begin with the given one. */
-  all: (range: IDBKeyRange) => Promise<Row[]>;
+  /** Every row, or those whose keys lie in a range. */
+  all: (range?: IDBKeyRange) => Promise<Row[]>;
   put: (row: Row) => Promise<void>;
   /** Removes a row, and gives what was there. */
   take: (key: IDBValidKey) => Promise<Row | undefined>;

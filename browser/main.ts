@@ -3,11 +3,12 @@ import { clientMetadata } from '../host/api/introduction';
 import { createServerClients } from '../host/api/serverClients';
 import { createAccountSession } from '../host/auth/accountSession';
 import { registerAuthHandlers } from '../host/auth/authHandlers';
+import { registerSocialSignIn } from '../host/auth/socialSignIn';
 import { expose, offerBridge } from '../host/bridgeScripts/wholeBridge';
 import { isEnvironment } from '../host/config/resolveEnvironment';
 import { serverAddresses } from '../host/config/serverAddresses';
 import { createBridgeHandlers } from '../host/ipc/bridgeHandlers';
-import { registerConnectedAccounts } from '../host/platforms/connectedAccountHandlers';
+import { registerPlatformHandlers } from '../host/platforms/platformHandlers';
 import { registerProductionHandlers } from '../host/production/productionHandlers';
 import { registerRoomEvents } from '../host/realtime/registerRoomEvents';
 import { createStreaming } from '../host/streaming/streaming';
@@ -19,12 +20,18 @@ import { registerCommentHandlers } from '../host/user/commentHandlers';
 import { registerInviteSettingsHandlers } from '../host/user/inviteSettingsHandlers';
 import { registerPublicProfileHandlers } from '../host/user/publicProfileHandlers';
 import { registerWorkspaceLayoutHandlers } from '../host/user/workspaceLayoutHandlers';
+import { registerLogoHandlers } from '../host/watermark/logoHandlers';
 import { askBeforeLeaving } from './askBeforeLeaving';
 import { createTable } from './database';
 import { registerDeviceHandlers } from './deviceHandlers';
+import { registerDownloads } from './downloads/registerDownloads';
+import { followJoinLink } from './joinLink';
+import { openPopup } from './oauth/popup';
+import { createPopupRoad } from './oauth/popupRoad';
 import { createOnAirKeeper } from './onAirKeeper';
 import { createOwnPage } from './page';
 import { registerPageStorage } from './pageStorage';
+import { registerPictures } from './pictures/registerPictures';
 import { webRuntime } from './runtime';
 import { type BrowserSessionRecord, createWebSession } from './session/webSession';
 
@@ -85,15 +92,31 @@ export const startHost = async (): Promise<void> => {
   registerAccountHandlers(shared);
   registerCommentHandlers(shared);
   registerTicketHandlers(shared);
-  registerConnectedAccounts(shared);
+  const tellStep = (member: 'onExternalBrowserOpened' | 'onExternalBrowserReturned') => (provider: string) =>
+    mainWindow.push(bridge.eventChannel('auth', member), { provider });
+  const browser = createPopupRoad({
+    ...{ clients, log, openPopup, serverUrlUser: urls.serverUrlUser },
+    ...{ webOrigin: window.location.origin, messages: window },
+    tellOpened: tellStep('onExternalBrowserOpened'),
+    tellReturned: tellStep('onExternalBrowserReturned'),
+  });
+  // The service that keeps the accounts is also the one that hands over what a provider says.
+  registerSocialSignIn({ ...shared, browser, clients: { ...clients, oauthRelayApiStatus: clients.userApiStatus } });
+  registerPlatformHandlers({ ...shared, browser });
   registerWorkspaceLayoutHandlers(shared);
   registerPublicProfileHandlers(shared);
   registerInviteSettingsHandlers(shared);
   registerRoomEvents(shared);
   registerDeviceHandlers(shared);
+  registerDownloads(shared);
+  registerLogoHandlers(shared);
+  const pictureAddress = await registerPictures(shared);
   askBeforeLeaving(createSessionState(shared).isBusy);
   bridge.answer('app', 'version', () => urls.appVersion);
 
-  expose('varnelo', offerBridge(transportTo(bridge), bridge.channels(), webRuntime));
+  const offered = offerBridge(transportTo(bridge), bridge.channels(), webRuntime);
+  if (offered.production) followJoinLink(offered.production, window);
+  expose('varnelo', offered);
+  expose('varneloPictureAddress', pictureAddress);
   expose('varneloLocalServers', { user: urls.serverUrlUser, media: urls.serverUrlMedia });
 };

@@ -11,7 +11,7 @@ const ASIDE = 'unreadable';
 /** No account can have one of the names above. */
 const ownerOf = (account: string | null) => (account === null ? EVERYBODY : `account:${account}`);
 
-const openStorage = (): StorageTable =>
+export const openStorage = (): StorageTable =>
   createTable<Row>({ database: 'varnelo-studio-storage', table: 'items', keyPath: ['owner', 'key'] });
 
 /**

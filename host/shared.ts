@@ -17,7 +17,7 @@ import type { AccountSettings } from './files/accountSettings';
 import type { StudioFiles } from './files/studioFiles';
 import type { BridgeHandlers } from './ipc/bridgeHandlers';
 import type { ProductionLog } from './logging/productionLog';
-import type { BrowserConsent } from './oauth/browserConsent';
+import type { ProviderRoad } from './oauth/providerRoad';
 import type { MainWindow } from './windows/mainWindow';
 
 /**
@@ -35,7 +35,7 @@ export type Shared = {
   env: NodeJS.ProcessEnv;
   account: AccountSession;
   /** Leads the operator to a provider's page and back. */
-  browser: BrowserConsent;
+  browser: ProviderRoad;
 
   /** The program's own state. What the operator makes lies in `studioFiles`. */
   profileFolder: string;

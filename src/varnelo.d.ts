@@ -12,6 +12,8 @@ declare global {
     varneloLocalServers?: { user: string; media: string };
     /** Where the host serves local media, for this launch only. */
     varneloLocalMediaPath?: string;
+    /** Where a browser that keeps the pictures itself holds one of them. */
+    varneloPictureAddress?: (filePath: string) => string | undefined;
     __VARNELO_BAKED_ENVIRONMENT__?: string;
   }
 }

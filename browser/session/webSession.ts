@@ -3,6 +3,7 @@ import { ApiFailure, normalizeAxiosError, ownStatusOf, statusOf } from '../../ho
 import type { ServerClients } from '../../host/api/serverClients';
 import type { KeptSignIn } from '../../host/auth/accountSession';
 import { type IssuedTokens, tokensOf } from '../../host/auth/userRecord';
+import { base64Url, randomText } from '../base64Url';
 import type { Table } from '../database';
 
 const RECORD_ID = 'primary';
@@ -31,13 +32,6 @@ type Given = {
   /** The tabs of a browser share one session, and use it one after the other. */
   inTurn: <Value>(work: () => Promise<Value>) => Promise<Value>;
 };
-
-const base64Url = (bytes: Uint8Array): string =>
-  btoa(String.fromCharCode(...bytes))
-    .replaceAll('+', '-')
-    .replaceAll('/', '_')
-    .replaceAll('=', '');
-const randomBytes = (count: number) => crypto.getRandomValues(new Uint8Array(count));
 
 const newKey = async (): Promise<BrowserSessionRecord> => {
   const { privateKey, publicKey } = await crypto.subtle.generateKey(SIGNING, false, ['sign', 'verify']);
@@ -72,7 +66,7 @@ export const createWebSession = ({ clients, table, inTurn }: Given): KeptSignIn 
     const nonce = firstText(challenge.nonce);
     const isForThis = Number(challenge.schemaVersion) === SCHEMA_VERSION && challenge.action === action;
     if (!isForThis || !RANDOM_TEXT.test(nonce)) throw new Error('The server returned an invalid session challenge.');
-    const requestId = base64Url(randomBytes(32));
+    const requestId = randomText();
     const proof = new TextEncoder().encode([PROOF_VERSION, action, sessionHandle, nonce, requestId].join('\n'));
     const signature = base64Url(new Uint8Array(await crypto.subtle.sign(SIGNING, privateKey, proof)));
     return post(action, { sessionHandle, nonce, requestId, signature });
@@ -81,7 +75,7 @@ export const createWebSession = ({ clients, table, inTurn }: Given): KeptSignIn 
   const renew = async (record: BrowserSessionRecord) =>
     act(record, 'refresh').catch(async (failure) => {
       if (!WORTH_ANOTHER_TRY.includes(statusOf(failure))) throw failure;
-      const [random = 0] = randomBytes(1);
+      const [random = 0] = crypto.getRandomValues(new Uint8Array(1));
       await new Promise((resolve) => setTimeout(resolve, 50 + (random % 101)));
       return act(record, 'refresh');
     });

@@ -1,10 +1,8 @@
 import type { AuthAnswer, SignedIn } from '../../bridge/auth';
 import { type Fields, fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { ApiFailure, normalizeAxiosError } from '../api/failures';
-import { createAppleAuthAttempt, createOAuthAttempt, providerChallenge } from '../oauth/attempt';
-import type { BrowserConsent } from '../oauth/browserConsent';
 import { isCancelledLogin } from '../oauth/browserSlot';
-import { consentAddress, withParameters } from '../oauth/providers';
+import type { ProviderRoad } from '../oauth/providerRoad';
 import { pause } from '../pause';
 import type { Shared } from '../shared';
 import type { MainWindow } from '../windows/mainWindow';
@@ -13,12 +11,7 @@ import { type AuthServices, forOwnPage, GENERAL_FAILURE } from './services';
 import { describeAuthResponseShape, tokensOf, userFromToken } from './userRecord';
 
 const COUNTRY_WITHIN_MS = 1500;
-const CANNOT_OPEN = 'Failed to open the browser for sign-in.';
 const LINK_INVALID = 'This sign-in link is no longer valid. Please try again.';
-const APPLE_ADDRESS = 'https://appleid.apple.com/auth/authorize';
-const APPLE_MISSING = 'Sign in with Apple is not configured on the VarNelo server.';
-const APPLE_ELSEWHERE =
-  'Sign in with Apple is unavailable while Studio uses a local test User Server. Run Studio against the same VarNelo User Server as the Apple callback and try again.';
 
 const NAMES = { google: 'Google', facebook: 'Facebook' } as const;
 type TokenProvider = keyof typeof NAMES;
@@ -27,7 +20,7 @@ const isTokenProvider = (provider: string): provider is TokenProvider => Object.
 const CONSENT = { quickSignup: true, legalConsentAccepted: true };
 
 type SocialAnswer = AuthAnswer<SignedIn & { isRegister: boolean; isNewUser: boolean }>;
-type Given = AuthServices & { browser: BrowserConsent };
+type Given = AuthServices & { browser: ProviderRoad };
 
 /** Signing in with an account of somebody else's, in the operator's own browser. */
 const createSocialSignIn = ({ clients, account, diagnose, browser }: Given) => {
@@ -41,24 +34,7 @@ const createSocialSignIn = ({ clients, account, diagnose, browser }: Given) => {
 
   /** The provider's own token, with which the service finds or makes the account. */
   const providerToken = async (provider: TokenProvider, signal: AbortSignal): Promise<string> => {
-    const attempt = createOAuthAttempt(`desktop-${provider}-login`);
-    const { state, verifier, proofChallenge } = attempt;
-    const handoff = await browser.consent({
-      ...{ callback: provider, provider, attempt, signal, cannotOpen: CANNOT_OPEN },
-      register: async () => {
-        await browser.askRelay(
-          `callback/${provider}/studio/start`,
-          { state, codeChallenge: proofChallenge },
-          { status: 204, otherwise: 'The secure sign-in attempt could not be started.' },
-        );
-        return consentAddress(`${provider}-login`, {
-          state,
-          challenge: providerChallenge(attempt, provider === 'google' ? 'proof' : 'none'),
-          ...browser,
-        });
-      },
-    });
-    const { accessToken } = await redeem(provider, { handoff, verifier });
+    const { accessToken } = await redeem(provider, await browser.agreeToSignIn(provider, signal));
     if (!textOf(accessToken)) throw new Error(`${NAMES[provider]} did not return an access token.`);
     return textOf(accessToken);
   };
@@ -84,32 +60,9 @@ const createSocialSignIn = ({ clients, account, diagnose, browser }: Given) => {
 
   /** The service itself is the one that Apple answers, so what comes back is a finished session. */
   const askApple = async (signal: AbortSignal) => {
-    if (browser.isRelayElsewhere()) throw new Error(APPLE_ELSEWHERE);
-    const attempt = createAppleAuthAttempt();
-    const { state, nonce, verifier, proofChallenge: codeChallenge } = attempt;
-    const handoff = await browser.consent({
-      ...{ callback: 'apple', provider: 'apple', attempt, signal, cannotOpen: CANNOT_OPEN },
-      register: async () => {
-        const begun = await browser.askRelay(
-          'callback/apple/studio/start',
-          { state, nonce, codeChallenge },
-          { status: 200, otherwise: APPLE_MISSING },
-        );
-        const [clientId, redirectUri] = [textOf(begun.clientId).trim(), textOf(begun.redirectUri).trim()];
-        if (!clientId || !/^https:\/\//i.test(redirectUri)) throw new Error(APPLE_MISSING);
-        return withParameters(APPLE_ADDRESS, [
-          ['client_id', clientId],
-          ['redirect_uri', redirectUri],
-          ['response_type', 'code id_token'],
-          ['response_mode', 'form_post'],
-          ['scope', 'name email'],
-          ['state', state],
-          ['nonce', nonce],
-        ]);
-      },
-    });
+    const agreement = await browser.agreeToSignIn('apple', signal);
     const data = await redeem('apple', {
-      ...{ handoff, verifier, ...CONSENT },
+      ...{ ...agreement, ...CONSENT },
       registrationSource: clients.getDesktopClientMetadata().registrationSource,
     });
     return { status: 200, data };

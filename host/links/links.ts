@@ -1,6 +1,6 @@
 import type { LinkState } from '../../shell/index';
-import { createBrowserConsent } from '../oauth/browserConsent';
 import { createBrowserSlot } from '../oauth/browserSlot';
+import { createDesktopRoad } from '../oauth/desktopRoad';
 import { createReturningLinks } from '../oauth/returningLinks';
 import type { Shared } from '../shared';
 import { createJoinLinkRouter } from './joinLinkRouter';
@@ -18,7 +18,7 @@ export const createLinks = ({ bridge, mainWindow, log, scheme, ...given }: Given
     focusMainWindow: mainWindow.focus,
     warn: (line) => log.warn('oauth', line),
   });
-  const browser = createBrowserConsent({
+  const browser = createDesktopRoad({
     ...{ ...given, links: returning, slot: createBrowserSlot(), log },
     tellOpened: (provider) => mainWindow.push(bridge.eventChannel('auth', 'onExternalBrowserOpened'), { provider }),
     tellReturned: (provider) => mainWindow.push(bridge.eventChannel('auth', 'onExternalBrowserReturned'), { provider }),

@@ -1,11 +1,10 @@
 import type { PlatformConnectRequest, PlatformConnectResult } from '../../bridge/platforms';
-import { fieldsOf, firstText, textOf } from '../../bridge/reading';
+import { fieldsOf, textOf } from '../../bridge/reading';
 import { normalizeAxiosError, statusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
-import { createOAuthAttempt, providerChallenge } from '../oauth/attempt';
-import type { BrowserConsent } from '../oauth/browserConsent';
 import { isCancelledLogin } from '../oauth/browserSlot';
-import { consentAddress, oauthClientIds, PROVIDERS, type ProviderKey, redirectOf } from '../oauth/providers';
+import type { ProviderRoad } from '../oauth/providerRoad';
+import { oauthClientIds, type ProviderKey } from '../oauth/providers';
 import type { FetchedAccounts } from './accountFetcher';
 import { normalizePlatformKey, normalizePlatformName } from './platformKeys';
 
@@ -25,7 +24,7 @@ const failed = (message: string): PlatformConnectResult => ({ ok: false, status:
 
 type Given = {
   clients: Pick<ServerClients, 'userAxios'>;
-  browser: BrowserConsent;
+  browser: ProviderRoad;
   tokenFromPayload: (payload: { token?: string }) => string;
   fetchAccounts: (token: string, options: { requiredPlatform: string }) => Promise<FetchedAccounts>;
   diagnose: (line: string, details: Record<string, unknown>) => void;
@@ -36,56 +35,18 @@ type Connection = { key: string; token: string; signal: AbortSignal };
 /** Connects an account of a streaming platform. Its passwords, codes and tokens never come to this computer. */
 export const createPlatformConnection = ({ clients, browser, tokenFromPayload, fetchAccounts, diagnose }: Given) => {
   /** One page of the provider, and the exchange of what it gives. Gives the id of the connection. */
-  const grant = async (provider: ProviderKey, { key, token, signal }: Connection, baseConnectionId: string) => {
-    const attempt = createOAuthAttempt(`platform.${provider}`);
-    const { state, verifier, proofChallenge: codeChallenge } = attempt;
-    const registration = { provider: `${provider}-platform`, state, codeChallenge };
-    const base = baseConnectionId && { baseConnectionId };
-    const isRelayElsewhere = browser.isRelayElsewhere();
-
-    const handoff = await browser.consent({
-      ...{ callback: 'platform', provider: key, attempt, signal },
-      cannotOpen: `Failed to open the browser for ${key} authorization.`,
-      register: async () => {
-        const { status, data } = await clients.userAxios('auth/studio-oauth/start', {
-          ...{ method: 'POST', token, signal },
-          body: { ...registration, ...base },
-        });
-        if (status !== 204)
-          throw new Error(firstText(fieldsOf(data).message) || 'The secure platform connection could not be started.');
-        if (isRelayElsewhere)
-          await browser.askRelay('callback/platform/studio/start', registration, {
-            status: 204,
-            otherwise: 'The secure platform relay could not be started.',
-          });
-        const challenge = providerChallenge(attempt, PROVIDERS[provider].challenge);
-        return consentAddress(provider, { state, challenge, ...browser });
-      },
-    });
-    browser.tellReturned(key);
-
-    const redeemElsewhere = async () => {
-      const otherwise = 'The secure platform relay could not be redeemed.';
-      const { authorizationValue } = await browser.askRelay(
-        'callback/platform/studio/redeem',
-        { provider: registration.provider, handoff, verifier },
-        { status: 200, otherwise },
-      );
-      if (!textOf(authorizationValue)) throw new Error(otherwise);
-      return { oauthRelayValue: authorizationValue, oauthState: state };
-    };
-    const proof = isRelayElsewhere ? await redeemElsewhere() : { oauthHandoff: handoff };
+  const grant = async (provider: ProviderKey, connection: Connection, baseConnectionId: string) => {
+    const { key, token, signal } = connection;
+    const proof = await browser.agreeToConnect({ provider, baseConnectionId, ...connection });
     signal.throwIfAborted();
     const { data } = await clients.userAxios('auth/studio-connect-platform', {
       ...{ method: 'POST', token, signal },
       body: {
         platform: normalizePlatformName(key),
         userToken: token,
-        redirectUri: provider === 'youtube' ? redirectOf(provider, browser.callbackBase) : browser.callbackBase,
         socialApproach: provider === 'linkedin-social',
-        oauthVerifier: verifier,
         ...proof,
-        ...base,
+        ...(baseConnectionId && { baseConnectionId }),
       },
     });
     return textOf(fieldsOf(data).connectionId).trim();

@@ -1,7 +1,7 @@
 import type { LinkState } from '../../shell/index';
 import type { ServerClients } from '../api/serverClients';
-import { createBrowserConsent } from '../oauth/browserConsent';
 import { createBrowserSlot } from '../oauth/browserSlot';
+import { createDesktopRoad } from '../oauth/desktopRoad';
 import { createReturningLinks } from '../oauth/returningLinks';
 
 /** The operator's browser: the test sees what opens there, and gives the links that come back. */
@@ -20,7 +20,7 @@ export const startTestBrowser = (
   const own = clients.userApiBaseUrl();
   const shownAt = relay || own;
   const write = (_category: string, line: string) => log.push(line) > 0;
-  const browser = createBrowserConsent({
+  const browser = createDesktopRoad({
     ...{ clients, links, slot: createBrowserSlot(), env: {} },
     urls: {
       IS_PACKAGED: false,

@@ -14,7 +14,7 @@ type Checked =
   ({ ok: true } & PixelSize) | ({ ok: false; code: WatermarkRefusal; message: string } & Partial<PixelSize>);
 
 /** The service checks again; this keeps the operator from waiting for an upload that it would refuse. */
-export const validateWatermarkImage = ({ extension, buffer }: { extension: string; buffer: Buffer }): Checked => {
+export const validateWatermarkImage = ({ extension, buffer }: { extension: string; buffer: Uint8Array }): Checked => {
   const refuse = (code: WatermarkRefusal, size?: PixelSize): Checked => ({
     ok: false,
     code,

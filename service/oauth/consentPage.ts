@@ -28,3 +28,15 @@ export const returnPage = (link: string): Reply =>
     `<p>You can close this page. <a href="${escaped(link)}">Open VarNelo Studio</a> if it has not come forward.</p>
 <script>location.href = document.querySelector('a').href;</script>`,
   );
+
+const LAST_PAGE = 'varnelo:studio-oauth';
+
+/** For a Studio that has opened this page itself. */
+export const deliveryPage = (webOrigin: string, outcome: Record<string, string>): Reply => {
+  const given = JSON.stringify([{ type: LAST_PAGE, version: 1, ...outcome }, webOrigin]).replaceAll('<', '\\u003c');
+  return page(
+    'Back to VarNelo Studio',
+    `<p>You can close this page.</p>
+<script>window.opener?.postMessage(...${given});</script>`,
+  );
+};

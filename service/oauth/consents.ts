@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { Fields } from '../http/fields';
 import { asText } from '../http/fields';
+import { isStudioOrigin } from '../http/origins';
 import { Refusal } from '../http/refusal';
 import { CONSENT_RULES, type ConsentRules } from './providers';
 
@@ -8,6 +9,7 @@ const ATTEMPT_LASTS_MS = 10 * 60 * 1000;
 
 /** What the operator has agreed to, and as whom. */
 export type Grant = { email: string; fullName: string; rtmpAddress: string };
+export type Outcome = { state: string } & ({ handoff: string } | { error: string });
 export type Attempt = {
   provider: string;
   state: string;
@@ -16,8 +18,12 @@ export type Attempt = {
   /** Whose connection it becomes; empty for a sign-in, and where the account belongs to another service. */
   accountId: string;
   baseConnectionId: string;
+  /** Of the Studio in a browser, which waits for the answer there; empty for a desktop. */
+  webOrigin: string;
 };
-type Kept = Attempt & { startedAt: number; handoff?: string; grant?: Grant };
+type Kept = Attempt & { startedAt: number; handoff?: string; grant?: Grant; error?: string };
+
+const proofOf = (verifier: string): string => createHash('sha256').update(verifier).digest('base64url');
 
 const invalidLink = () =>
   new Refusal(400, 'This sign-in link is no longer valid. Please try again.', { code: 'HANDOFF_INVALID' });
@@ -43,8 +49,7 @@ export const createConsents = () => {
   ): Attempt & { grant: Grant } => {
     if (!attempt || !grant) throw invalidLink();
     forget(attempt);
-    const proof = createHash('sha256').update(verifier).digest('base64url');
-    if (proof !== attempt.codeChallenge || !isWanted(attempt)) throw invalidLink();
+    if (proofOf(verifier) !== attempt.codeChallenge || !isWanted(attempt)) throw invalidLink();
     return { ...attempt, grant };
   };
 
@@ -56,28 +61,40 @@ export const createConsents = () => {
         throw new Refusal(400, 'This attempt cannot be started.', { code: 'ATTEMPT_INVALID' });
       const [nonce, baseConnectionId] = [asText(body.nonce), asText(body.baseConnectionId)];
       if (provider === 'apple' && !nonce) throw new Refusal(400, 'A nonce is required.');
+      const webOrigin = asText(body.webOrigin);
+      if (webOrigin && !isStudioOrigin(webOrigin)) throw new Refusal(400, 'This page is not the Studio.');
       attempts = [
         ...attempts.filter(({ startedAt }) => Date.now() - startedAt < ATTEMPT_LASTS_MS),
-        { provider, state, codeChallenge, nonce, accountId, baseConnectionId, startedAt: Date.now() },
+        { provider, state, codeChallenge, nonce, accountId, baseConnectionId, webOrigin, startedAt: Date.now() },
       ];
     },
 
     find,
 
-    /** The operator has answered. Gives the link that leads the browser back to the Studio. */
-    answer: (state: string, grant: Grant | undefined): string => {
+    /** The operator has answered. Gives what leads the browser back to the Studio. */
+    answer: (state: string, grant: Grant | undefined): { webOrigin: string; callback: string; outcome: Outcome } => {
       const attempt = attempts.find((one) => one.state === state);
       const callback = attempt && CONSENT_RULES[attempt.provider]?.callback;
-      if (!attempt || !callback || attempt.handoff) throw new Refusal(400, 'This page has been answered already.');
-      const link = (parameters: Record<string, string>) =>
-        `varnelo-studio://oauth/${callback}/callback?${new URLSearchParams({ state, ...parameters })}`;
+      if (!attempt || !callback || attempt.handoff || attempt.error)
+        throw new Refusal(400, 'This page has been answered already.');
+      const { webOrigin } = attempt;
       if (!grant) {
-        forget(attempt);
-        return link({ error: callback === 'apple' ? 'user_cancelled_authorize' : 'access_denied' });
+        attempt.error = callback === 'apple' ? 'user_cancelled_authorize' : 'access_denied';
+        if (!webOrigin) forget(attempt);
+        return { webOrigin, callback, outcome: { state, error: attempt.error } };
       }
       attempt.handoff = randomBytes(32).toString('base64url');
       attempt.grant = grant;
-      return link({ handoff: attempt.handoff });
+      return { webOrigin, callback, outcome: { state, handoff: attempt.handoff } };
+    },
+    /** What a page has missed. */
+    outcomeOf: (state: string, verifier: string) => {
+      const attempt = attempts.find((one) => one.state === state);
+      if (!attempt?.webOrigin || proofOf(verifier) !== attempt.codeChallenge)
+        throw new Refusal(404, 'This sign-in has ended. Please try again.', { code: 'ATTEMPT_UNKNOWN' });
+      const { handoff, error } = attempt;
+      if (error) return { state, status: 'error', error };
+      return handoff ? { state, status: 'complete', handoff } : { state, status: 'pending' };
     },
 
     /** Works once, and only for whoever has started the attempt. */

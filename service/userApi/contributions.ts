@@ -1,4 +1,5 @@
 import type { Account } from '../accounts/accounts';
+import { BROWSER_STUDIO } from '../http/origins';
 import { escaped, page } from '../http/page';
 import type { Call, Routes } from '../http/routes';
 import type { Contribution, Production } from '../productions/records';
@@ -42,7 +43,7 @@ export const contributionRoutes = ({
         );
       return page(
         'You are invited to a broadcast',
-        `<p>Guests join from VarNelo Studio: <a href="varnelo-studio://production/join?code=${escaped(code)}">open the invite there</a>.</p>
+        `<p>Guests join from VarNelo Studio: <a href="varnelo-studio://production/join?code=${escaped(code)}">open the invite there</a>, or <a href="${BROWSER_STUDIO}/?join=${escaped(code)}">join in this browser</a>.</p>
 <p>A guest to try with joins from the terminal: <code>npm run service -- guest</code>, followed by the address of this page.</p>`,
       );
     },

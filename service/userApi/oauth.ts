@@ -2,12 +2,25 @@ import { signInWithProvider } from '../accounts/providerSignIn';
 import { asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import { type Call, Reply, type Routes } from '../http/routes';
-import { consentPage, returnPage } from '../oauth/consentPage';
+import { consentPage, deliveryPage, returnPage } from '../oauth/consentPage';
 import type { Attempt } from '../oauth/consents';
-import { APPLE_REDIRECT, CONSENT_RULES } from '../oauth/providers';
+import { APPLE_REDIRECT, CONSENT_RULES, type ConsentRules } from '../oauth/providers';
 import type { UserServices } from './services';
 
 const NOTHING = new Reply(204, undefined);
+
+/** What the request at the provider must hold, beside its scopes. */
+const expectedOf = ({ codeChallenge }: Attempt, rules: ConsentRules, calledAt: string) => ({
+  redirect: rules.redirect.startsWith('https:') ? rules.redirect : `${calledAt}/callback${rules.redirect}`,
+  challenge: {
+    none: null,
+    proof: codeChallenge,
+    hex: Buffer.from(codeChallenge, 'base64url').toString('hex'),
+  }[rules.challenge],
+});
+
+/** A browser knows its attempt by the provider and what it is for. */
+const webNameOf = (provider: string): string => (provider.endsWith('-platform') ? provider : `${provider}-login`);
 
 /** The sign-ins and connections that go through the operator's browser: what the Studio asks, and the pages there. */
 export const oauthRoutes = (services: UserServices): Routes => {
@@ -16,14 +29,9 @@ export const oauthRoutes = (services: UserServices): Routes => {
   const showConsent = ({ query, path, calledAt }: Call): Reply => {
     const attempt = consents.find(query.get('state') ?? '');
     if (!attempt) throw new Refusal(400, 'The Studio has not started this attempt, or it has ended.');
-    const { provider, codeChallenge, nonce, rules } = attempt;
+    const { provider, nonce, rules } = attempt;
     const scopes = query.get('scope')?.split(rules.separator) ?? [];
-    const challenge = {
-      none: null,
-      proof: codeChallenge,
-      hex: Buffer.from(codeChallenge, 'base64url').toString('hex'),
-    }[rules.challenge];
-    const redirect = rules.redirect.startsWith('https:') ? rules.redirect : `${calledAt}/callback${rules.redirect}`;
+    const { redirect, challenge } = expectedOf(attempt, rules, calledAt);
     const refusals: [isWrong: boolean, what: string][] = [
       [path !== `consent/${rules.address}`, 'address'],
       [(query.get('client_id') ?? query.get('client_key')) !== rules.client, 'client'],
@@ -36,6 +44,21 @@ export const oauthRoutes = (services: UserServices): Routes => {
     if (wrong) throw new Refusal(400, `The request has a wrong ${wrong}.`, { code: 'CONSENT_INVALID' });
     const name = rules.platform ?? provider.replace(/^./, (letter) => letter.toUpperCase());
     return consentPage({ provider: name, state: attempt.state, scopes, isConnection: rules.callback === 'platform' });
+  };
+
+  /** A Studio in a browser leaves it to the service to ask the provider. */
+  const startInBrowser = (provider: string, { body, calledAt }: Call, accountId?: string) => {
+    if (!asText(body.webOrigin)) throw new Refusal(400, 'The page must say where it is.');
+    consents.start(provider, body, accountId);
+    const attempt = consents.find(asText(body.state));
+    if (!attempt) throw new Refusal(400, 'This attempt cannot be started.');
+    const { rules, state, nonce } = attempt;
+    const { redirect, challenge } = expectedOf(attempt, rules, calledAt);
+    const asked = new URLSearchParams({ client_id: rules.client, redirect_uri: redirect, state });
+    asked.set('scope', rules.scopes.join(rules.separator));
+    if (challenge) asked.set('code_challenge', challenge);
+    if (nonce) asked.set('nonce', nonce);
+    return { authorizationUrl: `${calledAt}/consent/${rules.address}?${asked}` };
   };
 
   const redeem = (provider: string, body: Fields) =>
@@ -64,7 +87,11 @@ export const oauthRoutes = (services: UserServices): Routes => {
     'POST consent': ({ body }) => {
       const [email, fullName] = [asText(body.email).toLowerCase(), asText(body.fullName)];
       const grant = { email, fullName, rtmpAddress: asText(body.rtmpAddress) };
-      return returnPage(consents.answer(asText(body.state), body.answer === 'allow' ? grant : undefined));
+      const state = asText(body.state);
+      const provider = webNameOf(consents.find(state)?.provider ?? '');
+      const { webOrigin, callback, outcome } = consents.answer(state, body.answer === 'allow' ? grant : undefined);
+      if (webOrigin) return deliveryPage(webOrigin, { provider, ...outcome });
+      return returnPage(`varnelo-studio://oauth/${callback}/callback?${new URLSearchParams(outcome)}`);
     },
 
     ...signInRoutes('google'),
@@ -87,14 +114,21 @@ export const oauthRoutes = (services: UserServices): Routes => {
       authorizationValue: new URLSearchParams(redeem(connectionOf(body), body)).toString(),
     }),
 
+    'POST callback/web/studio/start': (call) =>
+      startInBrowser(asText(call.body.provider).match(/^(.+)-login$/)?.[1] ?? '', call),
+    'POST callback/web/studio/poll': ({ body }) => consents.outcomeOf(asText(body.state), asText(body.verifier)),
+
     'POST auth/studio-oauth/start': (call) => {
-      consents.start(connectionOf(call.body), call.body, signIns.signedIn(call).account.id);
+      const { id } = signIns.signedIn(call).account;
+      if (call.body.runtime === 'web') return startInBrowser(connectionOf(call.body), call, id);
+      consents.start(connectionOf(call.body), call.body, id);
       return NOTHING;
     },
     'POST auth/studio-connect-platform': (call) => {
       const { account } = signIns.signedIn(call);
       const { body, calledAt, bearer } = call;
-      const redirectPath = `/callback${body.platform === 'YouTube' ? '/google' : ''}`;
+      const redirectPath = ({ provider, webOrigin }: Attempt) =>
+        `/callback${webOrigin || body.platform === 'YouTube' ? CONSENT_RULES[provider]?.redirect : ''}`;
       const [relayed, redirect, verifier] = [
         new URLSearchParams(asText(body.oauthRelayValue)),
         asText(body.redirectUri),
@@ -105,7 +139,9 @@ export const oauthRoutes = (services: UserServices): Routes => {
         CONSENT_RULES[attempt.provider]?.platform === body.platform &&
         attempt.baseConnectionId === asText(body.baseConnectionId) &&
         (attempt.provider === 'linkedin-social-platform') === body.socialApproach &&
-        (relayed.size ? redirect.endsWith(redirectPath) : redirect === `${calledAt}${redirectPath}`) &&
+        (relayed.size
+          ? redirect.endsWith(redirectPath(attempt))
+          : redirect === `${calledAt}${redirectPath(attempt)}`) &&
         body.userToken === bearer;
       const read = (name: string) => relayed.get(name) ?? '';
       const { grant, provider, baseConnectionId } = relayed.size

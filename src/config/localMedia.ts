@@ -16,7 +16,8 @@ export const localPathOf = (address: string): string => {
 };
 
 /** What an element loads for a kept address. The host serves local files at the page's own origin. */
-export const loadableAddress = (address: string, servedAt?: string): string =>
-  address.startsWith(LOCAL_MEDIA)
-    ? `${servedAt ?? window.varneloLocalMediaPath ?? ''}${address.slice(LOCAL_MEDIA.length)}`
-    : address;
+export const loadableAddress = (address: string, servedAt?: string): string => {
+  if (!address.startsWith(LOCAL_MEDIA)) return address;
+  const held = servedAt === undefined && window.varneloPictureAddress?.(localPathOf(address));
+  return held || `${servedAt ?? window.varneloLocalMediaPath ?? ''}${address.slice(LOCAL_MEDIA.length)}`;
+};

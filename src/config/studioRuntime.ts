@@ -13,4 +13,4 @@ export const detectStudioRuntime = (global: PageGlobal = pageGlobal()): StudioRu
   return global.varnelo?.desktop || global.varnelo?.nativeCapture ? 'desktop' : 'web';
 };
 
-export const desktopOnlyReason = (feature: string): string => `${feature} is available in VarNelo Studio.`;
+export const desktopOnlyReason = (feature: string): string => `${feature} is available in the desktop Studio.`;

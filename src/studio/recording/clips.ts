@@ -60,7 +60,7 @@ export const createClipActions = ({ store, save, buffer, storage, notices: { sho
       const clip = await save({ ...newest, earlier, mimeType, seconds });
       if (!clip.ok) throw new Error(clip.message);
       addLog(`[clip] saved the last ${seconds}s of Vero to ${clip.filePath} (${formatBytes(clip.bytes)})`);
-      showNoticeModal({ title: 'Clip saved', text: savedTo(clip.filePath), acceptText: 'OK' });
+      showNoticeModal({ title: 'Clip saved', text: savedTo(clip), acceptText: 'OK' });
       return true;
     } catch (error) {
       const text = messageOf(error, 'Unable to save the replay clip.');

@@ -44,8 +44,12 @@ export const createSnapshotActions = ({ store, save, output, notices: { showNoti
           );
         const { filePath } = saved;
         addLog(`[snapshot] saved to ${filePath}`);
+        const notice = { title: 'Snapshot saved', text: savedTo(saved) };
         const action = { kind: 'reveal-snapshot', filePath } as const;
-        showNoticeModal({ title: 'Snapshot saved', text: savedTo(filePath), acceptText: 'Open folder', action });
+        showNoticeModal({
+          ...notice,
+          ...(saved.isDownload ? { acceptText: 'OK' } : { acceptText: 'Open folder', action }),
+        });
         return true;
       } catch (error) {
         return fail(

@@ -1,4 +1,4 @@
-import type { RecordingEnd } from '../../../bridge/recording';
+import type { RecordingEnd, SavedFile } from '../../../bridge/recording';
 import type { StudioNotice } from '../runtime';
 
 const KILOBYTE = 1024;
@@ -11,7 +11,8 @@ export const formatBytes = (count: number): string => {
   return count < GIGABYTE ? `${(count / MEGABYTE).toFixed(1)} MB` : `${(count / GIGABYTE).toFixed(2)} GB`;
 };
 
-export const savedTo = (filePath: string): string => `Saved to:\n${filePath}`;
+export const savedTo = ({ filePath, isDownload }: SavedFile): string =>
+  `${isDownload ? 'Your browser has it as a download:' : 'Saved to:'}\n${filePath}`;
 
 const revealing = (filePath: string) => ({ kind: 'reveal-recording', filePath }) as const;
 
@@ -25,7 +26,7 @@ export const endNotice = (end: RecordingEnd, reason = ''): StudioNotice => {
   if (end.ok)
     return {
       title: 'Recording saved',
-      text: [reason, savedTo(end.filePath)].filter(Boolean).join('\n\n'),
+      text: [reason, savedTo(end)].filter(Boolean).join('\n\n'),
       acceptText: 'OPEN',
       action: revealing(end.filePath),
     };
@@ -44,7 +45,7 @@ export const interruptedNotice = (ends: readonly RecordingEnd[]): StudioNotice |
   if (!first) return undefined;
   const told = ends.map((end) =>
     end.ok
-      ? `An interrupted recording has been finished. ${savedTo(end.filePath)}`
+      ? `An interrupted recording has been finished. ${savedTo(end)}`
       : `An interrupted recording could not be finished. ${end.message}`,
   );
   return { ...endNotice(first), text: told.join('\n\n') };

@@ -1,0 +1,20 @@
+import { expect, test, vi } from 'vitest';
+import { followJoinLink } from './joinLink';
+
+test('an invite waits in the address for whoever listens, until the service knows it', async () => {
+  const location = { href: 'http://127.0.0.1:4173/?join=AB12CD34&lang=de#top' } as Location;
+  const replaceState = vi.fn((_state: unknown, _title: string, address: URL) => {
+    location.href = address.href;
+  });
+  const production = { resolveInvite: async (request: unknown) => ({ ok: true, request }) } as Record<string, unknown>;
+  followJoinLink(production, { location, history: { state: 1, replaceState } as unknown as History });
+
+  const heard = vi.fn();
+  (production.onJoinLink as (listener: typeof heard) => void)(heard);
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith('AB12CD34'));
+  expect(replaceState).not.toHaveBeenCalled();
+
+  const resolve = production.resolveInvite as (request: unknown) => Promise<unknown>;
+  expect(await resolve('AB12CD34')).toEqual({ ok: true, request: 'AB12CD34' });
+  expect(location.href).toBe('http://127.0.0.1:4173/?lang=de#top');
+});

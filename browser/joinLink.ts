@@ -1,0 +1,29 @@
+import { createJoinLinkQueue } from '../host/bridgeScripts/joinLinks';
+
+const PARAMETER = 'join';
+const LONGEST = 64;
+
+type Call = (...given: unknown[]) => Promise<unknown>;
+
+/**
+ * Somebody has opened an invite in the browser. Its code stays in the address until the service has said whose it is:
+ * whoever signs in first, or loads the page again in between, still gets the question.
+ */
+export const followJoinLink = (
+  production: Record<string, unknown>,
+  { location, history }: Pick<Window, 'location' | 'history'>,
+): void => {
+  const links = createJoinLinkQueue();
+  links.deliver(new URL(location.href).searchParams.get(PARAMETER)?.slice(0, LONGEST));
+  const resolve = production.resolveInvite as Call;
+  production.onJoinLink = links.subscribe;
+  production.resolveInvite = async (...given: unknown[]) => {
+    const answer = await resolve(...given);
+    const address = new URL(location.href);
+    if (address.searchParams.has(PARAMETER)) {
+      address.searchParams.delete(PARAMETER);
+      history.replaceState(history.state, '', address);
+    }
+    return answer;
+  };
+};

@@ -1,0 +1,158 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { mainWindowBridge } from '../../bridge/mainWindow';
+import type { Fields } from '../../bridge/reading';
+import { clientMetadata } from '../../host/api/introduction';
+import { createServerClients } from '../../host/api/serverClients';
+import { serverAddresses } from '../../host/config/serverAddresses';
+import { createBridgeHandlers } from '../../host/ipc/bridgeHandlers';
+import { isCancelledLogin } from '../../host/oauth/browserSlot';
+import { registerPlatformHandlers } from '../../host/platforms/platformHandlers';
+// biome-ignore lint/style/noRestrictedImports: the two sides of the road meet here.
+import { startTestService, type TestService } from '../../service/testing/service';
+import type { Page } from '../../shell/index';
+import type { Popup } from './popup';
+import { createPopupRoad } from './popupRoad';
+
+const ORIGIN = 'http://127.0.0.1:4173';
+
+let service: TestService;
+beforeEach(async () => {
+  service = await startTestService();
+});
+afterEach(() => service.end());
+
+type TestPopup = Popup & { closed: boolean; shown: string[] };
+
+/** A page with an operator, whose pop-up shows the service's own pages. */
+const startPage = ({ isBlocked = false } = {}) => {
+  const urls = serverAddresses({
+    environment: 'local',
+    env: { VARNELO_LOCAL_USER_PORT: new URL(service.addresses.user).port },
+  });
+  const introduction = { metadata: clientMetadata({ kind: 'web', urls, os: 'web' }), headersFor: () => ({}) };
+  const clients = createServerClients({ urls, env: {}, introduction });
+  const popups: TestPopup[] = [];
+  const messages = new EventTarget();
+  const told: string[] = [];
+  const write = () => true;
+  const road = createPopupRoad({
+    ...{ clients, serverUrlUser: urls.serverUrlUser, webOrigin: ORIGIN, messages, pollEveryMs: 50 },
+    openPopup: () => {
+      if (isBlocked) return null;
+      const popup: TestPopup = {
+        ...{ closed: false, shown: [] },
+        close: () => {
+          popup.closed = true;
+        },
+        location: { replace: (address) => void popup.shown.push(String(address)) },
+      };
+      popups.push(popup);
+      return popup;
+    },
+    log: { info: write, warn: write },
+    tellOpened: (provider) => told.push(`opened ${provider}`),
+    tellReturned: (provider) => told.push(`returned ${provider}`),
+  });
+
+  /** Gives what the last page posts to the Studio. */
+  const answer = async (choice: 'allow' | 'decline', page = 1): Promise<Fields> => {
+    await vi.waitFor(() => expect(popups.at(-1)?.shown).toHaveLength(page), 5000);
+    const address = popups.at(-1)?.shown.at(-1) ?? '';
+    expect(await (await fetch(address)).text()).toContain('Allow VarNelo Studio');
+    const body = new URLSearchParams({
+      ...{ state: new URL(address).searchParams.get('state') ?? '', answer: choice },
+      ...{ fullName: 'Ada Reed', email: 'ada@example.org', rtmpAddress: 'rtmp://127.0.0.1:1935/live' },
+    });
+    const last = await (await fetch(`${service.addresses.user}/consent`, { method: 'POST', body })).text();
+    const [message, target] = JSON.parse(`[${last.match(/postMessage\(\.\.\.\[(.+)\]\)/)?.[1]}]`);
+    expect(target).toBe(ORIGIN);
+    return message;
+  };
+  const post = (data: Fields, changes: Fields = {}) =>
+    messages.dispatchEvent(
+      Object.assign(new Event('message'), {
+        ...{ origin: service.addresses.user, source: popups.at(-1), data },
+        ...changes,
+      }),
+    );
+  return { road, clients, popups, told, answer, post };
+};
+
+const signIn = ({ road }: ReturnType<typeof startPage>, provider: 'google' | 'apple' = 'google') => {
+  const attempt = road.slot.hold((signal) => road.agreeToSignIn(provider, signal));
+  attempt.catch(() => {});
+  return attempt;
+};
+
+test.each(['google', 'apple'] as const)(
+  'an agreement with %s arrives although its message got lost',
+  async (provider) => {
+    const page = startPage();
+    const attempt = signIn(page, provider);
+    // The browser would block it later.
+    expect(page.popups).toHaveLength(1);
+    const { handoff } = await page.answer('allow');
+    const agreement = await attempt;
+    expect(agreement.handoff).toBe(handoff);
+    expect(page.popups[0]?.closed).toBe(true);
+    const redeemed = await service.user('POST', `callback/${provider}/studio/redeem`, {
+      ...{ ...agreement, quickSignup: true, legalConsentAccepted: true },
+    });
+    expect(redeemed.status).toBe(200);
+  },
+);
+
+test('only the last page of the own pop-up is believed', async () => {
+  const page = startPage();
+  await service.steer('faults', { kind: 'refuse', path: 'callback/web/studio/poll', status: 503, times: 1000 });
+  const attempt = signIn(page);
+  const message = await page.answer('allow');
+  const forged = { ...message, handoff: 'forged' };
+  page.post(forged, { origin: 'https://elsewhere.example' });
+  page.post(forged, { source: {} });
+  page.post({ ...forged, state: 'studio.web.other' });
+  page.post(message);
+  expect((await attempt).handoff).toBe(message.handoff);
+});
+
+test('whoever declines, closes the empty pop-up or begins anew hears nothing; a blocked pop-up is told', async () => {
+  const page = startPage();
+  const declined = signIn(page);
+  await page.answer('decline');
+  await expect(declined).rejects.toSatisfy(isCancelledLogin);
+
+  const closed = signIn(page);
+  page.popups.at(-1)?.close();
+  await expect(closed).rejects.toSatisfy(isCancelledLogin);
+
+  const [first, second] = [signIn(page), signIn(page)];
+  await expect(first).rejects.toSatisfy(isCancelledLogin);
+  await page.answer('allow');
+  expect(await second).toHaveProperty('handoff');
+
+  await expect(signIn(startPage({ isBlocked: true }))).rejects.toThrow('The authorization popup was blocked.');
+});
+
+test('an attempt that the service does not know any more ends with its words', async () => {
+  const page = startPage();
+  await service.steer('faults', { kind: 'refuse', path: 'callback/web/studio/poll', status: 404 });
+  await expect(signIn(page)).rejects.toThrow();
+});
+
+test.each([
+  ['youtube', 1],
+  ['facebook', 1],
+  ['tiktok', 1],
+  ['linkedin', 2],
+])('%s is connected in one pop-up with %i pages', async (platform, pages) => {
+  const page = startPage();
+  const { body } = await service.steer('accounts', { email: 'ines@example.org' });
+  const bridge = createBridgeHandlers(mainWindowBridge);
+  const account = { tokenFromPayload: () => String(body.accessToken) };
+  registerPlatformHandlers({ ...page, bridge, account, browser: page.road, tellPage: () => {}, diagnose: () => {} });
+  const connected = bridge.call('platforms:connect', { platform }, {} as Page);
+  for (let shown = 1; shown <= pages; shown += 1) page.post(await page.answer('allow', shown));
+  expect(await connected).toMatchObject({ status: 'connected', accounts: [{ platform }] });
+  expect(page.popups).toHaveLength(1);
+  expect(page.told.at(-1)).toBe(`returned ${platform}`);
+});

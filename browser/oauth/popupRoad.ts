@@ -1,0 +1,92 @@
+import { fieldsOf, firstText } from '../../bridge/reading';
+import type { ServerClients } from '../../host/api/serverClients';
+import type { ProviderRoad } from '../../host/oauth/providerRoad';
+import { PROVIDERS, redirectOf } from '../../host/oauth/providers';
+import { base64Url, randomText } from '../base64Url';
+import { createDelivery } from './delivery';
+import { createPopupSlot, type OpenPopup } from './popup';
+
+type Given = {
+  clients: Pick<ServerClients, 'userAxios' | 'userApiStatus'>;
+  serverUrlUser: string;
+  /** Of the Studio's own page. */
+  webOrigin: string;
+  messages: Pick<EventTarget, 'addEventListener'>;
+  openPopup: OpenPopup;
+  log: ProviderRoad['log'];
+  tellOpened: (provider: string) => void;
+  tellReturned: (provider: string) => void;
+  pollEveryMs?: number;
+};
+
+type Step = {
+  provider: string;
+  label: string;
+  startPath: string;
+  token?: string;
+  body?: object;
+  isProvenInHex?: boolean;
+  /** As the page knows it. */
+  shown: string;
+  signal: AbortSignal;
+};
+
+const hexOf = (bytes: Uint8Array): string => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+
+/** Through a pop-up of the page. The service itself asks the provider, and hands over what comes back. */
+export const createPopupRoad = ({ clients, serverUrlUser, webOrigin, openPopup, ...given }: Given): ProviderRoad => {
+  const callbackOrigin = new URL(serverUrlUser).origin;
+  const { slot, show } = createPopupSlot(openPopup);
+  const deliver = createDelivery({ ...given, clients, callbackOrigin });
+
+  /** What an operator agrees to goes encrypted, but for a service on this computer that stands in for the provider. */
+  const checkedAddress = (address: string): string => {
+    if (!URL.canParse(address)) throw new Error('The authorization server returned an invalid sign-in URL.');
+    const { protocol, origin, href } = new URL(address);
+    if (protocol !== 'https:' && origin !== callbackOrigin)
+      throw new Error('The authorization server returned an insecure sign-in URL.');
+    return href;
+  };
+
+  const agree = async ({ provider, label, startPath, token, signal, ...step }: Step) => {
+    const [state, verifier] = [`studio.web.${label}:${randomText()}`, randomText()];
+    const proof = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(verifier)));
+    const { data } = await clients.userAxios(startPath, {
+      ...{ method: 'POST', token, signal },
+      body: {
+        ...step.body,
+        ...{ provider, state, codeChallenge: base64Url(proof), webOrigin },
+        ...(step.isProvenInHex && { providerCodeChallenge: hexOf(proof) }),
+      },
+    });
+    signal.throwIfAborted();
+    const popup = show(signal, checkedAddress(firstText(fieldsOf(data).authorizationUrl)));
+    given.tellOpened(step.shown);
+    const handoff = await deliver({ provider, state, verifier, webOrigin }, popup, signal);
+    return { handoff, verifier };
+  };
+
+  return {
+    ...{ slot, env: {}, isPackaged: true, log: given.log },
+    agreeToSignIn: (provider, signal) =>
+      agree({
+        ...{ provider: `${provider}-login`, label: `${provider}-login`, shown: provider, signal },
+        startPath: 'callback/web/studio/start',
+        ...(provider === 'apple' && { body: { nonce: randomText() } }),
+      }),
+    agreeToConnect: async ({ provider, key, token, baseConnectionId, signal }) => {
+      const { handoff, verifier } = await agree({
+        ...{ provider: `${provider}-platform`, label: `platform.${provider}`, shown: key, token, signal },
+        startPath: 'auth/studio-oauth/start',
+        body: { runtime: 'web', ...(baseConnectionId && { baseConnectionId }) },
+        isProvenInHex: PROVIDERS[provider].challenge === 'hex',
+      });
+      given.tellReturned(key);
+      return {
+        oauthHandoff: handoff,
+        oauthVerifier: verifier,
+        redirectUri: redirectOf(provider, `${callbackOrigin}/callback`),
+      };
+    },
+  };
+};
