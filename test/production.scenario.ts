@@ -16,7 +16,9 @@ const signOut = async (page: Page) => {
 /** While nobody is signed in, the Studio that has ended does not write over it. */
 const replaceWorkspace = (page: Page, text: string) =>
   page.evaluate((given) => {
-    const key = Object.keys(localStorage).find((name) => name.includes('studio-workspace'));
+    const key = Object.keys(localStorage).find(
+      (name) => name.includes('studio-workspace') && !name.includes('varbinar'),
+    );
     if (key) localStorage.setItem(key, given);
   }, text);
 const keptFileNames = ({ profile }: Computer) => {
@@ -70,7 +72,9 @@ test('work outlives a browser that dies, a full disk, and a browser that has los
   const next = await studio.page();
   await sourceRow(next, 'First').waitFor();
 
-  const [production = ''] = keptFileNames(computer).filter((name) => name.includes('studio-workspace'));
+  const [production = ''] = keptFileNames(computer).filter(
+    (name) => name.includes('studio-workspace') && !name.includes('varbinar'),
+  );
   symlinkSync('/dev/full', `${production}.${studio.host.pid}.tmp`);
   // The notice may be there already: a Studio that has just started saves by itself.
   await next.getByRole('button', { name: 'Add scene' }).first().dispatchEvent('click');

@@ -3,7 +3,8 @@ import { type SignedInStudio, signIn } from './signedIn';
 
 export type Point = { x: number; y: number };
 
-const WORKSPACE_KEY = 'studio-workspace';
+/** The webinar's production lies beside it, under a longer name. */
+const WORKSPACE_KEY = 'studio-workspace-v\\d+:[^:]+$';
 
 /** Signs in again to a production that was saved like this. While nobody is signed in, no Studio writes over it. */
 export const openProduction = async ({ page, account }: SignedInStudio, workspace: object): Promise<void> => {
@@ -12,7 +13,8 @@ export const openProduction = async ({ page, account }: SignedInStudio, workspac
   await page.getByRole('button', { name: 'Yes' }).click();
   await page.getByLabel('Email').waitFor();
   await page.evaluate(
-    ([part, text]) => localStorage.setItem(Object.keys(localStorage).find((key) => key.includes(part)) ?? '', text),
+    ([part, text]) =>
+      localStorage.setItem(Object.keys(localStorage).find((key) => new RegExp(part).test(key)) ?? '', text),
     [WORKSPACE_KEY, JSON.stringify(workspace)] as const,
   );
   await signIn(page, account);
@@ -22,7 +24,7 @@ export const openProduction = async ({ page, account }: SignedInStudio, workspac
 /** As the Studio has saved it, which is a moment after a change. */
 export const savedProduction = <Workspace>(page: Page): Promise<Workspace> =>
   page.evaluate(
-    (part) => JSON.parse(Object.entries(localStorage).find(([key]) => key.includes(part))?.[1] ?? '{}'),
+    (part) => JSON.parse(Object.entries(localStorage).find(([key]) => new RegExp(part).test(key))?.[1] ?? '{}'),
     WORKSPACE_KEY,
   );
 
