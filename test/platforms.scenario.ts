@@ -1,6 +1,7 @@
 import { expect, onTestFinished } from 'vitest';
 import { installBrowser } from './harness/browser';
 import { startService } from './harness/service';
+import { enterStudio } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
 test('somebody signs in with Google, declines and connects accounts, all in their own browser', async ({
@@ -14,12 +15,7 @@ test('somebody signs in with Google, declines and connects accounts, all in thei
   await page.getByRole('button', { name: 'Continue with Google' }).click();
   await page.getByRole('button', { name: 'Account menu' }).waitFor({ timeout: 60_000 });
   await page.locator('.cover').waitFor({ state: 'detached' });
-  await page
-    .getByRole('dialog')
-    .first()
-    .waitFor({ timeout: 1000 })
-    .catch(() => {});
-  for (const close of await page.getByRole('dialog').getByRole('button', { name: 'Close' }).all()) await close.click();
+  await enterStudio(page);
 
   await page.locator('.destinations__manage').click();
   browser.choose('close');
