@@ -35,7 +35,7 @@ const ChatRoom = () => {
     <>
       {isLive && <Segments label="Which comments" options={SOURCES} value={chosen} onChange={setSource} />}
       <div
-        className="panel__body chat chat--rising scroll"
+        className="panel__body chat scroll"
         role="log"
         aria-label="Webinar messages"
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
@@ -43,13 +43,15 @@ const ChatRoom = () => {
       >
         {items.length > 0 ? (
           <ol>
-            {items.map((item) =>
-              item.kind === 'vero' ? (
-                <ChatMessageRow key={chatItemKey(item.message)} message={item.message} />
-              ) : (
-                <RoomMessage key={item.message.id} message={item.message} />
-              ),
-            )}
+            {items
+              .toReversed()
+              .map((item) =>
+                item.kind === 'vero' ? (
+                  <ChatMessageRow key={chatItemKey(item.message)} message={item.message} />
+                ) : (
+                  <RoomMessage key={item.message.id} message={item.message} />
+                ),
+              )}
           </ol>
         ) : (
           <EmptyState
