@@ -58,12 +58,20 @@ test('positional arguments, acknowledged messages and odd payloads reach their c
   expect(heard).toHaveBeenCalledWith([]);
 });
 
-test('an invite code waits for the first listener, the newest one only', async () => {
-  const queue = createJoinLinkQueue();
+test('an invite code waits for the first listener, the newest one only, and outlives a reload', async () => {
+  const items = new Map<string, string>();
+  const startPage = () =>
+    createJoinLinkQueue(() => ({
+      getItem: (key) => items.get(key) ?? null,
+      setItem: (key, value) => void items.set(key, value),
+      removeItem: (key) => void items.delete(key),
+    }));
   const [first, second] = [vi.fn(), vi.fn()];
-  queue.deliver('OLD');
-  queue.deliver(' ABC123 ');
-  queue.deliver('  ');
+  const signedOut = startPage();
+  signedOut.deliver('OLD');
+  signedOut.deliver(' ABC123 ');
+  signedOut.deliver('  ');
+  const queue = startPage();
   const stop = queue.subscribe(first);
   queue.subscribe(second);
   expect(first).not.toHaveBeenCalled();

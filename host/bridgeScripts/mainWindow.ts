@@ -11,7 +11,7 @@ export const install = (transport: PageTransport, configuration: MainWindowConfi
   const runtime = { ...desktopRuntime, capabilities: { ...desktopRuntime.capabilities, ...guests } };
   const offered = offerBridge(transport, configuration.channels, runtime);
 
-  const joinLinks = createJoinLinkQueue();
+  const joinLinks = createJoinLinkQueue(() => window.sessionStorage);
   transport.listen('production:join-link', joinLinks.deliver);
   if (offered.production) offered.production.onJoinLink = joinLinks.subscribe;
 
