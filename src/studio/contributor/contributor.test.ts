@@ -281,3 +281,15 @@ test("the operator's phone gets Vero as it was taken, and need not ask again onc
   expect(studio.session()).toMatchObject({ phase: 'vero', isOwnPhone: true });
   expect(studio.store.getState().noticeModal).toMatchObject({ text: 'Not now.' });
 });
+
+test('"Don\'t ask me again" is forgotten when the phone did not get this computer', async () => {
+  const studio = launch();
+  studio.world.pending = [invitation('1', { ownVero: true })];
+  await studio.pass(4000);
+  studio.world.answers.accept = () => refuse('The live is over.');
+  const asked = studio.invitation.getState();
+  if (asked) await studio.actions.approveInvitation(asked, { remembers: true });
+  expect(studio.store.getState().noticeModal).toMatchObject({ title: 'Cannot join', text: 'The live is over.' });
+  await studio.join();
+  expect([studio.session().phase, studio.world.asked.includes('remember')]).toEqual(['vero', false]);
+});

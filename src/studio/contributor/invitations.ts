@@ -136,7 +136,6 @@ export const createInvitations = (given: Given) => {
   };
 
   const rememberChoice = async () => {
-    isToBeRemembered = false;
     const asked = { token: token(), autoJoinOwnVero: true };
     const answer = await bridge.inviteSettings?.setAutoJoinOwnVero?.(asked).catch(() => undefined);
     if (answer?.ok) return;
@@ -155,8 +154,10 @@ export const createInvitations = (given: Given) => {
       store,
       ({ contributorSession }) => contributorSession.phase,
       (phase) => {
-        if (phase === 'vero' && isToBeRemembered) void rememberChoice();
-        if (phase === 'idle') isToBeRemembered = false;
+        // The way to the phone may have failed, and another one led into somebody else's show since.
+        if (phase === 'vero' && isToBeRemembered && store.getState().contributorSession.isOwnPhone)
+          void rememberChoice();
+        if (phase === 'vero' || phase === 'idle') isToBeRemembered = false;
       },
     ),
   ];
