@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { mainWindowBridge, type VarNeloBridge } from '../../bridge/mainWindow';
 import type { PageTransport } from '../../shell/index';
 import { offerNamespace } from './bridgeObject';
-import { createJoinLinkQueue } from './joinLinks';
+import { createJoinLinkQueue, keptByWindow } from './joinLinks';
 import { install } from './mainWindow';
 
 const transportWith = () => {
@@ -59,19 +59,18 @@ test('positional arguments, acknowledged messages and odd payloads reach their c
 });
 
 test('an invite code waits for the first listener, the newest one only, and outlives a reload', async () => {
-  const items = new Map<string, string>();
-  const startPage = () =>
-    createJoinLinkQueue(() => ({
-      getItem: (key) => items.get(key) ?? null,
-      setItem: (key, value) => void items.set(key, value),
-      removeItem: (key) => void items.delete(key),
-    }));
+  const items: Record<string, string> = {};
+  const sessionStorage = {
+    getItem: (key: string) => items[key] ?? null,
+    setItem: (key: string, value: string) => Object.assign(items, { [key]: value }),
+  };
+  vi.stubGlobal('window', { sessionStorage });
+  const before = createJoinLinkQueue(keptByWindow);
   const [first, second] = [vi.fn(), vi.fn()];
-  const signedOut = startPage();
-  signedOut.deliver('OLD');
-  signedOut.deliver(' ABC123 ');
-  signedOut.deliver('  ');
-  const queue = startPage();
+  before.deliver('OLD');
+  before.deliver(' ABC123 ');
+  before.deliver('  ');
+  const queue = createJoinLinkQueue(keptByWindow);
   const stop = queue.subscribe(first);
   queue.subscribe(second);
   expect(first).not.toHaveBeenCalled();

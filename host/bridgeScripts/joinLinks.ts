@@ -1,28 +1,44 @@
 type Listener = (code: string) => void;
+/** Holds one code. */
+type Place = { read: () => string; write: (code: string) => void };
 
-const WAITING = 'varnelo:join-link';
+const inMemory = (): Place => {
+  let held = '';
+  return {
+    read: () => held,
+    write: (code) => {
+      held = code;
+    },
+  };
+};
+
+const KEY = 'varnelo:join-link';
+/** Whoever signs in first starts the page anew, which must not cost them the link. */
+export const keptByWindow: Place = {
+  read: () => window.sessionStorage.getItem(KEY) ?? '',
+  write: (code) => window.sessionStorage.setItem(KEY, code),
+};
 
 /**
  * Invite codes from links. One that arrives before the Studio listens waits for the first listener, which gets it after
- * it has been given the means to stop listening. It waits in what the window keeps: who signs in first starts the page
- * anew with that.
+ * it has been given the means to stop listening.
  */
-export const createJoinLinkQueue = (kept: () => Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>) => {
+export const createJoinLinkQueue = (waiting = inMemory()) => {
   const listeners = new Set<Listener>();
 
   return {
     deliver: (given: unknown) => {
       const code = String(given ?? '').trim();
       if (!code) return;
-      if (listeners.size === 0) kept().setItem(WAITING, code);
+      if (listeners.size === 0) waiting.write(code);
       for (const listener of [...listeners]) listener(code);
     },
     subscribe: (listener: unknown): (() => void) => {
       if (typeof listener !== 'function') return () => {};
       const subscribed = listener as Listener;
       listeners.add(subscribed);
-      const code = kept().getItem(WAITING);
-      kept().removeItem(WAITING);
+      const code = waiting.read();
+      waiting.write('');
       if (code) queueMicrotask(() => subscribed(code));
       return () => {
         listeners.delete(subscribed);
