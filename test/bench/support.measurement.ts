@@ -1,13 +1,14 @@
 import { loadavg } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { addRtmpServer, endVero, goVero } from '../harness/broadcast';
+import { endVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
-import { pageMegabytes, runtimeOf, type StudioInPage, take } from '../harness/program';
+import { pageMegabytes, type StudioInPage } from '../harness/program';
 import { startRecording } from '../harness/recording';
 import { startSignedIn } from '../harness/signedIn';
 import { test } from '../harness/studio';
 import { watchHost } from './hostDelays';
 import { countLostFrames } from './lostFrames';
+import { putOnAir } from './onAir';
 import { whatIsHeld } from './pageMemory';
 
 const FPS = 30;
@@ -67,12 +68,7 @@ test(`support: ${TICKETS} tickets with screenshots of 20 MB are sent on air at 1
   await computer.startSound();
   const host = watchHost(computer);
   const { page, studio } = await startSignedIn(computer, { ...fakeCameras(1), env: host.env });
-  const runtime = await runtimeOf(page);
-  await runtime.evaluate(({ actions }, fps) => actions.updateQuality({ resolution: '1920x1080', fps }), FPS);
-  await addCamera(page);
-  await take(page);
-  await (await addRtmpServer(page, computer, 'Bench')).listen();
-  await goVero(page);
+  const runtime = await putOnAir(page, computer, FPS, addCamera);
   await startRecording(page);
   await sleep(SETTLED_AFTER_MS);
 
