@@ -293,3 +293,20 @@ test('"Don\'t ask me again" is forgotten when the phone did not get this compute
   await studio.join();
   expect([studio.session().phase, studio.world.asked.includes('remember')]).toEqual(['vero', false]);
 });
+
+test('whoever opens the link of their own webinar hosts it, and the dialog makes room', async () => {
+  const page = new EventTarget();
+  vi.stubGlobal('window', page);
+  const studio = launch();
+  const heard = vi.fn();
+  page.addEventListener('varnelo:open-own-webinar', (event) =>
+    heard((event as CustomEvent).detail, studio.dialogs.getState()),
+  );
+  const production = { id: 'p', webinar: { enabled: true } };
+  studio.world.answers.resolve = () => ({ ok: true, production, viewer: { isOwner: true }, supportedSources: [] });
+  studio.world.pushLink('ABC123');
+  await studio.pass(0);
+  vi.unstubAllGlobals();
+  expect(heard.mock.calls).toEqual([[{ production, inviteCode: 'ABC123' }, []]]);
+  expect(studio.session()).toMatchObject({ phase: 'idle', message: '' });
+});
