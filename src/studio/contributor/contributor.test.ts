@@ -236,6 +236,9 @@ test('a link never takes the operator out of a show', async () => {
   studio.world.pushLink('ABC123');
   await studio.pass(0);
   expect([studio.dialogs.getState(), studio.session().phase]).toEqual([['join'], 'ready']);
+  patch(studio.store, { system: 'varbinar' });
+  await studio.actions.startProductionContribution();
+  expect(studio.session()).toMatchObject({ phase: 'ready', message: expect.stringContaining('Leave the webinar') });
 });
 
 const invitation = (digit: string, more = {}) => ({
