@@ -77,7 +77,7 @@ const launch = () => {
     askForNickname: (request) => {
       world.nickname = request;
     },
-    publish: ({ output }, { onConnectionState }) => {
+    publish: ({ output }, { onConnectionState, onSample }) => {
       const { takes, connects, isThere } = world.media;
       world.publications += 1;
       world.sending += 1;
@@ -87,6 +87,7 @@ const launch = () => {
         if (!isThere) throw new SilentServer('No answer.');
         if (!takes) throw new Error('Refused.');
         setTimeout(onConnectionState, 100, connects ? 'connected' : 'failed');
+        onSample({ metrics: { bitrateKbps: 4000 }, entries: [] } as never);
       };
       const stop = async () => {
         world.sending -= 1;
@@ -157,8 +158,10 @@ test('a server that is away costs no attempt, and one that was lost is found aga
   const studio = launch();
   await studio.join();
   studio.world.media.isThere = false;
+  expect(studio.store.getState().contributorMetrics).toMatchObject({ bitrateKbps: 4000 });
   studio.world.lose('disconnected');
   await studio.pass(90_000);
+  expect(studio.store.getState().contributorMetrics).toBeNull();
   expect(studio.session()).toMatchObject({ phase: 'recovering', retryAttempt: 1 });
   studio.world.media.isThere = true;
   await studio.pass(7200);
