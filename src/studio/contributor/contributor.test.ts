@@ -24,7 +24,8 @@ const launch = () => {
     answers: {} as Record<string, () => unknown>,
     /** Of the media server: takes the offer, and connects. */
     media: { takes: true, connects: true, isThere: true },
-    isHeard: true,
+    /** The service tells what happens to the account. */
+    hasEvents: false,
     publications: 0,
     sending: 0,
     lose: (_state: RTCPeerConnectionState) => {},
@@ -62,14 +63,14 @@ const launch = () => {
         },
       },
       invitations: {
-        pending: async () => ({ ok: true, invitations: world.pending }),
+        pending: async () => world.answers.pending?.() ?? { ok: true, invitations: world.pending },
         accept: call('accept', () => ({ inviteCode: 'ABC123', production })),
         decline: call('decline', () => ({})),
         hold: call('hold', () => ({})),
       },
       inviteSettings: { setAutoJoinOwnVero: call('remember', () => ({ settings: null })) },
     } as never,
-    accountEvents: { isVero: () => false, watch: () => () => {}, listen: () => () => {} },
+    accountEvents: { isVero: () => world.hasEvents, watch: () => () => {}, listen: () => () => {} },
     program: { onAir: createStore({ composition: emptyComposition(store.getState()) }) } as never,
     feeds: { sources: createStore({}) } as never,
     sound: { tapMaster: () => ({ track: sound }) } as never,
@@ -267,6 +268,19 @@ test('an invitation is offered once, and declined by its own button only', async
     undefined,
     ['decline'],
   ]);
+});
+
+test('an invitation that could not be read is asked for again, events or not', async () => {
+  const studio = launch();
+  studio.world.hasEvents = true;
+  studio.world.pending = [invitation('1')];
+  studio.world.answers.pending = () => refuse('Not now.', 503);
+  patch(studio.store, { recoveryBanner: { phase: 'recovering', message: '' } });
+  patch(studio.store, { recoveryBanner: null });
+  await studio.pass(1000);
+  studio.world.answers = {};
+  await studio.pass(4000);
+  expect(studio.invitation.getState()?.id).toBe('1'.repeat(24));
 });
 
 test("the operator's phone gets Vero as it was taken, and need not ask again once it has it", async () => {

@@ -71,12 +71,13 @@ export const createInvitations = (given: Given) => {
   /** "Don't ask me again" counts once the phone has the picture. */
   let isToBeRemembered = false;
 
-  const setTimer = () => {
+  const setTimer = (hasFailed = false) => {
     clearTimeout(timer);
     if (isOver || !isWelcome(store.getState())) return;
     const { respondBy = 0 } = current.getState() ?? {};
     const untilDeadline = respondBy && Math.max(0, respondBy - Date.now()) + AFTER_DEADLINE_MS;
-    if (!accountEvents.isVero()) timer = setTimeout(read, ASK_EVERY_MS);
+    // No event will tell once more of what could not be read.
+    if (hasFailed || !accountEvents.isVero()) timer = setTimeout(read, ASK_EVERY_MS);
     else if (untilDeadline) timer = setTimeout(read, untilDeadline);
   };
   const read = oneMore(async () => {
@@ -87,7 +88,7 @@ export const createInvitations = (given: Given) => {
       current.update((before) => (before?.id === next?.id ? before : next));
       if (next?.autoJoin && !given.refusal(true)) void approve(next);
     }
-    setTimer();
+    setTimer(!answer?.ok);
   });
   const follow = () => {
     if (isWelcome(store.getState())) return void read();
