@@ -59,7 +59,11 @@ export const registerDawAudio = ({ bridge, mainWindow, origin, log, tellPage, fo
     const started = startChild(process.execPath, program, { stdio: ['ignore', 'ignore', 'pipe', 'ipc'] });
     helper = started;
     started.stderr?.on('data', (text) => log.warn('daw-audio', String(text).trim()));
-    started.on('message', hear);
+    let hasWorked = false;
+    started.on('message', (message: FromDawHelper) => {
+      hasWorked = true;
+      hear(message);
+    });
     firstList = new Promise((resolve) => {
       started.on('message', (message: FromDawHelper) => 'instances' in message && resolve(message));
       started.once('close', resolve);
@@ -70,7 +74,7 @@ export const registerDawAudio = ({ bridge, mainWindow, origin, log, tellPage, fo
       setFeeding([]);
       log.warn('daw-audio', `The helper for DAWs has ended (code ${code}).`);
       // A channel whose DAW is closed waits for the list, and asks for nothing until then.
-      if (!isOver) setTimeout(ensureHelper, RESTARTS_AFTER_MS).unref();
+      if (hasWorked && !isOver) setTimeout(ensureHelper, RESTARTS_AFTER_MS).unref();
     });
     return started;
   };
