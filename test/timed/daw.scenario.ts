@@ -17,7 +17,7 @@ test('a DAW is heard once, comes back on its channel, exports in silence, and us
   writeFileSync(join(meeting, 'broken.ring'), 'nonsense');
   symlinkSync('/dev/zero', join(meeting, 'endless.ring'));
   const { page, service } = await startSignedIn(computer);
-  const bass = startDaw(computer, sound, 600, 'Bass');
+  let bass = startDaw(computer, sound, 600, 'Bass');
   let keys = startDaw(computer, sound, 1000, 'Keys');
   for (const track of ['Bass', 'Keys']) await addDaw(page, track);
   await expectMaster(page, { 600: -12, 1000: -12 });
@@ -34,6 +34,11 @@ test('a DAW is heard once, comes back on its channel, exports in silence, and us
   keys.crash();
   await strip(page, KEYS).getByText('Source unavailable').waitFor();
   await expectMaster(page, { 600: -12, 1000: SILENT, 2200: SILENT });
+  // With every DAW closed, nobody asks for the helper any more.
+  bass.crash();
+  await eventually(async () => (await page.getByText('DAW closed').count()) === 2);
+  for (const { id, command } of computer.processes()) if (command.includes('dawAudioHost')) process.kill(id, 'SIGKILL');
+  bass = startDaw(computer, sound, 600, 'Bass');
   keys = startDaw(computer, sound, 1000, 'Keys');
   await expectMaster(page, { 600: -12, 1000: -32 });
 
