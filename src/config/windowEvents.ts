@@ -1,12 +1,7 @@
 import type { ProductionRecord } from '../../bridge/production';
 
 /** What is asked of those who cannot be reached from here. The name is the whole contract. */
-type StudioRequest =
-  | 'varnelo:open-exit'
-  | 'varnelo:request-logout'
-  | 'varnelo:open-own-webinar'
-  | 'varnelo:open-rtmp-input'
-  | 'varnelo:check-rtmp-input';
+type StudioRequest = 'varnelo:open-exit' | 'varnelo:request-logout' | 'varnelo:open-own-webinar';
 /** What some of them are about. */
 type RequestDetail = { production?: ProductionRecord; inviteCode?: string };
 
