@@ -25,9 +25,11 @@ const chooseLargeScreenshots = async (page: Page, { home }: Computer): Promise<J
   bytes.set([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
   const shots = [1, 2, 3, 4].map((index) => join(home, `${index}.png`));
   for (const shot of shots) writeFileSync(shot, bytes);
-  const chooser = await page.evaluateHandle(() =>
-    Object.assign(document.createElement('input'), { type: 'file', multiple: true }),
-  );
+  const chooser = await page.evaluateHandle(() => {
+    const input = Object.assign(document.createElement('input'), { type: 'file', multiple: true, hidden: true });
+    document.body.append(input);
+    return input;
+  });
   await chooser.asElement()?.setInputFiles(shots);
   return chooser;
 };
