@@ -34,6 +34,7 @@ import { registerPageStorage } from './pageStorage';
 import { registerPictures } from './pictures/registerPictures';
 import { webRuntime } from './runtime';
 import { type BrowserSessionRecord, createWebSession } from './session/webSession';
+import { registerUpdatePolicy } from './updates';
 import { registerWindows } from './windows/registerWindows';
 
 const SESSION_LOCK = 'varnelo-studio-browser-session';
@@ -111,6 +112,7 @@ export const startHost = async (): Promise<void> => {
   registerDeviceHandlers(shared);
   registerDownloads(shared);
   registerWindows(shared);
+  registerUpdatePolicy(shared);
   registerLogoHandlers(shared);
   const pictureAddress = await registerPictures(shared);
   askBeforeLeaving(createSessionState(shared).isBusy);
