@@ -26,6 +26,7 @@ import { createTable } from './database';
 import { registerDeviceHandlers } from './deviceHandlers';
 import { registerDownloads } from './downloads/registerDownloads';
 import { followJoinLink } from './joinLink';
+import { registerLogCopies } from './logHandlers';
 import { openPopup } from './oauth/popup';
 import { createPopupRoad } from './oauth/popupRoad';
 import { createOnAirKeeper } from './onAirKeeper';
@@ -111,6 +112,7 @@ export const startHost = async (): Promise<void> => {
   registerRoomEvents(shared);
   registerDeviceHandlers(shared);
   registerDownloads(shared);
+  registerLogCopies(shared);
   registerWindows(shared);
   registerUpdatePolicy(shared);
   registerLogoHandlers(shared);
