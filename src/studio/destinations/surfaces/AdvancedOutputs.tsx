@@ -2,6 +2,7 @@ import { Cable, Server } from 'lucide-react';
 import { useState } from 'react';
 import { messageOf } from '../../../../bridge/reading';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
+import { desktopOnlyReason } from '../../../config/studioRuntime';
 import { requestOfStudio } from '../../../config/windowEvents';
 import { Button, Chip, copyTextToClipboard, PageSection, Row, SurfacePage } from '../../../ui';
 import { findRtmpInput, type RelayRecord, rtmpInputStatusText } from '../../remote';
@@ -11,7 +12,7 @@ import { destinationStateLabel } from '../panel/rowRules';
 
 const blockerOf = (state: StudioState): string => {
   if (isContributing(state)) return 'The OBS input is for the host only, not while you are a guest in another Studio.';
-  return readStudioCapabilities().thirdPartyRtmpIngest ? '' : 'The OBS / RTMP input is not available here.';
+  return readStudioCapabilities().thirdPartyRtmpIngest ? '' : desktopOnlyReason('The OBS / RTMP input');
 };
 
 /** Its dialog belongs to the sources, which lie above. */

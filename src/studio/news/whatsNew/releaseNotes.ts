@@ -28,7 +28,7 @@ export const releaseNotes: readonly ReleaseNote[] = [
     version: '1.0.0',
     label: 'Beta Version 1.0.0',
     date: '2026-12-09',
-    summary: 'The first Studio for the desktop: everything between your camera and your audience in one window.',
+    summary: 'The first Studio: everything between your camera and your audience in one window.',
     sections: [
       {
         heading: 'Going live',
