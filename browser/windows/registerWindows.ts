@@ -27,7 +27,8 @@ type Entry = Pick<StudioWindowRequest, 'surface' | 'title'> & {
 type Given = Pick<Shared, 'bridge'> & { mainWindow: Pick<Shared['mainWindow'], 'push' | 'onPageGone'> };
 
 /** Also when the operator has pressed the browser's own key for it. */
-const isFullScreen = (popup: Window): boolean => popup.matchMedia('(display-mode: fullscreen)').matches;
+const isFullScreen = (popup: Window): boolean =>
+  popup.document.fullscreenElement !== null || popup.matchMedia('(display-mode: fullscreen)').matches;
 
 const describe = ([windowId, entry]: [string, Entry]): StudioWindowDescriptor => {
   const { popup, ...known } = entry;
@@ -89,7 +90,7 @@ export const registerWindows = ({ bridge, mainWindow }: Given): void => {
     const entry = entries.get(windowId);
     if (!entry) return;
     entry.isLoading = false;
-    entry.popup.addEventListener('resize', tellStudio);
+    for (const change of ['resize', 'fullscreenchange']) entry.popup.addEventListener(change, tellStudio);
     tellStudio();
   });
 
@@ -115,9 +116,8 @@ export const registerWindows = ({ bridge, mainWindow }: Given): void => {
   window.name = STUDIO_NAME;
   bridge.answer('windows', 'focusOwner', () => {
     // A tab comes forward only when the window that was pressed "opens" it once more.
-    open()
-      .find(([, { popup }]) => popup.document.hasFocus())?.[1]
-      .popup.open('', STUDIO_NAME);
+    const pressed = open().find(([, { popup }]) => popup.navigator.userActivation.isActive);
+    pressed?.[1].popup.open('', STUDIO_NAME);
     return { ok: true as const };
   });
 
