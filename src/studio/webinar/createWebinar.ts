@@ -2,12 +2,14 @@ import { onStudioRequest } from '../../config/windowEvents';
 import { type Store, watch } from '../../store';
 import type { Guests } from '../guests';
 import { createArea, type Notices, type StudioState, type StudioSystem } from '../runtime';
+import { followRoom } from './agenda/followRoom';
 import { createRoomChat } from './chat/createRoomChat';
 import { followMicSlots } from './people/micSlots';
 import { createPeopleActions } from './people/peopleActions';
 import { createPlans } from './plans/createPlans';
 import { createRoom } from './room/createRoom';
 import { createWebinarSettings } from './settings';
+import { createStage } from './stage/createStage';
 
 type Given = {
   store: Store<StudioState>;
@@ -26,11 +28,13 @@ export const createWebinar = (given: Given) => {
   const plans = createPlans(guests.ask);
   const room = createRoom({ ...given, settings, cancelPlan: plans.cancel, plansChanged: plans.refresh });
   const chat = createRoomChat(given);
+  const stage = createStage();
   const readPlans = (system: StudioSystem) => {
     if (system === 'varbinar') void plans.refresh();
   };
   const stops = [
     followMicSlots(store),
+    followRoom(store, settings),
     watch(store, ({ system }) => system, readPlans),
     /** Whoever follows the link of their own webinar wants to host it. */
     onStudioRequest('varnelo:open-own-webinar', async ({ production }) => {
@@ -47,13 +51,23 @@ export const createWebinar = (given: Given) => {
     linkOf: room.linkOf,
     plans: plans.store,
     talk: chat.store,
+    /** What the operator wants on the stage, and what is there. */
+    stage: { choices: stage.choices, onStage: stage.onStage },
     tokenRenewed: chat.tokenRenewed,
     actions: {
       ...room.actions,
       ...chat.actions,
       ...createPeopleActions(given),
+      ...stage.actions,
       switchSystem,
       setRightTab: settings.setRightTab,
+      setLayout: settings.setLayout,
+      setShareView: settings.setShareView,
+      toggleStage: settings.toggleStage,
+      addSegment: settings.addSegment,
+      updateSegment: settings.updateSegment,
+      removeSegment: settings.removeSegment,
+      setCurrentSegment: settings.setCurrentSegment,
       openFromIntro: () => {
         settings.noteIntro();
         switchSystem('varbinar');
