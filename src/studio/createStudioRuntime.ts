@@ -265,6 +265,7 @@ export const createStudioRuntime = ({
     useWebinar,
     createWebinar({
       ...{ store, guests, notices, storage },
+      levels: sound.levels,
       switchSystem: systems.actions.switchSystem,
       token: () => session.token,
       userId: stableAccountId(session.user),

@@ -12,7 +12,7 @@ export type StageChoices = {
   spotlight: readonly PersonId[];
   /** All open cameras, sixteen at a time, in place of the layout. */
   gallery: { isOn: boolean; page: number };
-  /** Found by whoever listens to the levels. */
+  /** Who talked last, also while everybody is silent. */
   talkingId: PersonId | null;
 };
 
