@@ -86,7 +86,9 @@ export const joinFromTerminal = async (settings: Settings, [link = '', ...words]
   });
   if (!guest) return;
 
-  console.log('Type /camera, /microphone, /turn, /mirror or /leave. Everything else is said backstage.');
+  console.log(
+    'Type /speak [WORDS], /camera, /microphone, /turn, /mirror or /leave. Everything else is said backstage.',
+  );
   if (guest.state().webinarRole) console.log('In the webinar: /hand, /share, /chat WORDS, /ask QUESTION, /react clap.');
   const toggle = (name: 'hasCamera' | 'hasMicrophone' | 'isPortrait' | 'isMirrored') => () =>
     guest.change({ [name]: !guest.state()[name] });
@@ -97,6 +99,7 @@ export const joinFromTerminal = async (settings: Settings, [link = '', ...words]
     '/turn': toggle('isPortrait'),
     '/mirror': toggle('isMirrored'),
     '/leave': guest.leave,
+    '/speak': guest.speak,
     '/hand': () => {
       isHandRaised = !isHandRaised;
       return guest.webinar.ask({ handRaised: isHandRaised });
