@@ -125,12 +125,10 @@ export const bringAudience = async (settings: Settings, [link = '', count = '60'
   const listeners: Awaited<ReturnType<typeof joinAsListener>>[] = [];
   const leave = () => Promise.all(listeners.map((listener) => listener.leave()));
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, leave);
-  const join = (name: string) => joinAsListener({ accounts, signIns, link, userAddress, name });
   for (let number = 1; number <= Number(count); number += 1)
     try {
       const name = `Listener ${number}`;
-      // The service may have written its accounts at the same moment, without this sign-in.
-      listeners.push(await join(name).catch(() => join(name)));
+      listeners.push(await joinAsListener({ accounts, signIns, link, userAddress, name }));
     } catch (error) {
       console.error(`Listener ${number} could not join: ${(error as Error).message}`);
       break;
