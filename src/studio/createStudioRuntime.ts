@@ -264,7 +264,9 @@ export const createStudioRuntime = ({
   const webinar = open(
     useWebinar,
     createWebinar({
-      ...{ store, guests, notices, storage },
+      ...{ store, guests, notices, storage, canvas },
+      captured: feeds.sources,
+      page: window,
       switchSystem: systems.actions.switchSystem,
       token: () => session.token,
       userId: stableAccountId(session.user),
