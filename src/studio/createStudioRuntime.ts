@@ -264,8 +264,10 @@ export const createStudioRuntime = ({
   const webinar = open(
     useWebinar,
     createWebinar({
-      ...{ store, guests, notices, storage },
+      ...{ store, guests, notices, storage, canvas },
+      captured: feeds.sources,
       levels: sound.levels,
+      page: window,
       switchSystem: systems.actions.switchSystem,
       token: () => session.token,
       userId: stableAccountId(session.user),

@@ -10,10 +10,10 @@ import { createPeopleActions } from './people/peopleActions';
 import { createPlans } from './plans/createPlans';
 import { createRoom } from './room/createRoom';
 import { createWebinarSettings } from './settings';
-import { createStage } from './stage/createStage';
+import { createStage, type StageNeeds } from './stage/createStage';
 import { followTalking } from './talking/followTalking';
 
-type Given = {
+type Given = StageNeeds & {
   store: Store<StudioState>;
   guests: Guests;
   switchSystem: (system: StudioSystem) => boolean;
@@ -31,7 +31,7 @@ export const createWebinar = (given: Given) => {
   const plans = createPlans(guests.ask);
   const room = createRoom({ ...given, settings, cancelPlan: plans.cancel, plansChanged: plans.refresh });
   const chat = createRoomChat(given);
-  const stage = createStage();
+  const stage = createStage({ ...given, settings });
   const readPlans = (system: StudioSystem) => {
     if (system === 'varbinar') void plans.refresh();
   };
@@ -81,6 +81,7 @@ export const createWebinar = (given: Given) => {
     },
     dispose: () => {
       for (const stop of stops) stop();
+      stage.dispose();
       chat.dispose();
     },
   };

@@ -126,6 +126,7 @@ export const createWebinarSettings = (storage: Pick<Storage, 'getItem' | 'setIte
     setLayout: (layout: StageLayout) => change({ layout, screenFirst: false }),
     setShareView: (shareView: ShareView) => change({ shareView, screenFirst: true }),
     showScreens: () => patch(store, { screenFirst: true }),
+    putScreensAside: () => patch(store, { screenFirst: false }),
     toggleStage: (name: keyof StageToggles) => {
       const { stage } = store.getState();
       const more = name === 'camerasOnly' ? { camerasOnlyChosen: true } : {};

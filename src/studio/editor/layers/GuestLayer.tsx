@@ -62,6 +62,7 @@ const NameLabel = ({ name, aspect, w, h }: Size & { name: string; aspect: number
 
 const Picture = ({ layer, relay }: { layer: ShownLayer<'remote'>; relay: GuestRelay | undefined }) => {
   const source = useDraggedSource(layer);
+  const mode = useStudio(({ remoteTileMode }) => remoteTileMode);
   const sourceId = mediaOwnerIdOf(source);
   const size = useSourceSize(sourceId);
   if (!size) {
@@ -76,7 +77,7 @@ const Picture = ({ layer, relay }: { layer: ShownLayer<'remote'>; relay: GuestRe
         <SourcePicture sourceId={sourceId} crop={source.crop} />
       </>
     );
-  const look = relay && guestLookOf(relay);
+  const look = relay && guestLookOf(relay, mode);
   const crop = normalizeCrop(source.crop);
   return (
     <>
@@ -100,7 +101,8 @@ const Picture = ({ layer, relay }: { layer: ShownLayer<'remote'>; relay: GuestRe
 export const GuestLayer = ({ layer }: { layer: ShownLayer<'remote'> }) => {
   const { relayId, videoWidth, videoHeight, w, h } = useDraggedSource(layer);
   const relay = useStudio(({ relays }) => relays.find(({ id }) => id === relayId));
-  const look = relay && guestLookOf(relay);
+  const mode = useStudio(({ remoteTileMode }) => remoteTileMode);
+  const look = relay && guestLookOf(relay, mode);
   useReportedSize(layer.key, videoWidth && videoHeight ? { width: videoWidth, height: videoHeight } : undefined);
   return (
     <LayerBox layer={layer}>

@@ -11,7 +11,7 @@ const shows = (canvas: ListedLayers, id: string): boolean =>
   [
     ...[canvas.remoteSources, canvas.cameraSources, canvas.screenShares, canvas.webSources, canvas.mediaSources],
     ...[canvas.textSources, canvas.imageLayers],
-  ].some((layers) => layers.some((layer) => layer.id === id && layer.visible !== false));
+  ].some((layers) => layers.some((layer) => layer.id === id && layer.visible !== false && !layer.offStage));
 
 /** Red while the audience sees it, even when Preview hides it already; violet when the next TAKE brings it. */
 export const tallyOfRow = (

@@ -1,4 +1,7 @@
+import { fieldsOf, textOf } from '../../../../bridge/reading';
 import { createStore, patch } from '../../../store';
+import { finiteOr } from '../../composition';
+import { textsOf } from '../../runtime';
 
 /** "host" is the operator, everybody else their relay. */
 export type PersonId = string;
@@ -12,8 +15,10 @@ export type StageChoices = {
   spotlight: readonly PersonId[];
   /** All open cameras, sixteen at a time, in place of the layout. */
   gallery: { isOn: boolean; page: number };
-  /** Who talked last, also while everybody is silent. */
+  /** Found by whoever listens to the levels; null while nobody talks. */
   talkingId: PersonId | null;
+  /** Who has talked last, and who before them: a pause changes nothing on the stage. */
+  talkers: readonly PersonId[];
 };
 
 const NOTHING_CHOSEN: StageChoices = {
@@ -21,10 +26,23 @@ const NOTHING_CHOSEN: StageChoices = {
   spotlight: [],
   gallery: { isOn: false, page: 0 },
   talkingId: null,
+  talkers: [],
 };
 
-export const createStageChoices = () => {
-  const store = createStore<StageChoices>(NOTHING_CHOSEN);
+/** What a page before this one has written down. */
+export const restoreChoices = (saved: Readonly<Record<string, unknown>>): StageChoices => {
+  const { isOn, page } = fieldsOf(saved.gallery);
+  return {
+    ...NOTHING_CHOSEN,
+    mainSpeakerId: textOf(saved.mainSpeakerId) || null,
+    spotlight: textsOf(saved.spotlight),
+    gallery: { isOn: isOn === true, page: finiteOr(page, 0) },
+    talkers: textsOf(saved.talkers),
+  };
+};
+
+export const createStageChoices = (initial = NOTHING_CHOSEN) => {
+  const store = createStore<StageChoices>(initial);
   const setGallery = (gallery: StageChoices['gallery']) => {
     const { isOn, page } = store.getState().gallery;
     if (isOn !== gallery.isOn || page !== gallery.page) patch(store, { gallery });
@@ -52,8 +70,14 @@ export const createStageChoices = () => {
       toggleGallery: () => setGallery({ isOn: !store.getState().gallery.isOn, page: 0 }),
       setGalleryPage: (page: number) =>
         setGallery({ ...store.getState().gallery, page: Math.max(0, Math.floor(page)) }),
-      setTalking: (talkingId: PersonId | null) => patch(store, { talkingId }),
+      setTalking: (talkingId: PersonId | null) => {
+        const { talkers } = store.getState();
+        const isNew = talkingId !== null && talkers[0] !== talkingId;
+        patch(store, {
+          talkingId,
+          ...(isNew && { talkers: [talkingId, ...talkers.filter((id) => id !== talkingId)].slice(0, 2) }),
+        });
+      },
     },
   };
 };
-export type StageChoicesStore = ReturnType<typeof createStageChoices>;

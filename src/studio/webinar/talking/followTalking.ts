@@ -45,7 +45,7 @@ type Given = {
   setTalking: (id: PersonId | null) => void;
 };
 
-/** Listens to the people of the webinar. The stage learns whose word it is, and the room who is talking. */
+/** Listens to the people of the webinar, and tells the stage and the room who is talking. */
 export const followTalking = ({ store, levels, ask, setTalking }: Given): (() => void) => {
   let talking = NOBODY_TALKS;
   let timer: ReturnType<typeof setInterval> | undefined;
@@ -63,9 +63,10 @@ export const followTalking = ({ store, levels, ask, setTalking }: Given): (() =>
     const state = store.getState();
     const now = performance.now();
     talking = detectTalking(talking, listOpenVoices(state, levels), now);
-    setTalking(talking.id);
+    const talkingId = talkingNow(talking, now);
+    setTalking(talkingId);
     const room = openRoomOf(state);
-    if (room) tell(room, nameOf(state, talkingNow(talking, now)));
+    if (room) tell(room, nameOf(state, talkingId));
     else tell(told.productionId, '');
   };
   const stop = () => {

@@ -1,0 +1,148 @@
+import {
+  type Box,
+  type CanvasSource,
+  cropToAspect,
+  designFrameFor,
+  fullCrop,
+  orderedLayerIds,
+  type SourceBox,
+  type StageItem,
+  type StagePlan,
+  sameCrop,
+} from '../../composition';
+import type { StudioState } from '../../runtime';
+import { castStage, type OnStage, type Wishes } from './cast';
+import type { Present } from './present';
+import { layoutStage, type Tile, type Tiles } from './tiles';
+
+export type Arranged = {
+  state: StudioState;
+  /** The layers that have got a place now. */
+  placed: ReadonlySet<string>;
+  onStage: OnStage;
+};
+
+const LISTS = ['cameraSources', 'remoteSources', 'screenShares'] as const;
+
+const isSameBox = (a: Partial<Box>, b: Box): boolean =>
+  (['x', 'y', 'w', 'h'] as const).every((side) => Math.abs((a[side] ?? -1) - b[side]) <= 1);
+
+type Layer = CanvasSource & { fillFrame?: boolean };
+
+/**
+ * The picture of the host is cut to its tile, a guest is seen whole, and a screen stays cut as the operator has it.
+ * `wasFilled`: it covered its box because the stage had it so.
+ */
+const inTile = <Each extends Layer>(
+  layer: Each,
+  { isCovered = false, ...box }: Tile,
+  item: StageItem,
+  wasFilled: boolean,
+): Each => {
+  const crop = item.kind === 'host' ? (cropToAspect(item.aspect, box.w / box.h) ?? fullCrop()) : fullCrop();
+  const place: SourceBox & { fillFrame?: boolean } =
+    item.kind === 'screen'
+      ? { ...box, fillFrame: isCovered || (layer.fillFrame === true && !wasFilled) }
+      : { ...box, crop };
+  const isThere =
+    isSameBox(layer, box) &&
+    (place.crop === undefined || sameCrop(layer.crop, place.crop, 0.002)) &&
+    (layer.fillFrame ?? false) === (place.fillFrame ?? false);
+  return isThere ? layer : { ...layer, ...place };
+};
+
+const isOfSameCast = (plan: StagePlan, next: StagePlan): boolean =>
+  plan.mode === next.mode &&
+  plan.orientation === next.orientation &&
+  plan.sceneId === next.sceneId &&
+  plan.items.length === next.items.length &&
+  next.items.every(({ id }) => plan.items.some((item) => item.id === id));
+
+const tilesOf = ({ mode, orientation, items }: StagePlan): Tiles =>
+  layoutStage(mode, designFrameFor(orientation), items);
+
+/** What the operator has cut off a screen since counts when it gets its next place. */
+const withKnownShapes = (before: StagePlan, next: StagePlan): StagePlan => ({
+  ...next,
+  items: next.items.map(
+    (item) => before.items.find(({ id, aspect }) => id === item.id && aspect === item.aspect) ?? item,
+  ),
+});
+
+/** New screens, and those that lie on somebody, go right beneath the people: a background stays behind them. */
+const withScreensBeneath = (
+  state: StudioState,
+  { people, screens }: Present,
+  isKnown: (id: string) => boolean,
+): StudioState => {
+  const order = orderedLayerIds(state);
+  const faces = new Set(people.flatMap(({ items }) => items.map(({ id }) => id)));
+  const lowest = order.findIndex((id) => faces.has(id));
+  const sinking = order.filter(
+    (id, index) => screens.some((screen) => screen.id === id) && (index > lowest || !isKnown(id)),
+  );
+  if (lowest < 0 || sinking.length === 0) return state;
+  const others = order.filter((id) => !sinking.includes(id));
+  const layerOrder = others.flatMap((id) => (id === order[lowest] ? [...sinking, id] : id));
+  return layerOrder.every((id, index) => id === order[index]) ? state : { ...state, layerOrder };
+};
+
+const keepEqual = <Value>(before: Value, next: Value): Value =>
+  JSON.stringify(before) === JSON.stringify(next) ? before : next;
+
+/** The canvas as the operator wants it, for those who are there now. Where nothing is new, it is the very same. */
+export const arrangeStage = (state: StudioState, present: Present, wishes: Wishes): Arranged => {
+  const { stagePlan: before, orientation, activeScene } = state;
+  const { mode, items: cast, onStage } = castStage(present.people, present.screens, wishes);
+  const { mainSpeakerId, spotlight, gallery, talkers, screenFirst } = wishes;
+
+  const isThere = (id: string) => [...state.screenShares, ...state.remoteSources].some((layer) => layer.id === id);
+  const known = before?.screens.filter(isThere) ?? [];
+  const [main, ...further] = cast
+    .filter(({ kind }) => kind === 'screen' || kind === 'guest-screen')
+    .map(({ id }) => id);
+  const stacked = before?.stacked.filter((id) => isThere(id) && id !== main) ?? [];
+  const fresh: StagePlan = {
+    ...{ mode, orientation, sceneId: activeScene },
+    items: cast.map(({ id, kind, aspect, shape }) => ({ id, kind, aspect, shape })),
+    screens: [...new Set([...known, ...present.screens.map(({ id }) => id)])],
+    stacked: [...new Set([...stacked, ...further])],
+    wishes: { mainSpeakerId, spotlight, gallery, talkers, screenFirst },
+  };
+  const isSameCast = before !== null && isOfSameCast(before, fresh);
+  const next = isSameCast ? withKnownShapes(before, fresh) : fresh;
+  const tiles = tilesOf(next);
+  const tilesBefore = before ? tilesOf(before) : undefined;
+
+  /** Everybody moves when somebody has come or gone, else those whose tile is another one than before. */
+  const hasToMove = (item: StageItem): boolean => {
+    if (further.includes(item.id) && stacked.includes(item.id)) return false;
+    const [was, tile] = [tilesBefore?.get(item.id), tiles.get(item.id)];
+    const isAsBefore = isSameCast && was && tile && isSameBox(was, tile) && before.items.includes(item);
+    return tile !== undefined && !isAsBefore;
+  };
+  const moved = next.items.filter(hasToMove);
+
+  const arranged = <Each extends Layer>(layers: Each[]): Each[] => {
+    const changed = layers.map((layer) => {
+      const [tile, item] = [tiles.get(layer.id), moved.find(({ id }) => id === layer.id)];
+      const wasFilled = tilesBefore?.get(layer.id)?.isCovered ?? false;
+      const placed = tile && item ? inTile(layer, tile, item, wasFilled) : layer;
+      return (placed.offStage ?? false) === !tile ? placed : { ...placed, offStage: !tile };
+    });
+    return changed.every((layer, index) => layer === layers[index]) ? layers : changed;
+  };
+  const lists = {
+    cameraSources: arranged(state.cameraSources),
+    remoteSources: arranged(state.remoteSources),
+    screenShares: arranged(state.screenShares),
+  };
+  const stagePlan = keepEqual(before, next);
+  const isNews = stagePlan !== before || LISTS.some((list) => lists[list] !== state[list]);
+  const ordered = withScreensBeneath(state, present, (id) => known.includes(id));
+  return {
+    state: isNews ? { ...ordered, ...lists, stagePlan } : ordered,
+    placed: new Set(moved.map(({ id }) => id)),
+    onStage,
+  };
+};
