@@ -31,7 +31,7 @@ import { SettingsDialog } from './settings';
 import { useSound } from './sound';
 import { ShareSoundHint, SourceDialogs } from './sources';
 import { ContactSupport, SupportNotice } from './support';
-import { RoomQuestion } from './webinar';
+import { RoomQuestion, TimesUpNotice } from './webinar';
 import { WebOverlayInteractWindow } from './webOverlays';
 import { AfterwardsNotice, CornerNotice, NoticeModalHost, StudioSettlingGate, StudioShell } from './workspace';
 
@@ -115,6 +115,7 @@ const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>
       <BackstageNotice />
       <JoinRequest />
       <ShareRequest />
+      <TimesUpNotice />
       <InvitationRequest />
       <SupportNotice />
     </NoticeStack>

@@ -4,18 +4,22 @@ import type { Guests } from '../guests';
 import { createArea, type Notices, type StudioState, type StudioSystem } from '../runtime';
 import type { Sound } from '../sound';
 import { followRoom } from './agenda/followRoom';
-import { createRoomChat } from './chat/createRoomChat';
+import { createRoomChat, type TalkView } from './chat/createRoomChat';
+import { createHostCamera, type HostCameras } from './people/hostCamera';
 import { followMicSlots } from './people/micSlots';
 import { createPeopleActions } from './people/peopleActions';
 import { createPlans } from './plans/createPlans';
 import { createRoom } from './room/createRoom';
-import { createWebinarSettings } from './settings';
+import { createWebinarSettings, type ShareView, type StageLayout } from './settings';
 import { createStage, type StageNeeds } from './stage/createStage';
+import { isLayout } from './stage/options';
 import { followTalking } from './talking/followTalking';
+import { createFolds } from './workspace/folds';
 
 type Given = StageNeeds & {
   store: Store<StudioState>;
   guests: Guests;
+  cameras: HostCameras;
   switchSystem: (system: StudioSystem) => boolean;
   token: () => string;
   userId: string;
@@ -32,6 +36,8 @@ export const createWebinar = (given: Given) => {
   const room = createRoom({ ...given, settings, cancelPlan: plans.cancel, plansChanged: plans.refresh });
   const chat = createRoomChat(given);
   const stage = createStage({ ...given, settings });
+  const { toggleHostCamera, ...hostCamera } = createHostCamera(store, given.cameras);
+  const folds = createFolds(storage);
   const readPlans = (system: StudioSystem) => {
     if (system === 'varbinar') void plans.refresh();
   };
@@ -57,16 +63,28 @@ export const createWebinar = (given: Given) => {
     talk: chat.store,
     /** What the operator wants on the stage, and what is there. */
     stage: { choices: stage.choices, onStage: stage.onStage },
+    folds: folds.store,
     tokenRenewed: chat.tokenRenewed,
     actions: {
       ...room.actions,
       ...chat.actions,
       ...createPeopleActions(given),
       ...stage.actions,
+      toggleHostCamera,
+      setFolded: folds.setFolded,
       switchSystem,
       setRightTab: settings.setRightTab,
-      setLayout: settings.setLayout,
-      setShareView: settings.setShareView,
+      /** The stage leaves whatever it shows for this look, also all cameras. */
+      showLook: (look: StageLayout | ShareView, endsSpotlight: boolean) => {
+        if (endsSpotlight) stage.actions.clearSpotlight();
+        if (stage.choices.getState().gallery.isOn) stage.actions.toggleGallery();
+        if (isLayout(look)) settings.setLayout(look);
+        else settings.setShareView(look);
+      },
+      openTalk: (view: TalkView) => {
+        settings.setRightTab('chat');
+        chat.actions.showTalk(view);
+      },
       toggleStage: settings.toggleStage,
       addSegment: settings.addSegment,
       updateSegment: settings.updateSegment,
@@ -82,6 +100,7 @@ export const createWebinar = (given: Given) => {
     dispose: () => {
       for (const stop of stops) stop();
       stage.dispose();
+      hostCamera.dispose();
       chat.dispose();
     },
   };

@@ -13,7 +13,10 @@ const FLOATS_MS = 2600;
 const MOST_FLOATS = 14;
 
 export type Float = { key: string; reaction: string };
+/** What the operator reads: what people write, or what they ask. */
+export type TalkView = 'chat' | 'qa';
 export type Talk = {
+  view: TalkView;
   /** The oldest first. */
   messages: readonly WebinarMessage[];
   /** The most wanted first. */
@@ -23,7 +26,9 @@ export type Talk = {
   floats: readonly Float[];
   lastSeenId: string | null;
 };
-const SILENCE: Talk = { messages: [], questions: [], reactionCounts: {}, floats: [], lastSeenId: null };
+const SILENCE: Talk = {
+  ...{ view: 'chat', messages: [], questions: [], reactionCounts: {}, floats: [], lastSeenId: null },
+};
 
 type Given = {
   store: Store<StudioState>;
@@ -120,6 +125,7 @@ export const createRoomChat = ({ store, guests: { ask, events }, token }: Given)
       if (productionId) subscribe();
     },
     actions: {
+      showTalk: (view: TalkView) => patch(talk, { view }),
       markChatSeen: () => patch(talk, { lastSeenId: talk.getState().messages.at(-1)?.id ?? null }),
       writeToRoom: async (text: string): Promise<Sent> => {
         try {

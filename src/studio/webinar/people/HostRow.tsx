@@ -1,38 +1,31 @@
 import { Camera, CameraOff, Mic, MicOff } from 'lucide-react';
-import { Chip, IconButton, Row, RowKeys } from '../../../ui';
+import { IconButton, MenuButton, Row, RowKeys } from '../../../ui';
 import { displayNameOf } from '../../account';
 import { useStudio } from '../../runtime';
-import { useCanvas } from '../../scenes';
-import { MICROPHONE_CHANNEL, useSound } from '../../sound';
+import { HOST } from '../stage/choices';
 import { PersonFace } from './PersonFace';
+import { StageMark } from './StageMark';
+import { useHost } from './useHost';
+import { useStageEntries } from './useStageEntries';
 
 /** The operator, who is always in the room. */
 export const HostRow = () => {
   const name = useStudio((state) => displayNameOf(state.user)) || 'You';
   const pictureUrl = useStudio((state) => state.user?.pictureURL) ?? null;
-  const isMicOn = useStudio(({ channels }) => channels[MICROPHONE_CHANNEL]?.muted === false);
-  const camera = useStudio(({ cameraSources }) => cameraSources[0]);
-  const isCameraOn = camera !== undefined && camera.visible !== false;
-  const { updateChannel } = useSound().actions;
-  const { toggleCamera } = useCanvas().actions;
+  const { isMicOn, isCameraOn, micLabel, cameraLabel, toggleMic, toggleCamera } = useHost();
+  const { spotlight } = useStageEntries(HOST);
   return (
     <Row className="person" picture={<PersonFace name={name} pictureUrl={pictureUrl} />} name={name} more="You">
-      <Chip>HOST</Chip>
+      <StageMark id={HOST} part="host" />
       <RowKeys>
+        <IconButton icon={isMicOn ? Mic : MicOff} isOn={isMicOn} label={micLabel} onClick={toggleMic} />
         <IconButton
-          icon={isMicOn ? Mic : MicOff}
-          isOn={isMicOn}
-          label={isMicOn ? 'Mute your microphone' : 'Unmute your microphone'}
-          onClick={() => updateChannel(MICROPHONE_CHANNEL, { muted: isMicOn })}
+          icon={isCameraOn ? Camera : CameraOff}
+          isOn={isCameraOn}
+          label={cameraLabel}
+          onClick={toggleCamera}
         />
-        {camera && (
-          <IconButton
-            icon={isCameraOn ? Camera : CameraOff}
-            isOn={isCameraOn}
-            label={isCameraOn ? 'Turn off your camera' : 'Turn on your camera'}
-            onClick={() => toggleCamera(camera.id)}
-          />
-        )}
+        <MenuButton label={`Manage ${name}`} entries={[spotlight]} />
       </RowKeys>
     </Row>
   );

@@ -1,13 +1,13 @@
 import { Camera, CameraOff, EllipsisVertical, Mic, MicOff } from 'lucide-react';
 import { memo, type ReactNode, useState } from 'react';
-import { Chip, IconButton, type MenuEntry, Row, RowKeys, useMenu, usePopover } from '../../../ui';
+import { IconButton, type MenuEntry, Row, RowKeys, useMenu, usePopover } from '../../../ui';
 import { useWebinar } from '../createWebinar';
 import { Problem } from '../Problem';
 import { PersonFace } from './PersonFace';
 import { ProfileCard } from './ProfileCard';
 import type { Participant, ParticipantRole } from './participants';
-
-const ROLE_WORDS: Partial<Record<ParticipantRole, string>> = { host: 'HOST', cohost: 'CO-HOST', speaker: 'SPEAKER' };
+import { StageMark } from './StageMark';
+import { useStageEntries } from './useStageEntries';
 
 const roleChoices = ({ id, role }: Participant, actions: ReturnType<typeof useWebinar>['actions']): MenuEntry[] => {
   const choice = (label: string, note: string, own: ParticipantRole, run: (id: string) => void): MenuEntry[] => [
@@ -24,7 +24,8 @@ const roleChoices = ({ id, role }: Participant, actions: ReturnType<typeof useWe
 
 const usePersonMenu = (person: Participant, showProfile: () => void) => {
   const { actions } = useWebinar();
-  const { id, name, presence, role, isMicOn, isCameraOn, canShare, profile, askedAgain } = person;
+  const { id, name, presence, role, isOnStage, isMicOn, isCameraOn, canShare, profile, askedAgain } = person;
+  const { spotlight, mainSpeaker } = useStageEntries(id);
   const viewProfile: MenuEntry[] = profile ? [{ label: 'View profile', onSelect: showProfile }] : [];
   const remove: MenuEntry = {
     label: 'Remove from webinar',
@@ -45,6 +46,9 @@ const usePersonMenu = (person: Participant, showProfile: () => void) => {
         ]
       : [
           ...viewProfile,
+          spotlight,
+          ...(isOnStage ? [mainSpeaker] : []),
+          'line',
           isMicOn
             ? { label: 'Mute', onSelect: () => actions.mute(id) }
             : { label: 'Ask to unmute', onSelect: () => actions.askToUnmute(id) },
@@ -97,7 +101,7 @@ type PersonRowProps = {
 
 /** Somebody in the webinar, with what the host can do about them. What has failed stands here. */
 export const PersonRow = memo(({ person, sub, children }: PersonRowProps) => {
-  const { name, role, presence, error, handRaisedAt } = person;
+  const { id, name, role, presence, error, handRaisedAt } = person;
   const profile = usePopover(`${name}'s profile`, () => <ProfileCard person={person} />);
   const [manageButton, setManageButton] = useState<HTMLElement | null>(null);
   const { buttonProps, openAtPointer, menu } = usePersonMenu(person, () => profile.openAt(manageButton));
@@ -111,7 +115,7 @@ export const PersonRow = memo(({ person, sub, children }: PersonRowProps) => {
         tally={presence === 'waiting' || handRaisedAt !== null ? 'next' : undefined}
         onContextMenu={openAtPointer}
       >
-        {ROLE_WORDS[role] && <Chip>{ROLE_WORDS[role]}</Chip>}
+        <StageMark id={id} part={role} />
         {children}
         <RowKeys>
           {!children && <MediaKeys person={person} />}
