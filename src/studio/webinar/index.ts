@@ -8,4 +8,5 @@ export { PlannedWebinarsDialog } from './plans/PlannedWebinarsDialog';
 export { ScheduleWebinarDialog } from './plans/ScheduleWebinarDialog';
 export { RoomQuestion } from './room/RoomQuestion';
 export { RoomStatus } from './room/RoomStatus';
+export { ScreenPicker } from './workspace/ScreenPicker';
 export { WebinarWorkspace } from './workspace/WebinarWorkspace';
