@@ -29,7 +29,7 @@ import { Projects } from './projects';
 import { isAtWork, StudioRuntimeProvider, useNotices, useStudio, watch } from './runtime';
 import { SettingsDialog } from './settings';
 import { useSound } from './sound';
-import { SilentShareNotice, SourceDialogs } from './sources';
+import { ShareSoundHint, SourceDialogs } from './sources';
 import { ContactSupport, SupportNotice } from './support';
 import { RoomQuestion } from './webinar';
 import { WebOverlayInteractWindow } from './webOverlays';
@@ -130,7 +130,7 @@ const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): React
       <StudioShell runtime={runtime} recordHotkey={runtime.tellOfUse} onLogout={onLogout} />
     </PanelErrorBoundary>
     <SourceDialogs />
-    <SilentShareNotice />
+    <ShareSoundHint />
     <ScreenPickerHost />
     <WebOverlayInteractWindow />
     <BroadcastHub />

@@ -266,6 +266,7 @@ export const createStudioRuntime = ({
     createWebinar({
       ...{ store, guests, notices, storage, canvas },
       captured: feeds.sources,
+      levels: sound.levels,
       page: window,
       switchSystem: systems.actions.switchSystem,
       token: () => session.token,

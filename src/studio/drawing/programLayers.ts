@@ -66,15 +66,15 @@ export type TextLayer = Omit<Placed, 'crop'> & {
 };
 /** `aspect` is that of the part of the picture that shows. */
 type GuestLabel = { name: string; aspect?: number | undefined };
-export type GuestLabelLayer = Placed & { type: 'guest-label'; label: GuestLabel };
+/** What lies on somebody's picture. */
+export type TileFrontLayer = Placed & { type: 'tile-front'; label?: GuestLabel | undefined; isFramed: boolean };
 /** A guest whose camera is off. Without a picture of theirs the address is empty. */
 export type GuestTileLayer = Placed & { type: 'guest-tile'; name: string; nameOnly: boolean; url: string };
 export type OverlayLayer = Layer & { type: 'overlay'; overlayKey: DrawnOverlayKey; box?: Box };
 export type StrokesLayer = Layer & { type: 'strokes'; strokes: DrawingStroke[] };
 
 /** One thing to draw, resolved and plain: it can be posted to a worker as it is. */
-export type ProgramLayer =
-  (PictureLayer | TextLayer | OverlayLayer | StrokesLayer) | (GuestTileLayer | GuestLabelLayer);
+export type ProgramLayer = (PictureLayer | TextLayer | OverlayLayer | StrokesLayer) | (GuestTileLayer | TileFrontLayer);
 
 /** A composition ready to be drawn, in the frame for which its boxes were made. */
 export type ProgramScene = { orientation: Orientation; layers: ProgramLayer[] };

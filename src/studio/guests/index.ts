@@ -14,4 +14,4 @@ export { hasReceivingGuests } from './onAir/receivers';
 export { oneMore } from './oneMore';
 export { type AskProduction, createProductionCalls, RefusedCall, wordsOf } from './productionCalls';
 export { GuestRoom } from './room/GuestRoom';
-export { guestsPart, isWebinarOpen } from './state';
+export { guestsPart, isWebinarOpen, leadsProduction } from './state';

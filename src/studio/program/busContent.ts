@@ -21,6 +21,7 @@ const surroundings = ({ quality, chatData, relays, absentGuests, remoteTileMode 
   orientation: quality.orientation,
   chat: chatLines(chatData),
   guests: guestLooksOf([...absentGuests, ...relays], remoteTileMode),
+  hasTileFrames: remoteTileMode.nameOnly,
 });
 
 const addressIfSeen = ({ url, visible, enabled }: ImageLayer): string[] =>

@@ -2,6 +2,7 @@ import { onStudioRequest } from '../../config/windowEvents';
 import { type Store, watch } from '../../store';
 import type { Guests } from '../guests';
 import { createArea, type Notices, type StudioState, type StudioSystem } from '../runtime';
+import type { Sound } from '../sound';
 import { followRoom } from './agenda/followRoom';
 import { createRoomChat } from './chat/createRoomChat';
 import { followMicSlots } from './people/micSlots';
@@ -10,6 +11,7 @@ import { createPlans } from './plans/createPlans';
 import { createRoom } from './room/createRoom';
 import { createWebinarSettings } from './settings';
 import { createStage, type StageNeeds } from './stage/createStage';
+import { followTalking } from './talking/followTalking';
 
 type Given = StageNeeds & {
   store: Store<StudioState>;
@@ -19,6 +21,7 @@ type Given = StageNeeds & {
   userId: string;
   storage: Storage;
   notices: Pick<Notices, 'showNoticeModal'>;
+  levels: Pick<Sound['levels'], 'activity'>;
 };
 
 /** A webinar: one link for up to a hundred people, who see and hear the show, write, ask and raise their hands. */
@@ -35,6 +38,7 @@ export const createWebinar = (given: Given) => {
   const stops = [
     followMicSlots(store),
     followRoom(store, settings),
+    followTalking({ ...given, ask: guests.ask, setTalking: stage.actions.setTalking }),
     watch(store, ({ system }) => system, readPlans),
     /** Whoever follows the link of their own webinar wants to host it. */
     onStudioRequest('varnelo:open-own-webinar', async ({ production }) => {

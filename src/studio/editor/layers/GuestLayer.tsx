@@ -20,6 +20,7 @@ import { LayerBox, useDraggedSource } from './LayerBox';
 import { LayerNotice } from './LayerNotice';
 import { useReportedSize } from './picture';
 import { Surface } from './Surface';
+import { TileFrame } from './TileFrame';
 
 type Size = { w: number; h: number };
 type TileProps = Pick<GuestLook, 'name' | 'nameOnly' | 'pictureUrl'> & Size;
@@ -99,7 +100,8 @@ const Picture = ({ layer, relay }: { layer: ShownLayer<'remote'>; relay: GuestRe
 };
 
 export const GuestLayer = ({ layer }: { layer: ShownLayer<'remote'> }) => {
-  const { relayId, videoWidth, videoHeight, w, h } = useDraggedSource(layer);
+  const source = useDraggedSource(layer);
+  const { relayId, videoWidth, videoHeight, w, h } = source;
   const relay = useStudio(({ relays }) => relays.find(({ id }) => id === relayId));
   const mode = useStudio(({ remoteTileMode }) => remoteTileMode);
   const look = relay && guestLookOf(relay, mode);
@@ -107,6 +109,7 @@ export const GuestLayer = ({ layer }: { layer: ShownLayer<'remote'> }) => {
   return (
     <LayerBox layer={layer}>
       {look?.isCameraOff ? <GuestTile {...look} w={w} h={h} /> : <Picture layer={layer} relay={relay} />}
+      {!look?.hasBackdrop && <TileFrame box={source} />}
       {relay && <GuestMutedBadge relay={relay} className="layer__muted" />}
     </LayerBox>
   );
