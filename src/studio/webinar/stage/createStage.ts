@@ -1,5 +1,5 @@
 import { createStore, patch, type Store, watchFields } from '../../../store';
-import type { StagePlan } from '../../composition';
+import { ownCameraOf, type StagePlan } from '../../composition';
 import { createRestingHand } from '../../program';
 import { isAttendee, PLAIN_TILES } from '../../remote';
 import type { StudioState } from '../../runtime';
@@ -45,7 +45,7 @@ const bringsFirstScreen = ({ screens }: Present, plan: StagePlan | null): boolea
   screens.length > 0 && !screens.some(({ id }) => plan?.screens.includes(id));
 
 export type StageNeeds = {
-  canvas: Pick<Canvas, 'transforms' | 'changeSteps'>;
+  canvas: Pick<Canvas, 'transforms' | 'changeSteps'> & { actions: Pick<Canvas['actions'], 'toggleCamera'> };
   captured: Sources['captured'];
   page: EventTarget;
 };
@@ -81,6 +81,8 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     const { isGuestListRead, relays, absentGuests } = state;
     const isThere = (id: PersonId) => id === HOST || [...relays, ...absentGuests].some((relay) => relay.id === id);
     if (isGuestListRead) choices.keepInSpotlight(isThere);
+    const camera = ownCameraOf(state);
+    if (camera) choices.noteCamera(camera.id);
     if (bringsFirstScreen(presentOn(state, sources), state.stagePlan)) settings.showScreens();
   };
   /** Each update has its followers, who may change the canvas in turn: nothing here goes on with an older one. */
@@ -110,7 +112,17 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
   return {
     choices: choices.store,
     onStage,
-    actions: choices.actions,
+    actions: {
+      ...choices.actions,
+      /** Off is off; on again it is the same one. */
+      toggleOwnCamera: () => {
+        const { cameraSources } = store.getState();
+        const { cameraId } = choices.store.getState();
+        const last = cameraSources.find(({ id }) => id === cameraId) ?? cameraSources[0];
+        const camera = ownCameraOf({ cameraSources }) ?? last;
+        if (camera) canvas.actions.toggleCamera(camera.id);
+      },
+    },
     dispose: () => {
       for (const stop of stops) stop();
       returning.dispose();
