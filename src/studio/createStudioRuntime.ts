@@ -275,7 +275,6 @@ export const createStudioRuntime = ({
       levels: sound.levels,
       page: window,
       cameras: {
-        toggle: canvas.actions.toggleCamera,
         open: capture.actions.addCamera,
         reconnect: (camera) => reconnectCamera(camera, { capture: capture.actions, dialogs: sourceDialogs.actions }),
       },

@@ -5,7 +5,7 @@ import { createArea, type Notices, type StudioState, type StudioSystem } from '.
 import type { Sound } from '../sound';
 import { followRoom } from './agenda/followRoom';
 import { createRoomChat, type TalkView } from './chat/createRoomChat';
-import { createHostCamera, type HostCameras } from './people/hostCamera';
+import { type HostCameras, pressCamera } from './people/hostCamera';
 import { followMicSlots } from './people/micSlots';
 import { createPeopleActions } from './people/peopleActions';
 import { createPlans } from './plans/createPlans';
@@ -36,7 +36,6 @@ export const createWebinar = (given: Given) => {
   const room = createRoom({ ...given, settings, cancelPlan: plans.cancel, plansChanged: plans.refresh });
   const chat = createRoomChat(given);
   const stage = createStage({ ...given, settings });
-  const { toggleHostCamera, ...hostCamera } = createHostCamera(store, given.cameras);
   const folds = createFolds(storage);
   const readPlans = (system: StudioSystem) => {
     if (system === 'varbinar') void plans.refresh();
@@ -70,7 +69,7 @@ export const createWebinar = (given: Given) => {
       ...chat.actions,
       ...createPeopleActions(given),
       ...stage.actions,
-      toggleHostCamera,
+      toggleHostCamera: () => pressCamera(store.getState(), given.cameras, stage.actions.toggleOwnCamera),
       setFolded: folds.setFolded,
       switchSystem,
       setRightTab: settings.setRightTab,
@@ -100,7 +99,6 @@ export const createWebinar = (given: Given) => {
     dispose: () => {
       for (const stop of stops) stop();
       stage.dispose();
-      hostCamera.dispose();
       chat.dispose();
     },
   };

@@ -75,7 +75,11 @@ export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
   const tiles = isGone ? sources.toSpliced(choice.place, 0, choice.source) : sources;
   const chosen = tiles.find(({ id }) => id === choice?.source.id) ?? tiles[0];
   const layout = LAYOUTS.some(({ value }) => value === props.layout) ? props.layout : USUAL_LAYOUT;
-  const looks: ShareViews = views ?? { options: LAYOUTS, value: layout, onChange: (mode: string) => onOptions({ mode }) };
+  const looks: ShareViews = views ?? {
+    options: LAYOUTS,
+    value: layout,
+    onChange: (mode: string) => onOptions({ mode }),
+  };
   const start = (sourceId: string) => {
     onOptions({ mode: views ? USUAL_LAYOUT : layout });
     onStart(sourceId);

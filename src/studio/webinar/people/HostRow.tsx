@@ -1,22 +1,28 @@
-import { Camera, CameraOff, Mic, MicOff } from 'lucide-react';
-import { IconButton, MenuButton, Row, RowKeys } from '../../../ui';
+import { Camera, CameraOff, EllipsisVertical, Mic, MicOff } from 'lucide-react';
+import { Chip, IconButton, Row, RowKeys, useMenu } from '../../../ui';
 import { displayNameOf } from '../../account';
 import { useStudio } from '../../runtime';
 import { HOST } from '../stage/choices';
 import { PersonFace } from './PersonFace';
-import { StageMark } from './StageMark';
+import { useSpotlight } from './spotlight';
 import { useHost } from './useHost';
-import { useStageEntries } from './useStageEntries';
 
 /** The operator, who is always in the room. */
 export const HostRow = () => {
   const name = useStudio((state) => displayNameOf(state.user)) || 'You';
   const pictureUrl = useStudio((state) => state.user?.pictureURL) ?? null;
   const { isMicOn, isCameraOn, micLabel, cameraLabel, toggleMic, toggleCamera } = useHost();
-  const { spotlight } = useStageEntries(HOST);
+  const { badge, isTalking, entry } = useSpotlight(HOST);
+  const { buttonProps, openAtPointer, menu } = useMenu(name, [entry]);
   return (
-    <Row className="person" picture={<PersonFace name={name} pictureUrl={pictureUrl} />} name={name} more="You">
-      <StageMark id={HOST} part="host" />
+    <Row
+      className="person"
+      picture={<PersonFace name={name} pictureUrl={pictureUrl} />}
+      name={name}
+      more="You"
+      onContextMenu={openAtPointer}
+    >
+      <Chip isLit={isTalking}>{badge || 'HOST'}</Chip>
       <RowKeys>
         <IconButton icon={isMicOn ? Mic : MicOff} isOn={isMicOn} label={micLabel} onClick={toggleMic} />
         <IconButton
@@ -25,8 +31,9 @@ export const HostRow = () => {
           label={cameraLabel}
           onClick={toggleCamera}
         />
-        <MenuButton label={`Manage ${name}`} entries={[spotlight]} />
+        <IconButton icon={EllipsisVertical} label={`Manage ${name}`} {...buttonProps} />
       </RowKeys>
+      {menu}
     </Row>
   );
 };

@@ -1,13 +1,14 @@
 import { Camera, CameraOff, EllipsisVertical, Mic, MicOff } from 'lucide-react';
 import { memo, type ReactNode, useState } from 'react';
-import { IconButton, type MenuEntry, Row, RowKeys, useMenu, usePopover } from '../../../ui';
+import { Chip, IconButton, type MenuEntry, Row, RowKeys, useMenu, usePopover } from '../../../ui';
 import { useWebinar } from '../createWebinar';
 import { Problem } from '../Problem';
 import { PersonFace } from './PersonFace';
 import { ProfileCard } from './ProfileCard';
 import type { Participant, ParticipantRole } from './participants';
-import { StageMark } from './StageMark';
-import { useStageEntries } from './useStageEntries';
+import { useSpotlight } from './spotlight';
+
+const ROLE_WORDS: Partial<Record<ParticipantRole, string>> = { host: 'HOST', cohost: 'CO-HOST', speaker: 'SPEAKER' };
 
 const roleChoices = ({ id, role }: Participant, actions: ReturnType<typeof useWebinar>['actions']): MenuEntry[] => {
   const choice = (label: string, note: string, own: ParticipantRole, run: (id: string) => void): MenuEntry[] => [
@@ -22,10 +23,13 @@ const roleChoices = ({ id, role }: Participant, actions: ReturnType<typeof useWe
   ];
 };
 
-const usePersonMenu = (person: Participant, showProfile: () => void) => {
+const usePersonMenu = (
+  person: Participant,
+  { entry, pinEntry }: ReturnType<typeof useSpotlight>,
+  showProfile: () => void,
+) => {
   const { actions } = useWebinar();
-  const { id, name, presence, role, isOnStage, isMicOn, isCameraOn, canShare, profile, askedAgain } = person;
-  const { spotlight, mainSpeaker } = useStageEntries(id);
+  const { id, name, presence, role, isMicOn, isCameraOn, canShare, profile, askedAgain } = person;
   const viewProfile: MenuEntry[] = profile ? [{ label: 'View profile', onSelect: showProfile }] : [];
   const remove: MenuEntry = {
     label: 'Remove from webinar',
@@ -46,8 +50,7 @@ const usePersonMenu = (person: Participant, showProfile: () => void) => {
         ]
       : [
           ...viewProfile,
-          spotlight,
-          ...(isOnStage ? [mainSpeaker] : []),
+          entry,
           'line',
           isMicOn
             ? { label: 'Mute', onSelect: () => actions.mute(id) }
@@ -55,6 +58,7 @@ const usePersonMenu = (person: Participant, showProfile: () => void) => {
           isCameraOn
             ? { label: 'Stop camera', onSelect: () => actions.stopCamera(id) }
             : { label: 'Ask to turn on camera', onSelect: () => actions.askCamera(id) },
+          ...(person.isOnStage ? (['line', pinEntry] satisfies MenuEntry[]) : []),
           ...roleChoices(person, actions),
           ...(role === 'cohost'
             ? []
@@ -101,10 +105,12 @@ type PersonRowProps = {
 
 /** Somebody in the webinar, with what the host can do about them. What has failed stands here. */
 export const PersonRow = memo(({ person, sub, children }: PersonRowProps) => {
-  const { id, name, role, presence, error, handRaisedAt } = person;
+  const { name, role, presence, error, handRaisedAt } = person;
   const profile = usePopover(`${name}'s profile`, () => <ProfileCard person={person} />);
   const [manageButton, setManageButton] = useState<HTMLElement | null>(null);
-  const { buttonProps, openAtPointer, menu } = usePersonMenu(person, () => profile.openAt(manageButton));
+  const spotlight = useSpotlight(person.id);
+  const { buttonProps, openAtPointer, menu } = usePersonMenu(person, spotlight, () => profile.openAt(manageButton));
+  const badge = spotlight.badge || ROLE_WORDS[role];
   return (
     <>
       <Row
@@ -115,7 +121,7 @@ export const PersonRow = memo(({ person, sub, children }: PersonRowProps) => {
         tally={presence === 'waiting' || handRaisedAt !== null ? 'next' : undefined}
         onContextMenu={openAtPointer}
       >
-        <StageMark id={id} part={role} />
+        {badge && <Chip isLit={spotlight.isTalking}>{badge}</Chip>}
         {children}
         <RowKeys>
           {!children && <MediaKeys person={person} />}

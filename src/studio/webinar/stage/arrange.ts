@@ -94,7 +94,7 @@ const keepEqual = <Value>(before: Value, next: Value): Value =>
 export const arrangeStage = (state: StudioState, present: Present, wishes: Wishes): Arranged => {
   const { stagePlan: before, orientation, activeScene } = state;
   const { mode, items: cast, onStage } = castStage(present.people, present.screens, wishes);
-  const { mainSpeakerId, spotlight, gallery, talkers, screenFirst } = wishes;
+  const { mainSpeakerId, spotlight, gallery, cameraId, talkers, screenFirst } = wishes;
 
   const isThere = (id: string) => [...state.screenShares, ...state.remoteSources].some((layer) => layer.id === id);
   const known = before?.screens.filter(isThere) ?? [];
@@ -107,7 +107,7 @@ export const arrangeStage = (state: StudioState, present: Present, wishes: Wishe
     items: cast.map(({ id, kind, aspect, shape }) => ({ id, kind, aspect, shape })),
     screens: [...new Set([...known, ...present.screens.map(({ id }) => id)])],
     stacked: [...new Set([...stacked, ...further])],
-    wishes: { mainSpeakerId, spotlight, gallery, talkers, screenFirst },
+    wishes: { mainSpeakerId, spotlight, gallery, cameraId, talkers, screenFirst },
   };
   const isSameCast = before !== null && isOfSameCast(before, fresh);
   const next = isSameCast ? withKnownShapes(before, fresh) : fresh;
