@@ -1,6 +1,6 @@
 import { onStudioRequest } from '../../config/windowEvents';
 import { type Store, watch } from '../../store';
-import type { Guests } from '../guests';
+import { type Guests, isWebinarOpen } from '../guests';
 import { createArea, type Notices, type StudioState, type StudioSystem } from '../runtime';
 import type { Sound } from '../sound';
 import { followRoom } from './agenda/followRoom';
@@ -45,6 +45,8 @@ export const createWebinar = (given: Given) => {
     followRoom(store, settings),
     followTalking({ ...given, ask: guests.ask, setTalking: stage.actions.setTalking }),
     watch(store, ({ system }) => system, readPlans),
+    // The next room begins with its link.
+    watch(store, isWebinarOpen, (isOpen) => !isOpen && folds.setFolded('invite', false)),
     /** Whoever follows the link of their own webinar wants to host it. */
     onStudioRequest('varnelo:open-own-webinar', async ({ production }) => {
       if (!production?.id) return;
