@@ -3,7 +3,7 @@ import { Badge, Tabs } from '../../ui';
 import { useBroadcast } from '../broadcast';
 import { DestinationsPanel } from '../destinations';
 import { ChatPanel } from './chat/ChatPanel';
-import { countOpenQuestions, countUnreadMessages } from './chat/talkCounts';
+import { countOpenQuestions, useUnreadTalk } from './chat/talkCounts';
 import { useWebinar } from './createWebinar';
 import { PeoplePanel } from './people/PeoplePanel';
 import { shownCount } from './workspace/DockKey';
@@ -15,7 +15,7 @@ const TABS = { people: PeoplePanel, destinations: Destinations, chat: ChatPanel 
 export const WebinarPanel = () => {
   const { settings, talk, actions } = useWebinar();
   const tab = useStore(settings, (now) => now.rightTab);
-  const news = useStore(talk, (now) => countUnreadMessages(now) + countOpenQuestions(now));
+  const news = useUnreadTalk() + useStore(talk, countOpenQuestions);
   const Content = TABS[tab];
   return (
     <section className="panel webinar-panel" aria-label="People, destinations and chat">

@@ -31,7 +31,7 @@ const ChatRoom = () => {
   const source = isLive ? chosen : 'webinar';
   const items = chatTimeline(messages, audience, source);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each message that comes while this is open is seen.
-  useEffect(() => actions.markChatSeen(), [actions, messages]);
+  useEffect(() => actions.markChatSeen(), [actions, messages, audience]);
   return (
     <>
       {isLive && <Segments label="Which comments" options={SOURCES} value={chosen} onChange={setSource} />}

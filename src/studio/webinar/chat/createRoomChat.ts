@@ -2,6 +2,7 @@ import type { QuestionStatus, WebinarMessage, WebinarQuestion } from '../../../.
 import { createStore, patch, type Store, watch } from '../../../store';
 import type { Sent } from '../../chat';
 import { type Guests, isWebinarOpen, oneMore, wordsOf } from '../../guests';
+import type { ChatItem } from '../../program';
 import type { StudioState } from '../../runtime';
 import { mergeWebinarMessages, reactionsSince, toggleReaction } from './roomTalk';
 
@@ -25,9 +26,12 @@ export type Talk = {
   /** Reactions that have just been sent. */
   floats: readonly Float[];
   lastSeenId: string | null;
+  /** The last one from the destinations that the host has seen. */
+  lastComment: ChatItem | undefined;
 };
 const SILENCE: Talk = {
   ...{ view: 'chat', messages: [], questions: [], reactionCounts: {}, floats: [], lastSeenId: null },
+  lastComment: undefined,
 };
 
 type Given = {
@@ -112,7 +116,7 @@ export const createRoomChat = ({ store, guests: { ask, events }, token }: Given)
     // What was said stays readable when the doors have closed; the next room begins with nothing.
     if (!next) return;
     shownUntil = undefined;
-    talk.update(() => SILENCE);
+    talk.update(({ view, lastComment }) => ({ ...SILENCE, view, lastComment }));
     subscribe();
     read('all');
   };
@@ -126,7 +130,11 @@ export const createRoomChat = ({ store, guests: { ask, events }, token }: Given)
     },
     actions: {
       showTalk: (view: TalkView) => patch(talk, { view }),
-      markChatSeen: () => patch(talk, { lastSeenId: talk.getState().messages.at(-1)?.id ?? null }),
+      markChatSeen: () =>
+        patch(talk, {
+          lastSeenId: talk.getState().messages.at(-1)?.id ?? null,
+          lastComment: store.getState().chatData[0],
+        }),
       writeToRoom: async (text: string): Promise<Sent> => {
         try {
           const { message } = await ask('sendWebinarChat', { productionId, body: text.trim() });

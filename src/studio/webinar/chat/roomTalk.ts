@@ -71,6 +71,13 @@ export const countUnread = (messages: readonly WebinarMessage[], lastSeenId: str
   messages.slice(messages.findIndex(({ id }) => id === lastSeenId) + 1).filter(({ sender }) => sender.role !== 'owner')
     .length;
 
+/** Of the destinations, whose newest comment comes first. */
+export const countNewComments = (comments: readonly ChatItem[], last: ChatItem | undefined): number => {
+  const seen = last ? comments.indexOf(last) : -1;
+  return (seen < 0 ? comments : comments.slice(0, seen)).filter(({ isCommentByStreamer }) => !isCommentByStreamer)
+    .length;
+};
+
 /**
  * Those that have come since the last look, and the time of the newest, by the service's own clock. The first answer
  * tells only where to begin.

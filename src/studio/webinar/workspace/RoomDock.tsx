@@ -27,7 +27,7 @@ import { useCanvas } from '../../scenes';
 import { useSourceDialogs } from '../../sources';
 import { switchBlockerOf } from '../../systems';
 import { roomReactionRows } from '../chat/roomTalk';
-import { countOpenQuestions, countUnreadMessages } from '../chat/talkCounts';
+import { countOpenQuestions, useUnreadTalk } from '../chat/talkCounts';
 import { useWebinar } from '../createWebinar';
 import { useHost } from '../people/useHost';
 import { usePeople } from '../people/usePeople';
@@ -152,7 +152,7 @@ export const RoomDock = () => {
   const guests = attendees.length + raisedHands.length;
   const tab = useStore(settings, ({ rightTab }) => rightTab);
   const view = useStore(talk, (now) => now.view);
-  const unread = useStore(talk, countUnreadMessages);
+  const unread = useUnreadTalk();
   const questions = useStore(talk, countOpenQuestions);
   const { openAddSource } = useSourceDialogs().actions;
   return (
