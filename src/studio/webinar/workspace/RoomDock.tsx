@@ -118,13 +118,13 @@ const RecordKey = () => {
   return (
     <DockKey
       icon={isOn ? Square : Circle}
+      figure={isRecording && <ElapsedClock since={startedAt} />}
       isLit={isOn}
       aria-pressed={isOn}
       data-tip={isArmed ? 'Waits for the broadcast' : undefined}
       onClick={toggleLocalRecording}
     >
       {isOn ? 'Recording' : 'Record'}
-      {isRecording && <ElapsedClock since={startedAt} />}
     </DockKey>
   );
 };
