@@ -1,7 +1,7 @@
 import { useStore } from '../../store';
 import { Badge, Tabs } from '../../ui';
 import { useBroadcast } from '../broadcast';
-import { DestinationsPanel } from '../destinations';
+import { DestinationsPanel, ManageDestinations } from '../destinations';
 import { ChatPanel } from './chat/ChatPanel';
 import { countOpenQuestions, useUnreadTalk } from './chat/talkCounts';
 import { useWebinar } from './createWebinar';
@@ -31,6 +31,7 @@ export const WebinarPanel = () => {
           selected={tab}
           onSelect={actions.setRightTab}
         />
+        {tab === 'destinations' && <ManageDestinations />}
       </header>
       <Content />
     </section>

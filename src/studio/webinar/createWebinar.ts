@@ -37,6 +37,7 @@ export const createWebinar = (given: Given) => {
   const chat = createRoomChat(given);
   const stage = createStage({ ...given, settings });
   const folds = createFolds(storage);
+  const pressHostCamera = () => pressCamera(store.getState(), given.cameras, stage.actions.toggleOwnCamera);
   const readPlans = (system: StudioSystem) => {
     if (system === 'varbinar') void plans.refresh();
   };
@@ -71,7 +72,7 @@ export const createWebinar = (given: Given) => {
       ...chat.actions,
       ...createPeopleActions(given),
       ...stage.actions,
-      toggleHostCamera: () => pressCamera(store.getState(), given.cameras, stage.actions.toggleOwnCamera),
+      toggleHostCamera: pressHostCamera,
       setFolded: folds.setFolded,
       switchSystem,
       setRightTab: settings.setRightTab,
@@ -93,7 +94,10 @@ export const createWebinar = (given: Given) => {
       setCurrentSegment: settings.setCurrentSegment,
       openFromIntro: () => {
         settings.noteIntro();
-        switchSystem('varbinar');
+        const isThere = switchSystem('varbinar');
+        // As the introduction has said. Later the stage is as it was left.
+        const { cameras, cameraSources } = store.getState();
+        if (isThere && cameras.length > 0 && cameraSources.length === 0) pressHostCamera();
       },
       readPlans: plans.refresh,
       scheduleWebinar: plans.schedule,
