@@ -11,6 +11,8 @@ export const followRoom = (store: Store<StudioState>, settings: WebinarSettingsS
     if (isKnown || !state.remoteProduction) return;
     isKnown = true;
     if (isWebinarOpen(state)) settings.resumeSegment();
+    // Else it would run on after the next restart, in another webinar.
+    else if (settings.store.getState().agendaCurrentId === null) settings.setCurrentSegment(null);
   };
   const stops = [
     watch(store, isWebinarOpen, (isOpen) => {
