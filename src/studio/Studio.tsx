@@ -15,7 +15,6 @@ import {
   useBroadcast,
   VeroFailureModal,
 } from './broadcast';
-import { ScreenPickerHost } from './capture';
 import { InvitationRequest } from './contributor';
 import { createStudioRuntime, type RunningStudio } from './createStudioRuntime';
 import { Dialogs } from './Dialogs';
@@ -31,7 +30,7 @@ import { SettingsDialog } from './settings';
 import { useSound } from './sound';
 import { ShareSoundHint, SourceDialogs } from './sources';
 import { ContactSupport, SupportNotice } from './support';
-import { RoomQuestion } from './webinar';
+import { RoomQuestion, ScreenPicker, TimesUpNotice } from './webinar';
 import { WebOverlayInteractWindow } from './webOverlays';
 import { AfterwardsNotice, CornerNotice, NoticeModalHost, StudioSettlingGate, StudioShell } from './workspace';
 
@@ -115,6 +114,7 @@ const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>
       <BackstageNotice />
       <JoinRequest />
       <ShareRequest />
+      <TimesUpNotice />
       <InvitationRequest />
       <SupportNotice />
     </NoticeStack>
@@ -131,7 +131,7 @@ const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): React
     </PanelErrorBoundary>
     <SourceDialogs />
     <ShareSoundHint />
-    <ScreenPickerHost />
+    <ScreenPicker />
     <WebOverlayInteractWindow />
     <BroadcastHub />
     <TelegramConnectDialog />

@@ -102,6 +102,7 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
         settings.setEntry(name, isOn);
       },
       lockMics: (micsLocked: boolean): Promise<void> => actions.configureWebinar({ micsLocked }),
+      setMeetingMode: (everyoneOnStage: boolean): Promise<void> => actions.configureWebinar({ everyoneOnStage }),
       /** Whoever has been sent away may be back with another account: from now on somebody looks who comes. */
       removePerson: async (relayId: string): Promise<void> => {
         const removed = actions.revokeRemoteCameraSlot(relayId);

@@ -22,8 +22,6 @@ export type Arranged = {
   onStage: OnStage;
 };
 
-const LISTS = ['cameraSources', 'remoteSources', 'screenShares'] as const;
-
 const isSameBox = (a: Partial<Box>, b: Box): boolean =>
   (['x', 'y', 'w', 'h'] as const).every((side) => Math.abs((a[side] ?? -1) - b[side]) <= 1);
 
@@ -70,11 +68,8 @@ const withKnownShapes = (before: StagePlan, next: StagePlan): StagePlan => ({
 });
 
 /** New screens, and those that lie on somebody, go right beneath the people: a background stays behind them. */
-const withScreensBeneath = (
-  state: StudioState,
-  { people, screens }: Present,
-  isKnown: (id: string) => boolean,
-): StudioState => {
+const withScreensBeneath = (state: StudioState, { people, screens }: Present): StudioState => {
+  const isKnown = (id: string) => state.stagePlan?.screens.includes(id) ?? false;
   const order = orderedLayerIds(state);
   const faces = new Set(people.flatMap(({ items }) => items.map(({ id }) => id)));
   const lowest = order.findIndex((id) => faces.has(id));
@@ -87,41 +82,52 @@ const withScreensBeneath = (
   return layerOrder.every((id, index) => id === order[index]) ? state : { ...state, layerOrder };
 };
 
+type Planned = {
+  plan: StagePlan;
+  tiles: Tiles;
+  /** Those whose tile is another one than before; everybody, when somebody has come or gone. */
+  moved: readonly StageItem[];
+  onStage: OnStage;
+};
+
+const planStage = (state: StudioState, present: Present, wishes: Wishes): Planned => {
+  const { stagePlan: before, orientation, activeScene, screenShares, remoteSources } = state;
+  const { mode, items: cast, onStage } = castStage(present.people, present.screens, wishes);
+  const { mainSpeakerId, spotlight, gallery, cameraId, talkers, screenFirst } = wishes;
+
+  const isThere = (id: string) => [...screenShares, ...remoteSources].some((layer) => layer.id === id);
+  const screens = present.screens.map(({ id }) => id);
+  const [main, ...further] = screens.filter((id) => cast.some((item) => item.id === id));
+  const stacked = before?.stacked.filter((id) => isThere(id) && id !== main) ?? [];
+  const fresh: StagePlan = {
+    ...{ mode, orientation, sceneId: activeScene },
+    items: cast.map(({ id, kind, aspect, shape }) => ({ id, kind, aspect, shape })),
+    screens: [...new Set([...(before?.screens.filter(isThere) ?? []), ...screens])],
+    stacked: [...new Set([...stacked, ...further])],
+    wishes: { mainSpeakerId, spotlight, gallery, cameraId, talkers, screenFirst },
+  };
+  const known = before && isOfSameCast(before, fresh) ? before : undefined;
+  const plan = known ? withKnownShapes(known, fresh) : fresh;
+  const tiles = tilesOf(plan);
+  const tilesBefore = known && tilesOf(known);
+
+  const isMoved = (item: StageItem): boolean => {
+    const [was, tile] = [tilesBefore?.get(item.id), tiles.get(item.id)];
+    const isAsBefore = was && tile && isSameBox(was, tile) && known?.items.includes(item);
+    const isLeftToOperator = further.includes(item.id) && stacked.includes(item.id);
+    return tile !== undefined && !isAsBefore && !isLeftToOperator;
+  };
+  return { plan, tiles, moved: plan.items.filter(isMoved), onStage };
+};
+
 const keepEqual = <Value>(before: Value, next: Value): Value =>
   JSON.stringify(before) === JSON.stringify(next) ? before : next;
 
 /** The canvas as the operator wants it, for those who are there now. Where nothing is new, it is the very same. */
 export const arrangeStage = (state: StudioState, present: Present, wishes: Wishes): Arranged => {
-  const { stagePlan: before, orientation, activeScene } = state;
-  const { mode, items: cast, onStage } = castStage(present.people, present.screens, wishes);
-  const { mainSpeakerId, spotlight, gallery, talkers, screenFirst } = wishes;
-
-  const isThere = (id: string) => [...state.screenShares, ...state.remoteSources].some((layer) => layer.id === id);
-  const known = before?.screens.filter(isThere) ?? [];
-  const [main, ...further] = cast
-    .filter(({ kind }) => kind === 'screen' || kind === 'guest-screen')
-    .map(({ id }) => id);
-  const stacked = before?.stacked.filter((id) => isThere(id) && id !== main) ?? [];
-  const fresh: StagePlan = {
-    ...{ mode, orientation, sceneId: activeScene },
-    items: cast.map(({ id, kind, aspect, shape }) => ({ id, kind, aspect, shape })),
-    screens: [...new Set([...known, ...present.screens.map(({ id }) => id)])],
-    stacked: [...new Set([...stacked, ...further])],
-    wishes: { mainSpeakerId, spotlight, gallery, talkers, screenFirst },
-  };
-  const isSameCast = before !== null && isOfSameCast(before, fresh);
-  const next = isSameCast ? withKnownShapes(before, fresh) : fresh;
-  const tiles = tilesOf(next);
-  const tilesBefore = before ? tilesOf(before) : undefined;
-
-  /** Everybody moves when somebody has come or gone, else those whose tile is another one than before. */
-  const hasToMove = (item: StageItem): boolean => {
-    if (further.includes(item.id) && stacked.includes(item.id)) return false;
-    const [was, tile] = [tilesBefore?.get(item.id), tiles.get(item.id)];
-    const isAsBefore = isSameCast && was && tile && isSameBox(was, tile) && before.items.includes(item);
-    return tile !== undefined && !isAsBefore;
-  };
-  const moved = next.items.filter(hasToMove);
+  const { stagePlan: before, cameraSources, remoteSources, screenShares } = state;
+  const { plan, tiles, moved, onStage } = planStage(state, present, wishes);
+  const tilesBefore = before && tilesOf(before);
 
   const arranged = <Each extends Layer>(layers: Each[]): Each[] => {
     const changed = layers.map((layer) => {
@@ -132,16 +138,16 @@ export const arrangeStage = (state: StudioState, present: Present, wishes: Wishe
     });
     return changed.every((layer, index) => layer === layers[index]) ? layers : changed;
   };
-  const lists = {
-    cameraSources: arranged(state.cameraSources),
-    remoteSources: arranged(state.remoteSources),
-    screenShares: arranged(state.screenShares),
+  const next = {
+    cameraSources: arranged(cameraSources),
+    remoteSources: arranged(remoteSources),
+    screenShares: arranged(screenShares),
+    stagePlan: keepEqual(before, plan),
   };
-  const stagePlan = keepEqual(before, next);
-  const isNews = stagePlan !== before || LISTS.some((list) => lists[list] !== state[list]);
-  const ordered = withScreensBeneath(state, present, (id) => known.includes(id));
+  const ordered = withScreensBeneath(state, present);
+  const isNews = (Object.keys(next) as (keyof typeof next)[]).some((field) => next[field] !== state[field]);
   return {
-    state: isNews ? { ...ordered, ...lists, stagePlan } : ordered,
+    state: isNews ? { ...ordered, ...next } : ordered,
     placed: new Set(moved.map(({ id }) => id)),
     onStage,
   };

@@ -15,6 +15,8 @@ export type StageChoices = {
   spotlight: readonly PersonId[];
   /** All open cameras, sixteen at a time, in place of the layout. */
   gallery: { isOn: boolean; page: number };
+  /** Whose picture the host's tile has, or had before the camera was turned off. */
+  cameraId: string | null;
   /** Found by whoever listens to the levels; null while nobody talks. */
   talkingId: PersonId | null;
   /** Who has talked last, and who before them: a pause changes nothing on the stage. */
@@ -25,6 +27,7 @@ const NOTHING_CHOSEN: StageChoices = {
   mainSpeakerId: null,
   spotlight: [],
   gallery: { isOn: false, page: 0 },
+  cameraId: null,
   talkingId: null,
   talkers: [],
 };
@@ -37,6 +40,7 @@ export const restoreChoices = (saved: Readonly<Record<string, unknown>>): StageC
     mainSpeakerId: textOf(saved.mainSpeakerId) || null,
     spotlight: textsOf(saved.spotlight),
     gallery: { isOn: isOn === true, page: finiteOr(page, 0) },
+    cameraId: textOf(saved.cameraId) || null,
     talkers: textsOf(saved.talkers),
   };
 };
@@ -54,6 +58,7 @@ export const createStageChoices = (initial = NOTHING_CHOSEN) => {
       const { spotlight } = store.getState();
       if (!spotlight.every(isThere)) patch(store, { spotlight: spotlight.filter(isThere) });
     },
+    noteCamera: (cameraId: string) => patch(store, { cameraId }),
     forget: () => patch(store, NOTHING_CHOSEN),
     actions: {
       toggleMainSpeaker: (id: PersonId) =>

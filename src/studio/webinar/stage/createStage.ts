@@ -1,5 +1,5 @@
-import { createStore, patch, type Readable, type Store, watchFields } from '../../../store';
-import type { StagePlan } from '../../composition';
+import { createStore, patch, type Store, watchFields } from '../../../store';
+import { ownCameraOf, type StagePlan } from '../../composition';
 import { createRestingHand } from '../../program';
 import { isAttendee, PLAIN_TILES } from '../../remote';
 import type { StudioState } from '../../runtime';
@@ -8,7 +8,8 @@ import type { WebinarSettingsStore } from '../settings';
 import { arrangeStage } from './arrange';
 import type { OnStage, Wishes } from './cast';
 import { createStageChoices, HOST, type PersonId, restoreChoices } from './choices';
-import { type PictureSizes, type Present, presentOn } from './present';
+import { type Present, presentOn, type Sources } from './present';
+import { createReturning } from './returning';
 import { withPlacesOf } from './steps';
 
 const FIELDS = [
@@ -44,9 +45,8 @@ const bringsFirstScreen = ({ screens }: Present, plan: StagePlan | null): boolea
   screens.length > 0 && !screens.some(({ id }) => plan?.screens.includes(id));
 
 export type StageNeeds = {
-  canvas: Pick<Canvas, 'transforms' | 'changeSteps'>;
-  /** The pictures that arrive, by the ids of their sources. */
-  captured: Readable<PictureSizes>;
+  canvas: Pick<Canvas, 'transforms' | 'changeSteps'> & { actions: Pick<Canvas['actions'], 'toggleCamera'> };
+  captured: Sources['captured'];
   page: EventTarget;
 };
 type Given = StageNeeds & { store: Store<StudioState>; settings: WebinarSettingsStore };
@@ -64,6 +64,9 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     page,
   });
 
+  const returning = createReturning(() => follow());
+  const sources: Sources = { captured, keepsTile: returning.keepsTile };
+
   const clear = () => {
     choices.forget();
     patch(onStage, EMPTY_STAGE);
@@ -78,7 +81,9 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     const { isGuestListRead, relays, absentGuests } = state;
     const isThere = (id: PersonId) => id === HOST || [...relays, ...absentGuests].some((relay) => relay.id === id);
     if (isGuestListRead) choices.keepInSpotlight(isThere);
-    if (bringsFirstScreen(presentOn(state, captured.getState()), state.stagePlan)) settings.showScreens();
+    const camera = ownCameraOf(state);
+    if (camera) choices.noteCamera(camera.id);
+    if (bringsFirstScreen(presentOn(state, sources), state.stagePlan)) settings.showScreens();
   };
   /** Each update has its followers, who may change the canvas in turn: nothing here goes on with an older one. */
   const arrange = () => {
@@ -86,7 +91,7 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     adaptChoices();
     const before = store.getState();
     const wishes: Wishes = { ...settings.store.getState(), ...choices.store.getState() };
-    const arranged = arrangeStage(before, presentOn(before, captured.getState()), wishes);
+    const arranged = arrangeStage(before, presentOn(before, sources), wishes);
     const after = withTileMode(withSpotlight(arranged.state, wishes.spotlight), wishes.stage.showNames);
     if (arranged.state !== before)
       canvas.changeSteps(withPlacesOf(after, arranged.placed, after.layerOrder !== before.layerOrder));
@@ -107,9 +112,20 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
   return {
     choices: choices.store,
     onStage,
-    actions: choices.actions,
+    actions: {
+      ...choices.actions,
+      /** Off is off; on again it is the same one. */
+      toggleOwnCamera: () => {
+        const { cameraSources } = store.getState();
+        const { cameraId } = choices.store.getState();
+        const last = cameraSources.find(({ id }) => id === cameraId) ?? cameraSources[0];
+        const camera = ownCameraOf({ cameraSources }) ?? last;
+        if (camera) canvas.actions.toggleCamera(camera.id);
+      },
+    },
     dispose: () => {
       for (const stop of stops) stop();
+      returning.dispose();
       hand.dispose();
     },
   };

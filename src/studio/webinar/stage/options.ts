@@ -7,6 +7,9 @@ export const STAGE_LAYOUTS: readonly Choice<StageLayout>[] = [
   { id: 'speaker', label: 'Speaker' },
   { id: 'side-by-side', label: 'Side by side' },
 ];
+export const isLayout = (look: StageLayout | ShareView): look is StageLayout =>
+  STAGE_LAYOUTS.some(({ id }) => id === look);
+
 export const SHARE_VIEWS: readonly Choice<ShareView>[] = [
   { id: 'screen-only', label: 'Screen only' },
   { id: 'screen-you', label: 'Screen + just you' },

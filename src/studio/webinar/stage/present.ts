@@ -1,3 +1,4 @@
+import type { Readable } from '../../../store';
 import {
   normalizeCrop,
   ownCameraOf,
@@ -11,8 +12,15 @@ import { type GuestRelay, guestLookOf, isAttendee, isSharedScreen } from '../../
 import type { StudioState } from '../../runtime';
 import type { SharedScreen, StagePerson } from './cast';
 import { HOST } from './choices';
+import type { Returning } from './returning';
 
-export type PictureSizes = Readonly<Record<string, { size?: Size | undefined } | undefined>>;
+type PictureSizes = Readonly<Record<string, { size?: Size | undefined } | undefined>>;
+/** What is known of the sources themselves. */
+export type Sources = {
+  /** The pictures that arrive, by the ids of their sources. */
+  captured: Readable<PictureSizes>;
+  keepsTile: Returning['keepsTile'];
+};
 export type Present = { people: readonly StagePerson[]; screens: readonly SharedScreen[] };
 
 const USUAL_ASPECT = 16 / 9;
@@ -27,21 +35,28 @@ const steadyAspect = (known: StageItem | undefined, measured: number | undefined
   return isNews ? measured : (known?.aspect ?? USUAL_ASPECT);
 };
 
-const ratioIn = ({ size }: { size?: Size | undefined } = {}) => ratioOf(size?.width, size?.height);
+const measure = ({ captured }: Sources, sourceId: string): number | undefined => {
+  const { width, height } = captured.getState()[sourceId]?.size ?? {};
+  return ratioOf(width, height);
+};
 
-const hostOf = (state: StudioState, sizes: PictureSizes): StagePerson[] => {
+const hostOf = (state: StudioState, sources: Sources): StagePerson[] => {
   const camera = ownCameraOf(state);
-  if (!camera || camera.enabled === false) return [];
+  if (!camera) return [];
   const { id, mediaOwnerId = id } = camera;
-  const aspect = steadyAspect(knownItem(state, id), ratioIn(sizes[mediaOwnerId]));
+  const known = knownItem(state, id);
+  const isThere = camera.enabled !== false;
+  if (known ? !sources.keepsTile(id, isThere) : !isThere) return [];
+  const aspect = steadyAspect(known, measure(sources, mediaOwnerId));
   const items: StageItem[] = [{ id, kind: 'host', aspect, shape: USUAL_ASPECT }];
   return [{ id: HOST, name: '', isHost: true, isCameraOn: true, isAttendee: false, items }];
 };
 
-const ownScreen = (state: StudioState, sizes: PictureSizes, share: ScreenSource): SharedScreen[] => {
-  if (!share.visible || share.unresolved) return [];
-  const { id, mediaOwnerId = id } = share;
-  const aspect = steadyAspect(knownItem(state, id), ratioIn(sizes[mediaOwnerId]) ?? ratioOf(share.w, share.h));
+const ownScreen = (state: StudioState, sources: Sources, share: ScreenSource): SharedScreen[] => {
+  const { id, mediaOwnerId = id, visible, unresolved = false } = share;
+  const known = knownItem(state, id);
+  if (!visible || (known ? !sources.keepsTile(id, !unresolved) : unresolved)) return [];
+  const aspect = steadyAspect(known, measure(sources, mediaOwnerId) ?? ratioOf(share.w, share.h));
   const { w, h } = normalizeCrop(share.crop);
   return [{ id, kind: 'screen', aspect, shape: (aspect * w) / h }];
 };
@@ -87,10 +102,10 @@ const guestsOf = (state: StudioState): Present => {
 };
 
 /** Who and what could be seen. Whatever the operator has hidden is not there. */
-export const presentOn = (state: StudioState, sizes: PictureSizes): Present => {
+export const presentOn = (state: StudioState, sources: Sources): Present => {
   const guests = guestsOf(state);
   return {
-    people: [...hostOf(state, sizes), ...guests.people],
-    screens: [...state.screenShares.flatMap((share) => ownScreen(state, sizes, share)), ...guests.screens],
+    people: [...hostOf(state, sources), ...guests.people],
+    screens: [...state.screenShares.flatMap((share) => ownScreen(state, sources, share)), ...guests.screens],
   };
 };

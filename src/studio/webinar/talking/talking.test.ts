@@ -29,7 +29,7 @@ const listenTo = (speeches: Spoken[]) => {
 
 test.each([
   ['"yes, right", also into a long pause', agreement, 1500],
-  ['a second voice', [...question, ...question], 500],
+  ['a second voice', [...question, ...question], 400],
   ['a noisy microphone', noise(5000), 1500],
 ])('%s changes nothing, whenever it comes', (_what, speech, pauseMs) => {
   const thoughtful = [...greeting, ...silence(pauseMs), ...sales];

@@ -22,6 +22,7 @@ import { useProjects } from '../../projects';
 import { isAtWork, useDialogs, useSettingsDialog, useStudio } from '../../runtime';
 import { contactSupportMenuLabel, countAnsweredTickets, useSupport } from '../../support';
 import { canOpenWindows } from '../windows/panelWindows';
+import { isWebinarShown } from './isWebinarShown';
 import { endedByLeaving } from './questions';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
 
@@ -57,13 +58,14 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   const [isLeaving, setLeaving] = useState(false);
   const ended = useStudio(endedByLeaving);
   const name = displayNameOf(user);
+  const hasDock = !useStudio(isWebinarShown);
 
   const refresh = () => {
     setRefreshing(true);
     refreshAll().finally(() => setRefreshing(false));
   };
   const entries: MenuEntry[] = [
-    { label: 'Workspace & panels', icon: LayoutDashboard, onSelect: () => setManagerOpen(true) },
+    ...(hasDock ? [{ label: 'Workspace & panels', icon: LayoutDashboard, onSelect: () => setManagerOpen(true) }] : []),
     ...(canOpenWindows()
       ? [{ label: 'Monitors & windows', icon: MonitorUp, onSelect: () => openDialog('windows') }]
       : []),
