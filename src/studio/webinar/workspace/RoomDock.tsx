@@ -20,6 +20,7 @@ import { Button, ElapsedClock, useMenu, usePopover } from '../../../ui';
 import { GoVeroButton } from '../../broadcast';
 import { useCapture } from '../../capture';
 import { useStudioUi } from '../../desk';
+import { enabledBroadcastTargets } from '../../destinations';
 import { isWebinarOpen } from '../../guests';
 import { isRecordingArmed, useRecording } from '../../recording';
 import { useStudio, useStudioStore } from '../../runtime';
@@ -116,16 +117,31 @@ const RecordKey = () => {
   if (!readStudioCapabilities().localRecording) return null;
   const isOn = isRecording || isArmed;
   return (
-    <DockKey
-      icon={isOn ? Square : Circle}
-      figure={isRecording && <ElapsedClock since={startedAt} />}
-      isLit={isOn}
-      aria-pressed={isOn}
-      data-tip={isArmed ? 'Waits for the broadcast' : undefined}
-      onClick={toggleLocalRecording}
-    >
-      {isOn ? 'Recording' : 'Record'}
-    </DockKey>
+    <>
+      <hr />
+      <DockKey
+        icon={isOn ? Square : Circle}
+        figure={isRecording && <ElapsedClock since={startedAt} />}
+        isLit={isOn}
+        aria-pressed={isOn}
+        data-tip={isArmed ? 'Waits for the broadcast' : undefined}
+        onClick={toggleLocalRecording}
+      >
+        {isOn ? 'Recording' : 'Record'}
+      </DockKey>
+    </>
+  );
+};
+
+/** The destinations lie behind a tab: the button says by itself what it needs. */
+const Air = () => {
+  const hasTarget = useStudio(
+    ({ isVero, destinations, relays }) => isVero || enabledBroadcastTargets(destinations, relays).hasAny,
+  );
+  return (
+    <span data-tip={hasTarget ? undefined : 'Select at least one destination to go live.'}>
+      <GoVeroButton onEndVeroRequest={useStudioUi().requestEndVero} />
+    </span>
   );
 };
 
@@ -195,11 +211,10 @@ export const RoomDock = () => {
           Q&A
         </DockKey>
         <ReactKey />
-        <hr />
         <RecordKey />
       </div>
       <div className="room-dock__end">
-        <GoVeroButton onEndVeroRequest={useStudioUi().requestEndVero} />
+        <Air />
         <WayOut />
       </div>
     </section>
