@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import { Button, Chip, ElapsedClock, Lamp } from '../../../ui';
 import { isWebinarOpen } from '../../guests';
 import { useNotices, useStudio } from '../../runtime';
+import { OPENS_ROOM } from './createRoom';
 import { useInviteLink } from './useInviteLink';
 
 /** Whether the doors are open, and the link that leads there. */
@@ -26,7 +27,7 @@ export const RoomStatus = () => {
       >
         {isCopied ? 'Copied' : 'Copy invite link'}
       </Button>
-      <span data-tip={isOpen ? undefined : 'Create the invite link to open the room'}>
+      <span data-tip={isOpen ? undefined : OPENS_ROOM}>
         <Chip isBare size="l">
           <Lamp isOn={isOpen} />
           {isOpen ? 'Webinar open' : 'Rehearsal'}

@@ -32,6 +32,7 @@ import { countOpenQuestions, useUnreadTalk } from '../chat/talkCounts';
 import { useWebinar } from '../createWebinar';
 import { useHost } from '../people/useHost';
 import { usePeople } from '../people/usePeople';
+import { OPENS_ROOM } from '../room/createRoom';
 import { DockKey } from './DockKey';
 import { latestShare } from './latestShare';
 
@@ -101,7 +102,13 @@ const ReactKey = () => {
   const { buttonProps, popover } = usePopover('Reactions in the last minute', () => <Reactions />);
   return (
     <>
-      <DockKey icon={SmilePlus} count={total} disabled={!isOpen} {...buttonProps}>
+      <DockKey
+        icon={SmilePlus}
+        count={total}
+        disabled={!isOpen}
+        data-tip={isOpen ? undefined : OPENS_ROOM}
+        {...buttonProps}
+      >
         React
       </DockKey>
       {popover}
