@@ -73,7 +73,8 @@ export const createDataFile = <Content>(file: string, initial: Content): DataFil
       console.error(`${file} could not be read. It was kept as ${aside}.`);
       content = initial;
     }
-    stamp = stampOf(file);
+    // Of before the reading: another process may have changed it meanwhile.
+    stamp = newest;
     return content;
   };
 

@@ -58,11 +58,10 @@ test(`webinar: ${AUDIENCE} people beside a broadcast`, async ({ computer }) => {
   const { page, service } = await startSignedIn(computer);
   const runtime = await runtimeOf(page);
   await runtime.evaluate(({ actions }, fps) => actions.updateQuality({ resolution: '1920x1080', fps }), FPS);
-  const server = await addRtmpServer(page, computer, 'Bench');
   await page.getByRole('radio', { name: 'Webinar' }).click();
   await page.getByRole('button', { name: 'Got it' }).click();
   await showPatches(page, ['#000000', 0, 0, 960, 540]);
-  await server.listen();
+  await (await addRtmpServer(page, computer, 'Bench')).listen();
   await goVero(page);
   await sleep(SETTLED_AFTER_MS);
   const lost = () => runtime.evaluate(countLostFrames, { fps: FPS, seconds: SECONDS });

@@ -46,6 +46,7 @@ export type Reception = {
 export const addRtmpServer = async (page: Page, { home }: Computer, name: string) => {
   const port = await freePort();
   const streamKey = `secret-${port}-7f3a9`;
+  await page.getByRole('tab', { name: 'Destinations' }).click();
   await page.locator('.destinations__manage').click();
   await page.getByRole('button', { name: /^(Add|Manage) Custom RTMP/ }).click();
   await page.getByLabel('Destination name').fill(name);

@@ -2,6 +2,7 @@ import { Clock } from 'lucide-react';
 import { useState } from 'react';
 import { useStore } from '../../../store';
 import { Button, Notice, useTicks } from '../../../ui';
+import { useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
 import { agendaNow, agendaOverrun } from './agenda';
 
@@ -10,6 +11,7 @@ const MINUTE_MS = 60_000;
 /** The running segment of the agenda has had its time. */
 export const TimesUpNotice = () => {
   const { settings, actions } = useWebinar();
+  const isWebinar = useStudio((state) => state.system === 'varbinar');
   const { agenda, agendaCurrentId, agendaCurrentSince } = useStore(settings, (now) => now);
   const [minutesOver, setMinutesOver] = useState(-1);
   const [closed, setClosed] = useState('');
@@ -19,7 +21,7 @@ export const TimesUpNotice = () => {
 
   const run = `${agendaCurrentId}:${agendaCurrentSince}`;
   const overrun = minutesOver >= 0 ? read() : null;
-  if (!overrun || run === closed) return null;
+  if (!isWebinar || !overrun || run === closed) return null;
   const { segment, next } = overrun;
   const over = minutesOver > 0 ? `${minutesOver} min over. ` : '';
   return (

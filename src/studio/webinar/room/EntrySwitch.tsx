@@ -5,6 +5,7 @@ import { useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
 import type { EntrySettings } from '../settings';
 import { useSetting } from '../useSetting';
+import { OPENS_ROOM } from './createRoom';
 import { SwitchRow } from './SwitchRow';
 
 type EntrySwitchProps = {
@@ -31,7 +32,7 @@ export const MeetingSwitch = () => {
   return (
     <SwitchRow
       label="Meeting mode · everyone on stage"
-      hint={isOpen ? undefined : 'Create the invite link to open the room'}
+      hint={isOpen ? undefined : OPENS_ROOM}
       isOn={isOn}
       isDisabled={!isOpen || isSaving}
       error={error}

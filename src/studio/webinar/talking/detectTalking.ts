@@ -3,10 +3,15 @@ import type { PersonId } from '../stage/choices';
 /** Somebody whose microphone is open, and how loud it is now, as `levels.activity` says it. */
 export type Voice = { id: PersonId; level: number };
 
-type Speech = { beganAt: number; lately: readonly { at: number; level: number }[] };
+type Speech = {
+  beganAt: number;
+  /** Never empty. */
+  lately: readonly { at: number; level: number }[];
+};
 export type Talking = {
-  /** Whoever talked last, also while everybody is silent. */
+  /** Nobody after a while of silence. */
   id: PersonId | null;
+  /** When they were last heard with more than a remark. */
   heardAt: number;
   speeches: ReadonlyMap<PersonId, Speech>;
 };
@@ -16,10 +21,11 @@ export const NOBODY_TALKS: Talking = { id: null, heardAt: Number.NEGATIVE_INFINI
 const SPEECH_LEVEL = 0.018;
 /** Words are this far apart at most, of somebody who goes on. */
 const WORDS_APART_MS = 500;
+/** "Yes, right" is shorter. */
+const MORE_THAN_A_REMARK_MS = 1000;
 /** Who talks may think for as long before somebody else is the one who talks. */
 const THINKS_FOR_MS = 1000;
-/** "Yes, right" is shorter. */
-const HAS_SOMETHING_TO_SAY_MS = 1000;
+/** Who is heard again meanwhile has longer: they may be going on, or only say "yes, right" to the next one. */
 const SILENT_AFTER_MS = 1800;
 
 const listen = (known: Speech | undefined, level: number, now: number): Speech | undefined => {
@@ -28,6 +34,8 @@ const listen = (known: Speech | undefined, level: number, now: number): Speech |
   return lately.length > 0 ? { beganAt: before.length > 0 && known ? known.beganAt : now, lately } : undefined;
 };
 
+const isMoreThanARemark = ({ beganAt, lately }: Speech): boolean =>
+  (lately.at(-1)?.at ?? beganAt) - beganAt >= MORE_THAN_A_REMARK_MS;
 const loudestOf = ({ lately }: Speech): number => Math.max(...lately.map(({ level }) => level));
 
 /**
@@ -36,20 +44,18 @@ const loudestOf = ({ lately }: Speech): number => Math.max(...lately.map(({ leve
  */
 export const detectTalking = (before: Talking, voices: readonly Voice[], now: number): Talking => {
   const speeches = new Map<PersonId, Speech>();
-  const heard: { id: PersonId; speech: Speech }[] = [];
   for (const { id, level } of voices) {
     const speech = listen(before.speeches.get(id), level, now);
     if (speech) speeches.set(id, speech);
-    if (speech && level > SPEECH_LEVEL) heard.push({ id, speech });
   }
-  if (heard.some(({ id }) => id === before.id)) return { id: before.id, heardAt: now, speeches };
-  if (now - before.heardAt < THINKS_FOR_MS) return { ...before, speeches };
-  const [next] = heard
-    .filter(({ speech }) => now - speech.beganAt >= HAS_SOMETHING_TO_SAY_MS)
-    .sort((a, b) => loudestOf(b.speech) - loudestOf(a.speech));
-  return next ? { id: next.id, heardAt: now, speeches } : { ...before, speeches };
-};
+  const own = speeches.get(before.id ?? '');
+  const heardAt = (own && isMoreThanARemark(own) && own.lately.at(-1)?.at) || before.heardAt;
+  const same = { ...before, heardAt, speeches };
+  if (now - heardAt < (own ? SILENT_AFTER_MS : THINKS_FOR_MS)) return same;
 
-/** Nobody, once it has been silent for a while. */
-export const talkingNow = ({ id, heardAt }: Talking, now: number): PersonId | null =>
-  now - heardAt > SILENT_AFTER_MS ? null : id;
+  const [next] = [...speeches]
+    .filter(([, speech]) => isMoreThanARemark(speech) && speech.lately.at(-1)?.at === now)
+    .sort(([, a], [, b]) => loudestOf(b) - loudestOf(a));
+  if (next) return { id: next[0], heardAt: now, speeches };
+  return !own && now - heardAt > SILENT_AFTER_MS ? { ...same, id: null } : same;
+};

@@ -5,7 +5,7 @@ import { isSharedScreen } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { guestAudioChannelName, MICROPHONE_CHANNEL, type Sound } from '../../sound';
 import { HOST, type PersonId } from '../stage/choices';
-import { detectTalking, NOBODY_TALKS, talkingNow, type Voice } from './detectTalking';
+import { detectTalking, NOBODY_TALKS, type Voice } from './detectTalking';
 
 const LISTENS_EVERY_MS = 100;
 /** The room forgets, and people come later. */
@@ -61,12 +61,10 @@ export const followTalking = ({ store, levels, ask, setTalking }: Given): (() =>
   };
   const listen = () => {
     const state = store.getState();
-    const now = performance.now();
-    talking = detectTalking(talking, listOpenVoices(state, levels), now);
-    const talkingId = talkingNow(talking, now);
-    setTalking(talkingId);
+    talking = detectTalking(talking, listOpenVoices(state, levels), performance.now());
+    setTalking(talking.id);
     const room = openRoomOf(state);
-    if (room) tell(room, nameOf(state, talkingId));
+    if (room) tell(room, nameOf(state, talking.id));
     else tell(told.productionId, '');
   };
   const stop = () => {

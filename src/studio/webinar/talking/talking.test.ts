@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { detectTalking, NOBODY_TALKS, type Talking, talkingNow } from './detectTalking';
+import { detectTalking, NOBODY_TALKS } from './detectTalking';
 import { SPEECH } from './testSpeech';
 
 const STEP_MS = 100;
@@ -11,25 +11,25 @@ const lengthOf = (speech: readonly number[]): number => speech.length * STEP_MS;
 type Spoken = { who: string; fromMs: number; speech: readonly number[] };
 
 /** Who begins when, and what the detector makes of it: every change with its time. */
-const listenTo = (speeches: Spoken[], whoOf = ({ id }: Talking, _now: number) => id) => {
+const listenTo = (speeches: Spoken[]) => {
   let talking = NOBODY_TALKS;
   const changes: [ms: number, who: string | null][] = [];
   const endMs = Math.max(...speeches.map(({ fromMs, speech }) => fromMs + lengthOf(speech)));
   for (let now = 0; now < endMs; now += STEP_MS) {
-    const voices = speeches.map(({ who, fromMs, speech }) => ({
-      id: who,
-      level: (speech[(now - fromMs) / STEP_MS] ?? 0) / 1000,
+    const levelOf = ({ fromMs, speech }: Spoken) => (speech[(now - fromMs) / STEP_MS] ?? 0) / 1000;
+    const voices = [...new Set(speeches.map(({ who }) => who))].map((id) => ({
+      id,
+      level: Math.max(...speeches.filter(({ who }) => who === id).map(levelOf)),
     }));
     talking = detectTalking(talking, voices, now);
-    const who = whoOf(talking, now);
-    if (who !== (changes.at(-1)?.[1] ?? null)) changes.push([now, who]);
+    if (talking.id !== (changes.at(-1)?.[1] ?? null)) changes.push([now, talking.id]);
   }
   return changes;
 };
 
 test.each([
   ['"yes, right", also into a long pause', agreement, 1500],
-  ['a second voice', [...question, ...question], 800],
+  ['a second voice', [...question, ...question], 400],
   ['a noisy microphone', noise(5000), 1500],
 ])('%s changes nothing, whenever it comes', (_what, speech, pauseMs) => {
   const thoughtful = [...greeting, ...silence(pauseMs), ...sales];
@@ -41,23 +41,25 @@ test.each([
   expect([...seen]).toEqual([JSON.stringify([[1000, 'Ann']])]);
 });
 
-test.each([-500, -200, 0, 300, 1000, 1700])(
-  'who begins %d ms after the other has ended is found in time',
+test.each([-500, -200, 0, 300, 1000, 3000])(
+  'an answer after %d ms is found in time, whoever agrees with it',
   (pauseMs) => {
     const begins = lengthOf(greeting) + pauseMs;
-    const changes = listenTo([
-      { who: 'Ann', fromMs: 0, speech: greeting },
-      { who: 'Ben', fromMs: begins, speech: question },
-    ]);
-    expect(changes.map(([, who]) => who)).toEqual(['Ann', 'Ben']);
-    const foundAfter = (changes[1]?.[0] ?? Number.NaN) - Math.max(begins, lengthOf(greeting));
-    expect(foundAfter).toBeLessThanOrEqual(1200);
+    const findsBenAfter = (...others: Spoken[]) => {
+      const ben = { who: 'Ben', fromMs: begins, speech: question };
+      const changes = listenTo([{ who: 'Ann', fromMs: 0, speech: greeting }, ben, ...others]);
+      expect(changes.map(([, who]) => who ?? '').join(' ')).toMatch(/^Ann +Ben$/);
+      return (changes.at(-1)?.[0] ?? Number.NaN) - Math.max(begins, lengthOf(greeting));
+    };
+    expect(findsBenAfter()).toBeLessThanOrEqual(1200);
+    for (let laterMs = Math.max(500, 600 - pauseMs); laterMs < 3000; laterMs += STEP_MS)
+      expect(findsBenAfter({ who: 'Ann', fromMs: begins + laterMs, speech: agreement })).toBeLessThanOrEqual(1800);
   },
 );
 
 test('a cough is no speech, and nobody talks after two seconds of silence', () => {
   const speech = [...noise(500), 300, 250, ...silence(1000), ...greeting, ...silence(3000)];
-  const changes = listenTo([{ who: 'Ann', fromMs: 0, speech }], talkingNow);
+  const changes = listenTo([{ who: 'Ann', fromMs: 0, speech }]);
   const begins = 1700;
   expect(changes).toEqual([
     [begins + 1000, 'Ann'],

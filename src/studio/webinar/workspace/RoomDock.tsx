@@ -20,6 +20,7 @@ import { Button, ElapsedClock, useMenu, usePopover } from '../../../ui';
 import { GoVeroButton } from '../../broadcast';
 import { useCapture } from '../../capture';
 import { useStudioUi } from '../../desk';
+import { enabledBroadcastTargets } from '../../destinations';
 import { isWebinarOpen } from '../../guests';
 import { isRecordingArmed, useRecording } from '../../recording';
 import { useStudio, useStudioStore } from '../../runtime';
@@ -31,6 +32,7 @@ import { countOpenQuestions, useUnreadTalk } from '../chat/talkCounts';
 import { useWebinar } from '../createWebinar';
 import { useHost } from '../people/useHost';
 import { usePeople } from '../people/usePeople';
+import { OPENS_ROOM } from '../room/createRoom';
 import { DockKey } from './DockKey';
 import { latestShare } from './latestShare';
 
@@ -100,7 +102,13 @@ const ReactKey = () => {
   const { buttonProps, popover } = usePopover('Reactions in the last minute', () => <Reactions />);
   return (
     <>
-      <DockKey icon={SmilePlus} count={total} disabled={!isOpen} {...buttonProps}>
+      <DockKey
+        icon={SmilePlus}
+        count={total}
+        disabled={!isOpen}
+        data-tip={isOpen ? undefined : OPENS_ROOM}
+        {...buttonProps}
+      >
         React
       </DockKey>
       {popover}
@@ -116,16 +124,31 @@ const RecordKey = () => {
   if (!readStudioCapabilities().localRecording) return null;
   const isOn = isRecording || isArmed;
   return (
-    <DockKey
-      icon={isOn ? Square : Circle}
-      figure={isRecording && <ElapsedClock since={startedAt} />}
-      isLit={isOn}
-      aria-pressed={isOn}
-      data-tip={isArmed ? 'Waits for the broadcast' : undefined}
-      onClick={toggleLocalRecording}
-    >
-      {isOn ? 'Recording' : 'Record'}
-    </DockKey>
+    <>
+      <hr />
+      <DockKey
+        icon={isOn ? Square : Circle}
+        figure={isRecording && <ElapsedClock since={startedAt} />}
+        isLit={isOn}
+        aria-pressed={isOn}
+        data-tip={isArmed ? 'Waits for the broadcast' : undefined}
+        onClick={toggleLocalRecording}
+      >
+        {isOn ? 'Recording' : 'Record'}
+      </DockKey>
+    </>
+  );
+};
+
+/** The destinations lie behind a tab: the button says by itself what it needs. */
+const Air = () => {
+  const hasTarget = useStudio(
+    ({ isVero, destinations, relays }) => isVero || enabledBroadcastTargets(destinations, relays).hasAny,
+  );
+  return (
+    <span data-tip={hasTarget ? undefined : 'Select at least one destination to go live.'}>
+      <GoVeroButton onEndVeroRequest={useStudioUi().requestEndVero} />
+    </span>
   );
 };
 
@@ -195,11 +218,10 @@ export const RoomDock = () => {
           Q&A
         </DockKey>
         <ReactKey />
-        <hr />
         <RecordKey />
       </div>
       <div className="room-dock__end">
-        <GoVeroButton onEndVeroRequest={useStudioUi().requestEndVero} />
+        <Air />
         <WayOut />
       </div>
     </section>

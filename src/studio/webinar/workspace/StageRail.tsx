@@ -59,8 +59,8 @@ const Sources = () => (
 export const StageRail = () => {
   const { openAddSource } = useSourceDialogs().actions;
   return (
-    <section className="panel rail" aria-label="Stage">
-      <div className="rail__sections scroll">
+    <section className="panel stage-rail" aria-label="Stage">
+      <div className="stage-rail__sections scroll">
         <Section id="layout" title="Layout" what="layouts">
           <Looks />
         </Section>
@@ -81,7 +81,6 @@ export const StageRail = () => {
           id="sources"
           title="Sources"
           what="sources"
-          className="rail__sources"
           head={<IconButton icon={Plus} label="Add source" onClick={openAddSource} />}
         >
           <Sources />
