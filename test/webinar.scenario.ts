@@ -42,6 +42,7 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   await panel.getByRole('button', { name: 'Ask Ana to turn on their microphone' }).click();
   await panel.getByRole('button', { name: "Turn off Ana's microphone" }).waitFor();
   await eventually(ana.state, ({ hasMicrophone }) => hasMicrophone);
+  await eventually(ben.state, ({ said }) => said.includes('Ana is talking.'));
 
   await ben.act({ chat: 'Hello everybody' });
   // The shortcuts of the Studio's panels lead to those of the webinar.
