@@ -9,6 +9,7 @@
  * `npm run bench -- chat` puts a hundred comments a second beside a broadcast for ten minutes (`SOAK_MINUTES`, too).
  * `npm run bench -- guests` tells what guests cost a broadcast, how late they hear each other, and what 50 leave behind.
  * `npm run bench -- webinar` brings 99 people to a webinar beside a broadcast, and tells how late they see it.
+ * `npm run bench -- stage` lets sixteen guests talk in turn on a webinar's stage, and tells how fast it follows.
  * `npm run bench -- contributor` sends the program into another show instead, and tells when its host sees the first frame.
  * `npm run bench -- overlays` tells what web pages over the picture cost, and how fast they follow.
  * `npm run bench -- windows` tells what windows beside the main one cost the program, and what they leave behind,

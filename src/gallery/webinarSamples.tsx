@@ -22,9 +22,14 @@ const link = {
 };
 const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
 
-const openRoom = ({ store, services }: StudioRuntime) => {
-  const webinar = services[useWebinar.areaName] as { actions: { switchSystem: (system: string) => void } };
-  webinar.actions.switchSystem('varbinar');
+const openRoom = (runtime: StudioRuntime) => {
+  const { store } = runtime;
+  const { actions } = useWebinar.of(runtime);
+  actions.switchSystem('varbinar');
+  actions.setFolded('agenda', false);
+  actions.addSegment('Welcome', 5);
+  actions.addSegment('How the piano was built', 40);
+  actions.addSegment('Questions', 30);
   patch(store, {
     remoteProduction: {
       id: 'p',

@@ -21,6 +21,7 @@ import { isUpdateWaiting, useNews } from '../../news';
 import { useProjects } from '../../projects';
 import { isAtWork, useDialogs, useSettingsDialog, useStudio } from '../../runtime';
 import { contactSupportMenuLabel, countAnsweredTickets, useSupport } from '../../support';
+import { isWebinarShown } from './isWebinarShown';
 import { endedByLeaving } from './questions';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
 
@@ -56,13 +57,14 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   const [isLeaving, setLeaving] = useState(false);
   const ended = useStudio(endedByLeaving);
   const name = displayNameOf(user);
+  const hasDock = !useStudio(isWebinarShown);
 
   const refresh = () => {
     setRefreshing(true);
     refreshAll().finally(() => setRefreshing(false));
   };
   const entries: MenuEntry[] = [
-    { label: 'Workspace & panels', icon: LayoutDashboard, onSelect: () => setManagerOpen(true) },
+    ...(hasDock ? [{ label: 'Workspace & panels', icon: LayoutDashboard, onSelect: () => setManagerOpen(true) }] : []),
     { label: 'Monitors & windows', icon: MonitorUp, onSelect: () => openDialog('windows') },
     {
       label: isRefreshing ? 'Refreshing…' : 'Refresh profile',

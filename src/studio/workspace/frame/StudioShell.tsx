@@ -6,7 +6,7 @@ import { useStudioUi } from '../../desk';
 import { isOnAir, type StudioRuntime, type StudioState, useStudio } from '../../runtime';
 import { RoutingStudio } from '../../sound';
 import { TeleprompterPanel } from '../../teleprompter';
-import { WebinarPanel } from '../../webinar';
+import { WebinarWorkspace } from '../../webinar';
 import { WorkspaceDock } from '../dock/WorkspaceDock';
 import { createStudioHotkeys, type HotkeyRecord } from '../hotkeys/studioHotkeys';
 import { WorkspaceManagerWindow } from '../manager/WorkspaceManagerWindow';
@@ -16,7 +16,10 @@ import { shareStudio } from '../windows/sharedStudio';
 import { useStudioWindows } from '../windows/studioWindows';
 import { Confirmations } from './Confirmations';
 import { commandMeans, createStudioCommands } from './commands';
+import { isWebinarShown } from './isWebinarShown';
 import { useDockPanels } from './panelTable';
+import { Stage } from './Stage';
+import { StageLegend } from './StageBar';
 import { TopBar } from './TopBar';
 import { useWorkspaceLayout, useWorkspaceLayoutState } from './useWorkspaceLayout';
 
@@ -92,7 +95,7 @@ type StudioShellProps = {
 
 /** The operator's working screen: the top bar, and under it the panels as they have arranged them. */
 export const StudioShell = ({ runtime, recordHotkey, onLogout }: StudioShellProps) => {
-  const isWebinar = useStudio((state) => state.system === 'varbinar');
+  const isWebinar = useStudio(isWebinarShown);
   const isLive = useStudio(isOnAir);
   const accountButton = useRef<HTMLButtonElement>(null);
   const { openStudioWindow } = useStudioWindows().actions;
@@ -102,10 +105,11 @@ export const StudioShell = ({ runtime, recordHotkey, onLogout }: StudioShellProp
     <div className={classes('app', isLive && 'app--live')} data-studio-core-state={useStudio(coreStateOf)}>
       <TopBar onLogout={onLogout} accountButton={accountButton} />
       <OwnPhoneStrip />
-      <div className="app__desk">
+      {isWebinar ? (
+        <WebinarWorkspace stage={<Stage bus="preview" />} stageControls={<StageLegend bus="preview" />} />
+      ) : (
         <Dock accountButton={accountButton} />
-        {isWebinar && <WebinarPanel />}
-      </div>
+      )}
       <TeleprompterPanel onOpenPresenter={() => openStudioWindow('teleprompter')} />
       <OperatorSurfaceHost />
       <Confirmations />
