@@ -9,6 +9,7 @@ import {
   orderedLayerIds,
   orientationOf,
   type SourceFlags,
+  type StagePlan,
   type UnknownRecord,
 } from '../composition';
 import { entriesLike, loadSelectedCameraId, membersLike, type StatePart, type StudioState, textsOf } from '../runtime';
@@ -51,6 +52,8 @@ type Production = Composition & {
   activeScene: string;
   sourceOrder: string[];
   sourceCustomNames: Record<string, string>;
+  /** Only a webinar's stage arranges itself. */
+  stagePlan: StagePlan | null;
 };
 
 /** The production that waits while the other one is on the canvas, as it was left. */
@@ -189,6 +192,7 @@ export const scenesPart: StatePart<ScenesState> = {
     streamTitle: '',
     sourceOrder: [],
     sourceCustomNames: {},
+    stagePlan: null,
     drawingTool: 'select',
     drawingColor: '#b980ff',
     drawingSize: 4,
