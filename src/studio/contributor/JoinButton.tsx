@@ -10,8 +10,7 @@ export const JoinButton = () => {
   const { phase, isOwnPhone } = useStudio((state) => state.contributorSession);
   const isAway = useStudio(isContributing);
   const isLive = useStudio(isBroadcasting);
-  const isWebinar = useStudio(({ system }) => system === 'varbinar');
-  if (isWebinar || !readStudioCapabilities().remoteContributionJoin) return null;
+  if (!readStudioCapabilities().remoteContributionJoin) return null;
   if (!isAway)
     return (
       <IconButton
