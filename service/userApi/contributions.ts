@@ -52,11 +52,11 @@ export const contributionRoutes = ({
       const { account } = signIns.signedIn(call);
       const invite = invites.findByCode(call.body.inviteCode);
       const production = contributions.checkInvite(invite, account);
-      const { name, role, requireVarNeloAuth, allowBackstageChat, expiresAt } = invite;
+      const { name, role, webinarRole, requireVarNeloAuth, allowBackstageChat, expiresAt } = invite;
       return {
         production: productions.shown(production),
         owner: ownerOf(production),
-        invite: { name, role, requireVarNeloAuth, allowBackstageChat, expiresAt },
+        invite: { name, role, webinarRole, requireVarNeloAuth, allowBackstageChat, expiresAt },
         viewer: { isOwner: production.accountId === account.id },
         supportedSources: ['camera', 'screen'],
       };

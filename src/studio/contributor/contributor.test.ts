@@ -314,7 +314,10 @@ test('"Don\'t ask me again" is forgotten when the phone did not get this compute
   expect([studio.session().phase, studio.world.asked.includes('remember')]).toEqual(['vero', false]);
 });
 
-test('whoever opens the link of their own webinar hosts it, and the dialog makes room', async () => {
+test.each([
+  { production: { id: 'p', webinar: { enabled: true } } },
+  { production: { id: 'p' }, invite: { webinarRole: 'attendee' } },
+])('whoever opens the link of their own webinar hosts it, and the dialog makes room', async (answer) => {
   const page = new EventTarget();
   vi.stubGlobal('window', page);
   const studio = launch();
@@ -322,11 +325,10 @@ test('whoever opens the link of their own webinar hosts it, and the dialog makes
   page.addEventListener('varnelo:open-own-webinar', (event) =>
     heard((event as CustomEvent).detail, studio.dialogs.getState()),
   );
-  const production = { id: 'p', webinar: { enabled: true } };
-  studio.world.answers.resolve = () => ({ ok: true, production, viewer: { isOwner: true }, supportedSources: [] });
+  studio.world.answers.resolve = () => ({ ok: true, ...answer, viewer: { isOwner: true }, supportedSources: [] });
   studio.world.pushLink('ABC123');
   await studio.pass(0);
   vi.unstubAllGlobals();
-  expect(heard.mock.calls).toEqual([[{ production, inviteCode: 'ABC123' }, []]]);
+  expect(heard.mock.calls).toEqual([[{ production: answer.production, inviteCode: 'ABC123' }, []]]);
   expect(studio.session()).toMatchObject({ phase: 'idle', message: '' });
 });

@@ -55,7 +55,8 @@ export const createJoining = (given: Given) => {
       const { production, owner, invite, viewer, supportedSources } = await attempt.during(
         ask('resolveInvite', { inviteCode }),
       );
-      if (viewer.isOwner && production.webinar?.enabled) {
+      // Of a room that was closed, only the link tells what it was.
+      if (viewer.isOwner && (production.webinar?.enabled || invite?.webinarRole)) {
         addLog("[contributor] the host's own webinar link - opening it to run, not to join.");
         hostOwnWebinar({ production, inviteCode });
         return false;
