@@ -30,7 +30,9 @@ const openRoom = (runtime: StudioRuntime) => {
   actions.addSegment('Welcome', 5);
   actions.addSegment('How the piano was built', 40);
   actions.addSegment('Questions', 30);
+  const { channels } = store.getState();
   patch(store, {
+    channels: { ...channels, Piano: { gain: 60, muted: false, mono: false, type: 'audio-interface' } },
     remoteProduction: {
       id: 'p',
       webinar: { enabled: true, state: 'open', openedAt: minutesAgo(12), waitingRoom: true },

@@ -46,8 +46,10 @@ export type Reception = {
 export const addRtmpServer = async (page: Page, { home }: Computer, name: string) => {
   const port = await freePort();
   const streamKey = `secret-${port}-7f3a9`;
-  await page.getByRole('tab', { name: 'Destinations' }).click();
-  await page.locator('.destinations__manage').click();
+  const manage = page.locator('.destinations__manage');
+  // At the desk of a webinar they lie behind a tab.
+  if (!(await manage.isVisible())) await page.getByRole('tab', { name: 'Destinations' }).click();
+  await manage.click();
   await page.getByRole('button', { name: /^(Add|Manage) Custom RTMP/ }).click();
   await page.getByLabel('Destination name').fill(name);
   await page.getByLabel('Server URL').fill(`rtmp://127.0.0.1:${port}/live`);

@@ -16,7 +16,8 @@ import { useWorkspaceLayoutState } from './useWorkspaceLayout';
 
 /** They rest while the operator arranges panels, and belong to the own show. */
 const DirectorTools = () => {
-  const isArranging = useWorkspaceLayoutState((state) => state.managerOpen);
+  const hasDock = !useStudio(isWebinarShown);
+  const isArranging = useWorkspaceLayoutState((state) => state.managerOpen) && hasDock;
   const isAway = useStudio(isInAnothersShow);
   if (isArranging || isAway) return null;
   return (
