@@ -87,7 +87,7 @@ const guestsOf = (state: StudioState): Present => {
     const { relayId = '', name } = layer;
     const isCameraOff = relay !== undefined && guestLookOf(relay, { nameOnly: true, showNames: true }).isCameraOff;
     // Nobody needs an empty tile: they come with their first picture.
-    if (!isCameraOff && !layer.videoWidth) continue;
+    if (!isCameraOff && !relay?.videoWidth && !knownItem(state, layer.id)) continue;
     const item = guestItem(state, guest);
     if (item.kind === 'guest-screen') screens.push({ ...item, ownerId: relayId.replace(/:share$/, '') });
     else
