@@ -48,6 +48,7 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   await panel.getByRole('button', { name: 'Ask Ana to turn on their microphone' }).click();
   await panel.getByRole('button', { name: "Turn off Ana's microphone" }).waitFor();
   await eventually(ana.state, ({ hasMicrophone }) => hasMicrophone);
+  await eventually(ben.state, ({ said }) => said.includes('Ana is talking.'));
 
   // Ana makes room in the very frame in which Ben is seen first.
   const program = await watchProgram(page, { right: [720, 200], above: [720, 60] });

@@ -343,7 +343,7 @@ export const createStudioRuntime = ({
     onAuthInvalid,
     onSessionUpdate,
     refreshPlatforms: (token) => {
-      void guests.actions.refreshObsRtmpStatus();
+      void guests.refreshRtmpInput();
       const refreshed = destinations.refreshPlatformAccounts(token, { refreshCredentials: true });
       if (store.getState().startupPhase === 'ready') return refreshed;
       return Promise.race([refreshed, new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false))]);

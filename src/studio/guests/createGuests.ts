@@ -113,6 +113,7 @@ export const createGuests = (given: Given) => {
     followRoom: events.follow,
     holdGuest,
     endWithBroadcast: production.endWithBroadcast,
+    refreshRtmpInput: rtmpInput.refreshWithAccount,
     actions: {
       ...decisions,
       ...controls,

@@ -4,4 +4,5 @@ export { SourceDialogs } from './dialogs/SourceDialogs';
 export { ShareSoundHint } from './hint/ShareSoundHint';
 export { SourcesPanel } from './panel/SourcesPanel';
 export { reconnectCamera, reconnectScreen } from './panel/sourceRows';
+export { AdvancedOutputs } from './rtmp/AdvancedOutputs';
 export { useSourceChoices } from './useSourceChoices';

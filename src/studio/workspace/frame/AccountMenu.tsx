@@ -21,7 +21,6 @@ import { isUpdateWaiting, useNews } from '../../news';
 import { useProjects } from '../../projects';
 import { isAtWork, useDialogs, useSettingsDialog, useStudio } from '../../runtime';
 import { contactSupportMenuLabel, countAnsweredTickets, useSupport } from '../../support';
-import { canOpenWindows } from '../windows/panelWindows';
 import { isWebinarShown } from './isWebinarShown';
 import { endedByLeaving } from './questions';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
@@ -66,9 +65,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   };
   const entries: MenuEntry[] = [
     ...(hasDock ? [{ label: 'Workspace & panels', icon: LayoutDashboard, onSelect: () => setManagerOpen(true) }] : []),
-    ...(canOpenWindows()
-      ? [{ label: 'Monitors & windows', icon: MonitorUp, onSelect: () => openDialog('windows') }]
-      : []),
+    { label: 'Monitors & windows', icon: MonitorUp, onSelect: () => openDialog('windows') },
     {
       label: isRefreshing ? 'Refreshing…' : 'Refresh profile',
       icon: RefreshCw,

@@ -11,7 +11,7 @@ import { WorkspaceDock } from '../dock/WorkspaceDock';
 import { createStudioHotkeys, type HotkeyRecord } from '../hotkeys/studioHotkeys';
 import { WorkspaceManagerWindow } from '../manager/WorkspaceManagerWindow';
 import { OperatorSurfaceHost } from '../surfaces/OperatorSurfaceHost';
-import { canOpenWindows, usePanelWindows } from '../windows/panelWindows';
+import { floatsInWindows, usePanelWindows } from '../windows/panelWindows';
 import { shareStudio } from '../windows/sharedStudio';
 import { useStudioWindows } from '../windows/studioWindows';
 import { Confirmations } from './Confirmations';
@@ -30,10 +30,10 @@ const Dock = ({ accountButton }: { accountButton: RefObject<HTMLElement | null> 
   const isManagerOpen = useWorkspaceLayoutState((state) => state.managerOpen);
   const panels = useDockPanels();
   const panelWindows = usePanelWindows();
-  const hasWindows = canOpenWindows();
+  const isExternal = floatsInWindows();
   const actions = useMemo(
-    () => (hasWindows ? { ...service, ...panelWindows } : service),
-    [service, panelWindows, hasWindows],
+    () => (isExternal ? { ...service, ...panelWindows } : { ...panelWindows, ...service }),
+    [service, panelWindows, isExternal],
   );
   return (
     <main className="workspace">
@@ -42,7 +42,7 @@ const Dock = ({ accountButton }: { accountButton: RefObject<HTMLElement | null> 
         panels={panels}
         actions={actions}
         customizing={customizing}
-        floatingMode={hasWindows ? 'external' : 'internal'}
+        floatingMode={isExternal ? 'external' : 'internal'}
       />
       {isManagerOpen && <WorkspaceManagerWindow panels={panels} returnFocusRef={accountButton} />}
       {customizing && !isManagerOpen && (
