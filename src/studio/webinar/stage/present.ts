@@ -56,7 +56,7 @@ const ownScreen = (state: StudioState, sources: Sources, share: ScreenSource): S
   const { id, mediaOwnerId = id, visible, unresolved = false } = share;
   const known = knownItem(state, id);
   if (!visible || (known ? !sources.keepsTile(id, !unresolved) : unresolved)) return [];
-  const aspect = steadyAspect(known, measure(sources, mediaOwnerId) ?? ratioOf(share.w, share.h));
+  const aspect = steadyAspect(known, measure(sources, mediaOwnerId) ?? (known ? undefined : ratioOf(share.w, share.h)));
   const { w, h } = normalizeCrop(share.crop);
   return [{ id, kind: 'screen', aspect, shape: (aspect * w) / h }];
 };
