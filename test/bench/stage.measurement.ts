@@ -82,10 +82,11 @@ test(`stage: ${GUESTS} guests beside a broadcast, and another one talks every th
   const program = await watchProgram(page, { large: [480, 60] });
   const delays: number[] = [];
   const talk = async () => {
-    for (const [index, guest] of guests.slice(0, SECONDS).entries()) {
-      const colour = index % 2 === 0 ? RED : BLUE;
+    // The first one has the large tile before anybody has talked.
+    for (const [index, guest] of guests.slice(1, SECONDS + 1).entries()) {
+      const colour = index % 2 === 0 ? BLUE : RED;
       const beganAt = await page.evaluate(() => performance.now());
-      await Promise.all([guest.change({ hasMicrophone: true }), guests[index - 1]?.change({ hasMicrophone: false })]);
+      await Promise.all([guest.change({ hasMicrophone: true }), guests[index]?.change({ hasMicrophone: false })]);
       const frames = await program.until((frame) => isLike(frame.large, colour));
       delays.push((frames.find((frame) => frame.atMs > beganAt && isLike(frame.large, colour))?.atMs ?? 0) - beganAt);
       await sleep(Math.max(0, TALKS_FOR_MS - (delays.at(-1) ?? 0)));
