@@ -56,11 +56,14 @@ const tell = (popup: Window, name: string) => popup.dispatchEvent(new Event(name
  * The windows beside the Studio's tab are pop-ups of its page, so they share its process and show the running
  * production. The browser places them, and they stay while that page loads again.
  */
-export const registerWindows = ({ bridge, mainWindow }: Given): void => {
+export const registerWindows = ({ bridge, mainWindow }: Given) => {
   const entries = new Map<string, Entry>();
   const open = () => [...entries].filter(([, { popup }]) => !popup.closed);
   const registry = () => ({ windows: open().map(describe), displays: [] });
   const tellStudio = () => mainWindow.push(bridge.eventChannel('windows', 'onRegistryChanged'), registry());
+
+  const pressedWindow = (): Window =>
+    open().find(([, { popup }]) => popup.navigator.userActivation.isActive)?.[1].popup ?? window;
 
   const follow = (windowId: string, entry: Entry) => {
     entries.set(windowId, entry);
@@ -116,8 +119,7 @@ export const registerWindows = ({ bridge, mainWindow }: Given): void => {
   window.name = STUDIO_NAME;
   bridge.answer('windows', 'focusOwner', () => {
     // A tab comes forward only when the window that was pressed "opens" it once more.
-    const pressed = open().find(([, { popup }]) => popup.navigator.userActivation.isActive);
-    pressed?.[1].popup.open('', STUDIO_NAME);
+    pressedWindow().open('', STUDIO_NAME);
     return { ok: true as const };
   });
 
@@ -137,4 +139,8 @@ export const registerWindows = ({ bridge, mainWindow }: Given): void => {
     everybody.close();
     return { ok: true as const, ...registry() };
   });
+  return {
+    /** The browser does many a thing only for the window in which the operator has just pressed something. */
+    pressedWindow,
+  };
 };
