@@ -24,7 +24,10 @@ type Entry = Pick<StudioWindowRequest, 'surface' | 'title'> & {
   isLoading: boolean;
 };
 
-type Given = Pick<Shared, 'bridge'> & { mainWindow: Pick<Shared['mainWindow'], 'push' | 'onPageGone'> };
+type Given = Pick<Shared, 'bridge'> & {
+  mainWindow: Pick<Shared['mainWindow'], 'push' | 'onPageGone'>;
+  urls: Pick<Shared['urls'], 'appVersion'>;
+};
 
 /** Also when the operator has pressed the browser's own key for it. */
 const isFullScreen = (popup: Window): boolean =>
@@ -56,7 +59,7 @@ const tell = (popup: Window, name: string) => popup.dispatchEvent(new Event(name
  * The windows beside the Studio's tab are pop-ups of its page, so they share its process and show the running
  * production. The browser places them, and they stay while that page loads again.
  */
-export const registerWindows = ({ bridge, mainWindow }: Given) => {
+export const registerWindows = ({ bridge, mainWindow, urls }: Given) => {
   const entries = new Map<string, Entry>();
   const open = () => [...entries].filter(([, { popup }]) => !popup.closed);
   const registry = () => ({ windows: open().map(describe), displays: [] });
@@ -126,11 +129,13 @@ export const registerWindows = ({ bridge, mainWindow }: Given) => {
   mainWindow.onPageGone(() => {
     for (const [, { popup }] of open()) tell(popup, 'varnelo:studio-left');
   });
-  const join: StudioPage['varneloJoinStudio'] = (popup) => {
+  const join: StudioPage['varneloJoinStudio'] = (popup, version) => {
+    if (version !== urls.appVersion) return false;
     const { id = '', surface = '', instanceKey = '' } = Object.fromEntries(new URLSearchParams(popup.location.search));
-    if (entries.has(id)) return;
+    if (entries.has(id)) return true;
     follow(id, { surface, instanceKey, title: popup.document.title, popup, isLoading: true });
     tell(popup, 'varnelo:studio-back');
+    return true;
   };
   expose('varneloJoinStudio', join);
   bridge.answer('windows', 'resume', () => {
