@@ -65,8 +65,10 @@ export const registerWindows = ({ bridge, mainWindow, urls }: Given) => {
   const registry = () => ({ windows: open().map(describe), displays: [] });
   const tellStudio = () => mainWindow.push(bridge.eventChannel('windows', 'onRegistryChanged'), registry());
 
-  const pressedWindow = (): Window =>
-    open().find(([, { popup }]) => popup.navigator.userActivation.isActive)?.[1].popup ?? window;
+  const pressedWindow = (): Window => {
+    const popups = open().map(([, { popup }]) => popup);
+    return popups.find((popup) => popup.document.hasFocus() && popup.navigator.userActivation.isActive) ?? window;
+  };
 
   const follow = (windowId: string, entry: Entry) => {
     entries.set(windowId, entry);
