@@ -6,7 +6,8 @@ test('an invite waits in the address for whoever listens, until the service know
   const replaceState = vi.fn((_state: unknown, _title: string, address: URL) => {
     location.href = address.href;
   });
-  const production = { resolveInvite: async (request: unknown) => ({ ok: true, request }) } as Record<string, unknown>;
+  const answers = [{ ok: false, message: 'Network Error' }, { ok: false, status: 503 }, { ok: true }];
+  const production = { resolveInvite: async () => answers.shift() } as Record<string, unknown>;
   followJoinLink(production, { location, history: { state: 1, replaceState } as unknown as History });
 
   const heard = vi.fn();
@@ -14,7 +15,10 @@ test('an invite waits in the address for whoever listens, until the service know
   await vi.waitFor(() => expect(heard).toHaveBeenCalledWith('AB12CD34'));
   expect(replaceState).not.toHaveBeenCalled();
 
-  const resolve = production.resolveInvite as (request: unknown) => Promise<unknown>;
-  expect(await resolve('AB12CD34')).toEqual({ ok: true, request: 'AB12CD34' });
+  const resolve = production.resolveInvite as () => Promise<unknown>;
+  await resolve();
+  await resolve();
+  expect(replaceState).not.toHaveBeenCalled();
+  expect(await resolve()).toEqual({ ok: true });
   expect(location.href).toBe('http://127.0.0.1:4173/?lang=de#top');
 });

@@ -1,9 +1,16 @@
+import { fieldsOf } from '../bridge/reading';
 import { createJoinLinkQueue } from '../host/bridgeScripts/joinLinks';
 
 const PARAMETER = 'join';
 const LONGEST = 64;
 
 type Call = (...given: unknown[]) => Promise<unknown>;
+
+/** Whose invite it is, or that it leads nowhere. A broken network and an old sign-in say nothing about it. */
+const isAboutInvite = (answer: unknown): boolean => {
+  const { ok, status } = fieldsOf(answer);
+  return ok === true || [400, 403, 404, 409, 410].includes(Number(status));
+};
 
 /**
  * Somebody has opened an invite in the browser. Its code stays in the address until the service has said whose it is:
@@ -20,7 +27,7 @@ export const followJoinLink = (
   production.resolveInvite = async (...given: unknown[]) => {
     const answer = await resolve(...given);
     const address = new URL(location.href);
-    if (address.searchParams.has(PARAMETER)) {
+    if (address.searchParams.has(PARAMETER) && isAboutInvite(answer)) {
       address.searchParams.delete(PARAMETER);
       history.replaceState(history.state, '', address);
     }

@@ -1,8 +1,22 @@
+import type { PageInstead } from '../src/insteadOfStudio';
 import { startHost } from './main';
+import { isPhone } from './phone';
 import { isSupported } from './support';
 
-// The pages read what the host tells them as soon as they are loaded.
-if (isSupported()) {
+const pageInstead = (): PageInstead | undefined => {
+  if (/^\/guest\/*$/.test(window.location.pathname)) return 'guest';
+  const { userAgent, maxTouchPoints } = navigator;
+  const hasCoarsePointer = window.matchMedia('(pointer: coarse)').matches;
+  if (isPhone({ userAgent, maxTouchPoints, hasCoarsePointer, screen: window.screen })) return 'phone';
+  return isSupported() ? undefined : 'otherBrowser';
+};
+
+const instead = pageInstead();
+if (instead) {
+  const { showInstead } = await import('../src/insteadOfStudio');
+  showInstead(instead);
+} else {
+  // The pages read what the host tells them as soon as they are loaded.
   await startHost();
   await import('../src/main');
-} else await import('../src/otherBrowser');
+}

@@ -7,6 +7,7 @@ import { startService } from './harness/service';
 import { signIn } from './harness/signedIn';
 import { addText } from './harness/sources';
 import { type Computer, eventually, test } from './harness/studio';
+import { studioWindow } from './harness/windows';
 
 const startSignedIn = async (computer: Computer) => {
   const service = await startService();
@@ -34,9 +35,19 @@ const storedText = (page: Page): Promise<string> =>
     return JSON.stringify(found);
   });
 
-test('who has installed nothing signs in once, and out at once', async ({ computer }) => {
+test('who has installed nothing signs in once, and out at once, with a monitor that outlives a reload', async ({
+  computer,
+}) => {
   const { service, page } = await startSignedIn(computer);
+  await page.locator('.cover').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Vero Monitor', exact: true }).click();
+  const monitor = await studioWindow(page, 'program');
+  const vero = monitor.getByRole('img', { name: 'Vero output' });
+  await vero.waitFor();
+  const isDark = vero.waitFor({ state: 'detached' });
   await page.reload();
+  await isDark;
+  await vero.waitFor();
   const menu = page.getByRole('button', { name: 'Account menu' });
   await menu.waitFor();
   expect(await storedText(page)).not.toContain('refreshToken');
@@ -47,6 +58,7 @@ test('who has installed nothing signs in once, and out at once', async ({ comput
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
   await page.getByRole('button', { name: 'Yes' }).click();
   await page.getByLabel('Password').waitFor();
+  await eventually(() => monitor.isClosed());
   await page.reload();
   await page.getByLabel('Password').waitFor();
 });

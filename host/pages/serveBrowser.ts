@@ -24,10 +24,14 @@ const entryPage = (): string => {
   return page.replace('</head>', () => `<meta name="varnelo-local-settings" content='${content}'></head>`);
 };
 
+/** Invited guests have an address of their own; the page knows what to show there. */
+const ENTRIES = /^\/(guest\/*)?$/;
+
 const answer = async (address: string): Promise<PageAnswer> => {
-  const { pathname } = new URL(address, 'http://studio');
-  const file = await serveFile({ path: pathname, method: 'GET', headers: {} });
-  return pathname === '/' && file.status === 200 ? { ...file, body: entryPage() } : file;
+  const [pathname = '/'] = address.split('?');
+  const isEntry = ENTRIES.test(pathname);
+  const file = await serveFile({ path: isEntry ? '/' : pathname, method: 'GET', headers: {} });
+  return isEntry && file.status === 200 ? { ...file, body: entryPage() } : file;
 };
 
 const server = createServer(async (request, response) => {

@@ -58,6 +58,13 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
     return found;
   };
 
+  /** As somebody types it or reads it out. */
+  const withCode = (given: unknown): Invite | undefined => {
+    const code = asText(given)
+      .replace(/[^a-z0-9]/gi, '')
+      .toUpperCase();
+    return store.all('invites').find((invite) => invite.code === code);
+  };
   const change = (invite: Invite, changes: Partial<Invite>): Invite => store.put('invites', { ...invite, ...changes });
   const answer = (invite: Invite, changes: Partial<Invitee>): Invite =>
     change(invite, { invitee: invite.invitee && { ...invite.invitee, ...changes } });
@@ -113,15 +120,11 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
       return invite;
     },
     findByCode: (given: unknown): Invite => {
-      const code = asText(given)
-        .replace(/[^a-z0-9]/gi, '')
-        .toUpperCase();
-      const invite = store.all('invites').find((one) => one.code === code);
+      const invite = withCode(given);
       if (!invite) throw new Refusal(404, 'This invite does not exist. Check the link or the code.');
       return invite;
     },
-    isForWebinar: (code: string): boolean =>
-      store.all('invites').some((invite) => invite.code === code && invite.webinarRole !== undefined),
+    isForWebinar: (code: unknown): boolean => withCode(code)?.webinarRole !== undefined,
     /** Those who are inside stay there. */
     revoke: (invite: Invite): Invite => change(invite, { revokedAt: invite.revokedAt ?? new Date().toISOString() }),
     list: (productionId: string): Invite[] =>

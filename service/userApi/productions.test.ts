@@ -329,3 +329,12 @@ test('nobody else steers a production', async () => {
     expect((await service.user('GET', `${production}/${path}`, undefined, as)).status).toBe(403);
   expect((await service.user('POST', `${production}/end`, undefined, as)).status).toBe(403);
 });
+
+test.each([
+  [{}, true],
+  [{ webinarRole: 'attendee' }, false],
+])('whoever opens the link of an invite with %j is led to the Studio in the browser: %s', async (given, isLed) => {
+  const { code, universalLink } = await invite(given);
+  const shown = await (await fetch(String(universalLink).toLowerCase())).text();
+  expect(shown.includes(`/?join=${String(code).toLowerCase()}"`)).toBe(isLed);
+});

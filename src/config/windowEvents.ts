@@ -1,7 +1,13 @@
 import type { ProductionRecord } from '../../bridge/production';
 
 /** What is asked of those who cannot be reached from here. The name is the whole contract. */
-type StudioRequest = 'varnelo:open-exit' | 'varnelo:request-logout' | 'varnelo:open-own-webinar';
+type StudioRequest =
+  | 'varnelo:open-exit'
+  | 'varnelo:request-logout'
+  | 'varnelo:open-own-webinar'
+  // To a window beside the main one, whose Studio loads again.
+  | 'varnelo:studio-left'
+  | 'varnelo:studio-back';
 /** What some of them are about. */
 type RequestDetail = { production?: ProductionRecord; inviteCode?: string };
 

@@ -44,6 +44,7 @@ export const Log = () => (
       saved={{ sessions, selected: '', lines: [], truncated: false, loading: false, status: '' }}
       folder="Documents/VarNelo Studio/logs"
       isFolderClosed={false}
+      hasHistory
       isHandingOn={false}
       onSelectSession={nothing}
       onClear={nothing}

@@ -15,4 +15,4 @@ export { oneMore } from './oneMore';
 export { type AskProduction, createProductionCalls, RefusedCall, wordsOf } from './productionCalls';
 export { GuestRoom } from './room/GuestRoom';
 export { useAction } from './room/useAction';
-export { guestsPart, isWebinarOpen } from './state';
+export { guestsPart, isWebinarOpen, leadsProduction } from './state';

@@ -1,5 +1,6 @@
 import { Cable, Server } from 'lucide-react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
+import { desktopOnlyReason } from '../../../config/studioRuntime';
 import { Button, Chip, copyTextToClipboard, PageSection, Row, SurfacePage } from '../../../ui';
 import { destinationStateLabel, useDestinations } from '../../destinations';
 import { useAction, useGuests } from '../../guests';
@@ -9,7 +10,7 @@ import { useSourceDialogs } from '../createSourceDialogs';
 
 const blockerOf = (state: StudioState): string => {
   if (isContributing(state)) return 'The OBS input is for the host only, not while you are a guest in another Studio.';
-  return readStudioCapabilities().thirdPartyRtmpIngest ? '' : 'The OBS / RTMP input is not available here.';
+  return readStudioCapabilities().thirdPartyRtmpIngest ? '' : desktopOnlyReason('The OBS / RTMP input');
 };
 
 const copyCredentials = ({ ingestServerUrl = '', streamKey = '' }: RelayRecord): Promise<void> =>

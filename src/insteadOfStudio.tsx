@@ -1,0 +1,15 @@
+import './look/index.css';
+import { createRoot } from 'react-dom/client';
+import { OtherBrowserScreen } from './OtherBrowserScreen';
+import { GuestRouteUnavailable } from './visitors/GuestRouteUnavailable';
+import { StudioOnPhone } from './visitors/StudioOnPhone';
+
+const PAGES = { guest: GuestRouteUnavailable, phone: StudioOnPhone, otherBrowser: OtherBrowserScreen };
+export type PageInstead = keyof typeof PAGES;
+
+/** For whoever opens the Studio's address where it cannot run. */
+export const showInstead = (name: PageInstead): void => {
+  const Page = PAGES[name];
+  const root = document.getElementById('root');
+  if (root) createRoot(root).render(<Page />);
+};
