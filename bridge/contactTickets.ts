@@ -2,7 +2,8 @@ import { call, event, type Namespace, type Result } from './declaration';
 import type { Signed } from './production';
 import type { TicketReply } from './roomEvents';
 
-export type TicketAttachment = { name: string; type: 'image/png' | 'image/jpeg'; bytes: Uint8Array };
+/** The page hands over the file itself. A host outside the page gets its bytes. */
+export type TicketAttachment = { name: string; type: 'image/png' | 'image/jpeg'; bytes: Blob };
 
 export type SupportTicketRequest = {
   email: string;

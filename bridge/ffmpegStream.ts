@@ -80,12 +80,15 @@ export type FfmpegProgress = {
   q: number;
   sizeKiB: number;
   bitrateKbps: number;
-  /** As `1.01x`, or `N/A`. */
+  /** As `1.01x`, or `N/A`: the mean since the start, which the first second spoils and in which nothing new shows later. */
   speed: string;
+  /** How much has gone out, as `00:01:02.34`. */
   time: string;
   dup: number;
   drop: number;
 };
+export const secondsSent = ({ time }: Pick<FfmpegProgress, 'time'>): number =>
+  time.split(':').reduce((sum, part) => sum * 60 + Number(part), 0);
 export type FfmpegMetrics = FfmpegProgress & Partial<DeliveredInput> & { updatedAt: number };
 
 export type StreamDiagnostics = {

@@ -26,6 +26,7 @@ import { createTable } from './database';
 import { registerDeviceHandlers } from './deviceHandlers';
 import { registerDownloads } from './downloads/registerDownloads';
 import { followJoinLink } from './joinLink';
+import { registerLogCopies } from './logHandlers';
 import { openPopup } from './oauth/popup';
 import { createPopupRoad } from './oauth/popupRoad';
 import { createOnAirKeeper } from './onAirKeeper';
@@ -34,6 +35,8 @@ import { registerPageStorage } from './pageStorage';
 import { registerPictures } from './pictures/registerPictures';
 import { webRuntime } from './runtime';
 import { type BrowserSessionRecord, createWebSession } from './session/webSession';
+import { registerUpdatePolicy } from './updates';
+import { registerWindows } from './windows/registerWindows';
 
 const SESSION_LOCK = 'varnelo-studio-browser-session';
 
@@ -109,6 +112,9 @@ export const startHost = async (): Promise<void> => {
   registerRoomEvents(shared);
   registerDeviceHandlers(shared);
   registerDownloads(shared);
+  registerLogCopies(shared);
+  registerWindows(shared);
+  registerUpdatePolicy(shared);
   registerLogoHandlers(shared);
   const pictureAddress = await registerPictures(shared);
   askBeforeLeaving(createSessionState(shared).isBusy);

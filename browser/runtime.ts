@@ -10,8 +10,7 @@ export const webRuntime = {
     localRecording: false,
     snapshotExport: true,
     replayClipExport: true,
-    // Windows beside the page need a host that keeps their places.
-    programMonitorWindow: false,
+    programMonitorWindow: true,
     programMonitorDisplayChoice: false,
     sessionLogHistory: false,
     appUpdates: false,

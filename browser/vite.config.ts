@@ -21,6 +21,9 @@ export default defineConfig({
   build: {
     ...pages.build,
     outDir: join(folder, '..', 'build', 'browser'),
-    rolldownOptions: { ...pages.build?.rolldownOptions, input: join(folder, 'index.html') },
+    rolldownOptions: {
+      ...pages.build?.rolldownOptions,
+      input: ['index.html', 'window.html'].map((page) => join(folder, page)),
+    },
   },
 });

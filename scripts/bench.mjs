@@ -9,6 +9,7 @@
  * `npm run bench -- chat` puts a hundred comments a second beside a broadcast for ten minutes (`SOAK_MINUTES`, too).
  * `npm run bench -- guests` tells what guests cost a broadcast, how late they hear each other, and what 50 leave behind.
  * `npm run bench -- webinar` brings 99 people to a webinar beside a broadcast, and tells how late they see it.
+ * `npm run bench -- stage` lets sixteen guests talk in turn on a webinar's stage, and tells how fast it follows.
  * `npm run bench -- contributor` sends the program into another show instead, and tells when its host sees the first frame.
  * `npm run bench -- overlays` tells what web pages over the picture cost, and how fast they follow.
  * `npm run bench -- windows` tells what windows beside the main one cost the program, and what they leave behind,
@@ -18,7 +19,7 @@
  * `npm run bench -- support` sends tickets with large screenshots on air, and tells what that costs the program.
  * `npm run bench -- usage` presses twenty times a second on air, and tells what it costs that the service learns of it.
  * `npm run bench -- browser` goes on air from an ordinary browser, hides its tab for six minutes (`HIDDEN_MINUTES` shortens
- * them), and does the same in the desktop Studio.
+ * them), does the same in the desktop Studio, and tells what a full-screen monitor and a clip cost there.
  * `npm run bench -- clips` measures the program with two clips in it, how a clip starts, whether its picture and its sound
  * stay together in a loop, and what a hundred starts leave in memory (`CLIP_MINUTES` shortens the loop).
  * `npm run bench -- daw` puts eight tracks of DAWs beside a broadcast for ten minutes (`SOAK_MINUTES`, too), and tells what
@@ -40,7 +41,7 @@ if (!isBuilt()) await buildAll();
 
 const given = process.argv.slice(2);
 const rate = given.find((word) => !word.startsWith('--')) ?? '1080p';
-if (['windows', 'teleprompter'].includes(rate)) needPrograms(TWO_DISPLAYS);
+if (['windows', 'teleprompter', 'browser'].includes(rate)) needPrograms(TWO_DISPLAYS);
 const { status } = spawnSync('node_modules/.bin/vitest', ['run', '--config', 'vitest.bench.config.ts', '-t', rate], {
   stdio: 'inherit',
   env: { ...process.env, ...(given.includes('--memory') && { BENCH_SECONDS: '600' }) },

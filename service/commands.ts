@@ -86,7 +86,9 @@ export const joinFromTerminal = async (settings: Settings, [link = '', ...words]
   });
   if (!guest) return;
 
-  console.log('Type /camera, /microphone, /turn, /mirror or /leave. Everything else is said backstage.');
+  console.log(
+    'Type /speak [WORDS], /camera, /microphone, /turn, /mirror or /leave. Everything else is said backstage.',
+  );
   if (guest.state().webinarRole) console.log('In the webinar: /hand, /share, /chat WORDS, /ask QUESTION, /react clap.');
   const toggle = (name: 'hasCamera' | 'hasMicrophone' | 'isPortrait' | 'isMirrored') => () =>
     guest.change({ [name]: !guest.state()[name] });
@@ -97,6 +99,7 @@ export const joinFromTerminal = async (settings: Settings, [link = '', ...words]
     '/turn': toggle('isPortrait'),
     '/mirror': toggle('isMirrored'),
     '/leave': guest.leave,
+    '/speak': guest.speak,
     '/hand': () => {
       isHandRaised = !isHandRaised;
       return guest.webinar.ask({ handRaised: isHandRaised });
@@ -122,12 +125,10 @@ export const bringAudience = async (settings: Settings, [link = '', count = '60'
   const listeners: Awaited<ReturnType<typeof joinAsListener>>[] = [];
   const leave = () => Promise.all(listeners.map((listener) => listener.leave()));
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, leave);
-  const join = (name: string) => joinAsListener({ accounts, signIns, link, userAddress, name });
   for (let number = 1; number <= Number(count); number += 1)
     try {
       const name = `Listener ${number}`;
-      // The service may have written its accounts at the same moment, without this sign-in.
-      listeners.push(await join(name).catch(() => join(name)));
+      listeners.push(await joinAsListener({ accounts, signIns, link, userAddress, name }));
     } catch (error) {
       console.error(`Listener ${number} could not join: ${(error as Error).message}`);
       break;

@@ -15,6 +15,15 @@ test('bytes arrive as bytes, wherever they stand in a message', () => {
   expect(message.payload.text).toBe('ü');
 });
 
+test('a message that holds files is one itself, and arrives with their bytes', async () => {
+  const shots = [1, 2].map((value) => ({ name: `${value}.png`, bytes: new File([Uint8Array.of(value, 9)], 'shot') }));
+  const written = encode({ payload: { shots } }, new ArrayBuffer(1000)) as Blob;
+  expect(written).toBeInstanceOf(Blob);
+  expect(decode(new Uint8Array(await written.arrayBuffer()))).toEqual({
+    payload: { shots: [1, 2].map((value) => ({ name: `${value}.png`, bytes: Uint8Array.of(value, 9) })) },
+  });
+});
+
 test('a message without bytes is plain JSON', () => {
   expect(encode({ a: 1 })).toBe('{"a":1}');
   expect(decode('{"a":1}')).toEqual({ a: 1 });

@@ -2,44 +2,54 @@
  * How messages between host and page are written. A message without bytes is its JSON text. Bytes travel behind the
  * text, so that a recording chunk of several megabytes is never turned into text:
  * [length of the text, 4 bytes][{ message, lengths }][bytes]…
+ * A message that holds files is one itself: nobody has read them yet. They arrive as bytes.
  */
 
 type Marked = { $bytes: number };
 const isMarked = (value: unknown): value is Marked => typeof value === 'object' && value !== null && '$bytes' in value;
 
-const asBytes = (value: unknown): Uint8Array | undefined => {
+type Block = Uint8Array | Blob;
+const isFile = (value: unknown): value is Blob => value instanceof Blob;
+
+const asBlock = (value: unknown): Block | undefined => {
+  if (isFile(value)) return value;
   if (value instanceof ArrayBuffer) return new Uint8Array(value);
   if (ArrayBuffer.isView(value)) return new Uint8Array(value.buffer, value.byteOffset, value.byteLength);
   return undefined;
 };
 
+const join = (parts: readonly Uint8Array[], room?: ArrayBuffer): Uint8Array<ArrayBuffer> => {
+  const total = parts.reduce((sum, { byteLength }) => sum + byteLength, 0);
+  const frame = room && total <= room.byteLength ? new Uint8Array(room, 0, total) : new Uint8Array(total);
+  let offset = 0;
+  for (const part of parts) {
+    frame.set(part, offset);
+    offset += part.byteLength;
+  }
+  return frame;
+};
+
 /** Bytes are written into `room` where they fit, and are then valid until its next use. */
-export const encode = (message: object, room?: ArrayBuffer): string | Uint8Array<ArrayBuffer> => {
-  const blocks: Uint8Array[] = [];
+export const encode = (message: object, room?: ArrayBuffer): string | Uint8Array<ArrayBuffer> | Blob => {
+  const blocks: Block[] = [];
   const mark = (value: unknown) => {
-    const bytes = asBytes(value);
-    return bytes ? { $bytes: blocks.push(bytes) - 1 } : value;
+    const block = asBlock(value);
+    return block ? { $bytes: blocks.push(block) - 1 } : value;
   };
   // While their holder is written: when a Buffer's own turn comes, it has already made a list of numbers of itself.
   const text = JSON.stringify(message, (_key, value: unknown) => {
     if (Array.isArray(value)) return value.map(mark);
-    if (typeof value !== 'object' || value === null || !Object.values(value).some(asBytes)) return value;
+    if (typeof value !== 'object' || value === null || !Object.values(value).some(asBlock)) return value;
     return Object.fromEntries(Object.entries(value).map(([name, held]) => [name, mark(held)]));
   });
   if (blocks.length === 0) return text;
 
-  const lengths = blocks.map((block) => block.byteLength);
+  const lengths = blocks.map((block) => (isFile(block) ? block.size : block.byteLength));
   const head = new TextEncoder().encode(`{"lengths":${JSON.stringify(lengths)},"message":${text}}`);
-  const total = lengths.reduce((sum, length) => sum + length, 4 + head.byteLength);
-  const frame = room && total <= room.byteLength ? new Uint8Array(room, 0, total) : new Uint8Array(total);
-  new DataView(frame.buffer).setUint32(0, head.byteLength);
-  frame.set(head, 4);
-  let offset = 4 + head.byteLength;
-  for (const block of blocks) {
-    frame.set(block, offset);
-    offset += block.byteLength;
-  }
-  return frame;
+  const headLength = new Uint8Array(4);
+  new DataView(headLength.buffer).setUint32(0, head.byteLength);
+  const parts: Block[] = [headLength, head, ...blocks];
+  return parts.some(isFile) ? new Blob(parts as (Uint8Array<ArrayBuffer> | Blob)[]) : join(parts as Uint8Array[], room);
 };
 
 /** Bytes are views on what was received. */

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { get } from 'node:http';
+import { get, request } from 'node:http';
 import { PassThrough } from 'node:stream';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDeferred } from './deferred';
@@ -40,4 +40,28 @@ test('a page that stops asking leaves no file open, also when it stops before th
   const [response] = await once(late, 'response');
   response.destroy();
   await vi.waitFor(() => expect(endless.destroyed).toBe(true));
+});
+
+test.each([
+  { of: 'its page', origin: 'http://studio.localhost', path: '', status: 204, heard: ['a film'] },
+  { of: 'a page that the host cannot answer', origin: 'http://studio.localhost', path: '', status: 500, heard: [] },
+  { of: 'a page without the secret', origin: 'http://studio.localhost', path: 'x', status: 404, heard: [] },
+  { of: 'another website', origin: 'http://elsewhere.example', path: '', status: 403, heard: [] },
+  { of: 'a program', origin: undefined, path: '', status: 404, heard: [] },
+])('a message beside the socket of $of is answered with $status', async ({ origin, path, status, heard }) => {
+  const received: string[] = [];
+  const line = server.openSocketPath({
+    connected: () => {},
+    received: (message) => {
+      if (status === 500) throw new Error('The page has lost its connection.');
+      received.push(String(message));
+    },
+  });
+  const sent = request({
+    ...{ port: server.port(), host: '127.0.0.1', path: line.path + path, method: 'POST' },
+    headers: { host: 'studio.localhost', ...(origin && { origin }) },
+  });
+  sent.end('a film');
+  const [response] = await once(sent, 'response');
+  expect([response.statusCode, received]).toEqual([status, heard]);
 });

@@ -16,6 +16,12 @@ export type RawHandler = {
   upgrade: (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
 };
 
+type SocketLine = {
+  connected: (socket: WebSocket) => void;
+  /** A message that holds files comes beside the socket, as the body of a request to the same path. */
+  received: (message: Uint8Array) => void;
+};
+
 export type PageServer = {
   port: () => number;
   start: () => Promise<void>;
@@ -25,13 +31,23 @@ export type PageServer = {
   /** Serves what nothing else does: the pages, from files or from a development server. */
   serveRest: (handler: PageHandler | RawHandler) => void;
   /** The path of a socket that only a page holding it can open, for as long as it is not closed. */
-  openSocketPath: (connected: (socket: WebSocket) => void) => { path: string; close: () => void };
+  openSocketPath: (line: SocketLine) => { path: string; close: () => void };
 };
 
 const SOCKET_FOLDER = '/socket/';
 const LONGEST_MESSAGE = 256 * 1024 * 1024;
 
 export const newSecret = (): string => randomBytes(24).toString('base64url');
+
+/** Filled as it comes: to put 20 MB together at their end would hold the host up. */
+const readBody = async (request: IncomingMessage): Promise<Uint8Array> => {
+  const length = Number(request.headers['content-length']);
+  if (!(length <= LONGEST_MESSAGE)) throw new Error(`A message of ${length} bytes is too long.`);
+  const body = Buffer.allocUnsafe(length);
+  let offset = 0;
+  for await (const part of request) offset += (part as Buffer).copy(body, offset);
+  return body;
+};
 
 const send = async (response: ServerResponse, { status, headers = {}, body }: PageAnswer) => {
   response.writeHead(status, headers);
@@ -50,7 +66,7 @@ const send = async (response: ServerResponse, { status, headers = {}, body }: Pa
  * browser does and that come from one of its own pages.
  */
 export const createPageServer = (hosts: readonly string[]): PageServer => {
-  const sockets = new Map<string, (socket: WebSocket) => void>();
+  const lines = new Map<string, SocketLine>();
   const handlers = new Map<string, PageHandler>();
   let rest: PageHandler | RawHandler = () => ({ status: 404, body: 'Not found' });
   const socketServer = new WebSocketServer({ noServer: true, maxPayload: LONGEST_MESSAGE, perMessageDeflate: false });
@@ -58,12 +74,23 @@ export const createPageServer = (hosts: readonly string[]): PageServer => {
   const isOurs = ({ headers: { host = '', origin } }: IncomingMessage): boolean =>
     hosts.includes(host) && (origin === undefined || origin === `http://${host}`);
 
+  /** A browser names the origin of whatever a page sends; a program that does not is no page of ours. */
+  const isOfPage = (request: IncomingMessage): boolean => isOurs(request) && request.headers.origin !== undefined;
+  const lineTo = (path: string): SocketLine | undefined =>
+    path.startsWith(SOCKET_FOLDER) ? lines.get(path.slice(SOCKET_FOLDER.length)) : undefined;
+
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
     if (!isOurs(request)) {
       await send(response, { status: 403, body: 'Forbidden' });
       return;
     }
     const path = (request.url ?? '/').split('?', 1)[0] ?? '/';
+    const line = isOfPage(request) && request.method === 'POST' ? lineTo(path) : undefined;
+    if (line) {
+      line.received(await readBody(request));
+      await send(response, { status: 204 });
+      return;
+    }
     const handler = [...handlers].find(([prefix]) => path.startsWith(prefix));
     if (!handler && typeof rest !== 'function') {
       rest.request(request, response);
@@ -83,13 +110,12 @@ export const createPageServer = (hosts: readonly string[]): PageServer => {
 
   server.on('upgrade', (request, socket, head) => {
     const path = request.url ?? '';
-    const connected = path.startsWith(SOCKET_FOLDER) ? sockets.get(path.slice(SOCKET_FOLDER.length)) : undefined;
-    // A browser names the origin of every socket; a program that does not is no page of ours.
-    if (!isOurs(request) || !request.headers.origin) {
+    const line = lineTo(path);
+    if (!isOfPage(request)) {
       socket.destroy();
       return;
     }
-    if (connected) socketServer.handleUpgrade(request, socket, head, connected);
+    if (line) socketServer.handleUpgrade(request, socket, head, line.connected);
     else if (!path.startsWith(SOCKET_FOLDER) && typeof rest !== 'function') rest.upgrade(request, socket, head);
     else socket.destroy();
   });
@@ -110,10 +136,10 @@ export const createPageServer = (hosts: readonly string[]): PageServer => {
     serveRest: (handler) => {
       rest = handler;
     },
-    openSocketPath: (connected) => {
+    openSocketPath: (line) => {
       const secret = newSecret();
-      sockets.set(secret, connected);
-      return { path: `${SOCKET_FOLDER}${secret}`, close: () => sockets.delete(secret) };
+      lines.set(secret, line);
+      return { path: `${SOCKET_FOLDER}${secret}`, close: () => lines.delete(secret) };
     },
   };
 };

@@ -51,7 +51,7 @@ export const createPageSocket = ({ server, onConnected, call, receive }: Given) 
     else receive(message);
   };
 
-  const socketPath = server.openSocketPath((connected) => {
+  const connect = (connected: WebSocket) => {
     socket?.terminate();
     socket = connected;
     connected.on('message', (data: Buffer, isBinary) => {
@@ -71,6 +71,14 @@ export const createPageSocket = ({ server, onConnected, call, receive }: Given) 
     });
     hearAgain();
     onConnected();
+  };
+  const socketPath = server.openSocketPath({
+    connected: connect,
+    received: (message) => {
+      // There would be no way back for the answer. The page learns of it and says so.
+      if (!socket) throw new Error('The page has lost its connection.');
+      hear(decode(message) as FromPage, socket);
+    },
   });
 
   return {

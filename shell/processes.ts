@@ -21,19 +21,24 @@ const parentOf = (id: number): number => {
 export const descendsFrom = (id: number, ancestor: number): boolean =>
   id === ancestor || (id > 1 && descendsFrom(parentOf(id), ancestor));
 
+/** Of those that ran when they were last listed. Who has started a process never changes. */
+let known: ReadonlyMap<number, boolean> = new Map();
+
 /** The host, the browser and everything that they have started. */
 export const ownProcesses = (): number[] => {
-  // Asked every few seconds on air: each process of the computer is read once, not once for each that it has started.
-  const known = new Map([[process.pid, true]]);
+  // Asked every few seconds on air, and a computer has hundreds: only those that are new are read.
+  const next = new Map([[process.pid, true]]);
   const isOwn = (id: number): boolean => {
-    const answer = known.get(id) ?? (id > 1 && isOwn(parentOf(id)));
-    known.set(id, answer);
+    const answer = next.get(id) ?? known.get(id) ?? (id > 1 && isOwn(parentOf(id)));
+    next.set(id, answer);
     return answer;
   };
-  return readdirSync('/proc')
+  const own = readdirSync('/proc')
     .filter((name) => /^\d+$/.test(name))
     .map(Number)
     .filter(isOwn);
+  known = next;
+  return own;
 };
 
 const tryEach = (ids: number[], act: (id: number) => void): void => {

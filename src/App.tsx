@@ -34,8 +34,9 @@ export const App = () => {
   const asked = resolveRegistrationGate(session?.token ?? '');
   // A new phone number waits for its code until the next start: an open Studio stays open.
   const gate = isAtWork || (asked === 'otp' && isStudioOpenFor(session)) ? 'studio' : asked;
-  const isTestingEncoders = useEncoderTests(gate === 'studio') && !isAtWork;
-  const isStudioShown = gate === 'studio' && !isRestoring && !isChangingAccount && !isTestingEncoders;
+  const encoderTests = useEncoderTests(gate === 'studio');
+  const waitsForTests = gate === 'studio' && encoderTests !== 'over' && !isAtWork;
+  const isStudioShown = gate === 'studio' && !isRestoring && !isChangingAccount && !waitsForTests;
 
   useEffect(() => operator.start(), [operator]);
   useEffect(() => {
@@ -65,8 +66,8 @@ export const App = () => {
 
   if (isRestoring) return <SessionRestoringScreen problem={restoreProblem} />;
   if (!session) return <SignInScreens wasEnded={wasEnded} onSignedIn={signIn} />;
-  if (isChangingAccount) return <SessionRestoringScreen />;
-  if (isTestingEncoders) return <FirstLaunchPrepScreen />;
+  if (isChangingAccount || (waitsForTests && encoderTests === 'asked')) return <SessionRestoringScreen />;
+  if (waitsForTests) return <FirstLaunchPrepScreen />;
   if (gate === 'otp') return <OtpScreen session={session} onVerified={update} onLogout={signOut} />;
   if (gate === 'complete') return <CompleteProfileScreen session={session} onCompleted={update} onLogout={signOut} />;
   return (

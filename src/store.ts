@@ -37,7 +37,7 @@ export const useStore = <State, Selected>(store: Readable<State>, select: (state
 
 /** Calls back when what is selected has changed, not for every update of the state. */
 export const watch = <State, Selected>(
-  store: Store<State>,
+  store: Readable<State>,
   select: (state: State) => Selected,
   changed: (selected: Selected, before: Selected) => void,
 ): (() => void) => {

@@ -7,6 +7,7 @@ import { startService } from './harness/service';
 import { signIn, skipDeviceSetup } from './harness/signedIn';
 import { addText, chooseSourceKind, paintPicture } from './harness/sources';
 import { eventually, test } from './harness/studio';
+import { studioWindow } from './harness/windows';
 
 const signInWithGoogle = async (page: Page) => {
   const opened = page.waitForEvent('popup');
@@ -31,7 +32,9 @@ const storedText = (page: Page): Promise<string> =>
     return JSON.stringify(found);
   });
 
-test('who has installed nothing signs in once, keeps pictures, leaves at once and is invited', async ({ computer }) => {
+test('who has installed nothing signs in with Google, keeps a picture and a monitor over a reload, and is invited', async ({
+  computer,
+}) => {
   const service = await startService();
   const page = await (await computer.startInBrowser({ env: service.studioEnvironment })).page();
   // Google vouches for her address, so it is her account.
@@ -48,12 +51,20 @@ test('who has installed nothing signs in once, keeps pictures, leaves at once an
   await (await dialog).setFiles(paintPicture(computer, 'Quay.png'));
   const picture = page.getByAltText('Custom scene layer');
   await picture.waitFor();
+  // The library knows it at once, the production a moment later.
   await eventually(
     () => storedText(page),
-    (text) => text.includes('-Quay.png"'),
+    (text) => text.includes('-Quay.png\\"'),
   );
 
+  await page.getByRole('button', { name: 'Vero Monitor', exact: true }).click();
+  const monitor = await studioWindow(page, 'program');
+  const vero = monitor.getByRole('img', { name: 'Vero output' });
+  await vero.waitFor();
+  const isDark = vero.waitFor({ state: 'detached' });
   await page.reload();
+  await isDark;
+  await vero.waitFor();
   const menu = page.getByRole('button', { name: 'Account menu' });
   await menu.waitFor();
   expect(await storedText(page)).not.toContain('refreshToken');
@@ -65,6 +76,7 @@ test('who has installed nothing signs in once, keeps pictures, leaves at once an
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
   await page.getByRole('button', { name: 'Yes' }).click();
   await page.getByLabel('Password').waitFor();
+  await eventually(() => monitor.isClosed());
   await page.reload();
   await page.getByLabel('Password').waitFor();
 

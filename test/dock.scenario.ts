@@ -1,11 +1,10 @@
-import { join } from 'node:path';
 import react from '@vitejs/plugin-react';
-import { type Browser, chromium, type Page } from 'playwright-core';
-import { createServer, type ViteDevServer } from 'vite';
+import type { Browser, Page } from 'playwright-core';
+import type { ViteDevServer } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { assemblyScript } from '../scripts/assemblyScript.mjs';
-import { findProgram } from '../shell/children';
 import type { Seen } from './dock/page';
+import { launchBrowser, serveSources } from './harness/sourceServer';
 
 /** Panels under a real hand: only a browser drags, measures and keeps a page loaded. */
 
@@ -13,17 +12,11 @@ let server: ViteDevServer;
 let browser: Browser;
 
 beforeAll(async () => {
-  server = await createServer({
-    root: join(import.meta.dirname, '..'),
-    configFile: false,
-    appType: 'custom',
-    logLevel: 'warn',
+  server = await serveSources({
     plugins: [react(), assemblyScript()],
     optimizeDeps: { entries: ['test/dock/page.tsx'] },
-    server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
   });
-  await server.listen();
-  browser = await chromium.launch({ executablePath: process.env.VARNELO_CHROMIUM || findProgram('chromium') });
+  browser = await launchBrowser();
 });
 afterAll(async () => {
   await browser?.close();

@@ -1,10 +1,9 @@
-import { join } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright-core';
-import { createServer, type ViteDevServer } from 'vite';
+import type { Browser, Page } from 'playwright-core';
+import type { ViteDevServer } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { assemblyScript } from '../scripts/assemblyScript.mjs';
-import { findProgram } from '../shell/children';
 import type * as drawing from './drawing/page';
+import { launchBrowser, serveSources } from './harness/sourceServer';
 
 /** The drawing code in a real browser, which alone knows how wide a text is. */
 
@@ -13,18 +12,9 @@ let browser: Browser;
 let page: Page;
 
 beforeAll(async () => {
-  server = await createServer({
-    root: join(import.meta.dirname, '..'),
-    configFile: false,
-    appType: 'custom',
-    logLevel: 'warn',
-    plugins: [assemblyScript()],
-    optimizeDeps: { noDiscovery: true },
-    server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
-  });
-  await server.listen();
+  server = await serveSources({ plugins: [assemblyScript()], optimizeDeps: { noDiscovery: true } });
   const [address = ''] = server.resolvedUrls?.local ?? [];
-  browser = await chromium.launch({ executablePath: process.env.VARNELO_CHROMIUM || findProgram('chromium') });
+  browser = await launchBrowser();
   page = await browser.newPage();
   await page.route('**/blank', (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }));
   await page.goto(`${address}blank`);

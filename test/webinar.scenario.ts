@@ -4,7 +4,7 @@ import { runtimeOf, showPatches, take } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
-const panelOf = (page: Page) => page.getByRole('region', { name: 'Webinar' });
+const panelOf = (page: Page) => page.getByRole('region', { name: 'People, destinations and chat' });
 const linkIn = async (page: Page): Promise<string> => {
   const runtime = await runtimeOf(page);
   const find = () =>
@@ -36,14 +36,17 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   await ana.act({ handRaised: true });
   await panel.getByRole('button', { name: 'Invite to speak' }).click();
   await panel.getByText('On stage · 2').waitFor();
+  await page.getByText('2 on stage · 1 guest · 0 waiting').waitFor();
   await panel.getByRole('button', { name: 'Turn off Ana' }).first().click();
   await eventually(ana.state, ({ hasMicrophone }) => !hasMicrophone);
   await panel.getByRole('button', { name: 'Ask Ana to turn on their microphone' }).click();
   await panel.getByRole('button', { name: "Turn off Ana's microphone" }).waitFor();
   await eventually(ana.state, ({ hasMicrophone }) => hasMicrophone);
+  await eventually(ben.state, ({ said }) => said.includes('Ana is talking.'));
 
   await ben.act({ chat: 'Hello everybody' });
-  await panel.getByRole('tab', { name: 'Chat' }).click();
+  // The shortcuts of the Studio's panels lead to those of the webinar.
+  await page.keyboard.press('Control+Shift+4');
   await panel.getByText('Hello everybody').waitFor();
   await panel.getByRole('textbox', { name: 'Message everyone' }).fill('Welcome');
   await page.keyboard.press('Enter');
@@ -51,7 +54,7 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   // Without the service's events the Studio asks by itself.
   await service.dropSockets('rooms', { sentAway: true });
   await ben.act({ question: 'When is lunch?' });
-  await panel.getByRole('tab', { name: 'Q&A' }).click();
+  await page.getByRole('button', { name: 'Q&A' }).click();
   await panel.getByText('When is lunch?').waitFor();
 
   studio.host.kill('SIGKILL');
@@ -65,7 +68,7 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
 
   const productionId = await (await runtimeOf(again)).evaluate(({ store }) => store.getState().remoteProduction?.id);
   await service.refuse({ path: `productions/${productionId}/end` }, { status: 503, message: 'Not now.' });
-  await room.getByRole('button', { name: 'Leave' }).click();
+  await again.getByRole('radio', { name: 'VarNelo' }).click();
   await again.getByRole('button', { name: 'End for everyone' }).click();
   await again.getByText('Not now.').waitFor();
   expect((await ben.state()).hasEnded).toBe(false);

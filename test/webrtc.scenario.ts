@@ -1,30 +1,17 @@
-import { join } from 'node:path';
-import { chromium } from 'playwright-core';
-import { createServer } from 'vite';
 import { expect, onTestFinished, test } from 'vitest';
 import type { WhipIngest } from '../bridge/stream';
-import { findProgram } from '../shell/children';
 import { startService } from './harness/service';
+import { launchBrowser, serveSources } from './harness/sourceServer';
 import { eventually } from './harness/studio';
 import type * as webrtc from './webrtc/page';
 
 const openPage = async () => {
-  const server = await createServer({
-    root: join(import.meta.dirname, '..'),
-    configFile: false,
-    appType: 'custom',
-    logLevel: 'warn',
-    optimizeDeps: { noDiscovery: true },
-    server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
-  });
+  const server = await serveSources({ optimizeDeps: { noDiscovery: true } });
   server.middlewares.use('/blank', (_request, response) => response.end('<!doctype html>'));
-  await server.listen();
   onTestFinished(() => server.close());
-  const browser = await chromium.launch({
-    executablePath: process.env.VARNELO_CHROMIUM || findProgram('chromium'),
-    // The service lets only the Studio's own pages in.
-    args: [`--host-resolver-rules=MAP studio.localhost:80 ${new URL(server.resolvedUrls?.local[0] ?? '').host}`],
-  });
+  // The service lets only the Studio's own pages in.
+  const { host } = new URL(server.resolvedUrls?.local[0] ?? '');
+  const browser = await launchBrowser([`--host-resolver-rules=MAP studio.localhost:80 ${host}`]);
   onTestFinished(() => browser.close());
   const page = await browser.newPage();
   await page.goto('http://studio.localhost/blank');

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { mainWindowBridge, type VarNeloBridge } from '../../bridge/mainWindow';
 import type { PageTransport } from '../../shell/index';
 import { offerNamespace } from './bridgeObject';
-import { createJoinLinkQueue } from './joinLinks';
+import { createJoinLinkQueue, keptByWindow } from './joinLinks';
 import { install } from './mainWindow';
 
 const transportWith = () => {
@@ -58,12 +58,19 @@ test('positional arguments, acknowledged messages and odd payloads reach their c
   expect(heard).toHaveBeenCalledWith([]);
 });
 
-test('an invite code waits for the first listener, the newest one only', async () => {
-  const queue = createJoinLinkQueue();
+test('an invite code waits for the first listener, the newest one only, and outlives a reload', async () => {
+  const items: Record<string, string> = {};
+  const sessionStorage = {
+    getItem: (key: string) => items[key] ?? null,
+    setItem: (key: string, value: string) => Object.assign(items, { [key]: value }),
+  };
+  vi.stubGlobal('window', { sessionStorage });
+  const before = createJoinLinkQueue(keptByWindow);
   const [first, second] = [vi.fn(), vi.fn()];
-  queue.deliver('OLD');
-  queue.deliver(' ABC123 ');
-  queue.deliver('  ');
+  before.deliver('OLD');
+  before.deliver(' ABC123 ');
+  before.deliver('  ');
+  const queue = createJoinLinkQueue(keptByWindow);
   const stop = queue.subscribe(first);
   queue.subscribe(second);
   expect(first).not.toHaveBeenCalled();

@@ -1,7 +1,7 @@
 import { desktopRuntime } from '../../bridge/mainWindow';
 import type { PageTransport } from '../../shell/index';
 import type { MainWindowConfiguration } from './configuration';
-import { createJoinLinkQueue } from './joinLinks';
+import { createJoinLinkQueue, keptByWindow } from './joinLinks';
 import { swallowShortcuts } from './shortcuts';
 import { expose, offerBridge } from './wholeBridge';
 
@@ -11,7 +11,7 @@ export const install = (transport: PageTransport, configuration: MainWindowConfi
   const runtime = { ...desktopRuntime, capabilities: { ...desktopRuntime.capabilities, ...guests } };
   const offered = offerBridge(transport, configuration.channels, runtime);
 
-  const joinLinks = createJoinLinkQueue();
+  const joinLinks = createJoinLinkQueue(keptByWindow);
   transport.listen('production:join-link', joinLinks.deliver);
   if (offered.production) offered.production.onJoinLink = joinLinks.subscribe;
 

@@ -6,6 +6,7 @@ import { createSignal, startChild } from '../../shell/index';
 import type { Shared } from '../shared';
 
 const ANSWER_WITHIN_MS = 4000;
+const RESTARTS_AFTER_MS = 2000;
 
 export type ToDawHelper = { request: number; instanceId: string };
 export type FromDawHelper =
@@ -22,7 +23,7 @@ type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'origin' | 'log' | 'tellPage
 
 const GONE = { ok: false, reason: 'not-live', message: 'That DAW is not running any more.' } as const;
 
-/** Lets a page hear the plug-ins in DAWs. The host only starts the helper, and starts it again when a page asks. */
+/** Lets a page hear the plug-ins in DAWs. The host only starts the helper, and starts it again when that ends. */
 export const registerDawAudio = ({ bridge, mainWindow, origin, log, tellPage, folder }: Given) => {
   const changed = createSignal();
   const requests = new Map<number, (address: string | undefined) => void>();
@@ -31,6 +32,7 @@ export const registerDawAudio = ({ bridge, mainWindow, origin, log, tellPage, fo
   let instances: DawInstance[] = [];
   let feeding: readonly number[] = [];
   let lastRequest = 0;
+  let isOver = false;
 
   const setFeeding = (processIds: readonly number[]) => {
     if (processIds.join() === feeding.join()) return;
@@ -67,6 +69,8 @@ export const registerDawAudio = ({ bridge, mainWindow, origin, log, tellPage, fo
       for (const answer of requests.values()) answer(undefined);
       setFeeding([]);
       log.warn('daw-audio', `The helper for DAWs has ended (code ${code}).`);
+      // A channel whose DAW is closed waits for the list, and asks for nothing until then.
+      if (!isOver) setTimeout(ensureHelper, RESTARTS_AFTER_MS).unref();
     });
     return started;
   };
@@ -97,6 +101,11 @@ export const registerDawAudio = ({ bridge, mainWindow, origin, log, tellPage, fo
   }
   return {
     feeding: { processIds: () => feeding, onChanged: changed.listen },
-    releases: { dawAudio: () => helper?.kill() ?? false },
+    releases: {
+      dawAudio: () => {
+        isOver = true;
+        return helper?.kill() ?? false;
+      },
+    },
   };
 };

@@ -22,7 +22,7 @@ type Given = UserRecords & {
 
 const requests = { ...productionRequests, ...webinarRequests };
 const UNAUTHORIZED = 401;
-/** Somebody may stand at the door. What has not come by then is asked for again. */
+/** Somebody may stand at the door, or wait for an answer. What has not come by then is asked for again. */
 const LIST_WITHIN_MS = 5000;
 
 /**
@@ -75,8 +75,8 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls, mai
     const token = account.tokenFromPayload(payload);
     if (!token) return signedOut;
     try {
-      const body = method === 'POST' ? {} : undefined;
-      const { status, data } = await clients.userAxios(path, { method, token, body });
+      const given = method === 'POST' ? { body: {} } : { timeoutMs: LIST_WITHIN_MS };
+      const { status, data } = await clients.userAxios(path, { method, token, ...given });
       return { ok: true, status, data: data ?? null } as const;
     } catch (failure) {
       const authInvalid = ownStatusOf(failure) === UNAUTHORIZED || isMissingOrInvalidVarNeloKey(failure);

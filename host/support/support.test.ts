@@ -48,6 +48,8 @@ test('only pictures that the service takes are sent, and of the first four', () 
   expect(sizes([png(1), gif, png(2), png(3), png(4)])).toEqual([1, 2, 3]);
   expect(sizes([png(5 * MB), png(5 * MB + 1), png(0), { type: 'image/png', bytes: 'text' }])).toEqual([5 * MB]);
   expect(readAttachments([{ type: 'image/jpeg', bytes: bytes(1).buffer }])[0]?.name).toBe('screenshot.jpg');
+  // From the page itself, when the host runs in it.
+  expect(sizes([{ type: 'image/png', bytes: new File([bytes(3)], 'a.png') }])).toEqual([3]);
   expect(sizes(undefined)).toEqual([]);
 });
 

@@ -11,6 +11,8 @@ import type { UserServices } from '../userApi/services';
 export type GivenGuest = { name?: string /** As "#2d5f8b". */; color?: string; toneHz?: number } & Partial<Switches>;
 /** @internal What a test may let a guest do in the room of a webinar. */
 export type RoomActs = {
+  /** Said aloud, in place of the tone. */
+  speech?: string;
   handRaised?: boolean;
   wantsToShare?: true;
   chat?: string;
@@ -64,10 +66,11 @@ export const createGuestControl = () => {
       },
       'POST guests/:id': async (call) => {
         const { guest } = find(call);
-        const { isPresent, message, handRaised, wantsToShare, chat, question, reaction } = call.body;
+        const { isPresent, message, speech, handRaised, wantsToShare, chat, question, reaction } = call.body;
         const switches = readSwitches(call.body);
         if (Object.keys(switches).length > 0) await guest.change(switches);
         if (message) await guest.write(asText(message));
+        if (speech) await guest.speak(asText(speech));
         if (typeof handRaised === 'boolean') await guest.webinar.ask({ handRaised });
         if (wantsToShare === true) await guest.webinar.ask({ wantsToShare });
         if (chat) await guest.webinar.write(asText(chat));

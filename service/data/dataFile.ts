@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 
 export type DataFile<Content> = {
@@ -22,9 +22,40 @@ const complete = <Content>(found: unknown, initial: Content): Content => {
   return content;
 };
 
+/** A change takes milliseconds. Whoever holds a file for this long was killed in the middle of one. */
+const LEFT_BEHIND_AFTER_MS = 2000;
+const pause = new Int32Array(new SharedArrayBuffer(4));
+
+const take = (lock: string): boolean => {
+  try {
+    closeSync(openSync(lock, 'wx'));
+    return true;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false;
+    throw error;
+  }
+};
+
+/** Of two processes that change a file at once, the second would undo what the first has written. */
+const whileOthersWait = (file: string, change: () => void): void => {
+  const lock = `${file}.lock`;
+  let holder = { stamp: '', since: 0 };
+  while (!take(lock)) {
+    const stamp = stampOf(lock);
+    if (stamp !== holder.stamp) holder = { stamp, since: performance.now() };
+    else if (performance.now() - holder.since > LEFT_BEHIND_AFTER_MS) rmSync(lock, { force: true });
+    Atomics.wait(pause, 0, 0, 2);
+  }
+  try {
+    change();
+  } finally {
+    rmSync(lock, { force: true });
+  }
+};
+
 /**
  * One JSON file of the service. A command may change it while the service runs, so it is read again when it has
- * changed, and an update reads, changes and replaces it without a pause.
+ * changed, and one process after the other reads, changes and replaces it.
  */
 export const createDataFile = <Content>(file: string, initial: Content): DataFile<Content> => {
   let content = initial;
@@ -42,19 +73,22 @@ export const createDataFile = <Content>(file: string, initial: Content): DataFil
       console.error(`${file} could not be read. It was kept as ${aside}.`);
       content = initial;
     }
-    stamp = stampOf(file);
+    // Of before the reading: another process may have changed it meanwhile.
+    stamp = newest;
     return content;
   };
 
   return {
     read,
     update: (change) => {
-      content = change(read());
-      const temporary = `${file}.${process.pid}.tmp`;
       mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
-      writeFileSync(temporary, JSON.stringify(content, undefined, 2), { mode: 0o600 });
-      renameSync(temporary, file);
-      stamp = stampOf(file);
+      whileOthersWait(file, () => {
+        content = change(read());
+        const temporary = `${file}.${process.pid}.tmp`;
+        writeFileSync(temporary, JSON.stringify(content, undefined, 2), { mode: 0o600 });
+        renameSync(temporary, file);
+        stamp = stampOf(file);
+      });
     },
   };
 };

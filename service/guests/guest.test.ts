@@ -96,6 +96,10 @@ test('the host sees and hears a guest as far as both of them want it', async () 
   expect(await loudness(seen.file, 500)).toBeGreaterThan(-30);
   expect(await loudness(seen.file, 900)).toBeLessThan(-50);
 
+  await guest.steer({ speech: 'Good morning everybody. Today we look at the numbers of last year.' });
+  const spoken = await receive(guest, { sound: 80 });
+  expect(await loudness(spoken.file, 200)).toBeGreaterThan((await loudness(seen.file, 200)) + 20);
+
   await guest.decide('controls', { audioMuted: true });
   await guest.steer({ hasCamera: false });
   expect(await guest.seenByHost()).toMatchObject({ videoMuted: true, remoteAudioMuted: true });

@@ -6,16 +6,23 @@ import { createApi, RefusedCall } from './api';
 import { createArrivals } from './arrivals';
 import { createGuestMedia, type Looks, type Switches } from './guestMedia';
 import { readInviteLink } from './inviteLink';
+import type { Voice } from './sources';
 
 const HEARTBEAT_EVERY_MS = 2000;
 const COLORS = ['0x2d5f8b', '0x8b3a2d', '0x2f7a4d', '0x6b3f8b', '0x8b6f1e', '0x1e7a80'];
 /** None is a multiple of another one, so they can be told apart in a mix. */
 const TONES_HZ = [440, 523, 622, 740, 587, 698];
 
-/** The same name always has the same colour and the same tone. */
+const SOMETHING_TO_SAY =
+  'I have thought about what you said, and I would like to add something. We should ask the people who use it every day. They know best what is missing.';
+const VOICES: Voice[] = ['slt', 'rms', 'awb', 'kal16'];
+
+/** The same name always has the same colour, tone and voice. */
 const looksOf = (name: string): Looks => {
-  const number = [...name].reduce((sum, letter) => sum * 31 + letter.charCodeAt(0), 7) % COLORS.length;
-  return { name, color: COLORS[number] ?? 'gray', toneHz: TONES_HZ[number] ?? 440 };
+  const sum = [...name].reduce((before, letter) => before * 31 + letter.charCodeAt(0), 7);
+  const number = sum % COLORS.length;
+  const voice = VOICES[sum % VOICES.length] ?? 'slt';
+  return { name, color: COLORS[number] ?? 'gray', toneHz: TONES_HZ[number] ?? 440, voice };
 };
 
 type GuestOptions = Partial<Pick<Looks, 'color' | 'toneHz'> & Switches> & {
@@ -57,7 +64,7 @@ export const joinAsGuest = async (options: GuestOptions) => {
   if (webinarRole === 'attendee') switches = { ...switches, hasCamera: false, hasMicrophone: false };
   const own = `productions/contributions/${contributionId}`;
   const media = createGuestMedia({
-    ...{ name, color, toneHz },
+    ...{ ...looksOf(name), color, toneHz },
     ingest: asFields(joined.ingest),
     switches: () => switches,
     onReceived: options.onReceived,
@@ -204,6 +211,11 @@ export const joinAsGuest = async (options: GuestOptions) => {
       if (isNewPicture && isPresent) await afterwards(media.startPicture);
       await report();
     },
+    /** Aloud. */
+    speak: (words: string): Promise<void> =>
+      afterwards(async () => {
+        if (isPresent) await media.speak(words || SOMETHING_TO_SAY);
+      }),
     write: async (body: string): Promise<void> => {
       await api('POST', `${own}/backstage/messages`, { body });
     },

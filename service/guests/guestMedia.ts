@@ -3,10 +3,10 @@ import { SILENCE } from '../media/forwarding';
 import type { Listeners } from '../media/incoming';
 import type { Kind } from '../media/peers';
 import { type Address, type Connection, publishTo, receiveFrom } from './connections';
-import { drawClip, type Source, startCamera, startMicrophone } from './sources';
+import { drawClip, type Source, startCamera, startMicrophone, startSpeech, type Voice } from './sources';
 
 export type Switches = { hasCamera: boolean; hasMicrophone: boolean; isPortrait: boolean; isMirrored: boolean };
-export type Looks = { name: string; color: string; toneHz: number };
+export type Looks = { name: string; color: string; toneHz: number; voice: Voice };
 
 /** The media server reports every second how the sound arrives, and says nothing when it ends a connection. */
 const LOST_AFTER_MS = 4000;
@@ -47,11 +47,9 @@ export const createGuestMedia = ({ ingest, switches, onReceived, ...looks }: Giv
       onReport: (report) => lineOf('picture')?.report(report),
     });
   };
-  const startSound = async () => {
-    microphone = await startMicrophone(looks.toneHz, {
-      onPacket: (packet) => lineOf('sound')?.send(switches().hasMicrophone ? packet : { ...packet, payload: SILENCE }),
-      onReport: (report) => lineOf('sound')?.report(report),
-    });
+  const heard: Parameters<typeof startMicrophone>[1] = {
+    onPacket: (packet) => lineOf('sound')?.send(switches().hasMicrophone ? packet : { ...packet, payload: SILENCE }),
+    onReport: (report) => lineOf('sound')?.report(report),
   };
   const stopListening = () => {
     for (const connection of returns) connection.breakOff();
@@ -62,8 +60,14 @@ export const createGuestMedia = ({ ingest, switches, onReceived, ...looks }: Giv
     publish: async (): Promise<void> => {
       publication?.breakOff();
       publication = await publishTo(at(ingest.whipUrl));
-      if (!microphone) await startSound();
+      microphone ??= await startMicrophone(looks.toneHz, heard);
       await startPicture();
+    },
+    /** From now on a voice is in the place of the tone. */
+    speak: async (words: string): Promise<void> => {
+      microphone?.end();
+      lineOf('sound')?.interrupt();
+      microphone = await startSpeech(words, looks.voice, heard);
     },
     /** The camera has been turned, switched on or switched off. */
     startPicture,

@@ -87,7 +87,15 @@ export const startCamera = (clip: Buffer, listeners: Listeners): Promise<Source>
   return startSource('picture', input, clip, listeners);
 };
 
-export const startMicrophone = (toneHz: number, listeners: Listeners): Promise<Source> => {
-  const tone = ['-f', 'lavfi', '-i', `sine=frequency=${toneHz}:sample_rate=48000`];
-  return startSource('sound', [...tone, '-c:a', 'libopus', '-b:a', '96k', '-ac', '2'], '', listeners);
-};
+const startSound = (graph: string, words: string, listeners: Listeners): Promise<Source> =>
+  startSource('sound', ['-f', 'lavfi', '-i', graph, '-c:a', 'libopus', '-b:a', '96k', '-ac', '2'], words, listeners);
+
+export const startMicrophone = (toneHz: number, listeners: Listeners): Promise<Source> =>
+  startSound(`sine=frequency=${toneHz}:sample_rate=48000`, '', listeners);
+
+/** FFmpeg's own voices. */
+export type Voice = 'slt' | 'rms' | 'awb' | 'kal16';
+
+/** Somebody says these words, and then nothing more. */
+export const startSpeech = (words: string, voice: Voice, listeners: Listeners): Promise<Source> =>
+  startSound(`flite=textfile=/dev/fd/3:voice=${voice},aresample=48000,apad`, words, listeners);

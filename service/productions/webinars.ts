@@ -91,11 +91,21 @@ const NEW_PART: Part = {
   asked: {},
 };
 
-export const startPart = (role: Part['role'], { webinar }: Production): Part => ({
+/** In a meeting nobody only watches. */
+const roleIn = (role: Part['role'], { webinar }: Production): Part['role'] =>
+  webinar?.everyoneOnStage && role === 'attendee' ? 'speaker' : role;
+
+export const startPart = (role: Part['role'], production: Production): Part => ({
   ...NEW_PART,
-  role,
-  isMicClosed: webinar?.joinMuted === true,
+  role: roleIn(role, production),
+  isMicClosed: production.webinar?.joinMuted === true,
 });
+
+/** Whoever is there when the room becomes a meeting. When it ends, nobody is sent off the stage by itself. */
+export const withMeeting = (part: Part = NEW_PART, production: Production): Part => {
+  const role = roleIn(part.role, production);
+  return role === part.role ? part : { ...part, role, handRaisedAt: null };
+};
 
 const mayOpenMic = ({ role, permissions }: Part, { webinar }: Production): boolean =>
   permissions.canUnmute || (!webinar?.micsLocked && (role !== 'attendee' || webinar?.attendeesCanUnmute !== false));

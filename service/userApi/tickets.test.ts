@@ -57,6 +57,10 @@ test('a form that a Studio would not send is refused', async () => {
   for (const message of ['One', 'Two', 'Three']) expect((await send(formOf(message))).status).toBe(200);
   expect((await send(formOf('Four'))).status).toBe(400);
   expect(await mine()).toMatchObject({ openCount: 3, maxOpen: 3 });
+
+  const listed = async () => asList((await mine()).tickets);
+  await service.user('GET', `tickets/mine/${(await listed())[2]?.id}`, undefined, token);
+  expect((await listed()).map(({ message }) => message)).toEqual(['Three', 'Two', 'One']);
 });
 
 test('a message of the team is shown to each account once', async () => {

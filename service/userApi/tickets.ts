@@ -44,7 +44,11 @@ export const ticketRoutes = ({ signIns, rooms, screenshots, dataFile }: UserServ
   const file = dataFile<{ list: Ticket[] }>('tickets', { list: [] });
   const ofAccount = (accountId: string) => file.read().list.filter((ticket) => ticket.accountId === accountId);
   const store = (ticket: Ticket): Ticket => {
-    file.update(({ list }) => ({ list: [...list.filter(({ id }) => id !== ticket.id), ticket] }));
+    file.update(({ list }) => {
+      const place = list.findIndex(({ id }) => id === ticket.id);
+      // In its place: to open a ticket must not move it in the list.
+      return { list: place < 0 ? [...list, ticket] : list.with(place, ticket) };
+    });
     return ticket;
   };
 

@@ -93,6 +93,18 @@ test('a microphone that the host has closed opens when the host asks for it, or 
   expect((await ask('POST', `${room}/lower-hands`)).body.lowered).toBe(1);
 });
 
+test('in a meeting everybody is on stage, until the host sends somebody back', async () => {
+  const { id, room, code, people } = await openRoom({ waitingRoom: false });
+  const ana = await join(code);
+  await ask('PATCH', room, { everyoneOnStage: true });
+  await join(code, 'Ben');
+  const roles = async () => (await people()).map(({ webinarRole }) => webinarRole);
+  expect(await roles()).toEqual(['speaker', 'speaker']);
+  await ask('PATCH', `productions/${id}/contributions/${ana.id}/webinar`, { role: 'attendee' });
+  await ask('PATCH', room, { joinMuted: true });
+  expect(await roles()).toEqual(['attendee', 'speaker']);
+});
+
 test('what people write, ask and send reaches host and guests, who hear of it at once', async () => {
   const { id, room, code } = await openRoom({ waitingRoom: false });
   const [ana, ben] = [await join(code), await join(code, 'Ben')];

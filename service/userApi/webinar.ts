@@ -3,7 +3,7 @@ import { asText } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import type { Call, Routes } from '../http/routes';
 import type { Production } from '../productions/records';
-import { withDecision, withRequest } from '../productions/webinars';
+import { withDecision, withMeeting, withRequest } from '../productions/webinars';
 import type { UserServices } from './services';
 
 /** The link for everybody outlasts a webinar that begins late. */
@@ -64,6 +64,9 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
 
     'PATCH productions/:productionId/webinar': (call) => {
       const production = webinars.configure(own(call).production, call.body);
+      const present = contributions.of(production.id).filter(({ endReason }) => !endReason);
+      if (call.body.everyoneOnStage === true)
+        for (const one of present) contributions.change(one, { webinar: withMeeting(one.webinar, production) });
       productions.tellNews(production);
       return { production: shown(call, production) };
     },

@@ -27,6 +27,8 @@ test('a page finds its host again: what was under way fails, and what comes late
   const first = await startHost();
   const { call, send } = connectToHost(`ws://127.0.0.1:${first.port}`);
   expect(await call('early')).toBe('early');
+  // Files go beside the socket, which this host does not hear.
+  await expect(call('file', new Blob(['a']))).rejects.toThrow('The connection to the Studio was lost.');
   const lost = expect(call('never')).rejects.toThrow('The connection to the Studio was lost.');
   await vi.waitFor(() => expect(first.heard).toEqual(['early', 'never']));
   await first.end();

@@ -6,6 +6,8 @@ const RETRY_AFTER_MS = 200;
 /** The browser has a new network process within a second. Without one, nothing that waits would ever get an answer. */
 const PATIENCE_MS = 10_000;
 
+const LOST = 'The connection to the Studio was lost.';
+
 type Waiting = { resolve: (value: unknown) => void; reject: (error: Error) => void };
 
 export type PageSocket = PageTransport & { askForWindow: (address: string) => void };
@@ -25,8 +27,10 @@ export const connectToHost = (address: string): PageSocket => {
   const room = new ArrayBuffer(ROOM_BYTES);
 
   const post = (message: FromPage) => {
-    if (unsent) unsent.push(encode(message));
-    else socket.send(encode(message, room));
+    const written = encode(message, unsent ? undefined : room);
+    if (written instanceof Blob) upload(written, message);
+    else if (unsent) unsent.push(written);
+    else socket.send(written);
   };
 
   const receive = (message: ToPage) => {
@@ -44,11 +48,18 @@ export const connectToHost = (address: string): PageSocket => {
     else asked?.reject(new Error(message.message));
   };
 
+  /** The browser reads files itself. On the page's thread, 20 MB of them would hold everything up. */
+  const upload = async (written: Blob, message: FromPage) => {
+    const sent = fetch(address.replace('ws', 'http'), { method: 'POST', body: written });
+    const isHeard = await sent.then(({ ok }) => ok).catch(() => false);
+    if (!isHeard && 'id' in message) receive({ kind: 'refusal', id: message.id, message: LOST });
+  };
+
   const giveUp = () => {
     unsent = [];
     const lost = [...waiting.values()];
     waiting.clear();
-    for (const { reject } of lost) reject(new Error('The connection to the Studio was lost.'));
+    for (const { reject } of lost) reject(new Error(LOST));
   };
 
   const connect = () => {

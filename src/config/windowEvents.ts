@@ -5,8 +5,9 @@ type StudioRequest =
   | 'varnelo:open-exit'
   | 'varnelo:request-logout'
   | 'varnelo:open-own-webinar'
-  | 'varnelo:open-rtmp-input'
-  | 'varnelo:check-rtmp-input';
+  // To a window beside the main one, whose Studio loads again.
+  | 'varnelo:studio-left'
+  | 'varnelo:studio-back';
 /** What some of them are about. */
 type RequestDetail = { production?: ProductionRecord; inviteCode?: string };
 

@@ -3,13 +3,13 @@ import type { ReactNode } from 'react';
 import { BroadcastRecovery, DestinationsMonitor } from '../studio/broadcast';
 import { ReadyCheckPage } from '../studio/broadcast/surfaces/ReadyCheck';
 import { StreamHealthPage } from '../studio/broadcast/surfaces/StreamHealth';
-import { AdvancedOutputs } from '../studio/destinations';
 import { StatisticsPage } from '../studio/destinations/surfaces/Statistics';
 import { platformDestination, rtmpDestination } from '../studio/destinations/testRecords';
 import { EventLogPage } from '../studio/logs/EventLogPage';
 import type { StudioState } from '../studio/runtime';
 import { defaultQuality } from '../studio/scenes';
 import { ChannelEffects, MicrophoneRecovery } from '../studio/sound';
+import { AdvancedOutputs } from '../studio/sources';
 import { AlertBox } from '../studio/workspace/frame/AlertBox';
 import { SurfaceFloat } from '../studio/workspace/surfaces/SurfaceFloat';
 import { SampleStudio } from './sampleStudio';
@@ -44,6 +44,7 @@ export const Log = () => (
       saved={{ sessions, selected: '', lines: [], truncated: false, loading: false, status: '' }}
       folder="Documents/VarNelo Studio/logs"
       isFolderClosed={false}
+      hasHistory
       isHandingOn={false}
       onSelectSession={nothing}
       onClear={nothing}

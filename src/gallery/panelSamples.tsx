@@ -1,19 +1,8 @@
-import { Eye, Film, MessageSquare, Radio, ScrollText, Server, TriangleAlert, Video, VideoOff } from 'lucide-react';
+import { Eye, Film, MessageSquare, Radio, ScrollText, Video, VideoOff } from 'lucide-react';
 import { useState } from 'react';
 import { AudienceCard, GuestRoomSummaryCard, StageFrame, StreamHealthCard } from '../studio/workspace/cards';
-import {
-  Button,
-  Chip,
-  EmptyState,
-  IconButton,
-  Lamp,
-  Panel,
-  PanelErrorBoundary,
-  Row,
-  Spinner,
-  TwitchMark,
-  YouTubeMark,
-} from '../ui';
+import { Button, EmptyState, IconButton, Panel, PanelErrorBoundary, Row } from '../ui';
+import { BusyDestinations } from './BusyDestinations';
 
 const nothing = () => {};
 
@@ -73,44 +62,7 @@ export const PanelsInTrouble = () => {
       </Panel>
       <Panel label="Destinations">
         <ul>
-          <Row
-            className="dest"
-            icon={YouTubeMark}
-            iconSize="l"
-            name="Harbour Nights"
-            more="YouTube · 742 watching"
-            tally="air"
-          >
-            <Chip isBare tally="air">
-              <Lamp tally="air" />
-              Vero
-            </Chip>
-          </Row>
-          <Row
-            className="dest"
-            icon={TwitchMark}
-            iconSize="l"
-            name="harbournights"
-            more="Twitch · attempt 2"
-            tally="alert"
-          >
-            <Chip isBare tally="alert">
-              <Spinner />
-              Reconnecting
-            </Chip>
-          </Row>
-          <Row
-            className="dest"
-            icon={Server}
-            iconSize="l"
-            name="Town hall screen"
-            more="Custom RTMP · check the stream key"
-            tally="alert"
-          >
-            <Chip isLit tally="alert" icon={TriangleAlert}>
-              Failed
-            </Chip>
-          </Row>
+          <BusyDestinations />
         </ul>
       </Panel>
       <Panel label="Add camera">

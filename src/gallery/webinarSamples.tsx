@@ -22,10 +22,17 @@ const link = {
 };
 const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
 
-const openRoom = ({ store, services }: StudioRuntime) => {
-  const webinar = services[useWebinar.areaName] as { actions: { switchSystem: (system: string) => void } };
-  webinar.actions.switchSystem('varbinar');
+const openRoom = (runtime: StudioRuntime) => {
+  const { store } = runtime;
+  const { actions } = useWebinar.of(runtime);
+  actions.switchSystem('varbinar');
+  actions.setFolded('agenda', false);
+  actions.addSegment('Welcome', 5);
+  actions.addSegment('How the piano was built', 40);
+  actions.addSegment('Questions', 30);
+  const { channels } = store.getState();
   patch(store, {
+    channels: { ...channels, Piano: { gain: 60, muted: false, mono: false, type: 'audio-interface' } },
     remoteProduction: {
       id: 'p',
       webinar: { enabled: true, state: 'open', openedAt: minutesAgo(12), waitingRoom: true },

@@ -15,7 +15,6 @@ import {
   useBroadcast,
   VeroFailureModal,
 } from './broadcast';
-import { ScreenPickerHost } from './capture';
 import { InvitationRequest } from './contributor';
 import { createStudioRuntime, type RunningStudio } from './createStudioRuntime';
 import { Dialogs } from './Dialogs';
@@ -29,9 +28,9 @@ import { Projects } from './projects';
 import { isAtWork, StudioRuntimeProvider, useNotices, useStudio, watch } from './runtime';
 import { SettingsDialog } from './settings';
 import { useSound } from './sound';
-import { SilentShareNotice, SourceDialogs } from './sources';
+import { ShareSoundHint, SourceDialogs } from './sources';
 import { ContactSupport, SupportNotice } from './support';
-import { RoomQuestion } from './webinar';
+import { RoomQuestion, ScreenPicker, TimesUpNotice } from './webinar';
 import { WebOverlayInteractWindow } from './webOverlays';
 import { AfterwardsNotice, CornerNotice, NoticeModalHost, StudioSettlingGate, StudioShell } from './workspace';
 
@@ -115,6 +114,7 @@ const BroadcastAlerts = ({ asksAfterwards }: Pick<StudioProps, 'asksAfterwards'>
       <BackstageNotice />
       <JoinRequest />
       <ShareRequest />
+      <TimesUpNotice />
       <InvitationRequest />
       <SupportNotice />
     </NoticeStack>
@@ -130,8 +130,8 @@ const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): React
       <StudioShell runtime={runtime} recordHotkey={runtime.tellOfUse} onLogout={onLogout} />
     </PanelErrorBoundary>
     <SourceDialogs />
-    <SilentShareNotice />
-    <ScreenPickerHost />
+    <ShareSoundHint />
+    <ScreenPicker />
     <WebOverlayInteractWindow />
     <BroadcastHub />
     <TelegramConnectDialog />

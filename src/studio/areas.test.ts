@@ -4,8 +4,8 @@ import { expect, test } from 'vitest';
 const AREAS = [
   ...['filters', 'composition', 'drawing', 'runtime', 'desk', 'logs', 'scenes', 'watermark', 'account', 'feeds'],
   ...['capture', 'webOverlays', 'remote', 'program', 'sound', 'media', 'systems', 'persistence', 'webrtc'],
-  ...['destinations', 'chat', 'broadcast', 'recording', 'guests', 'contributor', 'webinar', 'sources', 'teleprompter'],
-  ...['editor', 'projects', 'support', 'news', 'workspace', 'settings', 'deviceSetup', 'handle', 'usage'],
+  ...['destinations', 'chat', 'broadcast', 'recording', 'guests', 'contributor', 'sources', 'teleprompter'],
+  ...['editor', 'webinar', 'projects', 'support', 'news', 'workspace', 'settings', 'deviceSetup', 'handle', 'usage'],
 ];
 
 const files = import.meta.glob<string>('./*/**/*.{ts,tsx}', { query: '?raw', import: 'default', eager: true });

@@ -43,7 +43,13 @@ import {
 } from './runtime';
 import { createCanvas, createCanvasPreviews, useCanvas } from './scenes';
 import { createSound, useSound } from './sound';
-import { createSourceClipboard, createSourceDialogs, useSourceClipboard, useSourceDialogs } from './sources';
+import {
+  createSourceClipboard,
+  createSourceDialogs,
+  reconnectCamera,
+  useSourceClipboard,
+  useSourceDialogs,
+} from './sources';
 import { stateParts } from './studioState';
 import { createSupport, useSupport } from './support';
 import { createSystems, useSystems } from './systems';
@@ -264,7 +270,14 @@ export const createStudioRuntime = ({
   const webinar = open(
     useWebinar,
     createWebinar({
-      ...{ store, guests, notices, storage },
+      ...{ store, guests, notices, storage, canvas },
+      captured: feeds.sources,
+      levels: sound.levels,
+      page: window,
+      cameras: {
+        open: capture.actions.addCamera,
+        reconnect: (camera) => reconnectCamera(camera, { capture: capture.actions, dialogs: sourceDialogs.actions }),
+      },
       switchSystem: systems.actions.switchSystem,
       token: () => session.token,
       userId: stableAccountId(session.user),
@@ -330,7 +343,7 @@ export const createStudioRuntime = ({
     onAuthInvalid,
     onSessionUpdate,
     refreshPlatforms: (token) => {
-      void guests.actions.refreshObsRtmpStatus();
+      void guests.refreshRtmpInput();
       const refreshed = destinations.refreshPlatformAccounts(token, { refreshCredentials: true });
       if (store.getState().startupPhase === 'ready') return refreshed;
       return Promise.race([refreshed, new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false))]);

@@ -6,6 +6,7 @@ import { withSystem } from './systems';
 import { createPeopleActions } from './webinar/people/peopleActions';
 import { createRoom } from './webinar/room/createRoom';
 import { createWebinarSettings } from './webinar/settings';
+import { followTalking } from './webinar/talking/followTalking';
 
 beforeEach(() => void vi.useFakeTimers({ now: Date.parse('2026-05-02T14:10:00') }));
 afterEach(() => void vi.useRealTimers());
@@ -159,4 +160,46 @@ test('whoever wants to share their screen is asked about for a minute', async ()
   world.answer({ action: 'approve', ids: ['share:production:ana'] });
   await settle();
   expect([name(), relay('ana')?.shareRequestedAt]).toEqual([undefined, null]);
+});
+
+test('the room is told who talks, and never of somebody who is muted', async () => {
+  const { room, store, comeIn, guests } = await openWebinar();
+  await comeIn('ana', { webinarRole: 'speaker', micOpen: true, status: 'vero' });
+  const loud = new Set<string>();
+  const told: (string | undefined)[] = [];
+  const wordOf: (string | null)[] = [];
+  const stop = followTalking({
+    store,
+    levels: { activity: (channel) => (loud.has(channel) ? 0.2 : 0) },
+    setTalking: (id) => {
+      if (id !== wordOf.at(-1)) wordOf.push(id);
+    },
+    ask: ((_name: string, { name }: { name?: string }) => {
+      told.push(name);
+      return new Promise(() => {});
+    }) as typeof guests.ask,
+  });
+  const listen = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+  const mute = (channel: string, muted: boolean) =>
+    store.update(({ channels, ...state }) => ({
+      ...state,
+      channels: { ...channels, [channel]: { gain: 75, ...channels[channel], muted } },
+    }));
+
+  mute('Mic', true);
+  loud.add('Mic').add('guest:ana');
+  await listen(3);
+  // Before the doors open, only the stage listens.
+  expect([wordOf, told]).toEqual([[null, 'production:ana'], []]);
+  await room.actions.copyInvite().catch(() => {});
+  await listen(12);
+  expect(told).toEqual(['ana', 'ana']);
+  mute('guest:ana', true);
+  await listen(3);
+  mute('Mic', false);
+  await listen(3);
+  expect([wordOf.at(-1), told.slice(2)]).toEqual(['host', ['', 'Host']]);
+  stop();
+  await listen(3);
+  expect(told.slice(4)).toEqual(['']);
 });

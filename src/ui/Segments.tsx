@@ -6,7 +6,8 @@ import type { Option } from './Select';
 type SegmentsProps<Value extends string> = {
   label: string;
   options: readonly (Option<Value> & { hint?: string; icon?: IconDrawing })[];
-  value: Value;
+  /** Null while it is none of them. */
+  value: Value | null;
   onChange: (value: Value) => void;
   className?: string;
 };

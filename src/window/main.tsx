@@ -2,6 +2,7 @@ import '../look/index.css';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { shareStorageOfOpener } from '../config/accountStorage';
+import { onStudioRequest } from '../config/windowEvents';
 import { StudioWindow, titleOfWindow } from '../studio/workspace';
 import { installPageBehaviour } from '../ui';
 
@@ -14,12 +15,20 @@ const asked = new URLSearchParams(location.search);
 const [id, surface] = [asked.get('id') ?? '', asked.get('surface')];
 document.title = titleOfWindow(surface);
 
-const studio = window.opener?.varneloStudio as Window['varneloStudio'];
-
 const root = createRoot(element);
-// At once, so that the window has its content when it appears.
-flushSync(() => root.render(<StudioWindow id={id} surface={surface} studio={studio} />));
-window.varnelo?.windows?.ready?.(id);
+let studio: Window['varneloStudio'];
+const show = (next: typeof studio) => {
+  studio = next;
+  // At once, so that the window has its content when it appears.
+  flushSync(() => root.render(<StudioWindow id={id} surface={surface} studio={studio} />));
+};
+const showOpener = () => {
+  show(window.opener?.varneloStudio);
+  window.varnelo?.windows?.ready?.(id);
+};
+showOpener();
+onStudioRequest('varnelo:studio-left', () => show(undefined));
+onStudioRequest('varnelo:studio-back', showOpener);
 window.addEventListener('pagehide', () => {
   // What a hand holds or types here ends as if it had let go. Faders listen in the Studio's page.
   studio?.dispatch('pointercancel', undefined);

@@ -4,9 +4,11 @@ import { fakeCameras } from '../harness/cameras';
 import { startService } from '../harness/service';
 import { signIn, startSignedIn } from '../harness/signedIn';
 import { type Computer, test } from '../harness/studio';
+import { test as onTwoDisplays } from '../harness/twoDisplays';
+import { studioWindow } from '../harness/windows';
 import { processorSeconds } from './figures';
 import { putOnAir } from './onAir';
-import { notePeers } from './programFigures';
+import { figuresOf, measureInPage, namedFigures, notePeers } from './programFigures';
 
 const FPS = 30;
 const SETTLED_AFTER_MS = 5000;
@@ -37,7 +39,7 @@ const measure = async (computer: Computer, page: Page, whileAway: () => Promise<
 
 const figures: Record<string, object> = {};
 
-test('browser: a tab that is hidden on air', async ({ computer }) => {
+const startOnAir = async (computer: Computer) => {
   const service = await startService();
   const [camera = ''] = fakeCameras(2).browserSwitches;
   const browser = await computer.startInBrowser({
@@ -48,8 +50,13 @@ test('browser: a tab that is hidden on air', async ({ computer }) => {
   await signIn(page, await service.createAccount());
   await page.locator('.cover').waitFor({ state: 'detached' });
   await page.evaluate(notePeers);
-  await putOnAir(page, computer, FPS);
+  const runtime = await putOnAir(page, computer, FPS);
   await sleep(SETTLED_AFTER_MS);
+  return { browser, page, runtime };
+};
+
+test('browser: a tab that is hidden on air', async ({ computer }) => {
+  const { browser, page } = await startOnAir(computer);
   figures['in a hidden tab'] = await measure(computer, page, async () => {
     await browser.letGo();
     await browser.openTab();
@@ -68,4 +75,66 @@ test('browser: the desktop Studio beside it', async ({ computer }) => {
     return page;
   });
   console.table(figures);
+});
+
+const MONITOR = 'VarNelo Vero Monitor';
+const WATCHED = { fps: FPS, seconds: 15, afterMs: SETTLED_AFTER_MS };
+const WATCHED_MS = WATCHED.afterMs + WATCHED.seconds * 1000 + SETTLED_AFTER_MS;
+const BUFFERED_MS = 32_000;
+type Monitor = typeof window & { shown?: Promise<number> };
+
+/** Runs in the monitor: how many pictures a second it gets to show. */
+const countShown = ({ seconds, afterMs }: typeof WATCHED) => {
+  const count = async () => {
+    const [track] = document.querySelector('canvas')?.captureStream().getVideoTracks() ?? [];
+    if (!track) throw new Error('The monitor has no picture.');
+    const reader = new MediaStreamTrackProcessor({ track }).readable.getReader();
+    const end = performance.now() + seconds * 1000;
+    let frames = 0;
+    for (; performance.now() < end; frames += 1) (await reader.read()).value?.close();
+    return frames / seconds;
+  };
+  (window as Monitor).shown = new Promise((later) => setTimeout(later, afterMs)).then(count);
+};
+
+onTwoDisplays('browser: a full-screen monitor beside a hidden tab, and a clip', async ({ computer }) => {
+  const { browser, page, runtime } = await startOnAir(computer);
+  const { run } = computer.display;
+  await sleep(BUFFERED_MS);
+  const measure = async (whileAway: () => Promise<unknown>) => {
+    await runtime.evaluate(measureInPage, WATCHED);
+    return whileAway();
+  };
+  const savedMs = await measure(() =>
+    runtime.evaluate(async ({ recording }) => {
+      await new Promise((later) => setTimeout(later, 8000));
+      const pressedAt = performance.now();
+      await recording.actions.saveReplayClip();
+      return performance.now() - pressedAt;
+    }),
+  );
+  await sleep(WATCHED_MS - 8000);
+  const withClip = namedFigures(await figuresOf(browser));
+
+  await page.getByRole('button', { name: 'Vero Monitor', exact: true }).click();
+  const monitor = await studioWindow(page, 'program');
+  await monitor.getByRole('img', { name: 'Vero output' }).waitFor();
+  await monitor.evaluate(countShown, WATCHED);
+  await measure(async () => {
+    // A window that the driver holds fills no display.
+    await browser.letGo();
+    run('wmctrl', '-r', MONITOR, '-e', '0,2000,100,960,640');
+    run('wmctrl', '-a', MONITOR);
+    run('xdotool', 'key', 'F11');
+    await browser.openTab();
+    await sleep(WATCHED_MS);
+  });
+  const beside = namedFigures(await figuresOf(browser));
+  const pages = (await browser.page()).context().pages();
+  const shown = await Promise.all(pages.map((one) => one.evaluate(() => (window as Monitor).shown)));
+  console.table({ 'while a clip is saved': withClip, 'with a full-screen monitor, its tab hidden': beside });
+  console.table({
+    'the monitor shows, pictures a second': shown.find(Boolean),
+    'until a clip of 30 seconds is handed over, ms': savedMs,
+  });
 });

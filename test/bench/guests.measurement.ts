@@ -1,6 +1,5 @@
 import { loadavg } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { addRtmpServer, goVero } from '../harness/broadcast';
 import { createGuestLink, decodeSound, letIn } from '../harness/guests';
 import { pageMegabytes, runtimeOf, showPatches, take } from '../harness/program';
 import type { RunningService } from '../harness/service';
@@ -9,6 +8,7 @@ import { RECORDED_RATE } from '../harness/soundServer';
 import { eventually, test } from '../harness/studio';
 import { coresOf } from './figures';
 import { countLostFrames } from './lostFrames';
+import { putOnAir } from './onAir';
 import { watchThreadTime } from './threadTime';
 
 const GUESTS = 50;
@@ -76,12 +76,7 @@ const PEOPLE = Array.from({ length: ON_AIR }, (_, index) => ({ name: `Guest ${in
 test(`guests: ${ON_AIR} with 720p30 during a broadcast`, async ({ computer }) => {
   const [othersLoad] = loadavg();
   const { page, service } = await startSignedIn(computer);
-  const runtime = await runtimeOf(page);
-  await runtime.evaluate(({ actions }, fps) => actions.updateQuality({ resolution: '1920x1080', fps }), FPS);
-  await showPatches(page, ['#336699', 0, 0, 960, 540]);
-  await take(page);
-  await (await addRtmpServer(page, computer, 'Bench')).listen();
-  await goVero(page);
+  const runtime = await putOnAir(page, computer, FPS, () => showPatches(page, ['#336699', 0, 0, 960, 540]));
   await sleep(SETTLED_AFTER_MS);
   const lost = () => runtime.evaluate(countLostFrames, { fps: FPS, seconds: SECONDS });
   const alone = { lost: await lost(), cores: await coresOf(computer, SECONDS) };

@@ -2,15 +2,15 @@ import { linkSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync }
 import { loadavg } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { addRtmpServer, goVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
 import { answerFileDialogs } from '../harness/fileDialogs';
-import { runtimeOf, type StudioInPage, take } from '../harness/program';
+import type { StudioInPage } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
 import { eventually, test } from '../harness/studio';
 import { openStudioWindow } from '../harness/windows';
 import { watchHost } from './hostDelays';
 import { countLostFrames } from './lostFrames';
+import { putOnAir } from './onAir';
 import { watchThreadTime } from './threadTime';
 
 const FPS = 30;
@@ -70,12 +70,7 @@ test('log: lines on air, and the logs of earlier launches', async ({ computer })
   const env = { ...host.env, ...dialogs.env };
   const { page, studio } = await startSignedIn(computer, { ...fakeCameras(1), env });
   writeSessions(join(computer.home, 'Documents', 'VarNelo Studio', 'logs'));
-  const runtime = await runtimeOf(page);
-  await runtime.evaluate(({ actions }, fps) => actions.updateQuality({ resolution: '1920x1080', fps }), FPS);
-  await addCamera(page);
-  await take(page);
-  await (await addRtmpServer(page, computer, 'Bench')).listen();
-  await goVero(page);
+  const runtime = await putOnAir(page, computer, FPS, addCamera);
   await sleep(SETTLED_AFTER_MS);
 
   const workedMs = await watchThreadTime(page);

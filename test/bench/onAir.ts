@@ -6,13 +6,17 @@ import { startSignedIn } from '../harness/signedIn';
 import { addText } from '../harness/sources';
 import type { Computer } from '../harness/studio';
 
-/** Two cameras and a text at 1080p, on air from this page. */
-export const putOnAir = async (page: Page, computer: Computer, fps: number) => {
-  const runtime = await runtimeOf(page);
-  await runtime.evaluate(({ actions }, rate) => actions.updateQuality({ resolution: '1920x1080', fps: rate }), fps);
+const addTwoCamerasAndText = async (page: Page) => {
   await addCamera(page, 0);
   await addCamera(page, 1);
   await addText(page, 'Harbour Nights');
+};
+
+/** On air at 1080p from this page, with two cameras and a text or what is added instead. */
+export const putOnAir = async (page: Page, computer: Computer, fps: number, addSources = addTwoCamerasAndText) => {
+  const runtime = await runtimeOf(page);
+  await runtime.evaluate(({ actions }, rate) => actions.updateQuality({ resolution: '1920x1080', fps: rate }), fps);
+  await addSources(page);
   await take(page);
   await (await addRtmpServer(page, computer, 'Bench')).listen();
   await goVero(page);

@@ -1,12 +1,12 @@
 import { loadavg } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { addRtmpServer, goVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
-import { runtimeOf, type StudioInPage, take } from '../harness/program';
+import { type StudioInPage, take } from '../harness/program';
 import { startSignedIn } from '../harness/signedIn';
 import { eventually, test } from '../harness/studio';
 import { serveWebPages } from '../harness/webPages';
 import { frameFigures, percentile, processorSeconds } from './figures';
+import { putOnAir } from './onAir';
 
 const SECONDS = 12;
 const FPS = 30;
@@ -65,12 +65,7 @@ test('overlays', async ({ computer }) => {
   const cameras = fakeCameras(1);
   const browserSwitches = [...(cameras.browserSwitches ?? []), ...web.browserSwitches];
   const { page } = await startSignedIn(computer, { ...cameras, browserSwitches });
-  const runtime = await runtimeOf(page);
-  await runtime.evaluate(({ actions }, fps) => actions.updateQuality({ resolution: '1920x1080', fps }), FPS);
-  await addCamera(page, 0);
-  await take(page);
-  await (await addRtmpServer(page, computer, 'Bench')).listen();
-  await goVero(page);
+  const runtime = await putOnAir(page, computer, FPS, addCamera);
 
   const cores = async () => {
     await sleep(SETTLED_AFTER_MS);

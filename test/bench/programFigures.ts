@@ -59,7 +59,7 @@ export const measureInPage = ({ program }: StudioInPage, given: { fps: number; s
 };
 
 /** After the driver has left and come back: the page that has measured is one of several. */
-export const figuresOf = async (studio: Studio): Promise<PageFigures> => {
+export const figuresOf = async (studio: Pick<Studio, 'page'>): Promise<PageFigures> => {
   const pages = (await studio.page()).context().pages();
   const results = await Promise.all(pages.map((one) => one.evaluate(() => (window as Measured).figures)));
   const measured = results.find(Boolean);

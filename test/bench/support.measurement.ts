@@ -1,13 +1,17 @@
+import { writeFileSync } from 'node:fs';
 import { loadavg } from 'node:os';
+import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { addRtmpServer, endVero, goVero } from '../harness/broadcast';
+import type { JSHandle, Page } from 'playwright-core';
+import { endVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
-import { pageMegabytes, runtimeOf, type StudioInPage, take } from '../harness/program';
+import { pageMegabytes, type StudioInPage } from '../harness/program';
 import { startRecording } from '../harness/recording';
 import { startSignedIn } from '../harness/signedIn';
-import { test } from '../harness/studio';
+import { type Computer, test } from '../harness/studio';
 import { watchHost } from './hostDelays';
 import { countLostFrames } from './lostFrames';
+import { putOnAir } from './onAir';
 import { whatIsHeld } from './pageMemory';
 
 const FPS = 30;
@@ -16,8 +20,25 @@ const SETTLED_AFTER_MS = 4000;
 const TICKETS = 5;
 const OPENINGS = 50;
 
+/** A field in which four of them are chosen. What a page makes itself would lie in its own memory. */
+const chooseLargeScreenshots = async (page: Page, { home }: Computer): Promise<JSHandle<HTMLInputElement>> => {
+  const bytes = Buffer.alloc(5 * 1024 * 1024, 7);
+  bytes.set([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
+  const shots = [1, 2, 3, 4].map((index) => join(home, `${index}.png`));
+  for (const shot of shots) writeFileSync(shot, bytes);
+  const chooser = await page.evaluateHandle(() => {
+    const input = Object.assign(document.createElement('input'), { type: 'file', multiple: true, hidden: true });
+    document.body.append(input);
+    return input;
+  });
+  await chooser.asElement()?.setInputFiles(shots);
+  return chooser;
+};
+
+type Sending = { chooser: HTMLInputElement; tickets: number; seconds: number };
+
 /** Runs in the page: its worst moment while tickets are sent, or while it waits as long without them. */
-const sendTickets = async ({ actions, support }: StudioInPage, given: { tickets: number; seconds: number }) => {
+const sendTickets = async ({ actions, support }: StudioInPage, given: Sending) => {
   const endsAt = performance.now() + given.seconds * 1000;
   let [last, worst] = [performance.now(), 0];
   const clock = setInterval(() => {
@@ -25,9 +46,7 @@ const sendTickets = async ({ actions, support }: StudioInPage, given: { tickets:
     worst = Math.max(worst, now - last - 10);
     last = now;
   }, 10);
-  const bytes = new Uint8Array(5 * 1024 * 1024).fill(7);
-  bytes.set([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
-  const shots = [1, 2, 3, 4].map((index) => new File([bytes], `${index}.png`, { type: 'image/png' }));
+  const shots = [...(given.chooser.files ?? [])];
   let sent = 0;
   for (let ticket = 1; ticket <= given.tickets; ticket += 1) {
     actions.addScreenshots('new', shots);
@@ -67,19 +86,15 @@ test(`support: ${TICKETS} tickets with screenshots of 20 MB are sent on air at 1
   await computer.startSound();
   const host = watchHost(computer);
   const { page, studio } = await startSignedIn(computer, { ...fakeCameras(1), env: host.env });
-  const runtime = await runtimeOf(page);
-  await runtime.evaluate(({ actions }, fps) => actions.updateQuality({ resolution: '1920x1080', fps }), FPS);
-  await addCamera(page);
-  await take(page);
-  await (await addRtmpServer(page, computer, 'Bench')).listen();
-  await goVero(page);
+  const runtime = await putOnAir(page, computer, FPS, addCamera);
   await startRecording(page);
+  const chooser = await chooseLargeScreenshots(page, computer);
   await sleep(SETTLED_AFTER_MS);
 
   const measure = async (tickets: number) => {
     await host.worstDelays(studio);
     const counting = runtime.evaluate(countLostFrames, { fps: FPS, seconds: SECONDS });
-    const { worst, sent } = await runtime.evaluate(sendTickets, { tickets, seconds: SECONDS });
+    const { worst, sent } = await runtime.evaluate(sendTickets, { chooser, tickets, seconds: SECONDS });
     const { late, own } = await host.worstDelays(studio);
     return {
       'tickets sent': sent,

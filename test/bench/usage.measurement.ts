@@ -1,12 +1,12 @@
 import { loadavg } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { addRtmpServer, goVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
-import { runtimeOf, type StudioInPage, take } from '../harness/program';
+import type { StudioInPage } from '../harness/program';
 import { startRecording } from '../harness/recording';
 import { startSignedIn } from '../harness/signedIn';
 import { test } from '../harness/studio';
 import { countLostFrames } from './lostFrames';
+import { putOnAir } from './onAir';
 
 const FPS = 30;
 const SECONDS = 60;
@@ -40,12 +40,7 @@ test(`usage: ${PRESSES_A_SECOND} presses a second are told on air, to a service 
   const [load] = loadavg();
   await computer.startSound();
   const { page, service } = await startSignedIn(computer, fakeCameras(1));
-  const runtime = await runtimeOf(page);
-  await runtime.evaluate(({ actions }, fps) => actions.updateQuality({ resolution: '1920x1080', fps }), FPS);
-  await addCamera(page);
-  await take(page);
-  await (await addRtmpServer(page, computer, 'Bench')).listen();
-  await goVero(page);
+  const runtime = await putOnAir(page, computer, FPS, addCamera);
   await startRecording(page);
   await sleep(SETTLED_AFTER_MS);
 

@@ -13,8 +13,11 @@ export const airClock = (page: Page): Locator => page.getByRole('status', { name
 export const destinationChips = (page: Page): Promise<string[]> =>
   destinationsPanel(page).locator('.dest .chip').allInnerTexts();
 
-export const pressGoVero = (page: Page): Promise<void> =>
-  destinationsPanel(page).getByRole('button', { name: 'GO VERO' }).click();
+/** Below the destinations, or among the keys of a webinar. */
+const airButton = (page: Page, name: string): Locator =>
+  page.locator(':is(.destinations__foot, .room-dock)').getByRole('button', { name });
+
+export const pressGoVero = (page: Page): Promise<void> => airButton(page, 'GO VERO').click();
 
 export const goVero = async (page: Page): Promise<void> => {
   await pressGoVero(page);
@@ -22,7 +25,7 @@ export const goVero = async (page: Page): Promise<void> => {
 };
 
 export const pressEndVero = async (page: Page): Promise<void> => {
-  await destinationsPanel(page).getByRole('button', { name: 'END VERO' }).click();
+  await airButton(page, 'END VERO').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'End Vero', exact: true }).click();
 };
 
@@ -43,7 +46,10 @@ export type Reception = {
 export const addRtmpServer = async (page: Page, { home }: Computer, name: string) => {
   const port = await freePort();
   const streamKey = `secret-${port}-7f3a9`;
-  await page.locator('.destinations__manage').click();
+  const manage = page.locator('.destinations__manage');
+  // At the desk of a webinar they lie behind a tab.
+  if (!(await manage.isVisible())) await page.getByRole('tab', { name: 'Destinations' }).click();
+  await manage.click();
   await page.getByRole('button', { name: /^(Add|Manage) Custom RTMP/ }).click();
   await page.getByLabel('Destination name').fill(name);
   await page.getByLabel('Server URL').fill(`rtmp://127.0.0.1:${port}/live`);

@@ -19,18 +19,6 @@ const sendSignal = async (library: typeof Library, { width, height }: Size) => {
   const send = (kind: Piece['kind'], bytes: Uint8Array) => postMessage({ kind, bytes });
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d', { alpha: false });
-  const source = new CanvasSource(canvas, {
-    ...{ codec: 'avc', bitrate: width * 3000, keyFrameInterval: 1, latencyMode: 'realtime' },
-  });
-  const output = new Output({
-    format: new Mp4OutputFormat({ fastStart: 'fragmented', minimumFragmentDuration: 0.5 }),
-    target: new StreamTarget(new WritableStream({ write: ({ data }) => send('picture', data.slice()) })),
-  });
-  output.addVideoTrack(source, { frameRate });
-  await output.start();
-
-  addEventListener('unhandledrejection', ({ reason }) => reportError(reason));
-  const startedAt = performance.now();
   let samples = 0;
   const makeSound = (ms: number) => {
     const until = Math.floor(ms * 48);
@@ -42,6 +30,20 @@ const sendSignal = async (library: typeof Library, { width, height }: Size) => {
     samples = until;
     send('sound', new Uint8Array(sound.buffer));
   };
+  const source = new CanvasSource(canvas, {
+    ...{ codec: 'avc', bitrate: width * 3000, keyFrameInterval: 1, latencyMode: 'realtime' },
+    // Its host cannot know how long the encoder takes: the sound of a picture leaves with it.
+    onEncodedPacket: ({ timestamp }) => makeSound(timestamp * 1000),
+  });
+  const output = new Output({
+    format: new Mp4OutputFormat({ fastStart: 'fragmented', minimumFragmentDuration: 0.5 }),
+    target: new StreamTarget(new WritableStream({ write: ({ data }) => send('picture', data.slice()) })),
+  });
+  output.addVideoTrack(source, { frameRate });
+  await output.start();
+
+  addEventListener('unhandledrejection', ({ reason }) => reportError(reason));
+  const startedAt = performance.now();
   for (let frame = 0; context; frame += 1) {
     const wait = (frame * 1000) / frameRate - (performance.now() - startedAt);
     // Also when it is late: the encoder gives its pictures in between.
@@ -54,7 +56,6 @@ const sendSignal = async (library: typeof Library, { width, height }: Size) => {
       context.fillRect(bit * square, 0, square, square);
     }
     await source.add(ms / 1000, 1 / frameRate);
-    makeSound(ms);
   }
 };
 

@@ -76,7 +76,8 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
     page: async (): Promise<Page> => {
       driver ??= await connect();
       const found = () => driver?.contexts().flatMap((context) => context.pages());
-      return eventually(() => found()?.find((one) => one.url().startsWith(ADDRESS)), Boolean, 30_000);
+      const isStudio = (one: Page) => one.url().startsWith(ADDRESS) && !one.url().includes('/window.html');
+      return eventually(() => found()?.find(isStudio), Boolean, 30_000);
     },
     /** A tab counts as visible for as long as the driver holds it. */
     letGo: async () => {

@@ -6,6 +6,7 @@ import type { Feeds } from '../../src/studio/feeds';
 import type { Guests } from '../../src/studio/guests';
 import type { Media } from '../../src/studio/media';
 import type { Program } from '../../src/studio/program';
+import type { Recording } from '../../src/studio/recording/createRecording';
 import type { StudioRuntime, StudioState } from '../../src/studio/runtime';
 import type { CanvasActions } from '../../src/studio/scenes';
 import type { Sound } from '../../src/studio/sound';
@@ -26,6 +27,7 @@ export type StudioInPage = {
   feeds: Feeds;
   media: Media;
   program: Program;
+  recording: Recording;
   sound: Sound;
   teleprompter: Teleprompter;
   studioWindows: StudioWindows;

@@ -1,7 +1,7 @@
 import type { HwPixel } from '../stream/encoderArguments';
 import { filmTest } from './testArguments';
 import { makeFilm } from './testEncoder';
-import type { RunTest, TestRun } from './testRun';
+import { lastNumber, type RunTest, type TestRun } from './testRun';
 
 /** What a hardware encoder must save to be worth its risks. */
 const WANTED_PERCENT = 50;
@@ -15,15 +15,16 @@ const processorSeconds = ({ stderr }: TestRun): number | undefined => {
 /** For developers: how much processor time the encoder saves beside x264, with the same film. */
 export const compareWithSoftware = async (run: RunTest, film: string, encoder: string, pixel: HwPixel) => {
   await makeFilm(run, film);
-  const measure = async (name: string, taken: HwPixel) =>
-    processorSeconds(await run(['-benchmark', ...filmTest(name, taken, film)]));
-  const hardware = await measure(encoder, pixel);
-  const software = await measure('libx264', SOFTWARE_PIXEL);
+  const measure = (name: string, taken: HwPixel) => run(['-benchmark', ...filmTest(name, taken, film)]);
+  const withCard = await measure(encoder, pixel);
+  const hardware = processorSeconds(withCard);
+  const software = processorSeconds(await measure('libx264', SOFTWARE_PIXEL));
   if (hardware === undefined || !software)
     return '[ffmpeg:encoder-acceptance] the processor time could not be measured.';
   const saved = Math.round((1 - hardware / software) * 100);
   return (
     `[ffmpeg:encoder-acceptance] hwCpu=${hardware.toFixed(2)}s libx264Cpu=${software.toFixed(2)}s ` +
-    `cpuReductionPct=${saved} meetsTarget=${saved >= WANTED_PERCENT}`
+    `cpuReductionPct=${saved} meetsTarget=${saved >= WANTED_PERCENT} ` +
+    `hwSpeed=${lastNumber(withCard.stderr, 'speed')}x hwFps=${lastNumber(withCard.stderr, 'fps')}`
   );
 };

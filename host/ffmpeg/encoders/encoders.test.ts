@@ -106,6 +106,19 @@ test('a forced encoder is taken as it is, and nothing is tested', async () => {
   expect(encoders.choose({})).toMatchObject({ encoder: 'h264_qsv', pixel: { pixFmt: 'nv12' } });
 });
 
+test('developers read what the encoder saves beside x264, and how fast it is', async () => {
+  const bench = (seconds: string) => ({
+    ...FINE,
+    stderr: `${FINE.stderr}\nbench: utime=${seconds}s stime=0.400s rtime=1s`,
+  });
+  const answer = (given: string) => bench(given.includes('libx264') ? '7.600' : '1.600');
+  const { host, encoders } = start(answer, { VARNELO_HW_ACCEPTANCE: '1' });
+  await encoders.prepare();
+  expect(host.lines).toContain(
+    '[ffmpeg:encoder-acceptance] hwCpu=2.00s libx264Cpu=8.00s cpuReductionPct=75 meetsTarget=true hwSpeed=1.5x hwFps=50',
+  );
+});
+
 test.each([
   [FINE, 'verified'],
   [{ exitCode: 0, stderr: 'frame=120 speed=1.1x' }, 'verified'],

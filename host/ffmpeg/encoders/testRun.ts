@@ -30,7 +30,8 @@ export const createTestRuns =
     }
   };
 
-const lastNumber = (text: string, name: string): number =>
+/** FFmpeg says again and again how far it is; the last time counts. */
+export const lastNumber = (text: string, name: string): number =>
   Number([...text.matchAll(new RegExp(`\\b${name}=\\s*([\\d.]+)`, 'g'))].at(-1)?.[1] ?? 0);
 
 export type Verdict = { isGood: boolean; speed: number; reason: string };

@@ -7,8 +7,8 @@ import { createProgressLog, hasOutput, NO_PROGRESS } from './progress';
 import { type Exit, startRun } from './run';
 import { watchStartUp } from './startUp';
 
-/** FFmpeg explains an end in its last lines. */
-const KEPT_LINES = 12;
+/** FFmpeg explains an end in its last lines. Behind them x264 and AAC sum up their work in a dozen more. */
+const KEPT_LINES = 30;
 /** An FFmpeg that waits for the network says nothing, and that is when the figures matter. */
 const REPORT_EVERY_MS = 1000;
 const NOTHING_LEFT = 'FFmpeg did not encode a video frame during startup.';

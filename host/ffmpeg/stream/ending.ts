@@ -6,7 +6,8 @@ const CAPTURE_FAILURE =
   /Error opening input|No such file or directory|Could not (find|open) (video|audio) device|Device not found|Cannot open (video|audio) device|Permission denied|Invalid data found/i;
 /** Of what FFmpeg says last, the line that tells a person something. */
 const TELLING = /error|failed|refused|timed out|broken pipe|reset|unreachable|resolve|invalid|denied|not found/i;
-const NOT_TELLING = /^Conversion failed/;
+/** What follows from the failure. */
+const NOT_TELLING = /^(Conversion failed|Error closing file)/;
 const LONGEST_REASON = 180;
 
 export type Ending = {

@@ -1,4 +1,4 @@
-import type { FfmpegProgress } from '../../../bridge/ffmpegStream';
+import { type FfmpegProgress, secondsSent } from '../../../bridge/ffmpegStream';
 
 export const NO_PROGRESS: FfmpegProgress = {
   ...{ frame: 0, fps: 0, q: 0, sizeKiB: 0, bitrateKbps: 0, speed: '0x', time: '00:00:00.00', dup: 0, drop: 0 },
@@ -45,20 +45,20 @@ const TOO_SLOW = 0.98;
 
 /** What the event log says of a stream: a line a minute, or an evening of them would fill it. */
 export const createProgressLog = (tell: (line: string) => void, now: () => number) => {
-  const last = { told: Number.NEGATIVE_INFINITY, warned: Number.NEGATIVE_INFINITY };
-  const isDue = (kind: keyof typeof last): boolean => {
-    if (now() - last[kind] < TOLD_EVERY_MS) return false;
-    last[kind] = now();
-    return true;
-  };
-  return ({ frame, fps, speed, time, bitrateKbps, sizeKiB, dup, drop }: FfmpegProgress) => {
+  let told: { at: number; sent: number } | undefined;
+
+  return (progress: FfmpegProgress) => {
+    const at = now();
+    if (told && at - told.at < TOLD_EVERY_MS) return;
+    const sent = secondsSent(progress);
+    const recentSpeed = told ? ((sent - told.sent) * 1000) / (at - told.at) : 1;
+    told = { at, sent };
+    const { frame, fps, speed, time, bitrateKbps, sizeKiB, dup, drop } = progress;
     const rate = `fps=${fps} bitrate=${Math.round(bitrateKbps)}kbps`;
-    const factor = Number.parseFloat(speed) || 0;
-    if (isDue('told'))
-      tell(
-        `[ffmpeg:metrics] speed=${speed} ${rate} frame=${frame} time=${time} size=${sizeKiB}KiB dup=${dup} drop=${drop}`,
-      );
-    if (factor > 0 && factor < TOO_SLOW && isDue('warned'))
-      tell(`[ffmpeg:warning] speed dropped below realtime: ${speed}. Target is >= 1.0x. ${rate}`);
+    tell(
+      `[ffmpeg:metrics] speed=${speed} ${rate} frame=${frame} time=${time} size=${sizeKiB}KiB dup=${dup} drop=${drop}`,
+    );
+    if (recentSpeed < TOO_SLOW)
+      tell(`[ffmpeg:warning] speed dropped below realtime: ${recentSpeed.toFixed(3)}x. Target is >= 1.0x. ${rate}`);
   };
 };

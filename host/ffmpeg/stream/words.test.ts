@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { prunePreRtmpCaptures } from './capture';
 import { classifyEnding, type Ending, sentenceFor } from './ending';
 import { createLineReader } from './lines';
-import { NO_PROGRESS, parseProgress } from './progress';
+import { createProgressLog, NO_PROGRESS, parseProgress } from './progress';
 
 test('a line that arrives in two halves is read as one', () => {
   const lines: string[] = [];
@@ -29,13 +29,37 @@ test.each([
   else expect(parsed).toBeUndefined();
 });
 
+test('a stream is slow when its last minute was, not when FFmpeg counts its first second as lost', () => {
+  const lines: string[] = [];
+  let minute = 0;
+  const log = createProgressLog(
+    (line) => lines.push(line),
+    () => minute * 60_000,
+  );
+  for (const time of ['00:00:00.10', '00:00:59.60', '00:01:55.00']) {
+    log({ ...NO_PROGRESS, time, speed: '0.5x' });
+    minute += 1;
+  }
+  expect(lines.map((line) => line.split(' ')[0])).toEqual([
+    ...['[ffmpeg:metrics]', '[ffmpeg:metrics]', '[ffmpeg:metrics]', '[ffmpeg:warning]'],
+  ]);
+});
+
 const MAPPING = 'Stream #0:0 -> #0:0 (mjpeg (native) -> h264 (h264_nvenc))';
 test.each<[string, Partial<Ending>, string]>([
   ['user-stop', { isWanted: true }, 'The stream was stopped.'],
   [
     'exit-after-live',
-    { hasSentPicture: true, lastLines: [MAPPING, 'av_interleaved_write_frame(): Broken pipe', 'Conversion failed!'] },
-    'The stream was lost. av_interleaved_write_frame(): Broken pipe',
+    {
+      hasSentPicture: true,
+      lastLines: [
+        MAPPING,
+        'Error writing trailer: Broken pipe',
+        'Error closing file: Broken pipe',
+        'Conversion failed!',
+      ],
+    },
+    'The stream was lost. Error writing trailer: Broken pipe',
   ],
   ['encoder-init-failure', { lastLines: [MAPPING, '[h264_nvenc @ 0x1] Cannot load libcuda.so.1'] }, 'could not start'],
   [

@@ -1,4 +1,4 @@
-import { Eye, EyeOff, Headphones, Server, TriangleAlert, Video } from 'lucide-react';
+import { Eye, EyeOff, Headphones, TriangleAlert, Video } from 'lucide-react';
 import { type ComponentProps, useState } from 'react';
 import {
   Badge,
@@ -20,9 +20,8 @@ import {
   RowKeys,
   Shortcut,
   Spinner,
-  TwitchMark,
-  YouTubeMark,
 } from '../../ui';
+import { BusyDestinations } from '../BusyDestinations';
 import { Line, Part } from './Part';
 
 const ROWS: Record<string, Partial<ComponentProps<typeof Row>>> = {
@@ -76,37 +75,7 @@ export const Destinations = () => (
           Starting…
         </Chip>
       </Row>
-      <Row
-        className="dest"
-        icon={YouTubeMark}
-        iconSize="l"
-        name="Harbour Nights"
-        more="YouTube · 742 watching"
-        tally="air"
-      >
-        <Chip isBare tally="air">
-          <Lamp tally="air" />
-          Vero
-        </Chip>
-      </Row>
-      <Row className="dest" icon={TwitchMark} iconSize="l" name="harbournights" more="Twitch · attempt 2" tally="alert">
-        <Chip isBare tally="alert">
-          <Spinner />
-          Reconnecting
-        </Chip>
-      </Row>
-      <Row
-        className="dest"
-        icon={Server}
-        iconSize="l"
-        name="Town hall screen"
-        more="Custom RTMP · check the stream key"
-        tally="alert"
-      >
-        <Chip isLit tally="alert" icon={TriangleAlert}>
-          Failed
-        </Chip>
-      </Row>
+      <BusyDestinations />
     </ul>
     <div className="govero">
       <Button kind="main" size="l">

@@ -38,14 +38,8 @@ export const cloneComposition = (composition: StoredComposition): Composition =>
   layerOrder: [...composition.layerOrder],
 });
 
-/** The blank canvas that a new scene starts from: what was locked and where the fixed boxes stood stays. */
-export const emptyComposition = (composition: StoredComposition): Composition => {
-  const copy = cloneComposition(composition);
-  return {
-    ...copy,
-    sources: Object.fromEntries(
-      Object.entries(copy.sources).map(([key, { locked }]) => [key, { enabled: false, visible: false, locked }]),
-    ),
+export const emptyCanvas = () =>
+  ({
     imageLayers: [],
     drawingStrokes: [],
     continuousBackgroundSourceId: null,
@@ -56,6 +50,17 @@ export const emptyComposition = (composition: StoredComposition): Composition =>
     mediaSources: [],
     textSources: [],
     layerOrder: [],
+  }) satisfies Partial<Composition>;
+
+/** The blank canvas that a new scene starts from: what was locked and where the fixed boxes stood stays. */
+export const emptyComposition = (composition: StoredComposition): Composition => {
+  const copy = cloneComposition(composition);
+  return {
+    ...copy,
+    sources: Object.fromEntries(
+      Object.entries(copy.sources).map(([key, { locked }]) => [key, { enabled: false, visible: false, locked }]),
+    ),
+    ...emptyCanvas(),
   };
 };
 

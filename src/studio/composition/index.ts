@@ -16,5 +16,6 @@ export * from './rotation';
 export * from './savedCameras';
 export * from './savedImages';
 export * from './sources';
+export * from './stagePlan';
 export * from './textSources';
 export * from './textStyle';

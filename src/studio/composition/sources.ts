@@ -17,7 +17,10 @@ export type SourceBox = Box & {
 export type CanvasSource = SourceBox & {
   id: string;
   name: string;
+  /** Whether the operator wants to see it. */
   visible?: boolean;
+  /** A webinar's stage has no tile for it now. */
+  offStage?: boolean;
   enabled?: boolean;
   locked?: boolean;
   /** The layer whose media a duplicate shows. */
@@ -146,6 +149,14 @@ export type Composition = {
   /** Layer ids from back to front. */
   layerOrder: string[];
 };
+
+/** Whether a layer is in the picture, as far as its place on the canvas goes: what stands behind it may be off. */
+export const isLayerSeen = ({ visible, offStage }: Pick<CanvasSource, 'visible' | 'offStage'>): boolean =>
+  visible === true && !offStage;
+
+/** Of a webinar's host, who is seen with one camera at a time. */
+export const ownCameraOf = ({ cameraSources }: Pick<Composition, 'cameraSources'>): CameraSource | undefined =>
+  cameraSources.find(({ visible }) => visible);
 
 /** Of the sources that every Studio has. */
 export const isBuiltInShown = ({ sources }: Pick<Composition, 'sources'>, key: string): boolean =>

@@ -1,3 +1,4 @@
+import { emptyCanvas } from './composition';
 import { defaultOverlayBoxes } from './overlays';
 import type { Composition } from './sources';
 
@@ -7,17 +8,8 @@ export const compositionWith = (fields: Partial<Composition> = {}): Composition 
   sources: {},
   cameraBox: { x: 589, y: 87, w: 254, h: 185 },
   imageBox: { x: 128, y: 93, w: 277, h: 156 },
-  imageLayers: [],
   overlayBoxes: defaultOverlayBoxes('landscape'),
   sourceAssetNames: {},
-  drawingStrokes: [],
-  continuousBackgroundSourceId: null,
-  screenShares: [],
-  cameraSources: [],
-  remoteSources: [],
-  webSources: [],
-  mediaSources: [],
-  textSources: [],
-  layerOrder: [],
+  ...emptyCanvas(),
   ...fields,
 });

@@ -10,7 +10,8 @@ export const JoinButton = () => {
   const { phase, isOwnPhone } = useStudio((state) => state.contributorSession);
   const isAway = useStudio(isContributing);
   const isLive = useStudio(isBroadcasting);
-  if (!readStudioCapabilities().remoteContributionJoin) return null;
+  const isWebinar = useStudio(({ system }) => system === 'varbinar');
+  if (isWebinar || !readStudioCapabilities().remoteContributionJoin) return null;
   if (!isAway)
     return (
       <IconButton

@@ -36,6 +36,8 @@ export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
   }
   const refusal = useRefusal(session.isOwnPhone);
   const isBusy = phase === 'resolving' || phase === 'joining';
+  // What was asked about one step is no question about the next.
+  if (isCancelling && !isBusy) setCancelling(false);
   // Who has typed another code since does not want to join by the one before.
   const isFound = production !== null && (phase === 'ready' || phase === 'joining') && leadsTo(invite, inviteCode);
 
@@ -117,9 +119,9 @@ export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
           </p>
         </>
       )}
-      {isBusy && isCancelling && (
+      {isBusy && (
         <AppModal
-          open
+          open={isCancelling}
           title="Cancel joining?"
           text={CANCELLED[phase]}
           onConfirm={cancel}

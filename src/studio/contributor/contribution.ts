@@ -68,8 +68,11 @@ export const runContribution = (given: Given, attempt: RunningAttempt, { contrib
         patchSession(store, { phase: 'vero', retryAttempt: 0, message: '' });
         report();
       },
-      onLost: (reason, retryAttempt) =>
-        patchSession(store, { phase: 'recovering', retryAttempt, message: `${reason} Reconnecting automatically.` }),
+      onLost: (reason, retryAttempt) => {
+        patchSession(store, { phase: 'recovering', retryAttempt, message: `${reason} Reconnecting automatically.` });
+        // The rail and the host would go on reading what nobody gets any more.
+        patch(store, { contributorMetrics: null });
+      },
       onGivenUp: (reason) => {
         addLog(`[contributor] recovery exhausted: ${reason}`);
         patchSession(store, { phase: 'error', message: GIVEN_UP });

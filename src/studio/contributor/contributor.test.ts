@@ -24,7 +24,8 @@ const launch = () => {
     answers: {} as Record<string, () => unknown>,
     /** Of the media server: takes the offer, and connects. */
     media: { takes: true, connects: true, isThere: true },
-    isHeard: true,
+    /** The service tells what happens to the account. */
+    hasEvents: false,
     publications: 0,
     sending: 0,
     lose: (_state: RTCPeerConnectionState) => {},
@@ -62,14 +63,14 @@ const launch = () => {
         },
       },
       invitations: {
-        pending: async () => ({ ok: true, invitations: world.pending }),
+        pending: async () => world.answers.pending?.() ?? { ok: true, invitations: world.pending },
         accept: call('accept', () => ({ inviteCode: 'ABC123', production })),
         decline: call('decline', () => ({})),
         hold: call('hold', () => ({})),
       },
       inviteSettings: { setAutoJoinOwnVero: call('remember', () => ({ settings: null })) },
     } as never,
-    accountEvents: { isVero: () => false, watch: () => () => {}, listen: () => () => {} },
+    accountEvents: { isVero: () => world.hasEvents, watch: () => () => {}, listen: () => () => {} },
     program: { onAir: createStore({ composition: emptyComposition(store.getState()) }) } as never,
     feeds: { sources: createStore({}) } as never,
     sound: { tapMaster: () => ({ track: sound }) } as never,
@@ -77,7 +78,7 @@ const launch = () => {
     askForNickname: (request) => {
       world.nickname = request;
     },
-    publish: ({ output }, { onConnectionState }) => {
+    publish: ({ output }, { onConnectionState, onSample }) => {
       const { takes, connects, isThere } = world.media;
       world.publications += 1;
       world.sending += 1;
@@ -87,6 +88,7 @@ const launch = () => {
         if (!isThere) throw new SilentServer('No answer.');
         if (!takes) throw new Error('Refused.');
         setTimeout(onConnectionState, 100, connects ? 'connected' : 'failed');
+        onSample({ metrics: { bitrateKbps: 4000 }, entries: [] } as never);
       };
       const stop = async () => {
         world.sending -= 1;
@@ -157,8 +159,10 @@ test('a server that is away costs no attempt, and one that was lost is found aga
   const studio = launch();
   await studio.join();
   studio.world.media.isThere = false;
+  expect(studio.store.getState().contributorMetrics).toMatchObject({ bitrateKbps: 4000 });
   studio.world.lose('disconnected');
   await studio.pass(90_000);
+  expect(studio.store.getState().contributorMetrics).toBeNull();
   expect(studio.session()).toMatchObject({ phase: 'recovering', retryAttempt: 1 });
   studio.world.media.isThere = true;
   await studio.pass(7200);
@@ -236,6 +240,9 @@ test('a link never takes the operator out of a show', async () => {
   studio.world.pushLink('ABC123');
   await studio.pass(0);
   expect([studio.dialogs.getState(), studio.session().phase]).toEqual([['join'], 'ready']);
+  patch(studio.store, { system: 'varbinar' });
+  await studio.actions.startProductionContribution();
+  expect(studio.session()).toMatchObject({ phase: 'ready', message: expect.stringContaining('Leave the webinar') });
 });
 
 const invitation = (digit: string, more = {}) => ({
@@ -263,6 +270,19 @@ test('an invitation is offered once, and declined by its own button only', async
   ]);
 });
 
+test('an invitation that could not be read is asked for again, events or not', async () => {
+  const studio = launch();
+  studio.world.hasEvents = true;
+  studio.world.pending = [invitation('1')];
+  studio.world.answers.pending = () => refuse('Not now.', 503);
+  patch(studio.store, { recoveryBanner: { phase: 'recovering', message: '' } });
+  patch(studio.store, { recoveryBanner: null });
+  await studio.pass(1000);
+  studio.world.answers = {};
+  await studio.pass(4000);
+  expect(studio.invitation.getState()?.id).toBe('1'.repeat(24));
+});
+
 test("the operator's phone gets Vero as it was taken, and need not ask again once it has it", async () => {
   const studio = launch();
   studio.world.pending = [invitation('1', { ownVero: true, autoJoin: true })];
@@ -280,4 +300,33 @@ test("the operator's phone gets Vero as it was taken, and need not ask again onc
   await studio.pass(8000);
   expect(studio.session()).toMatchObject({ phase: 'vero', isOwnPhone: true });
   expect(studio.store.getState().noticeModal).toMatchObject({ text: 'Not now.' });
+});
+
+test('"Don\'t ask me again" is forgotten when the phone did not get this computer', async () => {
+  const studio = launch();
+  studio.world.pending = [invitation('1', { ownVero: true })];
+  await studio.pass(4000);
+  studio.world.answers.accept = () => refuse('The live is over.');
+  const asked = studio.invitation.getState();
+  if (asked) await studio.actions.approveInvitation(asked, { remembers: true });
+  expect(studio.store.getState().noticeModal).toMatchObject({ title: 'Cannot join', text: 'The live is over.' });
+  await studio.join();
+  expect([studio.session().phase, studio.world.asked.includes('remember')]).toEqual(['vero', false]);
+});
+
+test('whoever opens the link of their own webinar hosts it, and the dialog makes room', async () => {
+  const page = new EventTarget();
+  vi.stubGlobal('window', page);
+  const studio = launch();
+  const heard = vi.fn();
+  page.addEventListener('varnelo:open-own-webinar', (event) =>
+    heard((event as CustomEvent).detail, studio.dialogs.getState()),
+  );
+  const production = { id: 'p', webinar: { enabled: true } };
+  studio.world.answers.resolve = () => ({ ok: true, production, viewer: { isOwner: true }, supportedSources: [] });
+  studio.world.pushLink('ABC123');
+  await studio.pass(0);
+  vi.unstubAllGlobals();
+  expect(heard.mock.calls).toEqual([[{ production, inviteCode: 'ABC123' }, []]]);
+  expect(studio.session()).toMatchObject({ phase: 'idle', message: '' });
 });

@@ -1,4 +1,5 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import { requestOfStudio } from '../../config/windowEvents';
 import type { AccountEvents } from '../../features/auth/session/accountEvents';
 import { within } from '../broadcast';
 import type { Feeds } from '../feeds';
@@ -87,6 +88,10 @@ export const createContributor = (given: Given) => {
   const joining = createJoining({
     ...given,
     ...{ ask, begin, refusal },
+    hostOwnWebinar: (webinar) => {
+      backToOwnShow();
+      requestOfStudio('varnelo:open-own-webinar', webinar);
+    },
     enter: (joined, attempt) => {
       const means = { output, publish: given.publish, host: bridge.stream ?? {}, addLog };
       const { followRoom } = given.guests;

@@ -71,12 +71,13 @@ export const createInvitations = (given: Given) => {
   /** "Don't ask me again" counts once the phone has the picture. */
   let isToBeRemembered = false;
 
-  const setTimer = () => {
+  const setTimer = (hasFailed = false) => {
     clearTimeout(timer);
     if (isOver || !isWelcome(store.getState())) return;
     const { respondBy = 0 } = current.getState() ?? {};
     const untilDeadline = respondBy && Math.max(0, respondBy - Date.now()) + AFTER_DEADLINE_MS;
-    if (!accountEvents.isVero()) timer = setTimeout(read, ASK_EVERY_MS);
+    // No event will tell once more of what could not be read.
+    if (hasFailed || !accountEvents.isVero()) timer = setTimeout(read, ASK_EVERY_MS);
     else if (untilDeadline) timer = setTimeout(read, untilDeadline);
   };
   const read = oneMore(async () => {
@@ -87,7 +88,7 @@ export const createInvitations = (given: Given) => {
       current.update((before) => (before?.id === next?.id ? before : next));
       if (next?.autoJoin && !given.refusal(true)) void approve(next);
     }
-    setTimer();
+    setTimer(!answer?.ok);
   });
   const follow = () => {
     if (isWelcome(store.getState())) return void read();
@@ -136,7 +137,6 @@ export const createInvitations = (given: Given) => {
   };
 
   const rememberChoice = async () => {
-    isToBeRemembered = false;
     const asked = { token: token(), autoJoinOwnVero: true };
     const answer = await bridge.inviteSettings?.setAutoJoinOwnVero?.(asked).catch(() => undefined);
     if (answer?.ok) return;
@@ -155,8 +155,10 @@ export const createInvitations = (given: Given) => {
       store,
       ({ contributorSession }) => contributorSession.phase,
       (phase) => {
-        if (phase === 'vero' && isToBeRemembered) void rememberChoice();
-        if (phase === 'idle') isToBeRemembered = false;
+        // The way to the phone may have failed, and another one led into somebody else's show since.
+        if (phase === 'vero' && isToBeRemembered && store.getState().contributorSession.isOwnPhone)
+          void rememberChoice();
+        if (phase === 'vero' || phase === 'idle') isToBeRemembered = false;
       },
     ),
   ];

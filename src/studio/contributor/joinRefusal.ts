@@ -18,6 +18,8 @@ type Given = { state: StudioState; onAir: Composition; captured: Captured; isOwn
 export const joinRefusal = ({ state, onAir, captured, isOwnPhone }: Given): string => {
   const { supportedSources } = state.contributorSession;
   if (isBroadcasting(state)) return 'End the current owner broadcast before joining another production.';
+  // Its people would lose picture and sound, and their host.
+  if (state.system === 'varbinar') return 'Leave the webinar before joining another production.';
   if (supportedSources.length > 0 && !supportedSources.includes(SENT_AS))
     return 'Studio Vero is not supported by this production.';
   // In somebody else's show the first edit, which is Preview as it stands, is sent with the join.

@@ -1,5 +1,5 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import { requestOfStudio } from '../../config/windowEvents';
+import type { ProductionRecord } from '../../../bridge/production';
 import { type AskProduction, asksForNickname, type InviteNeeds, wordsOf } from '../guests';
 import { isBroadcasting, isContributing, type RunningAttempt, type Store, type StudioState } from '../runtime';
 import type { Joined } from './contribution';
@@ -24,13 +24,15 @@ type Given = {
   /** Why nothing can be sent; empty when it can. */
   refusal: () => string;
   askForNickname: InviteNeeds['askForNickname'];
+  hostOwnWebinar: (webinar: { production: ProductionRecord; inviteCode: string }) => void;
   /** The production has a place for this Studio. */
   enter: (joined: Joined, attempt: RunningAttempt) => void;
   addLog: (line: string) => void;
 };
 
 /** The way into somebody else's production: whose it is, and the place in it. */
-export const createJoining = ({ store, ask, bridge, begin, refusal, enter, askForNickname, addLog }: Given) => {
+export const createJoining = (given: Given) => {
+  const { store, ask, bridge, begin, refusal, enter, askForNickname, hostOwnWebinar, addLog } = given;
   const session = () => store.getState().contributorSession;
 
   const toWebinar = (given: string, inviteCode: string) => {
@@ -54,9 +56,8 @@ export const createJoining = ({ store, ask, bridge, begin, refusal, enter, askFo
         ask('resolveInvite', { inviteCode }),
       );
       if (viewer.isOwner && production.webinar?.enabled) {
-        resetSession(store);
-        requestOfStudio('varnelo:open-own-webinar', { production, inviteCode });
         addLog("[contributor] the host's own webinar link - opening it to run, not to join.");
+        hostOwnWebinar({ production, inviteCode });
         return false;
       }
       if (invite?.webinarRole) {

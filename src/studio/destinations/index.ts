@@ -18,6 +18,5 @@ export * from './records/reference';
 export { withoutStreamKeys } from './records/rtmp';
 export * from './records/selection';
 export { destinationsPart, type ViewCount } from './state';
-export { AdvancedOutputs } from './surfaces/AdvancedOutputs';
 export { Statistics } from './surfaces/Statistics';
 export { TelegramConnectDialog } from './telegram/TelegramConnectDialog';

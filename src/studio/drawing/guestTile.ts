@@ -185,12 +185,14 @@ export const tileCoversFrame = (tile: Box, frame: Box): boolean =>
 
 export const tileBorderWidth = ({ w, h }: Box): number => Math.max(1, Math.round(Math.min(w, h) / 720));
 
-export const drawTileBorder = (context: DrawingContext, tile: Box, frame: Box): void => {
-  if (tileCoversFrame(tile, frame)) return;
+/** False when there is none to draw. */
+export const drawTileBorder = (context: DrawingContext, tile: Box, frame: Box): boolean => {
+  if (tileCoversFrame(tile, frame)) return false;
   const width = tileBorderWidth(frame);
   keepingState(context, () => {
     context.strokeStyle = '#343948';
     context.lineWidth = width;
     context.strokeRect(tile.x + width / 2, tile.y + width / 2, tile.w - width, tile.h - width);
   });
+  return true;
 };

@@ -7,7 +7,6 @@ export {
   drawInTile,
   drawNameLabel,
   drawRemoteNameTile,
-  drawTileBorder,
   type GuestTile,
   tileCoversFrame,
   videoAspectWithCrop,

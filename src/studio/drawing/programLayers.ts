@@ -5,6 +5,7 @@ import {
   type DrawingStroke,
   type DrawnOverlayKey,
   fitToPicture,
+  isLayerSeen,
   type Layered,
   mediaOwnerIdOf,
   type Orientation,
@@ -65,15 +66,15 @@ export type TextLayer = Omit<Placed, 'crop'> & {
 };
 /** `aspect` is that of the part of the picture that shows. */
 type GuestLabel = { name: string; aspect?: number | undefined };
-export type GuestLabelLayer = Placed & { type: 'guest-label'; label: GuestLabel };
+/** What lies on somebody's picture. */
+export type TileFrontLayer = Placed & { type: 'tile-front'; label?: GuestLabel | undefined; isFramed: boolean };
 /** A guest whose camera is off. Without a picture of theirs the address is empty. */
 export type GuestTileLayer = Placed & { type: 'guest-tile'; name: string; nameOnly: boolean; url: string };
 export type OverlayLayer = Layer & { type: 'overlay'; overlayKey: DrawnOverlayKey; box?: Box };
 export type StrokesLayer = Layer & { type: 'strokes'; strokes: DrawingStroke[] };
 
 /** One thing to draw, resolved and plain: it can be posted to a worker as it is. */
-export type ProgramLayer =
-  (PictureLayer | TextLayer | OverlayLayer | StrokesLayer) | (GuestTileLayer | GuestLabelLayer);
+export type ProgramLayer = (PictureLayer | TextLayer | OverlayLayer | StrokesLayer) | (GuestTileLayer | TileFrontLayer);
 
 /** A composition ready to be drawn, in the frame for which its boxes were made. */
 export type ProgramScene = { orientation: Orientation; layers: ProgramLayer[] };
@@ -82,7 +83,7 @@ export type ProgramScene = { orientation: Orientation; layers: ProgramLayer[] };
 export const OVERLAY_KEYS = ['alertBox', 'logoOverlay', 'chatBox'] as const satisfies DrawnOverlayKey[];
 
 const UNNUMBERED = 0;
-type ShownSource = SourceBox & { id: string; visible?: boolean; enabled?: boolean };
+type ShownSource = SourceBox & { id: string; visible?: boolean; offStage?: boolean; enabled?: boolean };
 
 const boxOf = ({ x, y, w, h }: Box): Box => ({ x, y, w, h });
 const placeOf = (source: ShownSource) => ({
@@ -92,7 +93,7 @@ const placeOf = (source: ShownSource) => ({
   rotation: source.rotation ?? 0,
   ...(source.crop && { crop: source.crop }),
 });
-const isShown = ({ visible, enabled }: ShownSource): boolean => visible === true && enabled !== false;
+const isShown = (source: ShownSource): boolean => isLayerSeen(source) && source.enabled !== false;
 
 const filtering = (source: { filters?: SourceFilter[] }) => {
   const filters = runnableFilters(source.filters);
@@ -142,22 +143,21 @@ export const applyLayerOrder = (layers: readonly ProgramLayer[], order: readonly
 
 /** Everything that shows, bottom to top. */
 export const buildProgramLayers = (composition: Layered, guests: GuestLooks = {}): ProgramLayer[] => {
-  const isVisible = ({ visible }: ShownSource) => visible === true;
   const moving = (source: ShownSource & { mediaOwnerId?: string }) => ({
     ...placeOf(source),
     sourceId: mediaOwnerIdOf(source),
   });
   const layers: ProgramLayer[] = [
     ...(composition.screenShares ?? [])
-      .filter(isVisible)
+      .filter(isLayerSeen)
       .map((source) => ({ ...moving(source), type: 'screen' as const, fill: source.fillFrame === true })),
-    ...(composition.cameraSources ?? []).filter(isVisible).map((source) => ({
+    ...(composition.cameraSources ?? []).filter(isLayerSeen).map((source) => ({
       ...moving(source),
       type: 'camera' as const,
       ...filtering(source),
     })),
     ...(composition.remoteSources ?? [])
-      .filter(isVisible)
+      .filter(isLayerSeen)
       .map((source) => guestLayer(source, guests[source.relayId ?? ''], orientationOf(composition.orientation))),
     ...imageLayers(composition),
     ...(composition.mediaSources ?? [])

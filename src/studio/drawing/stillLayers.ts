@@ -8,7 +8,7 @@ import {
 } from '../composition';
 import type { ChatLine } from './chatLines';
 import { type DrawingContext, drawOnOwnLayer, keepingState, openCanvas, turnAbout } from './context';
-import { drawInTile, drawNameLabel, drawRemoteNameTile } from './guestTile';
+import { drawInTile, drawNameLabel, drawRemoteNameTile, drawTileBorder } from './guestTile';
 import { OVERLAY_PAINTERS } from './overlayPainters';
 import { boundsAbout, pixelsAround, placePicture } from './picturePlacement';
 import { drawPicture } from './pictures';
@@ -78,11 +78,19 @@ export const drawStillLayer = (
       drawOverlay(context, layer, stage, chat);
       return true;
     case 'guest-tile':
-      drawTurned(context, layer, stage, (box) => drawRemoteNameTile(context, box, guestTileOf(layer, image)));
-      return true;
-    case 'guest-label':
-      drawTurned(context, layer, stage, (box) => drawNameLabel(context, box, layer.label.name, layer.label.aspect));
-      return true;
+      return drawTurned(context, layer, stage, (place) => {
+        drawInTile(context, place, layer.box, (box) => drawRemoteNameTile(context, box, guestTileOf(layer, image)));
+        if (layer.nameOnly) drawTileBorder(context, place, stage.frame);
+        return true;
+      });
+    case 'tile-front':
+      return drawTurned(context, layer, stage, (place) => {
+        const { label, isFramed } = layer;
+        if (label)
+          drawInTile(context, place, layer.box, (box) => drawNameLabel(context, box, label.name, label.aspect));
+        const hasBorder = isFramed && drawTileBorder(context, place, stage.frame);
+        return label !== undefined || hasBorder;
+      });
     case 'strokes':
       drawOnOwnLayer(context, 1, (own) => drawStrokes(own, layer.strokes, stage.frame));
       return true;
@@ -90,11 +98,16 @@ export const drawStillLayer = (
 };
 
 /** Turned with its box. What it draws lies in the box. */
-const drawTurned = (context: DrawingContext, { box, rotation }: PlacedLayer, stage: Stage, draw: (box: Box) => void) =>
+const drawTurned = (
+  context: DrawingContext,
+  { box, rotation }: PlacedLayer,
+  stage: Stage,
+  draw: (place: Box) => boolean,
+): boolean =>
   keepingState(context, () => {
     const place = boxOnStage(box, stage);
     if (rotation % 360 !== 0) turnAbout(context, centreOf(place), rotation);
-    drawInTile(context, place, box, draw);
+    return draw(place);
   });
 
 const boxOfLayer = (layer: StillLayer, stage: Stage): Box => {

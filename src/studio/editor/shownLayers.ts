@@ -6,6 +6,7 @@ import {
   type DrawnOverlayKey,
   type ImageLayer,
   isBuiltInShown,
+  isLayerSeen,
   type MediaSource,
   OVERLAY_NAMES,
   orderedLayerIds,
@@ -37,8 +38,7 @@ export type ShownLayer<Kind extends LayerKind = LayerKind> = {
 const LOWEST_SOURCE_LEVEL = 10;
 const LOWEST_OVERLAY_LEVEL = 1000;
 
-const isVisible = ({ visible }: CanvasSource) => visible === true;
-const isOn = (source: CanvasSource) => isVisible(source) && source.enabled !== false;
+const isOn = (source: CanvasSource) => isLayerSeen(source) && source.enabled !== false;
 
 /** The one picture of old workspaces. Image layers take its place. */
 const singleImage = (canvas: Composition): ShownLayer[] => {
@@ -72,14 +72,14 @@ export const shownLayers = (canvas: Composition): ShownLayer[] => {
   const images = canvas.imageLayers.filter(({ enabled, visible }) => enabled !== false && visible !== false);
   const films = canvas.mediaSources.filter((source) => isOn(source) && source.kind !== 'audio' && !source.stageHidden);
   return [
-    ...layersOf('screen', canvas.screenShares.filter(isVisible)),
+    ...layersOf('screen', canvas.screenShares.filter(isLayerSeen)),
     ...layersOf('image', images),
     ...singleImage(canvas),
     ...layersOf('web', canvas.webSources.filter(isOn)),
     ...layersOf('media', films),
     ...layersOf('text', canvas.textSources.filter(isOn)),
-    ...layersOf('camera', canvas.cameraSources.filter(isVisible)),
-    ...layersOf('remote', canvas.remoteSources.filter(isVisible)),
+    ...layersOf('camera', canvas.cameraSources.filter(isLayerSeen)),
+    ...layersOf('remote', canvas.remoteSources.filter(isLayerSeen)),
     ...overlays(canvas),
   ];
 };

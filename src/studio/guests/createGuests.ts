@@ -14,6 +14,7 @@ import { createGuestList } from './guestList';
 import { reportHostMicrophone } from './hostMicrophone';
 import { createInviteLinks } from './inviteLinks';
 import { createInvites, type InviteNeeds } from './invites';
+import { noteLostPictures } from './onAir/lostPictures';
 import { createPlaces } from './onAir/places';
 import { createPreviews } from './onAir/previews';
 import { createReturns } from './onAir/returns';
@@ -77,6 +78,7 @@ export const createGuests = (given: Given) => {
     decisions: { ...decisions, ...controls },
   });
   const previews = createPreviews({ ...shared, list });
+  const stopNotingLost = noteLostPictures(given.store);
   const returns = createReturns({ ...shared, host: bridge.production });
   const backstage = createBackstage(shared);
   const events = createRoomEvents(bridge.roomEvents);
@@ -111,6 +113,7 @@ export const createGuests = (given: Given) => {
     followRoom: events.follow,
     holdGuest,
     endWithBroadcast: production.endWithBroadcast,
+    refreshRtmpInput: rtmpInput.refreshWithAccount,
     actions: {
       ...decisions,
       ...controls,
@@ -128,6 +131,7 @@ export const createGuests = (given: Given) => {
     },
     dispose: () => {
       returns.dispose();
+      stopNotingLost();
       previews.dispose();
       stages.dispose();
       rtmpInput.dispose();

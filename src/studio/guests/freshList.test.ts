@@ -18,7 +18,7 @@ const placeholder: RelayRecord = {
 };
 const empty: GuestState = {
   ...{ relays: [placeholder], absentGuests: [], guestNames: {}, channels: {}, restingChannels: {} },
-  ...{ remoteProduction: null, remoteInvite: null, audiencePicture: null },
+  ...{ remoteProduction: null, remoteInvite: null, audiencePicture: null, isGuestListRead: true },
 };
 
 const guest = (fields: Partial<ContributionRecord> = {}): ContributionRecord => ({

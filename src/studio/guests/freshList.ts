@@ -32,7 +32,7 @@ export type FreshList = {
 type GuestState = Pick<
   StudioState,
   | ('relays' | 'absentGuests' | 'guestNames' | 'channels' | 'restingChannels')
-  | ('remoteProduction' | 'remoteInvite' | 'audiencePicture')
+  | ('remoteProduction' | 'remoteInvite' | 'audiencePicture' | 'isGuestListRead')
 >;
 
 type Given = {
@@ -114,6 +114,7 @@ export const withFreshList = <State extends GuestState>(
 
   const next = {
     relays: isSameList ? state.relays : relays,
+    isGuestListRead: true,
     absentGuests: absentAfter(state, listedGuests),
     guestNames: namesOf(state, listedGuests),
     ...reconcileGuestAudioChannels(relays, state),

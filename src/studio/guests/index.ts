@@ -14,4 +14,5 @@ export { hasReceivingGuests } from './onAir/receivers';
 export { oneMore } from './oneMore';
 export { type AskProduction, createProductionCalls, RefusedCall, wordsOf } from './productionCalls';
 export { GuestRoom } from './room/GuestRoom';
-export { guestsPart, isWebinarOpen } from './state';
+export { useAction } from './room/useAction';
+export { guestsPart, isWebinarOpen, leadsProduction } from './state';

@@ -27,6 +27,7 @@ const REFUSED = {
   listWebinarQuestions: 'Unable to load the questions.',
   setWebinarQuestionStatus: 'Unable to update the question.',
   listWebinarReactions: 'Unable to load the reactions.',
+  setWebinarTalking: 'Unable to say who is talking.',
   scheduleWebinar: 'The webinar could not be scheduled. Try again.',
   listScheduledWebinars: 'Unable to load the upcoming webinars.',
   resolveInvite: 'The production invite could not be resolved.',

@@ -11,6 +11,8 @@ export type GuestsState = {
   remoteInvite: RemoteInvite | null;
   /** Where the audience of an open webinar gets the show from, whoever is on stage. */
   audiencePicture: PicturePublish | null;
+  /** The service has told who is there. Before that, nobody is known to have gone. */
+  isGuestListRead: boolean;
   /** Those that the operator has given to guests, by relay. */
   guestNames: Readonly<Record<string, string>>;
 };
@@ -20,7 +22,10 @@ declare module '../runtime/state' {
 }
 
 export const guestsPart: StatePart<GuestsState, 'guestNames'> = {
-  initial: () => ({ remoteProduction: null, remoteInvite: null, audiencePicture: null, guestNames: {} }),
+  initial: () => ({
+    ...{ remoteProduction: null, remoteInvite: null, audiencePicture: null },
+    ...{ isGuestListRead: false, guestNames: {} },
+  }),
   saved: ['guestNames'],
   restore: ({ guestNames }) => ({ guestNames: entriesLike('', guestNames) }),
 };

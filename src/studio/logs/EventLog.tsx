@@ -1,5 +1,6 @@
 import './logs.css';
 import { useEffect, useState } from 'react';
+import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { useStore } from '../../store';
 import { useEventLog } from './createLogs';
 import { EventLogPage } from './EventLogPage';
@@ -15,7 +16,7 @@ export const EventLog = () => {
   const [isHandingOn, setHandingOn] = useState(false);
 
   useEffect(() => {
-    void savedLogs.refresh();
+    if (host?.list) void savedLogs.refresh();
     host?.folder?.().then(
       ({ directory }) => setFolder(directory),
       () => {},
@@ -40,6 +41,7 @@ export const EventLog = () => {
       saved={useStore(savedLogs.store, (state) => state)}
       folder={folder}
       isFolderClosed={isFolderClosed}
+      hasHistory={readStudioCapabilities().sessionLogHistory}
       isHandingOn={isHandingOn}
       onSelectSession={savedLogs.select}
       onClear={clearLogs}

@@ -14,6 +14,8 @@ type EventLogPageProps = {
   folder: string;
   /** The folder could not be opened. */
   isFolderClosed: boolean;
+  /** Earlier launches have left their logs in a folder. */
+  hasHistory: boolean;
   isHandingOn: boolean;
   onSelectSession: (name: string) => void;
   onClear: () => void;
@@ -29,7 +31,7 @@ const emptyText = ({ selected, loading, status }: SavedLogsState): string => {
 };
 
 /** What the Studio has done, now and in earlier launches. */
-export const EventLogPage = ({ lines, saved, folder, isFolderClosed, ...props }: EventLogPageProps) => {
+export const EventLogPage = ({ lines, saved, folder, isFolderClosed, hasHistory, ...props }: EventLogPageProps) => {
   const [search, setSearch] = useState('');
   const [category, setCategory] = useState<LogCategory>('All');
   const { sessions, selected, truncated, status } = saved;
@@ -45,13 +47,15 @@ export const EventLogPage = ({ lines, saved, folder, isFolderClosed, ...props }:
   return (
     <>
       <div className="event-log">
-        <PickList
-          label="Sessions"
-          className="event-log__sessions scroll"
-          picks={[{ id: '', name: 'Now', more: 'As it happens' }, ...picks]}
-          picked={selected}
-          onPick={props.onSelectSession}
-        />
+        {hasHistory && (
+          <PickList
+            label="Sessions"
+            className="event-log__sessions scroll"
+            picks={[{ id: '', name: 'Now', more: 'As it happens' }, ...picks]}
+            picked={selected}
+            onPick={props.onSelectSession}
+          />
+        )}
         <div className="event-log__main">
           <div className="event-log__filter">
             <TextField
@@ -75,22 +79,26 @@ export const EventLogPage = ({ lines, saved, folder, isFolderClosed, ...props }:
         <Button kind="quiet" disabled={isNothingToHandOn} onClick={props.onClear}>
           Clear log
         </Button>
-        <Button
-          kind="quiet"
-          data-tip={folder || 'Open the folder holding this and earlier session logs'}
-          onClick={props.onOpenFolder}
-        >
-          {isFolderClosed ? 'Open folder - retry' : 'Open folder'}
-        </Button>
+        {hasHistory && (
+          <Button
+            kind="quiet"
+            data-tip={folder || 'Open the folder holding this and earlier session logs'}
+            onClick={props.onOpenFolder}
+          >
+            {isFolderClosed ? 'Open folder - retry' : 'Open folder'}
+          </Button>
+        )}
         <Button disabled={isNothingToHandOn} isBusy={props.isHandingOn} onClick={props.onExport}>
           Export log
         </Button>
         <Button disabled={isNothingToHandOn} onClick={props.onCopy}>
           Copy secure log
         </Button>
-        <Button isBusy={props.isHandingOn} onClick={props.onSaveForSupport}>
-          Save logs for support
-        </Button>
+        {hasHistory && (
+          <Button isBusy={props.isHandingOn} onClick={props.onSaveForSupport}>
+            Save logs for support
+          </Button>
+        )}
       </footer>
     </>
   );

@@ -5,7 +5,7 @@ import type { StudioState } from '../runtime';
 import { chooseNews } from './chooseNews';
 import { createNews } from './createNews';
 import { evaluateVersionCompatibility, isVersionOlder, type Verdict } from './update/compatibility';
-import { describeUpdate, formatSize } from './update/describeUpdate';
+import { describeReload, describeUpdate, formatSize } from './update/describeUpdate';
 import { filterReleaseForCapabilities, releaseNotes } from './whatsNew/releaseNotes';
 
 const STILL = { shown: undefined, waiting: [], isAtWork: false, isDialogOpen: false, isTyping: false };
@@ -131,6 +131,22 @@ describe('a Studio that has just started', () => {
     expect(await launch({ storage, update: { ...update, mandatory: true } }).shown()).toBe('update');
   });
 
+  test('in a browser learns of a new version from the servers, also after days, until "Later"', async () => {
+    const policy = { userServerVersion: '3', mediaServerVersion: '3', frontEnds: {} };
+    const update: UpdateState = { ...IDLE, phase: 'none', compatibility: policy };
+    const { shown, actions, studio } = launch({ update });
+    await shown();
+    actions.closeWhatsNew(false);
+    policy.frontEnds = { 'studio-web': { latest: '1.1' } };
+    patch(studio, { isVero: true });
+    expect(await shown(2 * 60 * 60_000)).toBeUndefined();
+    patch(studio, { isVero: false });
+    expect(await shown()).toBe('update');
+    update.dismissedForSession = true;
+    actions.dismissUpdate(false);
+    expect(await shown(2 * 60 * 60_000)).toBeUndefined();
+  });
+
   test('asks for a message once, after five minutes and not during a show, and reports it when it is seen', async () => {
     const { page, studio, asked, shown, actions } = launch({ announcement: true, update: { ...IDLE, phase: 'none' } });
     await shown();
@@ -168,6 +184,15 @@ test.each([
   expect(evaluateVersionCompatibility({ frontEnd: 'desktop', version: '1.9.9', policy: policy(row) })).toMatchObject(
     verdict,
   );
+});
+
+test.each<[Verdict, string, string[]]>([
+  [{ status: 'update-available', latest: '2.0.0' }, 'A new version is available', ['dismiss', 'reload']],
+  [{ status: 'update-required', minSupported: '2.0.0' }, 'Update required', ['reload']],
+  [{ status: 'server-too-old', server: 'user', required: '3', actual: '2' }, 'Service unavailable', []],
+])('in a browser a new version takes a reload: %j', (verdict, title, keys) => {
+  const words = describeReload({ update: IDLE, verdict });
+  expect([words.title, words.keys.map(({ does }) => does)]).toEqual([title, keys]);
 });
 
 test('versions are compared by their numbers', () => {

@@ -1,5 +1,5 @@
 import { fieldsOf, isRecord } from '../../../bridge/reading';
-import { cloneComposition, type UnknownRecord } from '../composition';
+import { cloneComposition, restoreStagePlan, type UnknownRecord } from '../composition';
 import { entriesLike, type StudioState, textsOf } from '../runtime';
 import { restoreAspectLayouts, restoreScenes, type SetAside, serializeCanvas } from '../scenes';
 import { channelsWithoutSolo, restoreChannels } from '../sound';
@@ -24,12 +24,14 @@ export const saveWebinarStage = (
   user: StudioState['user'],
 ): StoredLayout | undefined => {
   const key = webinarStageKey(user);
-  const { activeScene, sourceOrder, sourceCustomNames, aspectLayouts, orientation, veroSyncTransition } = stage;
+  const { activeScene, sourceOrder, sourceCustomNames, aspectLayouts, orientation, stagePlan } = stage;
   const scenes = stage.scenes.map((scene) => ({ ...scene, composition: serializeCanvas(scene.composition) }));
   const saved = {
-    composition: serializeCanvas(stage),
+    // On the canvas it is the whole state of the Studio, with tokens and stream keys.
+    composition: serializeCanvas(cloneComposition(stage)),
     channels: channelsWithoutSolo(stage.channels),
-    veroSyncTransition,
+    veroSyncTransition: stage.veroSyncTransition,
+    stagePlan,
     workspace: { scenes, activeScene, sourceOrder, sourceCustomNames, aspectLayouts, orientation },
   };
   return key ? storeLayout(storage, key, saved) : undefined;
@@ -60,6 +62,7 @@ export const loadWebinarStage = (storage: Storage, user: StudioState['user']): S
           ...cloneComposition(canvas.composition),
           ...restoreWorkspace(fieldsOf(saved.workspace)),
           channels: restoreChannels(saved.channels),
+          stagePlan: restoreStagePlan(saved.stagePlan),
           veroSyncTransition: saved.veroSyncTransition === 'fade' ? 'fade' : 'cut',
           ...{ studioScreenMode: 'single', veroSync: true, onAir: null },
         }

@@ -13,13 +13,15 @@ type Content = Pick<PipelineGiven, 'content' | 'onContentChange'>;
 
 const FIELDS = [
   ...[...COMPOSITION_FIELDS, 'quality' as const, 'relays' as const, 'absentGuests' as const],
+  'remoteTileMode',
   ...(['studioScreenMode', 'veroSync', 'contributorSession', 'scenes'] as const),
 ] as const;
 
-const surroundings = ({ quality, chatData, relays, absentGuests }: StudioState) => ({
+const surroundings = ({ quality, chatData, relays, absentGuests, remoteTileMode }: StudioState) => ({
   orientation: quality.orientation,
   chat: chatLines(chatData),
-  guests: guestLooksOf([...absentGuests, ...relays]),
+  guests: guestLooksOf([...absentGuests, ...relays], remoteTileMode),
+  hasTileFrames: remoteTileMode.nameOnly,
 });
 
 const addressIfSeen = ({ url, visible, enabled }: ImageLayer): string[] =>

@@ -1,10 +1,9 @@
-import { watch } from '../../store';
-import type { CanvasPreviews } from '../scenes';
+import { type Readable, watch } from '../../store';
 
 /** An interaction without a pointer, as a dialog's preview, has no end that could be waited for. */
 const UNHELD_WAITS_MS = 500;
 
-type Given = { previews: Pick<CanvasPreviews, 'store' | 'isInteracting'>; page: EventTarget };
+type Given = { previews: { store: Readable<unknown>; isInteracting: () => boolean }; page: EventTarget };
 
 /** For what changes the picture by itself, and must not do so while the operator's hand is on a layer. */
 export const createRestingHand = ({ previews, page }: Given) => {

@@ -2,10 +2,14 @@ import type { GuestRelay } from './relay';
 
 export const isAttendee = ({ webinarRole }: GuestRelay): boolean => webinarRole === 'attendee';
 
+/** Of those in the room of a webinar, the ones that the room may see. */
+export const isOnStage = (relay: GuestRelay): boolean => !isAttendee(relay) || relay.isInSpotlight === true;
+
 /** An audience of hundreds must cost no channel and no connection each. */
 export const isSilentAttendee = (relay: GuestRelay): boolean => {
   if (!isAttendee(relay) || relay.webinarMicOpen || relay.hasMicSlot) return false;
-  const isOnStage = !!relay.stage && relay.stage !== 'hidden';
+  if (relay.isInSpotlight && !relay.contributorVideoMuted) return false;
+  const isShown = !!relay.stage && relay.stage !== 'hidden';
   const isKnownToBeOpen = relay.contributorSelfMuted === false && relay.remoteAudioMuted === false;
-  return relay.webClient === true || !isOnStage || !isKnownToBeOpen;
+  return relay.webClient === true || !isShown || !isKnownToBeOpen;
 };

@@ -1,7 +1,7 @@
 import type { Size } from '../composition';
 import type { GuestLook, GuestLooks } from '../drawing';
 import { type GuestRelay, isInviteSlot, isRtmpInput, isSharedScreen } from './relay';
-import { isRemoteCameraOff, remoteTileMode } from './remoteLayers';
+import { isRemoteCameraOff, PLAIN_TILES, type RemoteTileMode } from './remoteLayers';
 
 /** Some join with a microphone only, and say nothing of a camera. */
 const hasOnlySound = ({ subscribeStatus, videoFlowing, videoWidth }: GuestRelay): boolean =>
@@ -11,11 +11,11 @@ const hasOnlySound = ({ subscribeStatus, videoFlowing, videoWidth }: GuestRelay)
 export const pictureSizeOf = ({ videoWidth: width, videoHeight: height }: GuestRelay): Size | undefined =>
   width && height ? { width, height } : undefined;
 
-export const guestLookOf = (relay: GuestRelay): GuestLook => {
-  const { nameOnly, showNames } = remoteTileMode;
+export const guestLookOf = (relay: GuestRelay, mode = PLAIN_TILES): GuestLook => {
+  const { nameOnly, showNames } = mode;
   return {
     name: (relay.guestName || relay.name || '').trim(),
-    isCameraOff: isRemoteCameraOff(relay) || hasOnlySound(relay),
+    isCameraOff: isRemoteCameraOff(relay, mode) || hasOnlySound(relay),
     nameOnly,
     hasLabel: !isRtmpInput(relay) && !isSharedScreen(relay) && (!nameOnly || showNames),
     hasBackdrop: isSharedScreen(relay),
@@ -25,5 +25,7 @@ export const guestLookOf = (relay: GuestRelay): GuestLook => {
   };
 };
 
-export const guestLooksOf = (relays: readonly GuestRelay[]): GuestLooks =>
-  Object.fromEntries(relays.filter((relay) => !isInviteSlot(relay)).map((relay) => [relay.id, guestLookOf(relay)]));
+export const guestLooksOf = (relays: readonly GuestRelay[], mode: RemoteTileMode): GuestLooks =>
+  Object.fromEntries(
+    relays.filter((relay) => !isInviteSlot(relay)).map((relay) => [relay.id, guestLookOf(relay, mode)]),
+  );

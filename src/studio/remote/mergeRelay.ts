@@ -40,7 +40,8 @@ const DECISIONS: Decision[] = [
 const LOCAL: Field[] = [
   ...(['admissionStatusSaving', 'admissionError', 'audioControlSaving', 'audioControlError'] as const),
   ...(['removalError', 'isCameraHeld', 'webinarSaving', 'webinarError', 'hasMicSlot'] as const),
-  ...(['videoFlowing', 'videoFlowingAt', 'videoWidth', 'videoHeight', 'tallyError'] as const),
+  ...(['videoFlowing', 'videoFlowingAt', 'isPictureLost', 'videoWidth', 'videoHeight', 'tallyError'] as const),
+  'isInSpotlight',
 ];
 
 const pick = (relay: GuestRelay, fields: readonly Field[]): Partial<GuestRelay> =>

@@ -127,6 +127,8 @@ export type GuestRelay = Decisions &
     videoHeight?: number;
     videoFlowing?: boolean;
     videoFlowingAt?: number;
+    /** Nothing has come for so long that their camera counts as off. */
+    isPictureLost?: boolean;
     /** Whether this guest's program stops sending pictures when the camera is turned off. */
     pausesPictureWhenOff?: boolean;
     /** The guest has joined from a browser. */
@@ -134,6 +136,8 @@ export type GuestRelay = Decisions &
     webinarMicOpen?: boolean;
     /** Still heard for a while after their microphone has closed: most go on in a moment. */
     hasMicSlot?: boolean;
+    /** Seen on the stage for as long as the host keeps them there, whatever their part is. */
+    isInSpotlight?: boolean;
   };
 /** As the list of relays holds them. */
 export type RelayRecord = GuestRelay & { name: string; status: string; stage: string };

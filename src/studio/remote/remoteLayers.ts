@@ -6,17 +6,22 @@ const LAYER_PREFIX = 'remote:';
 const PICTURE_STOPS_WITHIN_MS = 4000;
 
 /** How tiles look; a webinar's stage switches these on. `nameOnly`: a camera that is off shows a framed name. */
-export const remoteTileMode = { nameOnly: false, showNames: false };
+export type RemoteTileMode = { nameOnly: boolean; showNames: boolean };
+export const PLAIN_TILES: RemoteTileMode = { nameOnly: false, showNames: false };
 
 export const remoteLayerId = (relayId: string): string => `${LAYER_PREFIX}${relayId}`;
 export const relayIdOfRemoteLayer = (layerId: string): string =>
   layerId.startsWith(LAYER_PREFIX) ? layerId.slice(LAYER_PREFIX.length) : layerId;
 
-export const isRemoteCameraOff = (relay: GuestRelay): boolean => {
+export const isRemoteCameraOff = (
+  relay: GuestRelay,
+  { nameOnly }: Pick<RemoteTileMode, 'nameOnly'> = PLAIN_TILES,
+): boolean => {
   if (relay.remoteVideoMuted || relay.isCameraHeld) return true;
   const saysOff = relay.contributorVideoMuted === true;
-  if (!remoteTileMode.nameOnly || relay.videoFlowing === undefined) return saysOff;
-  if (!relay.videoFlowing) return true;
+  if (!nameOnly || relay.videoFlowing === undefined) return saysOff;
+  // A weak network stops a picture for moments, in which nobody else should move.
+  if (!relay.videoFlowing) return saysOff || relay.isPictureLost === true;
   // Where no picture comes while the camera is off, a picture is newer than the flag.
   return saysOff && !relay.webClient && !relay.pausesPictureWhenOff;
 };

@@ -1,10 +1,12 @@
 import type { StatePart } from '../runtime';
 import type { RelayRecord } from './relay';
+import { PLAIN_TILES, type RemoteTileMode } from './remoteLayers';
 
 export type RemoteState = {
   relays: RelayRecord[];
   /** Guests whose network has dropped, as they were: for a while they keep their place, and look as before. */
   absentGuests: RelayRecord[];
+  remoteTileMode: RemoteTileMode;
 };
 
 declare module '../runtime/state' {
@@ -14,6 +16,7 @@ declare module '../runtime/state' {
 export const remotePart: StatePart<RemoteState> = {
   initial: () => ({
     absentGuests: [],
+    remoteTileMode: PLAIN_TILES,
     relays: [
       {
         id: 'relay-multi',

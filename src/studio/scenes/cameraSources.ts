@@ -4,6 +4,7 @@ import {
   defaultCameraBoxWithCrop,
   fullFrameBox,
   hasNoCanvasSources,
+  ownCameraOf,
   type SourceFlags,
 } from '../composition';
 import type { StudioState } from '../runtime';
@@ -41,6 +42,15 @@ const withMainCamera = (state: StudioState): StudioState => {
   return { ...state, sources: { ...state.sources, mainCamera } };
 };
 
+/** The host of a webinar has one tile. The eye chooses whose picture it shows; off, no other camera takes its place. */
+const withTileOf = (state: StudioState, id: string): StudioState => {
+  const isOn = ownCameraOf(state)?.id === id;
+  const cameraSources = state.cameraSources.map((camera) =>
+    patchRecord<CameraSource>(camera, { visible: !isOn && camera.id === id }),
+  );
+  return { ...state, cameraSources };
+};
+
 /** What it is to be seen through from its first picture on. */
 type NewCamera = OpenedCamera & Pick<CameraSource, 'filters'>;
 
@@ -57,7 +67,7 @@ const withCamera = (state: StudioState, id: string, { aspect = 16 / 9, ...device
     id,
     name: nextNumberedName('Camera', present),
     rotation: 0,
-    visible: true,
+    visible: state.system !== 'varbinar' || !ownCameraOf(state),
     enabled: true,
   };
   const added = withMainCamera({ ...state, cameraSources: [...present, camera] });
@@ -92,7 +102,11 @@ export const createCameraSources = ({ store, addLog, captures }: Given) => ({
     addLog(`[camera] removed ${camera.name || id}`);
   },
   toggleCamera: (id: string) =>
-    store.update((state) => withMainCamera(changeLayer(state, 'cameraSources', id, toggledVisible))),
+    store.update((state) =>
+      withMainCamera(
+        state.system === 'varbinar' ? withTileOf(state, id) : changeLayer(state, 'cameraSources', id, toggledVisible),
+      ),
+    ),
   renameCamera: (id: string, wanted: string) => {
     const name = wanted.trim();
     if (!name) return;

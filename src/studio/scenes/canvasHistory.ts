@@ -28,7 +28,17 @@ const isLiveList = (field: keyof Composition): field is LiveList => LIVE_LISTS.s
 
 /** They tell how a capture or a page is: an undo that brought them back would switch off a camera that has connected. */
 type RunningField =
-  | ('enabled' | 'unresolved' | 'waitsForChoice' | 'missing' | 'error' | 'mediaOwnerId' | 'deviceId' | 'deviceLabel')
+  | (
+      | 'enabled'
+      | 'offStage'
+      | 'unresolved'
+      | 'waitsForChoice'
+      | 'missing'
+      | 'error'
+      | 'mediaOwnerId'
+      | 'deviceId'
+      | 'deviceLabel'
+    )
   | ('captureKind' | 'desktopSourceId' | 'desktopSourceName' | 'desktopSourceIdHint' | 'native')
   | ('awaitingCaptureShape' | 'withSound' | 'hasAudio' | 'audioChannel' | 'relayId')
   | ('videoWidth' | 'videoHeight' | 'videoAspectRatio')
@@ -119,9 +129,15 @@ export const createCanvasHistory = (limit = 50) => {
     replaceCurrent: (composition: RecordedCanvas) => {
       entries = entries.with(position, composition);
     },
-    /** In every step, so that none brings back what it was before. */
+    /** In every step, so that none brings back what it was before. One that would undo nothing any more is none. */
     changeAll: (change: (canvas: RecordedCanvas) => RecordedCanvas) => {
-      entries = entries.map(change);
+      const changed = entries.map(change);
+      const isStep = changed.map((entry, index) => {
+        const before = changed[index - 1];
+        return !before || !sameEdits(before, entry);
+      });
+      entries = changed.filter((_entry, index) => isStep[index]);
+      position = isStep.slice(0, position + 1).filter(Boolean).length - 1;
     },
     current: () => entries[position],
     undo: () => moveTo(position - 1),

@@ -74,6 +74,8 @@ export const createCanvasUndo = ({ store, isInteracting }: Given) => {
     changeHistory: (change: Parameters<typeof history.changeAll>[0]) => {
       for (const each of Object.values(histories)) each.changeAll(change);
     },
+    /** The same on the canvas that is open. */
+    changeSteps: (change: Parameters<typeof history.changeAll>[0]) => history.changeAll(change),
     actions: { undoCanvas: step('undo'), redoCanvas: step('redo') },
     dispose: () => {
       clearTimeout(timer);

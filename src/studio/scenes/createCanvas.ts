@@ -43,6 +43,7 @@ export const createCanvas = ({ store, previews, addLog, captures, isEditingText 
     removeCameras,
     forgetSteps: undo.startAfresh,
     changeHistory: undo.changeHistory,
+    changeSteps: undo.changeSteps,
     actions: {
       undoCanvas: unlessMoving(undo.actions.undoCanvas),
       redoCanvas: unlessMoving(undo.actions.redoCanvas),

@@ -1,4 +1,5 @@
 export { nextNumberedName } from './cameraSources';
+export type { RecordedCanvas } from './canvasHistory';
 export {
   type CanvasPreviews,
   createCanvasPreviews,

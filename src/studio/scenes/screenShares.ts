@@ -7,6 +7,7 @@ import {
   designFrameFor,
   fitBoxToPicture,
   intersectBoxes,
+  isLayerSeen,
   mediaOwnerIdOf,
   orderedLayerIds,
   type ScreenSource,
@@ -51,8 +52,9 @@ type NewShare = Partial<ScreenSource> & { id: string; picture?: Size };
 
 /** The front-most camera that hides all that lies behind it. */
 const cameraOverFrame = (state: StudioState, frame: Box): string | undefined => {
-  const covers = ({ visible, enabled, rotation, ...box }: CameraSource) => {
-    const seen = visible && enabled !== false && !rotation && intersectBoxes(box, frame);
+  const covers = (camera: CameraSource) => {
+    const isUpright = isLayerSeen(camera) && camera.enabled !== false && !camera.rotation;
+    const seen = isUpright && intersectBoxes(camera, frame);
     return !!seen && onFrame(seen, frame);
   };
   const ids = state.cameraSources.filter(covers).map(({ id }) => id);

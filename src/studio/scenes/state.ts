@@ -4,10 +4,12 @@ import {
   type Composition,
   defaultOverlayBoxes,
   emptyAspectLayouts,
+  emptyCanvas,
   migrateLegacyCamera,
   orderedLayerIds,
   orientationOf,
   type SourceFlags,
+  type StagePlan,
   type UnknownRecord,
 } from '../composition';
 import { entriesLike, loadSelectedCameraId, membersLike, type StatePart, type StudioState, textsOf } from '../runtime';
@@ -50,6 +52,8 @@ type Production = Composition & {
   activeScene: string;
   sourceOrder: string[];
   sourceCustomNames: Record<string, string>;
+  /** Only a webinar's stage arranges itself. */
+  stagePlan: StagePlan | null;
 };
 
 /** The production that waits while the other one is on the canvas, as it was left. */
@@ -175,19 +179,10 @@ export const scenesPart: StatePart<ScenesState> = {
     orientation: 'landscape',
     cameraBox: { x: 589, y: 87, w: 254, h: 185 },
     imageBox: { x: 128, y: 93, w: 277, h: 156, rotation: 0 },
-    imageLayers: [],
-    screenShares: [],
-    continuousBackgroundSourceId: null,
-    cameraSources: [],
-    remoteSources: [],
-    webSources: [],
-    mediaSources: [],
-    textSources: [],
-    layerOrder: [],
+    ...emptyCanvas(),
     overlayBoxes: defaultOverlayBoxes('landscape'),
     sources: Object.fromEntries(Object.keys(defaultSourceFlags).map((key) => [key, flags(false)])),
     sourceAssetNames: {},
-    drawingStrokes: [],
 
     setAside: null,
     aspectLayouts: emptyAspectLayouts(),
@@ -197,6 +192,7 @@ export const scenesPart: StatePart<ScenesState> = {
     streamTitle: '',
     sourceOrder: [],
     sourceCustomNames: {},
+    stagePlan: null,
     drawingTool: 'select',
     drawingColor: '#b980ff',
     drawingSize: 4,

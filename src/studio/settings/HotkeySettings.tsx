@@ -24,7 +24,6 @@ const readDesktopOnly = (): readonly HotkeyActionId[] => {
   const missing: HotkeyActionId[] = [];
   if (!localRecording) missing.push('toggle-recording');
   if (!replayClipExport) missing.push('save-replay');
-  if (!window.varnelo?.windows) missing.push('popout-preview');
   return missing;
 };
 

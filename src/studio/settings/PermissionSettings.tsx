@@ -1,4 +1,5 @@
 import { Bell, Camera, Mic, MonitorUp } from 'lucide-react';
+import { detectStudioRuntime } from '../../config/studioRuntime';
 import { Button, Chip, Icon, type IconDrawing } from '../../ui';
 import { useCapture } from '../capture';
 import { type PermissionKind, requestPermission, usePermissionStates } from './permissions';
@@ -64,7 +65,11 @@ export const PermissionSettings = () => {
         state={states.notifications}
         action={states.notifications === 'prompt' ? grant('notifications') : undefined}
       />
-      <p className="note settings__note">Studio checks permissions again after you return from system settings.</p>
+      <p className="note settings__note">
+        {detectStudioRuntime() === 'desktop'
+          ? 'Studio checks permissions again after you return from system settings.'
+          : 'The address bar changes what this page may use. Studio checks again when you return to the page.'}
+      </p>
     </>
   );
 };

@@ -1,3 +1,4 @@
+import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Segments, Select, Setting, Switch } from '../../ui';
 import { clampVideoBitrate, videoBitrates } from '../broadcast';
 import { isAtWork, useStudio } from '../runtime';
@@ -15,18 +16,20 @@ export const StreamSettings = () => {
 
   return (
     <>
-      <Setting
-        name="Output mode"
-        note="Applies only when FFmpeg does the encoding. Webinars and most broadcasts are not affected."
-      >
-        <Select
-          label="Output mode"
-          hideLabel
-          options={OUTPUT_MODES}
-          value={quality.outputMode}
-          onChange={(outputMode) => updateQuality({ outputMode })}
-        />
-      </Setting>
+      {readStudioCapabilities().nativeFfmpeg && (
+        <Setting
+          name="Output mode"
+          note="Applies only when FFmpeg does the encoding. Webinars and most broadcasts are not affected."
+        >
+          <Select
+            label="Output mode"
+            hideLabel
+            options={OUTPUT_MODES}
+            value={quality.outputMode}
+            onChange={(outputMode) => updateQuality({ outputMode })}
+          />
+        </Setting>
+      )}
       <Setting name="Video bitrate" note="Sets the target bitrate for the next broadcast.">
         <Select
           label="Video bitrate"

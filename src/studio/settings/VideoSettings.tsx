@@ -8,14 +8,32 @@ import { useCorrectedQuality } from './useCorrectedQuality';
 
 const RESOLUTIONS = STREAM_RESOLUTIONS.map((value) => ({ value: value as string, label: value.replace('x', ' × ') }));
 
+const EncoderSetting = () => {
+  const encoder = useStudio((state) => state.quality.encoder);
+  const { updateQuality } = useCanvas().actions;
+  const available = useAvailableEncoders();
+  // A choice that is missing today stays: its card or its driver may be back at the next start.
+  const offered = [...new Set([...available, encoder])];
+  return (
+    <Setting name="Encoder" note="Applies only when FFmpeg does the encoding. GO VERO chooses by itself.">
+      <Select
+        label="Encoder"
+        hideLabel
+        options={offered.map((value) => ({
+          value,
+          label: encoderName(value),
+          isDisabled: !available.includes(value),
+        }))}
+        value={encoder}
+        onChange={(next) => updateQuality({ encoder: next })}
+      />
+    </Setting>
+  );
+};
+
 export const VideoSettings = () => {
   const resolution = useStudio((state) => state.quality.resolution);
   const { updateQuality } = useCanvas().actions;
-  const encoder = useStudio((state) => state.quality.encoder);
-  const { nativeFfmpeg } = readStudioCapabilities();
-  const available = useAvailableEncoders(nativeFfmpeg);
-  // A choice that is missing today stays: its card or its driver may be back at the next start.
-  const offered = nativeFfmpeg ? [...new Set([...available, encoder])] : available;
   useCorrectedQuality({ fps: 30 });
 
   return (
@@ -29,19 +47,7 @@ export const VideoSettings = () => {
           onChange={(next) => updateQuality({ resolution: next })}
         />
       </Setting>
-      <Setting name="Encoder" note="Applies only when FFmpeg does the encoding. GO VERO chooses by itself.">
-        <Select
-          label="Encoder"
-          hideLabel
-          options={offered.map((value) => ({
-            value,
-            label: encoderName(value, nativeFfmpeg),
-            isDisabled: !available.includes(value),
-          }))}
-          value={nativeFfmpeg ? encoder : 'libx264'}
-          onChange={(next) => updateQuality({ encoder: next })}
-        />
-      </Setting>
+      {readStudioCapabilities().nativeFfmpeg && <EncoderSetting />}
     </>
   );
 };

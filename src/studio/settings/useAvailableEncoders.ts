@@ -9,11 +9,11 @@ const HARDWARE_NAMES = new Map([
 ]);
 
 /** What FFmpeg can encode with on this computer, x264 first. The list grows while the host still tests. */
-export const useAvailableEncoders = (hasFfmpeg: boolean): string[] => {
+export const useAvailableEncoders = (): string[] => {
   const [encoders, setEncoders] = useState([SOFTWARE]);
   useEffect(() => {
     const ask = window.varnelo?.hardware?.status;
-    if (!hasFfmpeg || !ask) return;
+    if (!ask) return;
     let isOpen = true;
     const read = async () => {
       const verified = await ask().then(
@@ -28,9 +28,8 @@ export const useAvailableEncoders = (hasFfmpeg: boolean): string[] => {
       isOpen = false;
       clearInterval(timer);
     };
-  }, [hasFfmpeg]);
+  }, []);
   return encoders;
 };
 
-export const encoderName = (encoder: string, hasFfmpeg: boolean): string =>
-  HARDWARE_NAMES.get(encoder) ?? (hasFfmpeg ? 'Software · x264' : 'H.264 · WebCodecs');
+export const encoderName = (encoder: string): string => HARDWARE_NAMES.get(encoder) ?? 'Software · x264';

@@ -11,7 +11,7 @@ export { silenceTitle } from './guard/audioPresence';
 export { GuestMutedBadge, HostMutedBadge } from './guests/GuestMuted';
 export { BACKSTAGE_GROUP_ID, listGuestGroups } from './guests/guestGroups';
 export { isHostMuted } from './guests/guestRelays';
-export { reconcileGuestAudioChannels } from './guests/relayChannels';
+export { guestAudioChannelName, reconcileGuestAudioChannels } from './guests/relayChannels';
 export {
   type AudioProcessingSettings,
   readAudioProcessingSettings,

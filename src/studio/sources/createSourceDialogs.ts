@@ -3,7 +3,7 @@ import type { MediaKind } from '../../../bridge/media';
 import { createStore, type Store } from '../../store';
 import { createArea, type Notices, type StudioState } from '../runtime';
 import { createFilterEditing } from './filters/filterEditing';
-import { createSilentShareHint } from './hint/silentShareHint';
+import { createShareSoundHint } from './hint/shareSoundHint';
 import { createImageLibrary, type ImageOperations } from './images/imageLibrary';
 import type { NewMedia, OpenSourceDialog, SourceDialogKind } from './openDialog';
 import { createTextEditing, type TextOperations } from './text/textEditing';
@@ -27,13 +27,13 @@ export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, s
   const images = createImageLibrary({ store, dialog, assets: bridge.assets, layers: canvas, notices });
   const filters = createFilterEditing({ store, dialog, assets: bridge.assets, notices });
   const webOverlays = createWebOverlayEditing({ store, dialog, reloadWebSource: given.reloadWebSource });
-  const silentShare = createSilentShareHint({ store, levelOf, storage });
+  const shareSound = createShareSoundHint({ store, levelOf, storage });
   const editMediaSource = (id: string) => dialog.update(() => ({ kind: 'media', id }));
-  const stops = [silentShare.dispose, filters.dispose, images.dispose, text.dispose];
+  const stops = [shareSound.dispose, filters.dispose, images.dispose, text.dispose];
 
   return {
     dialog,
-    silentShare,
+    shareSound,
     imageLibrary: images.library,
     actions: {
       openSourceDialog,

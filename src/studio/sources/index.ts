@@ -1,7 +1,8 @@
 export { createSourceClipboard, useSourceClipboard } from './clipboard/sourceClipboard';
 export { createSourceDialogs, useSourceDialogs } from './createSourceDialogs';
 export { SourceDialogs } from './dialogs/SourceDialogs';
-export { SilentShareNotice } from './hint/SilentShareNotice';
+export { ShareSoundHint } from './hint/ShareSoundHint';
 export { SourcesPanel } from './panel/SourcesPanel';
 export { reconnectCamera, reconnectScreen } from './panel/sourceRows';
+export { AdvancedOutputs } from './rtmp/AdvancedOutputs';
 export { useSourceChoices } from './useSourceChoices';

@@ -1,6 +1,7 @@
 import type { MediaKind } from '../../../bridge/media';
 import type { SourceBox, TextSource } from '../composition';
 import type { FilteredSource } from '../scenes';
+import type { WebOverlaySettings } from '../webOverlays';
 
 export type TextEditing = {
   kind: 'text';
@@ -30,15 +31,7 @@ export type NewMedia = {
   box?: SourceBox | undefined;
 };
 export type MediaEditing = { kind: 'media'; id: string };
-export type WebOverlayDraft = {
-  url: string;
-  width: number;
-  height: number;
-  /** 0 for never. */
-  refreshSeconds: number;
-  reloadOnSceneActivation: boolean;
-  interactive: boolean;
-};
+export type WebOverlayDraft = Omit<WebOverlaySettings, 'name'>;
 /** Without an id it is a new one. */
 export type WebOverlayEditing = { kind: 'web-overlay'; id: string; draft?: WebOverlayDraft | undefined };
 

@@ -91,9 +91,10 @@ export const createDrafts = () => {
 /** Fails when a file has gone or changed since it was chosen. */
 export const readScreenshots = (shots: readonly Screenshot[]): Promise<TicketAttachment[]> =>
   Promise.all(
-    shots.map(async ({ file, type }) => ({
-      name: file.name || (type === 'image/png' ? 'screenshot.png' : 'screenshot.jpg'),
-      type,
-      bytes: new Uint8Array(await file.arrayBuffer()),
-    })),
+    shots.map(async ({ file, type }) => {
+      // The rest is read on its way out, where nobody could say any more what is wrong.
+      await file.slice(0, 1).arrayBuffer();
+      const name = file.name || (type === 'image/png' ? 'screenshot.png' : 'screenshot.jpg');
+      return { name, type, bytes: file };
+    }),
   );

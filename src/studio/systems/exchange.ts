@@ -5,7 +5,7 @@ import { type ChannelMap, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../sound';
 
 const EXCHANGED = [
   ...COMPOSITION_FIELDS,
-  ...(['aspectLayouts', 'scenes', 'activeScene', 'sourceOrder', 'sourceCustomNames'] as const),
+  ...(['aspectLayouts', 'scenes', 'activeScene', 'sourceOrder', 'sourceCustomNames', 'stagePlan'] as const),
   ...(['studioScreenMode', 'veroSync', 'veroSyncTransition', 'channels'] as const),
 ] as const satisfies (keyof SetAside)[];
 
@@ -19,7 +19,7 @@ const channelsWhere = (channels: ChannelMap, isWanted: (name: string) => boolean
 const firstWebinar = (state: StudioState): SetAside => ({
   ...pick(state),
   ...emptyComposition(state),
-  ...{ aspectLayouts: emptyAspectLayouts(), scenes: [], activeScene: '', sourceCustomNames: {} },
+  ...{ aspectLayouts: emptyAspectLayouts(), scenes: [], activeScene: '', sourceCustomNames: {}, stagePlan: null },
   ...{ studioScreenMode: 'single', veroSync: true, onAir: null },
   channels: channelsWhere(state.channels, (name) => name === MICROPHONE_CHANNEL || name === MASTER_CHANNEL),
 });

@@ -1,4 +1,4 @@
 export { createWebOverlays, useWebOverlays, type WebOverlays } from './createWebOverlays';
 export { PageHand } from './interaction/PageHand';
 export { WebOverlayInteractWindow } from './interaction/WebOverlayInteractWindow';
-export { needsRefreshConfirmation, urlHost } from './overlayRules';
+export { needsRefreshConfirmation, urlHost, type WebOverlaySettings } from './overlayRules';

@@ -11,6 +11,7 @@ export type WebOverlaySettings = {
   url: string;
   width: number;
   height: number;
+  /** 0 for never. */
   refreshSeconds: number;
   reloadOnSceneActivation: boolean;
   interactive: boolean;

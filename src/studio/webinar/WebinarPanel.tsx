@@ -1,62 +1,39 @@
-import './webinar.css';
 import { useStore } from '../../store';
-import { Badge, Button, Tabs } from '../../ui';
-import { isWebinarOpen } from '../guests';
-import { useStudio } from '../runtime';
-import { switchBlockerOf } from '../systems';
+import { Badge, Tabs } from '../../ui';
+import { useBroadcast } from '../broadcast';
+import { DestinationsPanel, ManageDestinations } from '../destinations';
 import { ChatPanel } from './chat/ChatPanel';
-import { Floats } from './chat/Floats';
-import { countUnread } from './chat/roomTalk';
+import { countOpenQuestions, useUnreadTalk } from './chat/talkCounts';
 import { useWebinar } from './createWebinar';
 import { PeoplePanel } from './people/PeoplePanel';
+import { shownCount } from './workspace/DockKey';
 
-const MOST_SHOWN = 99;
+const Destinations = () => <DestinationsPanel onApplyChanges={useBroadcast().actions.applyVeroDestinationChanges} />;
+const TABS = { people: PeoplePanel, destinations: Destinations, chat: ChatPanel };
 
-/** What stands beside the canvas of a webinar: its people, what they say, and the way out. */
+/** Everybody who gets the stage, and what comes back from them. */
 export const WebinarPanel = () => {
   const { settings, talk, actions } = useWebinar();
   const tab = useStore(settings, (now) => now.rightTab);
-  const unread = useStore(
-    talk,
-    ({ messages, lastSeenId, questions }) =>
-      countUnread(messages, lastSeenId) + questions.filter(({ status }) => status === 'open').length,
-  );
-  const isOpen = useStudio(isWebinarOpen);
-  const blocker = useStudio(switchBlockerOf);
+  const news = useUnreadTalk() + useStore(talk, countOpenQuestions);
+  const Content = TABS[tab];
   return (
-    <section className="panel webinar-panel" aria-label="Webinar">
+    <section className="panel webinar-panel" aria-label="People, destinations and chat">
       <header className="panel__bar">
         <Tabs
           className="grow"
-          label="People and chat"
+          label="People, destinations and chat"
           tabs={[
             { id: 'people', label: 'People' },
-            {
-              id: 'chat',
-              label: 'Chat',
-              badge: unread > 0 && <Badge>{unread > MOST_SHOWN ? `${MOST_SHOWN}+` : unread}</Badge>,
-            },
+            { id: 'destinations', label: 'Destinations' },
+            { id: 'chat', label: 'Chat', badge: news > 0 && <Badge>{shownCount(news)}</Badge> },
           ]}
           selected={tab}
           onSelect={actions.setRightTab}
         />
+        {tab === 'destinations' && <ManageDestinations />}
       </header>
-      {tab === 'people' ? <PeoplePanel /> : <ChatPanel />}
-      <Floats />
-      <footer className="panel__foot webinar-panel__foot">
-        <Button
-          disabled={blocker !== undefined}
-          data-tip={blocker ?? 'Back to the studio'}
-          onClick={actions.requestLeave}
-        >
-          Leave
-        </Button>
-        {isOpen && (
-          <Button kind="danger" onClick={actions.requestEnd}>
-            End
-          </Button>
-        )}
-      </footer>
+      <Content />
     </section>
   );
 };

@@ -1,22 +1,31 @@
 import { onStudioRequest } from '../../config/windowEvents';
 import { type Store, watch } from '../../store';
-import type { Guests } from '../guests';
+import { type Guests, isWebinarOpen } from '../guests';
 import { createArea, type Notices, type StudioState, type StudioSystem } from '../runtime';
-import { createRoomChat } from './chat/createRoomChat';
+import type { Sound } from '../sound';
+import { followRoom } from './agenda/followRoom';
+import { createRoomChat, type TalkView } from './chat/createRoomChat';
+import { type HostCameras, pressCamera } from './people/hostCamera';
 import { followMicSlots } from './people/micSlots';
 import { createPeopleActions } from './people/peopleActions';
 import { createPlans } from './plans/createPlans';
 import { createRoom } from './room/createRoom';
-import { createWebinarSettings } from './settings';
+import { createWebinarSettings, type ShareView, type StageLayout } from './settings';
+import { createStage, type StageNeeds } from './stage/createStage';
+import { isLayout } from './stage/options';
+import { followTalking } from './talking/followTalking';
+import { createFolds } from './workspace/folds';
 
-type Given = {
+type Given = StageNeeds & {
   store: Store<StudioState>;
   guests: Guests;
+  cameras: HostCameras;
   switchSystem: (system: StudioSystem) => boolean;
   token: () => string;
   userId: string;
   storage: Storage;
   notices: Pick<Notices, 'showNoticeModal'>;
+  levels: Pick<Sound['levels'], 'activity'>;
 };
 
 /** A webinar: one link for up to a hundred people, who see and hear the show, write, ask and raise their hands. */
@@ -26,12 +35,19 @@ export const createWebinar = (given: Given) => {
   const plans = createPlans(guests.ask);
   const room = createRoom({ ...given, settings, cancelPlan: plans.cancel, plansChanged: plans.refresh });
   const chat = createRoomChat(given);
+  const stage = createStage({ ...given, settings });
+  const folds = createFolds(storage);
+  const pressHostCamera = () => pressCamera(store.getState(), given.cameras, stage.actions.toggleOwnCamera);
   const readPlans = (system: StudioSystem) => {
     if (system === 'varbinar') void plans.refresh();
   };
   const stops = [
     followMicSlots(store),
+    followRoom(store, settings),
+    followTalking({ ...given, ask: guests.ask, setTalking: stage.actions.setTalking }),
     watch(store, ({ system }) => system, readPlans),
+    // The next room begins with its link.
+    watch(store, isWebinarOpen, (isOpen) => !isOpen && folds.setFolded('invite', false)),
     /** Whoever follows the link of their own webinar wants to host it. */
     onStudioRequest('varnelo:open-own-webinar', async ({ production }) => {
       if (!production?.id) return;
@@ -47,22 +63,48 @@ export const createWebinar = (given: Given) => {
     linkOf: room.linkOf,
     plans: plans.store,
     talk: chat.store,
+    /** What the operator wants on the stage, and what is there. */
+    stage: { choices: stage.choices, onStage: stage.onStage },
+    folds: folds.store,
     tokenRenewed: chat.tokenRenewed,
     actions: {
       ...room.actions,
       ...chat.actions,
       ...createPeopleActions(given),
+      ...stage.actions,
+      toggleHostCamera: pressHostCamera,
+      setFolded: folds.setFolded,
       switchSystem,
       setRightTab: settings.setRightTab,
+      /** The stage leaves whatever it shows for this look, also all cameras. */
+      showLook: (look: StageLayout | ShareView, endsSpotlight: boolean) => {
+        if (endsSpotlight) stage.actions.clearSpotlight();
+        if (stage.choices.getState().gallery.isOn) stage.actions.toggleGallery();
+        if (isLayout(look)) settings.setLayout(look);
+        else settings.setShareView(look);
+      },
+      openTalk: (view: TalkView) => {
+        settings.setRightTab('chat');
+        chat.actions.showTalk(view);
+      },
+      toggleStage: settings.toggleStage,
+      addSegment: settings.addSegment,
+      updateSegment: settings.updateSegment,
+      removeSegment: settings.removeSegment,
+      setCurrentSegment: settings.setCurrentSegment,
       openFromIntro: () => {
         settings.noteIntro();
-        switchSystem('varbinar');
+        const isThere = switchSystem('varbinar');
+        // As the introduction has said. Later the stage is as it was left.
+        const { cameras, cameraSources } = store.getState();
+        if (isThere && cameras.length > 0 && cameraSources.length === 0) pressHostCamera();
       },
       readPlans: plans.refresh,
       scheduleWebinar: plans.schedule,
     },
     dispose: () => {
       for (const stop of stops) stop();
+      stage.dispose();
       chat.dispose();
     },
   };

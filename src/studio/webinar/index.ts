@@ -1,3 +1,6 @@
+import './webinar.css';
+
+export { TimesUpNotice } from './agenda/TimesUpNotice';
 export { createWebinar, useWebinar } from './createWebinar';
 export { IntroDialog } from './IntroDialog';
 export { ModeSwitch } from './ModeSwitch';
@@ -5,4 +8,5 @@ export { PlannedWebinarsDialog } from './plans/PlannedWebinarsDialog';
 export { ScheduleWebinarDialog } from './plans/ScheduleWebinarDialog';
 export { RoomQuestion } from './room/RoomQuestion';
 export { RoomStatus } from './room/RoomStatus';
-export { WebinarPanel } from './WebinarPanel';
+export { ScreenPicker } from './workspace/ScreenPicker';
+export { WebinarWorkspace } from './workspace/WebinarWorkspace';

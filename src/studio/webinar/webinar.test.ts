@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest';
 import type { PlannedWebinar, RoomReaction, WebinarMessage } from '../../../bridge/production';
+import type { ChatItem } from '../program';
 import type { RelayRecord } from '../remote';
-import { countUnread, mergeWebinarMessages, reactionsSince, toggleReaction } from './chat/roomTalk';
+import {
+  countNewComments,
+  countUnread,
+  mergeWebinarMessages,
+  reactionsSince,
+  roomReactionRows,
+  toggleReaction,
+} from './chat/roomTalk';
 import { nextMicSlots } from './people/micSlots';
 import { groupParticipants, personInitials, raisedHandAgoText } from './people/participants';
 import {
@@ -74,6 +82,17 @@ test('reactions float from the first look on, whatever the clock of this compute
   const next = reactionsSince([at(4, '🚀'), at(3), at(2), at(5, 'unknown')], first.shownUntil);
   expect(next.fresh.map(({ reaction }) => reaction)).toEqual(['clap', '🚀']);
   expect(reactionsSince([at(1)], reactionsSince([], undefined).shownUntil).fresh).toHaveLength(1);
+  const rows = roomReactionRows({ '🚀': 2, heart: 1, unknown: 5, '🐟': 3 });
+  expect(rows.map(({ emoji, count }) => `${emoji}${count}`)).toEqual([
+    '👏0',
+    '❤️1',
+    '😂0',
+    '😮0',
+    '🎉0',
+    '👍0',
+    '🐟3',
+    '🚀2',
+  ]);
 });
 
 test('messages are kept once each, in their order, and counted until they are seen', () => {
@@ -85,6 +104,8 @@ test('messages are kept once each, in their order, and counted until they are se
   expect(messages.map(({ id }) => id)).toEqual(['a', 'b', 'c', 'host']);
   expect(mergeWebinarMessages(messages, [said('a', 1)])).toBe(messages);
   expect([countUnread(messages, 'a'), countUnread(messages, 'forgotten')]).toEqual([2, 3]);
+  const comments = [{ id: 'new' }, { id: 'own', isCommentByStreamer: true }, { id: 'seen' }] as ChatItem[];
+  expect([countNewComments(comments, comments[2]), countNewComments(comments, undefined)]).toEqual([1, 2]);
   const given = toggleReaction([{ reaction: 'party', by: ['ana'], count: 1 }], 'heart');
   expect(given.map(({ reaction }) => reaction)).toEqual(['heart', 'party']);
   expect(toggleReaction(given, 'heart')).toHaveLength(1);

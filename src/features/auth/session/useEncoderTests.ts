@@ -2,33 +2,37 @@ import { useEffect, useState } from 'react';
 
 /** A host that does not answer keeps nobody from working. */
 const LONGEST_MS = 11_000;
+/** A host that tests says so at once. The Studio would open before it, and go again. */
+const NEWS_WITHIN_MS = 300;
+
+type EncoderTests = 'asked' | 'testing' | 'over';
 
 /**
- * Has the host make sure of the computer's encoders once somebody may enter the Studio. True while it really tests
- * them, which it does on the first launch and after a change of the computer.
+ * Has the host make sure of the computer's encoders once somebody may enter the Studio. It really tests them on the
+ * first launch and after a change of the computer.
  */
-export const useEncoderTests = (isWanted: boolean): boolean => {
-  const [isTesting, setTesting] = useState(false);
+export const useEncoderTests = (isWanted: boolean): EncoderTests => {
+  const [state, setState] = useState<EncoderTests>(() => (window.varnelo?.hardware?.prepare ? 'asked' : 'over'));
 
   useEffect(() => {
     const hardware = window.varnelo?.hardware;
     if (!isWanted || !hardware?.prepare) return;
     let isOver = false;
-    const end = () => {
+    const stop = () => {
       isOver = true;
-      clearTimeout(timer);
-      setTesting(false);
-    };
-    const timer = setTimeout(end, LONGEST_MS);
-    const stopListening = hardware.onPreparing?.(() => {
-      if (!isOver) setTesting(true);
-    });
-    hardware.prepare().then(end, end);
-    return () => {
-      end();
+      for (const timer of [limit, patience]) clearTimeout(timer);
       stopListening?.();
     };
+    const end = () => {
+      if (!isOver) setState('over');
+      stop();
+    };
+    const limit = setTimeout(end, LONGEST_MS);
+    const patience = setTimeout(() => setState((now) => (now === 'asked' ? 'over' : now)), NEWS_WITHIN_MS);
+    const stopListening = hardware.onPreparing?.(() => setState('testing'));
+    hardware.prepare().then(end, end);
+    return stop;
   }, [isWanted]);
 
-  return isTesting;
+  return state;
 };

@@ -1,17 +1,15 @@
+import { secondsSent } from '../../../../bridge/ffmpegStream';
+
 const WARN_SPEED = 0.993;
 const CRITICAL_SPEED = 0.975;
 const RECOVER_SPEED = 0.998;
 /** A moment of it is the computer's own unevenness. */
 const SUSTAIN_MS = 20_000;
 
-/** FFmpeg's own figure is the mean since its start, in which nothing new shows after an hour. */
 const MEASURED_OVER_MS = 10_000;
 
 type Level = 'healthy' | 'debt' | 'warning' | 'critical';
-/** `time` is how much has gone out, as 00:01:02.34. */
 type Sample = { now: number; time: string; isConnectionSlow: boolean };
-
-const secondsIn = (time: string): number => time.split(':').reduce((sum, part) => sum * 60 + Number(part), 0);
 
 /** Follows how fast FFmpeg works, and speaks only when that has changed for good. Real time is a speed of 1. */
 export const createSpeedMonitor = () => {
@@ -25,7 +23,7 @@ export const createSpeedMonitor = () => {
   };
 
   const measure = (now: number, time: string): number | undefined => {
-    const sent = secondsIn(time);
+    const sent = secondsSent({ time });
     const last = recent.at(-1);
     if (last) debtSeconds = Math.max(0, debtSeconds + (now - last.now) / 1000 - (sent - last.sent));
     recent = [...recent.filter((one) => now - one.now <= MEASURED_OVER_MS), { now, sent }];

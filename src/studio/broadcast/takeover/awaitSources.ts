@@ -1,4 +1,4 @@
-import type { Composition } from '../../composition';
+import { type Composition, isLayerSeen } from '../../composition';
 import type { StudioState } from '../../runtime';
 import { MASTER_CHANNEL } from '../../sound';
 import { pause } from '../waiting';
@@ -19,7 +19,7 @@ export type Sources = {
  * for a device that stays away: its place says so, as always.
  */
 export const awaitSources = async ({ program, channels, captured, carriesSound }: Sources): Promise<void> => {
-  const shown = [...program.cameraSources, ...program.screenShares].filter(({ visible }) => visible !== false);
+  const shown = [...program.cameraSources, ...program.screenShares].filter(isLayerSeen);
   const isHeard = Object.entries(channels).some(
     ([name, { muted, gain }]) => name !== MASTER_CHANNEL && !muted && gain > 0,
   );

@@ -23,6 +23,7 @@ export const KEPT_FIELDS = [
     'isRecordingLocal',
     'recordLocally',
     'chatHidden',
+    'stagePlan',
   ] as const),
 ] as const satisfies (keyof StudioState)[];
 

@@ -17,7 +17,8 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 const blank = createDefaultStudioState(null);
-const share = { id: 'slides', desktopSourceId: 'screen:1', x: 0, y: 0, w: 960, h: 540 } as ScreenSource;
+const place = { x: 0, y: 0, w: 960, h: 540 };
+const share = { id: 'slides', desktopSourceId: 'screen:1', visible: true, ...place } as ScreenSource;
 const onAirWith = (...screenShares: ScreenSource[]): OnAir => ({
   composition: { ...cloneComposition(blank), screenShares },
   sceneId: 'scene-main',

@@ -1,10 +1,13 @@
+import { detectStudioRuntime } from '../../../config/studioRuntime';
 import type { CameraSource } from '../../composition';
 import type { StudioNotice } from '../../runtime';
 import { isDeviceRefusedError } from '../devices/busyNotice';
 import type { DeviceEntry } from '../state';
 
 export const CAMERA_REFUSED_ADVICE =
-  'Allow VarNelo to use the camera in the privacy settings of this computer, then try again.';
+  detectStudioRuntime() === 'desktop'
+    ? 'Allow VarNelo to use the camera in the privacy settings of this computer, then try again.'
+    : 'Allow this page to use the camera in the address bar, then try again.';
 
 export const failureMessage = (error: unknown): string =>
   (error instanceof Error && error.message) || 'failed to open camera';

@@ -1,6 +1,6 @@
 import './screens.css';
 import { AppWindow, Monitor, MonitorOff } from 'lucide-react';
-import { useEffect, useId, useState } from 'react';
+import { type ComponentProps, useEffect, useId, useState } from 'react';
 import type { PickerSource } from '../../../../bridge/desktop';
 import { Button, Checkbox, EmptyState, Icon, Segments, SourceDialogShell } from '../../../ui';
 import { useStudio } from '../../runtime';
@@ -52,7 +52,11 @@ const SourceTile = ({ source, isChosen, isGone, isDisabled, onChoose, onStart }:
   </button>
 );
 
+/** Ways to show a screen, where something else than the operator's hand arranges the canvas. */
+export type ShareViews = Pick<ComponentProps<typeof Segments>, 'options' | 'value' | 'onChange'>;
+
 type ScreenShareDialogProps = {
+  views?: ShareViews | undefined;
   sources: readonly PickerSource[];
   layout: string;
   hasSound: boolean;
@@ -63,7 +67,7 @@ type ScreenShareDialogProps = {
 };
 
 export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
-  const { sources, hasSound, isStarting, onOptions, onStart, onClose } = props;
+  const { sources, views, hasSound, isStarting, onOptions, onStart, onClose } = props;
   const sourcesTitle = useId();
   const [choice, setChoice] = useState<{ source: PickerSource; place: number }>();
   // A chosen window that closes keeps its tile. Otherwise the next press would share the first one, a whole display.
@@ -71,8 +75,13 @@ export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
   const tiles = isGone ? sources.toSpliced(choice.place, 0, choice.source) : sources;
   const chosen = tiles.find(({ id }) => id === choice?.source.id) ?? tiles[0];
   const layout = LAYOUTS.some(({ value }) => value === props.layout) ? props.layout : USUAL_LAYOUT;
+  const looks: ShareViews = views ?? {
+    options: LAYOUTS,
+    value: layout,
+    onChange: (mode: string) => onOptions({ mode }),
+  };
   const start = (sourceId: string) => {
-    onOptions({ mode: layout });
+    onOptions({ mode: views ? USUAL_LAYOUT : layout });
     onStart(sourceId);
   };
 
@@ -121,20 +130,19 @@ export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
         />
       )}
       <span className="screen-picker__layout">
-        Layout <span className="note">Kept as a preference. You arrange the share on the canvas.</span>
+        Layout {!views && <span className="note">Kept as a preference. You arrange the share on the canvas.</span>}
       </span>
       <Segments
         label="Layout"
-        options={LAYOUTS.map((option) => ({ ...option, isDisabled: isStarting }))}
-        value={layout}
-        onChange={(mode) => onOptions({ mode })}
+        {...looks}
+        options={looks.options.map((option) => ({ ...option, isDisabled: isStarting || option.isDisabled }))}
       />
     </SourceDialogShell>
   );
 };
 
 /** Always in place; it draws the dialog while the screens and windows are offered. */
-export const ScreenPickerHost = () => {
+export const ScreenPickerHost = ({ views }: { views?: ShareViews | undefined }) => {
   const isOpen = useStudio((state) => state.screenPickerOpen);
   const sources = useStudio((state) => state.screenSources);
   const kind = useStudio((state) => state.pendingCaptureKind) ?? 'screenShare';
@@ -153,6 +161,7 @@ export const ScreenPickerHost = () => {
     <ScreenShareDialog
       sources={kind === 'gameCapture' ? sources.filter(({ type }) => type === 'window') : sources}
       layout={layout}
+      views={views}
       hasSound={hasSound}
       isStarting={isStarting}
       onOptions={updateScreenShareOptions}

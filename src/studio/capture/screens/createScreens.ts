@@ -34,7 +34,7 @@ type Given = {
 
 const OPENERS: DisplayOpeners = {
   collect: collectDesktopCapture,
-  askBrowser: (withSound) => askBrowserForDisplay(navigator.mediaDevices, withSound),
+  askBrowser: askBrowserForDisplay,
 };
 
 /** Shared screens and windows. */

@@ -1,4 +1,5 @@
 import type { Size } from '../../composition';
+import { type AskingStudio, askForDisplay } from './askForDisplay';
 import type { DesktopJob, DesktopNews } from './desktopWorker';
 
 /** The running picture of a screen or window. */
@@ -62,9 +63,9 @@ const UNTOUCHED_SOUND = {
 };
 
 /** Without a host the browser asks the operator what to share. */
-export const askBrowserForDisplay = async (mediaDevices: MediaDevices, withSound: boolean): Promise<DisplayCapture> => {
-  const surfaces = { selfBrowserSurface: 'exclude', systemAudio: 'include', windowAudio: 'system' };
-  const stream = await mediaDevices.getDisplayMedia({ video: true, audio: withSound && UNTOUCHED_SOUND, ...surfaces });
+export const askBrowserForDisplay = async (studio: AskingStudio): Promise<DisplayCapture> => {
+  const audio = studio.store.getState().screenShareSound && UNTOUCHED_SOUND;
+  const stream = await askForDisplay(navigator.mediaDevices, studio, { video: true, audio });
   const [track] = stream.getVideoTracks();
   const { width, height } = track?.getSettings() ?? {};
   return {

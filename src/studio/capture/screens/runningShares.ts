@@ -1,6 +1,6 @@
 import { messageOf } from '../../../../bridge/reading';
 import { watch } from '../../../store';
-import { clamp, mediaOwnerIdOf, type ScreenSource } from '../../composition';
+import { clamp, isLayerSeen, mediaOwnerIdOf, type ScreenSource } from '../../composition';
 import type { Store, StudioState } from '../../runtime';
 import { type CanvasActions, nextNumberedName } from '../../scenes';
 import type { OnAir } from '../heldLayers';
@@ -57,7 +57,7 @@ export const createRunningShares = ({ store, captures, layers, onAir, relink, jo
   /** A capture that nobody shows rests. */
   const applyFrameRates = () => {
     const state = store.getState();
-    const shown = [...state.screenShares, ...sharesOnAir()].filter(({ visible }) => visible !== false);
+    const shown = [...state.screenShares, ...sharesOnAir()].filter(isLayerSeen);
     for (const capture of running) {
       const fps = shown.some(shows(capture)) ? frameRateOf(state) : 0;
       if (fps === capture.fps) continue;

@@ -362,3 +362,29 @@ test('a share that stands still is opened anew, once, under its last picture, an
   expect(told().at(-1)).toContain('restartSkipped reason=budget-used');
   expect(told().length).toBeLessThan(8);
 });
+
+test('on air one round a minute tells what Vero draws and which share is the slowest', async () => {
+  const { pick, take, store, log } = openStudio();
+  await pick(WINDOW);
+  const [share] = store.getState().screenShares;
+  const id = share?.id ?? '';
+  store.update((state) => ({
+    ...state,
+    isVero: true,
+    screenShares: [...state.screenShares, { ...SLOT, ...share, id: 'copy', mediaOwnerId: id }],
+    cameraSources: [{ id: 'cam', name: 'Camera', deviceId: 'usb', visible: true, x: 0, y: 0, w: 320, h: 180 }],
+  }));
+  await take();
+  const told = () => log.filter((line) => /^\[(capture-agg|program-)/.test(line));
+  await vi.advanceTimersByTimeAsync(61_000);
+  expect(told()).toEqual([
+    expect.stringMatching(`^\\[capture-agg\\] sources=1 .* worstAgeSourceId=${id} stalledSourceIds=\\[\\]$`),
+    expect.stringMatching(
+      /InstancesTotal=3 .*UnderlyingSourcesTotal=2 .*breakdown=screen:2,camera:1,.* missingTelemetrySourceIds=\[cam\]$/,
+    ),
+    ...[id, 'copy', 'cam'].map((layer) => expect.stringContaining(`[program-instance] renderInstanceId=${layer} `)),
+  ]);
+  // Their layers are told once.
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(told()).toHaveLength(7);
+});

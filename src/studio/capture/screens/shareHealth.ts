@@ -1,5 +1,7 @@
 import type { Feeds } from '../../feeds';
 import { isBroadcasting, type Store, type StudioState } from '../../runtime';
+import type { OnAir } from '../heldLayers';
+import { createProgramCensus } from './programCensus';
 import type { RunningShare, RunningShares } from './runningShares';
 
 /** A still picture comes once a second: two that are missing are a delay, four a standstill. */
@@ -14,8 +16,27 @@ export const healthAfter = (ageMs: number): ShareHealth => {
   return ageMs > DEGRADED_AFTER_MS ? 'degraded' : 'healthy';
 };
 
+type Measured = { id: string; health: ShareHealth; ageMs: number; fps: number };
+
+const describe = ({ id, health, ageMs, fps }: Measured): string =>
+  `id=${id} state=${health} ageMs=${ageMs} fps=${fps.toFixed(1)}`;
+
+/** The slowest and the oldest of them all, which need not be the same one. */
+const aggregateLine = (shares: readonly Measured[]): string => {
+  const byRate = shares.toSorted((one, other) => other.fps - one.fps);
+  const [oldest] = shares.toSorted((one, other) => other.ageMs - one.ageMs);
+  const [best, worst] = [byRate.at(0), byRate.at(-1)];
+  const stalled = shares.filter(({ health }) => health === 'stalled').map(({ id }) => id);
+  return (
+    `[capture-agg] sources=${shares.length} bestFps=${best?.fps.toFixed(1)} worstFps=${worst?.fps.toFixed(1)} ` +
+    `worstAgeMs=${oldest?.ageMs} worstAgeSourceId=${oldest?.id} stalledSourceIds=[${stalled.join(',')}]` +
+    (best?.id === oldest?.id ? '' : ` NOTE=bestFps(${best?.id}) and worstAge(${oldest?.id}) are DIFFERENT sources`)
+  );
+};
+
 type Given = {
   store: Store<StudioState>;
+  onAir: OnAir;
   shown: RunningShares['shown'];
   heldFrame: Feeds['heldFrame'];
   isSaturated: () => boolean;
@@ -24,10 +45,18 @@ type Given = {
 };
 
 /** Notices a shared screen that stands still, says so once, and has its source opened anew, once. */
-export const watchShareHealth = ({ store, shown, heldFrame, isSaturated, repair, addLog }: Given) => {
+export const watchShareHealth = ({ store, onAir, shown, heldFrame, isSaturated, repair, addLog }: Given) => {
   let known = new Map<string, { health: ShareHealth; sequence: number }>();
   let lookedAt = performance.now();
   let toldAt = lookedAt;
+  const tellCensus = createProgramCensus(addLog);
+
+  const tellAll = (measured: readonly Measured[]) => {
+    for (const share of measured) addLog(`[screen-src] ${describe(share)}`);
+    if (measured.length > 0) addLog(aggregateLine(measured));
+    const measuredIds = new Set(shown().map(({ share }) => share.identity.desktopSourceId ?? ''));
+    tellCensus({ program: onAir.getState().composition, preview: store.getState(), measuredIds });
+  };
 
   const look = () => {
     const now = performance.now();
@@ -36,17 +65,16 @@ export const watchShareHealth = ({ store, shown, heldFrame, isSaturated, repair,
     // The page itself stood still, or the computer slept: the news of the pictures is yet to come.
     if (sinceMs > 2 * LOOKS_EVERY_MS) return;
     const next: typeof known = new Map();
-    const told: string[] = [];
+    const measured: Measured[] = [];
     for (const { id, share } of shown()) {
       const { arrivedAtMs = 0, sequence = 0 } = heldFrame(id) ?? {};
       const ageMs = Math.max(0, Math.round(now - Math.max(share.shownSinceMs, arrivedAtMs)));
       const health = healthAfter(ageMs);
       const before = known.get(id) ?? { health: 'healthy', sequence };
       const fps = (Math.max(0, sequence - before.sequence) * 1000) / sinceMs;
-      const state = `id=${id} state=${health} ageMs=${ageMs} fps=${fps.toFixed(1)}`;
       next.set(id, { health, sequence });
-      told.push(state);
-      if (health !== before.health) addLog(`[source-health] ${state}`);
+      measured.push({ id, health, ageMs, fps });
+      if (health !== before.health) addLog(`[source-health] ${describe({ id, health, ageMs, fps })}`);
       if (health !== 'stalled') continue;
       if (share.isRepaired && before.health !== 'stalled')
         addLog(`[source-health] restart id=${id} restartSkipped reason=budget-used`);
@@ -56,7 +84,7 @@ export const watchShareHealth = ({ store, shown, heldFrame, isSaturated, repair,
     known = next;
     if (!isBroadcasting(store.getState()) || now - toldAt < TELLS_EVERY_MS) return;
     toldAt = now;
-    for (const state of told) addLog(`[screen-src] ${state}`);
+    tellAll(measured);
   };
 
   const timer = setInterval(look, LOOKS_EVERY_MS);

@@ -4,6 +4,7 @@ import { messageOf } from '../../../../bridge/reading';
 import type { CaptureKind } from '../../composition';
 import type { Notices, Store, StudioState } from '../../runtime';
 import type { Relink, RelinkTarget } from '../relink';
+import type { AskingStudio } from './askForDisplay';
 import {
   CAPTURE_DEADLINE_MS,
   CAPTURE_TIMEOUT,
@@ -19,7 +20,7 @@ import { SCREEN_NOTICES } from './screenTexts';
 
 export type DisplayOpeners = {
   collect: (address: string) => Promise<DisplayCapture>;
-  askBrowser: (withSound: boolean) => Promise<DisplayCapture>;
+  askBrowser: (studio: AskingStudio) => Promise<DisplayCapture>;
 };
 
 type Given = {
@@ -90,8 +91,7 @@ export const createShareStart = (given: Given) => {
 
   const captureThroughBrowser = (request: CaptureRequest) => {
     request.stage('video-capture-called', 'getDisplayMedia (web-picker fallback)');
-    const capture = openers.askBrowser(store.getState().screenShareSound);
-    return underDeadline(request, 'video-capture (getDisplayMedia)', capture);
+    return underDeadline(request, 'video-capture (getDisplayMedia)', openers.askBrowser(given));
   };
 
   const reportFailure = (request: CaptureRequest, error: unknown) => {

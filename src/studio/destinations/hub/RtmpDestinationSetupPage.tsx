@@ -172,7 +172,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
             autoComplete="one-time-code"
             placeholder="Stream key"
             error={error}
-            hint={saved.isOffered ? undefined : 'Kept until you close the Studio.'}
+            hint={saved.isOffered ? undefined : 'Kept until this page is closed or loaded again.'}
             value={draft.streamKey}
             onChange={(streamKey) => {
               updateDestinationDraft({ streamKey });

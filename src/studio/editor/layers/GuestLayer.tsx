@@ -20,6 +20,7 @@ import { LayerBox, useDraggedSource } from './LayerBox';
 import { LayerNotice } from './LayerNotice';
 import { useReportedSize } from './picture';
 import { Surface } from './Surface';
+import { TileFrame } from './TileFrame';
 
 type Size = { w: number; h: number };
 type TileProps = Pick<GuestLook, 'name' | 'nameOnly' | 'pictureUrl'> & Size;
@@ -62,6 +63,7 @@ const NameLabel = ({ name, aspect, w, h }: Size & { name: string; aspect: number
 
 const Picture = ({ layer, relay }: { layer: ShownLayer<'remote'>; relay: GuestRelay | undefined }) => {
   const source = useDraggedSource(layer);
+  const mode = useStudio(({ remoteTileMode }) => remoteTileMode);
   const sourceId = mediaOwnerIdOf(source);
   const size = useSourceSize(sourceId);
   if (!size) {
@@ -76,7 +78,7 @@ const Picture = ({ layer, relay }: { layer: ShownLayer<'remote'>; relay: GuestRe
         <SourcePicture sourceId={sourceId} crop={source.crop} />
       </>
     );
-  const look = relay && guestLookOf(relay);
+  const look = relay && guestLookOf(relay, mode);
   const crop = normalizeCrop(source.crop);
   return (
     <>
@@ -98,13 +100,16 @@ const Picture = ({ layer, relay }: { layer: ShownLayer<'remote'>; relay: GuestRe
 };
 
 export const GuestLayer = ({ layer }: { layer: ShownLayer<'remote'> }) => {
-  const { relayId, videoWidth, videoHeight, w, h } = useDraggedSource(layer);
+  const source = useDraggedSource(layer);
+  const { relayId, videoWidth, videoHeight, w, h } = source;
   const relay = useStudio(({ relays }) => relays.find(({ id }) => id === relayId));
-  const look = relay && guestLookOf(relay);
+  const mode = useStudio(({ remoteTileMode }) => remoteTileMode);
+  const look = relay && guestLookOf(relay, mode);
   useReportedSize(layer.key, videoWidth && videoHeight ? { width: videoWidth, height: videoHeight } : undefined);
   return (
     <LayerBox layer={layer}>
       {look?.isCameraOff ? <GuestTile {...look} w={w} h={h} /> : <Picture layer={layer} relay={relay} />}
+      {!look?.hasBackdrop && <TileFrame box={source} />}
       {relay && <GuestMutedBadge relay={relay} className="layer__muted" />}
     </LayerBox>
   );

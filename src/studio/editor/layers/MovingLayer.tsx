@@ -13,6 +13,7 @@ import { MirrorGuard } from './MirrorGuard';
 import { PageLayer } from './PageLayer';
 import { useInitialCropFit, useReportedSize } from './picture';
 import { ScreenScale } from './ScreenScale';
+import { TileFrame } from './TileFrame';
 
 type Moving = ShownLayer<'screen' | 'camera' | 'media' | 'web'>;
 
@@ -80,6 +81,7 @@ export const MovingLayer = ({ layer }: { layer: Moving }) => {
       {share && <ScreenScale box={source} native={frameSize} />}
       {share && frameSize && <MirrorGuard share={{ ...share, ...source }} size={frameSize} />}
       {(!frameSize || (source.error && !page)) && <NoPicture layer={layer} />}
+      {layer.kind === 'camera' && <TileFrame box={source} />}
       {layer.kind === 'camera' && <HostMutedBadge className="layer__muted" />}
       {page && <PageLayer source={{ ...page, ...source }} hasPicture={frameSize !== undefined} />}
     </LayerBox>

@@ -1,9 +1,9 @@
-import { AudioLines, Pause, Play, Repeat, Square } from 'lucide-react';
+import { AudioLines, Pause, Play, Square } from 'lucide-react';
 import { type CSSProperties, type PointerEvent, useLayoutEffect, useRef } from 'react';
 import { Icon, IconButton, TickingText, useTicks } from '../../../ui';
 import { clamp, type MediaSource } from '../../composition';
 import { useStudioUi, useStudioUiState } from '../../desk';
-import { formatMediaClock, mediaPlaybackRange, useIsPlaying, useMedia } from '../../media';
+import { formatMediaClock, LoopKey, mediaPlaybackRange, useIsPlaying, useMedia } from '../../media';
 import { canEditSource, useCanvas, useLayerPreview } from '../../scenes';
 import { useSourceDialogs } from '../../sources';
 import { usePane } from '../pane';
@@ -32,7 +32,7 @@ type StageAudioPlayerProps = { source: MediaSource; isInteractive: boolean };
 
 /** A sound has nothing to draw. This stands for it, and plays and stops it. */
 export const StageAudioPlayer = ({ source, isInteractive }: StageAudioPlayerProps) => {
-  const { id, name, settings } = source;
+  const { id, name } = source;
   const key = `media:${id}` as const;
   const { positionOf, actions } = useMedia();
   const canvas = useCanvas().actions;
@@ -44,7 +44,6 @@ export const StageAudioPlayer = ({ source, isInteractive }: StageAudioPlayerProp
   const startDrag = useBoxDrag(key);
   const preview = useLayerPreview(key);
   const { x, y } = isInteractive ? { ...source, ...preview } : source;
-  const isLooping = settings?.loop === true;
 
   const press = (event: PointerEvent<HTMLElement>) => {
     if (!isInteractive || (event.target as Element).closest('button')) return;
@@ -91,13 +90,7 @@ export const StageAudioPlayer = ({ source, isInteractive }: StageAudioPlayerProp
         onClick={() => actions.sendMediaCommand(id, { type: isPlaying ? 'pause' : 'play' })}
       />
       <IconButton icon={Square} label="Stop" onClick={() => actions.sendMediaCommand(id, { type: 'stop' })} />
-      <IconButton
-        icon={Repeat}
-        label="Loop"
-        data-tip={`Loop is ${isLooping ? 'on' : 'off'}`}
-        isOn={isLooping}
-        onClick={() => actions.updateMediaSourceSettings(id, { loop: !isLooping })}
-      />
+      <LoopKey source={source} />
       <TickingText className="legend" read={() => formatMediaClock(positionOf(source))} />
       <Played source={source} />
     </div>

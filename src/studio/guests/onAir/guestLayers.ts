@@ -1,9 +1,10 @@
 import { type Composition, fitToPicture, type RemoteSource, ratioOf } from '../../composition';
 import {
-  isAttendee,
+  isAdmitted,
   isContributor,
   isGuestGone,
   isInviteSlot,
+  isOnStage,
   isRtmpInput,
   isSharedScreen,
   pictureSizeOf,
@@ -16,23 +17,26 @@ import { changeEveryCanvas, withLayerInFront } from '../../scenes';
 
 /** The audience of a webinar has no place on a canvas, and its speakers none on the Studio's own. */
 const hasPlace = (relay: RelayRecord, system: StudioState['system']): boolean =>
-  system === 'varbinar' ? !isAttendee(relay) : !relay.webinarRole;
+  system === 'varbinar' ? isOnStage(relay) && isAdmitted(relay) : !relay.webinarRole;
 
-/** Somebody at the door is listed, too: showing them lets them in. An encoder is when the operator has added it. */
+/** Elsewhere somebody at the door is listed, too: showing them lets them in. An encoder is when the operator has added it. */
 const isListed = (relay: RelayRecord, system: StudioState['system']): boolean =>
   isRtmpInput(relay)
     ? relay.activated === true
     : isContributor(relay) && !isInviteSlot(relay) && !isGuestGone(relay) && hasPlace(relay, system);
 
-export const isShown = ({ visible, enabled }: RemoteSource): boolean => visible === true && enabled !== false;
+/** Who is on stage counts as shown, with or without a tile: they are heard, and may be seen at any moment. */
+const isShown = ({ visible, enabled }: RemoteSource): boolean => visible === true && enabled !== false;
 
 const isOf = (relayId: string) => (layer: RemoteSource) => layer.relayId === relayId;
 export const showsGuest = ({ remoteSources }: Pick<Composition, 'remoteSources'>, relayId: string): boolean =>
   remoteSources.some((layer) => layer.relayId === relayId && isShown(layer));
 
-/** The screen that a guest shares comes up where they themselves are seen. */
-const isSeenAtOnce = (relay: RelayRecord, canvas: Composition): boolean =>
-  isSharedScreen(relay) && showsGuest(canvas, relay.id.replace(/:share$/, ''));
+/** The screen that a guest shares comes up where they themselves are seen. Who is on a webinar's stage belongs there. */
+const isSeenAtOnce = (relay: RelayRecord, state: StudioState): boolean =>
+  state.system === 'varbinar'
+    ? !isRtmpInput(relay)
+    : isSharedScreen(relay) && showsGuest(state, relay.id.replace(/:share$/, ''));
 
 /**
  * The canvas with every guest on it. Whoever it was made without is listed, hidden: nobody comes on air because another
@@ -54,6 +58,8 @@ export const withGuestsListed = (state: StudioState): StudioState => {
       ...placeRemoteTile(state.orientation, ratioOf(videoWidth, videoHeight), layers, seed),
       ...{ id, mediaOwnerId: id, relayId: relay.id, name: relay.guestName || relay.name, rotation: 0 },
       ...{ visible: isSeenAtOnce(relay, state), enabled: true },
+      // The stage gives them a tile, and until then nobody sees them anywhere.
+      ...(state.system === 'varbinar' && { offStage: true }),
       ...(videoWidth && videoHeight && { videoWidth, videoHeight }),
     });
   }

@@ -88,6 +88,16 @@ test('the guest room takes a guest off Vero at once; removed, they leave every s
   expect(studio.layers()).toEqual(['ada shown']);
 });
 
+test('whoever turns back at the door leaves nothing on the canvas', async () => {
+  const studio = await openStudio();
+  studio.arrive('ada');
+  await settle();
+  expect(studio.layers()).toEqual(['ada hidden']);
+  studio.world.contributions = [];
+  await studio.guests.actions.refreshMediaRelays();
+  expect(studio.layers()).toEqual([]);
+});
+
 test('a refused tally opens a dialog only for what the operator has asked for', async () => {
   const studio = await openStudio();
   await studio.letIn('ada');

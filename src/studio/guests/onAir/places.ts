@@ -1,7 +1,7 @@
 import { type Store, watchFields } from '../../../store';
 import { createAliasSource, designFrameFor } from '../../composition';
 import type { Program } from '../../program';
-import { isAttendee, isGuestGone, type RelayRecord } from '../../remote';
+import { isGuestGone, isOnStage, type RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
@@ -20,6 +20,7 @@ type Given = {
 /** Where guests stand on the canvases. */
 export const createPlaces = ({ store, list, program, addLog }: Given) => {
   const awaySince = new Map<string, number>();
+  let atTheDoor: readonly string[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const layersOnAir = () => {
@@ -64,9 +65,13 @@ export const createPlaces = ({ store, list, program, addLog }: Given) => {
     for (const id of awaySince.keys()) if (!placed.has(id) || list.find(id)) awaySince.delete(id);
     for (const id of placed) if (!list.find(id) && !awaySince.has(id)) awaySince.set(id, performance.now());
     // Whoever is back in the audience has left the stage as well.
-    const hasLeft = (relay: RelayRecord) => (isGuestGone(relay) && !relay.departed) || isAttendee(relay);
-    const sentAway = relays.filter((relay) => hasLeft(relay) && placed.has(relay.id));
-    if (sentAway.length > 0) drop(sentAway.map(({ id }) => id));
+    const hasLeft = (relay: RelayRecord) => (isGuestGone(relay) && !relay.departed) || !isOnStage(relay);
+    const sentAway = relays.filter((relay) => hasLeft(relay) && placed.has(relay.id)).map(({ id }) => id);
+    // Whoever goes before they were let in has no place to keep.
+    const turnedBack = atTheDoor.filter((id) => [...relays, ...absentGuests].every((relay) => relay.id !== id));
+    atTheDoor = relays.filter(({ admissionStatus }) => admissionStatus === 'pending').map(({ id }) => id);
+    const gone = [...sentAway, ...turnedBack];
+    if (gone.length > 0) drop(gone);
     waitForAway();
   };
   const stop = watchFields(store, ['relays', 'remoteSources', 'activeScene', 'system'], follow);

@@ -1,13 +1,12 @@
 import type { IngestAuthorization } from '../../../../bridge/stream';
 import { type Store, watch } from '../../../store';
 import { clampAudioBitrate, describeSentPicture, outboundEntries } from '../../broadcast';
-import { type Composition, clamp } from '../../composition';
+import { type Composition, clamp, isLayerSeen } from '../../composition';
 import type { Program } from '../../program';
 import { isSharedScreen, type RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
 import type { Sound } from '../../sound';
 import { applySenderEncodingLimits, entriesOf, publishWhip, type StatsEntry } from '../../webrtc';
-import { isShown } from './guestLayers';
 import type { Attempt } from './keepConnected';
 import { pictureReport } from './pictureReport';
 
@@ -55,9 +54,9 @@ const guestsFormat = (state: StudioState) => ({ shape: returnPictureShape(state)
 
 /** Text must stay readable, faces may get softer. */
 const keepsResolution = ({ screenShares, remoteSources }: Composition, relays: readonly RelayRecord[]): boolean =>
-  screenShares.some(({ visible }) => visible) ||
+  screenShares.some(isLayerSeen) ||
   remoteSources.some(
-    (layer) => isShown(layer) && relays.some((relay) => relay.id === layer.relayId && isSharedScreen(relay)),
+    (layer) => isLayerSeen(layer) && relays.some((relay) => relay.id === layer.relayId && isSharedScreen(relay)),
   );
 
 type Given = {

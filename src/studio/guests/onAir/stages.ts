@@ -7,6 +7,7 @@ import {
   isAttendee,
   isContributor,
   isGuestGone,
+  isOnStage,
   type RelayRecord,
   relayStageLabel,
 } from '../../remote';
@@ -58,8 +59,6 @@ export const createStages = (given: Given) => {
   const { store, ask, list, places, program, groups, decisions, notices, addLog } = given;
   /** By relay: the scene that was open when the operator let them in. */
   const entering = new Map<string, string>();
-  /** Who was in the audience of a webinar when they were seen last. */
-  let audience = new Set<string>();
   /** By the operator, and the guest has not been told yet: Vero may still show them, or the service did not answer. */
   const hiddenByHand = new Set<string>();
   /** What the operator has decided is on its way: what is seen meanwhile says nothing. */
@@ -128,6 +127,8 @@ export const createStages = (given: Given) => {
     // Nobody needs a tile of somebody who has not turned on their camera yet.
     if (sceneId === undefined || (relay.contributorVideoMuted && !relay.webinarRole)) return;
     entering.delete(relay.id);
+    // There the stage has a tile for them.
+    if (store.getState().system === 'varbinar') return;
     // Nobody has looked at them yet, and there is no TAKE between this canvas and the audience.
     if (relay.autoApproved && isSeenAtOnce()) return;
     store.update((state) => withGuestEntered(state, sceneId, relay.id));
@@ -144,19 +145,10 @@ export const createStages = (given: Given) => {
     addLog(`[remote] ${nameOf(relay)} came in on an auto-approve link - ${place}, heard in ${group.label}.`);
   };
 
-  /** From the audience onto the stage, once: whom the operator hides there stays hidden. */
-  const bringOnStage = () => {
-    const { relays, activeScene } = store.getState();
-    for (const relay of relays.filter(isInside))
-      if (audience.has(relay.id) && !isAttendee(relay)) entering.set(relay.id, activeScene);
-    audience = new Set(relays.filter(isAttendee).map(({ id }) => id));
-  };
-
   const isInside = (relay: RelayRecord | undefined): relay is RelayRecord =>
     Boolean(relay?.contributionId && isContributor(relay) && isAdmitted(relay) && !isGuestGone(relay));
 
   const follow = () => {
-    bringOnStage();
     for (const arrived of store.getState().relays.filter(isInside)) {
       greet(arrived);
       enter(arrived);
@@ -167,7 +159,9 @@ export const createStages = (given: Given) => {
       if (!isInside(relay)) continue;
       if (deciding.has(id) || relay.tallyStatus === 'saving' || relay.tallyStatus === 'error') continue;
       const isOnPreview = showsGuest(store.getState(), id);
-      const seen = { isOnVero: isOnVero(id), isOnPreview, isHiddenByHand: hiddenByHand.has(id) };
+      // Whoever has left the spotlight is in the audience again.
+      const isHiddenByHand = hiddenByHand.has(id) || !isOnStage(relay);
+      const seen = { isOnVero: isOnVero(id), isOnPreview, isHiddenByHand };
       if (isOnPreview || relay.tallyState === 'idle') hiddenByHand.delete(id);
       const stage = stageOf(relay.stage, isTwoScreen(), seen);
       if (stage) void requestStage(relay, stage, false);

@@ -24,7 +24,7 @@ const HostedRoom = () => {
   const { refreshMediaRelays, endRemoteProduction } = useGuests().actions;
   const relays = useStudio((state) => state.relays);
   const isOpen = useStudio(isProductionOpen);
-  const { key, error, run } = useAction();
+  const { key, error, run } = useAction("The guest's settings could not be changed.");
   const [list, setList] = useState<ListState>({ state: 'loading' });
   const [isEnding, setEnding] = useState(false);
   const guests = relays.filter(isOnList);

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { wordsOf } from '../productionCalls';
 
 /** What the operator has started last. Its button waits for the service, and says what has failed. */
-export const useAction = () => {
+export const useAction = (failureText: string) => {
   const [action, setAction] = useState({ key: '', error: '' });
   const run = async (key: string, work: () => Promise<unknown>): Promise<void> => {
     setAction({ key, error: '' });
@@ -10,7 +10,7 @@ export const useAction = () => {
       await work();
       setAction({ key: '', error: '' });
     } catch (failure) {
-      setAction({ key: '', error: wordsOf(failure, "The guest's settings could not be changed.") });
+      setAction({ key: '', error: wordsOf(failure, failureText) });
     }
   };
   return { ...action, run };

@@ -71,14 +71,15 @@ const openWithInput = async () => {
 };
 
 test('an input stands where it was added, and no answer of the service takes it away', async () => {
-  const { actions, layers, channels, store, input, service, stopLooking } = await openWithInput();
+  const { actions, layers, channels, store, input, service, stopLooking, guests, world } = await openWithInput();
   expect([layers(), channels()]).toEqual([[], ['Mic', 'Master']]);
   actions.addObsRtmpRelayToPreview();
   stopLooking();
   expect([layers(), channels()]).toEqual([['OBS RTMP 1 shown'], ['Mic', 'Master', 'OBS Audio']]);
 
   service.isReceiving = false;
-  await actions.refreshObsRtmpStatus();
+  await guests.refreshRtmpInput();
+  expect(world.log.at(-1)).toContain('OBS inputs checked (1 updated, 0 unavailable); Stream Keys preserved');
   expect(input()).toMatchObject({ inputReady: false, activated: true, enabled: true, stage: 'preview' });
   expect(layers()).toEqual(['OBS RTMP 1 shown']);
   store.update((state) => ({ ...state, activeScene: 'two', remoteSources: [] }));

@@ -84,9 +84,10 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     );
   };
 
-  const check = async () => {
+  /** False when there is no good answer, nothing when there is no input to ask for. */
+  const check = async (): Promise<boolean | undefined> => {
     const asked = find();
-    if (!asked?.streamId || !asked.streamKey) return;
+    if (!asked?.streamId || !asked.streamKey) return undefined;
     const takesKey = isKeyUncertain;
     try {
       const answer = await relayOf(
@@ -94,17 +95,19 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
         'unknown error',
       );
       // The key may have been renewed meanwhile.
-      if (find()?.streamKey !== asked.streamKey) return;
+      if (find()?.streamKey !== asked.streamKey) return true;
       const isNewKey = takesKey && isKeyUncertain;
       if (isNewKey) isKeyUncertain = false;
       lastTrouble = '';
       list.patchRelay(asked.id, { ...newsIn(answer), ...(isNewKey && credentialsOf(answer)) });
+      return true;
     } catch (failure) {
       const trouble = wordsOf(failure, 'unknown error');
       if (trouble !== lastTrouble) addLog(`[relay] OBS RTMP status check failed for ${asked.name}: ${trouble}`);
       lastTrouble = trouble;
       if (failure instanceof UnknownToService && find()?.streamKey === asked.streamKey)
         list.patchRelay(asked.id, { streamKey: '', inputReady: false, inputStatus: 'offline', status: 'offline' });
+      return false;
     }
   };
 
@@ -208,6 +211,13 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
 
   return {
     remove,
+    /** With all that hangs on the sign-in. */
+    refreshWithAccount: async (): Promise<void> => {
+      await takenOver;
+      const isUpdated = await check();
+      const [updated, unavailable] = [isUpdated === true ? 1 : 0, isUpdated === false ? 1 : 0];
+      addLog(`[refresh] OBS inputs checked (${updated} updated, ${unavailable} unavailable); Stream Keys preserved`);
+    },
     actions: {
       watchRtmpInput: watchInput,
       refreshObsRtmpStatus: check,

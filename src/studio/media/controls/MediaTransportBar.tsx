@@ -1,5 +1,5 @@
 import '../media.css';
-import { Link, Pause, Play, Repeat, RotateCcw, Square } from 'lucide-react';
+import { Link, Pause, Play, RotateCcw, Square } from 'lucide-react';
 import { useState } from 'react';
 import { useStore } from '../../../store';
 import { Button, Checkbox, IconButton, Slider, TickingText, useTicks } from '../../../ui';
@@ -7,6 +7,7 @@ import type { MediaSource } from '../../composition';
 import { useStudio } from '../../runtime';
 import { useMedia } from '../createMedia';
 import { formatMediaClock, mediaCommandTargets } from '../transport/playback';
+import { LoopKey } from './LoopKey';
 
 const MOVES_EVERY_MS = 250;
 
@@ -48,14 +49,13 @@ type MediaTransportBarProps = {
 export const MediaTransportBar = ({ source, allClips, onAllClipsChange }: MediaTransportBarProps) => {
   const { positionOf, actions } = useMedia();
   const clips = useStudio((state) => state.mediaSources);
-  const { id, name, metadata, settings, missing } = source;
+  const { id, name, metadata, missing } = source;
   const isPlaying = useIsPlaying(id);
   const targets = mediaCommandTargets(clips, id, allClips);
   const send = (type: 'play' | 'pause' | 'stop') => {
     for (const target of targets) actions.sendMediaCommand(target, { type });
   };
   const clipsWord = targets.length === 1 ? 'clip' : 'clips';
-  const isLooping = settings?.loop === true;
   const durationSec = durationOf(source);
 
   return (
@@ -91,13 +91,7 @@ export const MediaTransportBar = ({ source, allClips, onAllClipsChange }: MediaT
           onChange={onAllClipsChange}
         />
       </span>
-      <IconButton
-        icon={Repeat}
-        label="Loop"
-        data-tip={`Loop is ${isLooping ? 'on' : 'off'}`}
-        isOn={isLooping}
-        onClick={() => actions.updateMediaSourceSettings(id, { loop: !isLooping })}
-      />
+      <LoopKey source={source} />
       <Position key={id} source={source} />
       <TickingText
         className="transport__time"

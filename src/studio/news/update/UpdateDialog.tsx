@@ -1,11 +1,19 @@
 import { useState } from 'react';
 import { displayReleaseForRuntime } from '../../../config/serverEnvironment';
+import { detectStudioRuntime } from '../../../config/studioRuntime';
 import { useStore } from '../../../store';
 import { AppModal, BrandLogoMark, Button, Checkbox, Dialog, Progress } from '../../../ui';
 import { useEventLog } from '../../logs';
 import { useNews } from '../createNews';
 import { verdictOf } from './createUpdates';
-import { describeUpdate, isUpdateRequired, PRODUCT, progressText, type UpdateKey } from './describeUpdate';
+import {
+  describeReload,
+  describeUpdate,
+  isUpdateRequired,
+  PRODUCT,
+  progressText,
+  type UpdateKey,
+} from './describeUpdate';
 
 const QuitQuestion = ({ onClose }: { onClose: () => void }) => {
   const { prepareToClose } = useEventLog().actions;
@@ -35,7 +43,9 @@ export const UpdateDialog = () => {
   const [isLeaving, setLeaving] = useState(false);
   const { update, refusal } = state;
   const verdict = verdictOf(state);
-  const words = describeUpdate({ update, verdict, refusal });
+  const runtime = detectStudioRuntime();
+  const words =
+    runtime === 'desktop' ? describeUpdate({ update, verdict, refusal }) : describeReload({ update, verdict });
   const isRequired = isUpdateRequired(update, verdict);
   const mustStay = isRequired || verdict.status === 'server-too-old';
   const isDownloading = update?.phase === 'downloading';
@@ -47,6 +57,7 @@ export const UpdateDialog = () => {
     download: actions.downloadUpdate,
     install: actions.installUpdate,
     quit: () => setLeaving(true),
+    reload: () => window.location.reload(),
   };
   const isOffer = update?.info && (update.phase === 'available' || update.phase === 'error');
 
@@ -54,7 +65,11 @@ export const UpdateDialog = () => {
     <Dialog
       title={words.title}
       headStart={<BrandLogoMark />}
-      note={update?.info ? undefined : `${PRODUCT} ${displayReleaseForRuntime('desktop')}.`}
+      note={
+        update?.info
+          ? undefined
+          : `${runtime === 'desktop' ? PRODUCT : 'VarNelo Studio'} ${displayReleaseForRuntime(runtime)}.`
+      }
       className="news"
       onClose={mustStay ? undefined : isOffer ? dismiss : actions.closeNews}
       foot={

@@ -1,10 +1,12 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type { UpdateAnswer, UpdateState } from '../../../../bridge/updates';
+import { detectStudioRuntime } from '../../../config/studioRuntime';
 import { createStore, patch } from '../../../store';
 import { compatibilityNotice, evaluateVersionCompatibility, type Verdict } from './compatibility';
 import { isUpdateRequired } from './describeUpdate';
 
-const FRONT_END = 'desktop';
+/** Whoever has just loaded the page has the newest one. A tab stays open for days. */
+const LOOKS_AGAIN_AFTER_MS = 60 * 60_000;
 /** The one version that this account does not want to be told of again. */
 const HIDDEN_KEY = 'varnelo.update.hiddenVersion';
 
@@ -19,7 +21,7 @@ export type UpdatesState = {
 
 export const verdictOf = ({ update }: Pick<UpdatesState, 'update'>): Verdict =>
   evaluateVersionCompatibility({
-    frontEnd: FRONT_END,
+    frontEnd: detectStudioRuntime() === 'desktop' ? 'desktop' : 'studio-web',
     version: update?.currentVersion ?? '',
     policy: update?.compatibility ?? null,
   });
@@ -29,6 +31,13 @@ export const isForced = (state: Pick<UpdatesState, 'update'>): boolean =>
 
 export const isUpdateWaiting = ({ update }: Pick<UpdatesState, 'update'>): boolean =>
   update !== undefined && ['available', 'downloading', 'downloaded'].includes(update.phase);
+
+/** A browser has no updater: there the servers alone tell of a new version. */
+const withOffer = (update: UpdateState): UpdateState => {
+  const verdict = verdictOf({ update });
+  if (detectStudioRuntime() === 'desktop' || verdict.status !== 'update-available') return update;
+  return { ...update, phase: 'available', info: { version: verdict.latest, releaseNotes: '', releaseDate: '' } };
+};
 
 type Given = { host: VarNeloBridge['updates']; storage: Storage };
 
@@ -62,7 +71,8 @@ export const createUpdates = ({ host, storage }: Given) => {
     });
   };
   const refresh = async () => {
-    const update = await host?.state?.().catch(() => undefined);
+    const told = await host?.state?.().catch(() => undefined);
+    const update = told && withOffer(told);
     if (update) adopt(update);
     return update;
   };
@@ -77,10 +87,13 @@ export const createUpdates = ({ host, storage }: Given) => {
     host?.onDownloaded?.(request),
     host?.onError?.(request),
   ];
-  void refresh().then((update) => {
+  const look = async () => {
+    const update = await refresh();
     const isOpen = update?.phase === 'available' || update?.phase === 'downloaded';
     if (update && isOpen && !update.dismissedForSession && !update.installDeferred && mayOffer(update)) request();
-  });
+  };
+  void look();
+  const clock = detectStudioRuntime() === 'web' ? setInterval(look, LOOKS_AGAIN_AFTER_MS) : undefined;
 
   const close = () => patch(store, { isRequested: false, refusal: '' });
   return {
@@ -116,6 +129,7 @@ export const createUpdates = ({ host, storage }: Given) => {
       },
     },
     dispose: () => {
+      clearInterval(clock);
       for (const end of endings) end?.();
     },
   };

@@ -6,7 +6,7 @@ const MB = 1024 * 1024;
 
 /** What a press does. `quit` asks first. */
 export type UpdateKey = {
-  does: 'close' | 'dismiss' | 'defer' | 'download' | 'install' | 'quit';
+  does: 'close' | 'dismiss' | 'defer' | 'download' | 'install' | 'quit' | 'reload';
   label: string;
   isDisabled?: boolean;
 };
@@ -28,6 +28,7 @@ const LATER: UpdateKey = { does: 'dismiss', label: 'Later' };
 const QUIT: UpdateKey = { does: 'quit', label: 'Later' };
 const RETRY: UpdateKey = { does: 'download', label: 'Try again' };
 const INSTALL: UpdateKey = { does: 'install', label: 'Restart & update' };
+const RELOAD: UpdateKey = { does: 'reload', label: 'Reload' };
 
 /** Reasons of the host are parts of a sentence. */
 const asSentence = (reason: string): string =>
@@ -157,6 +158,15 @@ const describeOptional = (update: UpdateState): UpdateWords => {
     text: `${PRODUCT} looks for an update once each time it starts, and never while you are live or recording.`,
     keys: [GOT_IT],
   };
+};
+
+/** Of a page in a browser, which is never out of date for longer than until it is loaded again. */
+export const describeReload = ({ update, verdict }: Omit<Given, 'refusal'>): UpdateWords => {
+  const notice = compatibilityNotice(verdict);
+  if (notice && verdict.status === 'server-too-old') return { ...notice, keys: [] };
+  const text = update?.policyMessage ?? 'Reload to get the newest version.';
+  if (notice) return { title: notice.title, text: notice.text, note: text, keys: [RELOAD] };
+  return { title: 'A new version is available', text, keys: [LATER, RELOAD], mayHide: true };
 };
 
 /** What the dialog says, and only buttons that do something. */

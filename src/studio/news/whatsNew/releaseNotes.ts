@@ -28,7 +28,7 @@ export const releaseNotes: readonly ReleaseNote[] = [
     version: '1.0.0',
     label: 'Beta Version 1.0.0',
     date: '2026-12-09',
-    summary: 'The first Studio for the desktop: everything between your camera and your audience in one window.',
+    summary: 'The first Studio: everything between your camera and your audience in one window.',
     sections: [
       {
         heading: 'Going live',
@@ -38,7 +38,7 @@ export const releaseNotes: readonly ReleaseNote[] = [
             description: 'One broadcast goes to every platform that you switch on.',
           },
           { title: 'Connected accounts', description: 'Sign in to a platform once, and go live there with a press.' },
-          { title: 'Your own RTMP servers', description: 'Add an address and its key, and test both before the show.' },
+          { title: 'Your own RTMP servers', description: 'Add an address and its key, and the show goes there, too.' },
           { title: 'Recovery', description: 'After a lost connection the broadcast goes on by itself.' },
           { title: 'Stream health', description: 'See how well the picture gets through while you are on air.' },
           { title: 'Vero chat', description: 'Read what your audience writes, and answer it.' },

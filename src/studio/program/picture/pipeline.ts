@@ -17,6 +17,7 @@ export type BusContent = {
   take: RenderState['take'];
   chat: readonly ChatLine[];
   guests: GuestLooks;
+  hasTileFrames: boolean;
 };
 
 export type PipelineGiven = {
@@ -55,7 +56,7 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
   const describe = () => {
     isDue = false;
     if (views.size === 0) return;
-    const { orientation, composition, standby, soon = [], take, chat, guests } = content();
+    const { orientation, composition, standby, soon = [], take, chat, guests, hasTileFrames } = content();
     const shown = picturesOf(guests, composition);
     const used = [...shown, ...picturesOf(guests, standby), ...soon];
     pictures.load(used);
@@ -63,7 +64,7 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
 
     const shapes = [...views.values()].map(({ shape }) => shape);
     const { fps, ...size } = composedShape(shapes, orientation);
-    const scenes = createSceneDescriber({ size, chat, guests, tokenOf: pictures.tokenOf });
+    const scenes = createSceneDescriber({ size, chat, guests, hasTileFrames, tokenOf: pictures.tokenOf });
     const scene = scenes.describe(composition);
     revision += 1;
     const isAwaited = waiting.length > 0;

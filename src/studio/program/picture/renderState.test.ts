@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
-import { composedShape } from './renderState';
+import { emptyComposition } from '../../composition';
+import { guestLooksOf } from '../../remote';
+import { createDefaultStudioState } from '../../studioState';
+import { composedShape, createSceneDescriber } from './renderState';
 
 const pane = { width: 700, height: 500, fps: 60 };
 const monitor = { width: 960, height: 540, fps: 30 };
@@ -11,4 +14,28 @@ test.each([
   { views: [monitor], orientation: 'portrait', shape: { width: 304, height: 540, fps: 30 } },
 ] as const)('$views.length views in $orientation are composed as $shape', ({ views, orientation, shape }) => {
   expect(composedShape(views, orientation)).toEqual(shape);
+});
+
+test('on the stage of a webinar people stand in frames, and shared screens do not', () => {
+  const at = { x: 0, y: 0, w: 480, h: 270, visible: true };
+  const guest = (id: string) => ({ ...at, x: 480, id: `remote:${id}`, name: id, relayId: id });
+  const composition = {
+    ...emptyComposition(createDefaultStudioState(null)),
+    cameraSources: [{ ...at, id: 'camera', name: 'Camera', deviceId: '' }],
+    remoteSources: [guest('ana'), guest('screen'), guest('ben')],
+  };
+  const relays = [{ id: 'ana' }, { id: 'screen', slotId: 'share:1' }, { id: 'ben', contributorVideoMuted: true }];
+  const framed = (nameOnly: boolean) => {
+    const scenes = createSceneDescriber({
+      ...{ size: { width: 1920, height: 1080 }, chat: [], hasTileFrames: nameOnly, tokenOf: () => undefined },
+      guests: guestLooksOf(relays, { nameOnly, showNames: false }),
+    });
+    scenes.describe(composition);
+    return [...scenes.stills.values()].flatMap(({ layer }) => {
+      const isFramed =
+        (layer?.type === 'tile-front' && layer.isFramed) || (layer?.type === 'guest-tile' && layer.nameOnly);
+      return isFramed ? layer.id : [];
+    });
+  };
+  expect([framed(true), framed(false)]).toEqual([['camera', 'remote:ana', 'remote:ben'], []]);
 });

@@ -23,6 +23,10 @@ export const composedShape = (views: readonly ViewShape[], orientation: Orientat
 
 const isMoving = (layer: ProgramLayer): layer is VideoLayer => 'sourceId' in layer;
 
+/** A guest's shared screen is none. */
+const isPerson = (layer: VideoLayer): boolean =>
+  layer.type === 'camera' || (layer.type === 'remote' && layer.isBackdrop === undefined);
+
 /** Strokes never change, they only come and go, so their ids tell a drawing from another. */
 const lookOf = ({ id: _id, z: _z, ...layer }: ProgramLayer) =>
   'strokes' in layer ? layer.strokes.map(({ id }) => id) : layer;
@@ -34,12 +38,14 @@ type Content = {
   size: Size;
   chat: readonly ChatLine[];
   guests: GuestLooks;
+  /** People stand in frames. */
+  hasTileFrames: boolean;
   /** Nothing for a picture that has not loaded. */
   tokenOf: (url: string) => string | undefined;
 };
 
 /** Describes scenes for the compositor, and collects in `stills` what the painter must draw for them. */
-export const createSceneDescriber = ({ size, chat, guests, tokenOf }: Content) => {
+export const createSceneDescriber = ({ size, chat, guests, hasTileFrames, tokenOf }: Content) => {
   const stills = new Map<string, Still>();
 
   const stillOf = (layer: StillLayer): Pick<Still, 'chat'> & { layer?: StillLayer } => {
@@ -59,9 +65,10 @@ export const createSceneDescriber = ({ size, chat, guests, tokenOf }: Content) =
           .map((isBackdrop) => ({ ...moving, isBackdrop }))
           .flatMap((layer) => describeLayer(layer, stage));
       const picture: SceneLayer = { key: keyOf(stage, lookOf(moving)), moving };
-      if (!label) return [picture];
+      const isFramed = hasTileFrames && isPerson(moving);
+      if (!label && !isFramed) return [picture];
       const { id, z, box, rotation } = moving;
-      return [picture, ...describeLayer({ id, z, box, rotation, type: 'guest-label', label }, stage)];
+      return [picture, ...describeLayer({ id, z, box, rotation, type: 'tile-front', label, isFramed }, stage)];
     }
     const { layer, chat: lines } = stillOf(given);
     if (!layer) return [];

@@ -172,6 +172,7 @@ export const serializeCanvas = <Canvas extends Composition>(canvas: Canvas): Can
   imageLayers: imageLayersForSave(canvas.imageLayers),
   cameraSources: cameraSourcesForSave(canvas.cameraSources),
   screenShares: serializeScreenShares(canvas.screenShares),
+  remoteSources: canvas.remoteSources.map(({ offStage: _now, ...guest }) => guest),
   mediaSources: serializeMediaSources(canvas.mediaSources),
   drawingStrokes: serializeStrokes(canvas.drawingStrokes),
 });

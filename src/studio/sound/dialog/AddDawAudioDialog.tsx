@@ -57,6 +57,10 @@ export const AddDawAudioDialog = ({ onClose, channel, suggested = null }: Dialog
   // It stays picked when another one comes.
   if (!picked && only) setWanted(only.id);
 
+  /** Whoever leaves would be surprised by the DAW that comes a moment later. */
+  const close = () => {
+    if (!isConnecting) onClose();
+  };
   const connect = async () => {
     if (!picked) return;
     setConnecting(true);
@@ -70,10 +74,12 @@ export const AddDawAudioDialog = ({ onClose, channel, suggested = null }: Dialog
       title={channel === undefined ? 'Add DAW audio' : 'Choose the DAW'}
       description="Your DAW's own output, sample for sample - no loopback, no audio interface in between. Put VarNelo DAW Capture on the master (or the bus you want to stream)."
       bodyClassName="daw-source"
-      onClose={onClose}
+      onClose={close}
       foot={
         <>
-          <Button onClick={onClose}>Cancel</Button>
+          <Button disabled={isConnecting} onClick={close}>
+            Cancel
+          </Button>
           <Button kind="main" disabled={!picked || isConnecting} onClick={connect}>
             {channel === undefined ? 'Add DAW audio' : 'Connect'}
           </Button>

@@ -5,8 +5,11 @@ import type { BroadcastRoute } from './routes';
 import type { SoundInput } from './soundInputs';
 import { createSourceLog } from './sourceLog';
 
-const inputOf = (id: string, label: string, readyState = 'live') => {
-  const track = { id, label, readyState, getSettings: () => ({ deviceId: 'usb-1' }) };
+const inputOf = (id: string, label: string, requested = 'usb-1') => {
+  const track = {
+    ...{ id, label, readyState: 'live', getConstraints: () => ({ deviceId: { exact: requested } }) },
+    getSettings: () => ({ deviceId: 'usb-1' }),
+  };
   return { id, track } as unknown as SoundInput;
 };
 
@@ -22,6 +25,15 @@ test('a microphone that is pulled is named in one line, and a moved fader in non
   expect(lines).toEqual([
     expect.stringMatching(/action=added channelType=microphone name="Blue Mic" .*state=active$/),
     expect.stringMatching(/action=removed channelType=microphone name="Blue Mic" .*state=ended$/),
+  ]);
+});
+
+test('another device than the one that was asked for is named', () => {
+  const lines: string[] = [];
+  createSourceLog((line) => lines.push(line))(new Map([['Mic', inputOf('track-1', 'Webcam', 'usb-2')]]), {});
+  expect(lines).toEqual([
+    expect.stringContaining('requestedDeviceId=usb-2 actualDeviceId=usb-1 requestedDeviceMatch=false'),
+    '[audio-source] WARNING requested device usb-2 but captured usb-1 for channel "Webcam".',
   ]);
 });
 

@@ -95,7 +95,7 @@ test('an encoder is heard by all while Vero shows it, belongs to no group, and l
   const { store, hearing } = studioWith([phone('ada')], { 'OBS Audio': channel });
   patch(store, { relays: [encoder, phone('ada')] });
   expect(hearing([{ relayId: 'obs', visible: false }])).toMatchObject({ guestBuses: ['guest:ada'], 'OBS Audio': '' });
-  expect(hearing([{ relayId: 'obs' }])).toMatchObject({ 'OBS Audio': 'master guest:ada monitor' });
+  expect(hearing([{ relayId: 'obs', visible: true }])).toMatchObject({ 'OBS Audio': 'master guest:ada monitor' });
 });
 
 test('a clip that only Preview plays is heard by the operator alone', () => {

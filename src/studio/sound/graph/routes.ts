@@ -1,4 +1,4 @@
-import type { Composition } from '../../composition';
+import { type CanvasSource, type Composition, isLayerSeen } from '../../composition';
 import type { OnAir } from '../../program';
 import { type GuestRelay, isAdmitted, isContributor, isGuestGone } from '../../remote';
 import { type ChannelMap, typeOfChannel } from '../channels';
@@ -29,8 +29,7 @@ type Given = {
   debugMode: string;
 };
 
-export const isVisible = ({ visible, enabled }: { visible?: boolean; enabled?: boolean }) =>
-  visible !== false && enabled !== false;
+export const isVisible = (layer: CanvasSource) => isLayerSeen(layer) && layer.enabled !== false;
 
 /** The operator must hear such a guest even while the audience does not. */
 const isInTheProduction = (relay: GuestRelay | undefined) =>

@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import {
   type GuestRelay,
   isRemoteCameraOff,
@@ -6,7 +6,6 @@ import {
   isRemotePreviewReady,
   isSilentAttendee,
   obsRelayStatus,
-  remoteTileMode,
 } from '../../remote';
 import type { StudioAudioChannel } from '../channels';
 import {
@@ -15,10 +14,6 @@ import {
   isRelayAudioActive,
   reconcileGuestAudioChannels,
 } from './relayChannels';
-
-afterEach(() => {
-  remoteTileMode.nameOnly = false;
-});
 
 const guest = (fields: Partial<GuestRelay> = {}): GuestRelay => ({
   id: 'ada',
@@ -74,12 +69,13 @@ test.each([
 test.each<[boolean, Partial<GuestRelay>, boolean]>([
   [false, { remoteVideoMuted: true }, true],
   [false, { videoFlowing: false }, false],
-  [true, { videoFlowing: false }, true],
+  [true, { videoFlowing: false }, false],
+  [true, { videoFlowing: false, isPictureLost: true }, true],
+  [true, { videoFlowing: false, contributorVideoMuted: true }, true],
   [true, { videoFlowing: true, contributorVideoMuted: true }, true],
   [true, { videoFlowing: true, contributorVideoMuted: true, pausesPictureWhenOff: true }, false],
 ])('name tiles %s, %j: the camera is off is %s', (nameOnly, fields, expected) => {
-  remoteTileMode.nameOnly = nameOnly;
-  expect(isRemoteCameraOff(guest(fields))).toBe(expected);
+  expect(isRemoteCameraOff(guest(fields), { nameOnly })).toBe(expected);
 });
 
 test.each<[Partial<GuestRelay>, boolean, boolean | undefined]>([

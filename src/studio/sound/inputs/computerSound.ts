@@ -1,4 +1,5 @@
 import { WHOLE_COMPUTER } from '../../../../bridge/processAudio';
+import { askForDisplay } from '../../capture';
 import { saveComputerSoundChoice } from '../../runtime';
 import { COMPUTER_SOUND_CHANNEL as CHANNEL, createMixerChannelRecord } from '../channels';
 import { deviceInput, type SoundInput } from '../graph/soundInputs';
@@ -11,17 +12,18 @@ import type { CaptureProcessAudio } from './processAudio';
 const NOT_SHARED =
   'No computer-audio track was returned. On Web, choose a screen or tab and enable audio sharing. On Desktop, retry once the selected output device is playing sound.';
 
+const NOT_IN_WEBINAR =
+  'In a browser, a webinar takes the sound of a tab only: choose one, and share its sound. The desktop Studio takes all that the computer plays.';
+
 /** A browser gives sound only together with a picture, so the smallest is asked for. */
 const WITH_A_PICTURE = {
   video: { width: { ideal: 2, max: 2 }, height: { ideal: 2, max: 2 }, frameRate: { ideal: 1, max: 1 } },
   audio: { ...audioInterfaceConstraints(''), sampleRate: { ideal: 48_000 }, restrictOwnAudio: true },
-  systemAudio: 'include',
   suppressLocalAudioPlayback: false,
-  selfBrowserSurface: 'exclude',
 };
 
-const askBrowser = async (mediaDevices: MediaDevices, onEnded: () => void): Promise<SoundInput | undefined> => {
-  const stream = await mediaDevices.getDisplayMedia(WITH_A_PICTURE);
+const askBrowser = async (desk: Desk, onEnded: () => void): Promise<SoundInput | undefined> => {
+  const stream = await askForDisplay(desk.mediaDevices, desk, WITH_A_PICTURE);
   for (const picture of stream.getVideoTracks()) picture.stop();
   const [track] = stream.getAudioTracks();
   track?.addEventListener('ended', onEnded);
@@ -39,7 +41,7 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
     const onEnded = () => {
       if (isWanted(mine)) lose(mine);
     };
-    return capture ? capture(WHOLE_COMPUTER, onEnded) : askBrowser(desk.mediaDevices, onEnded);
+    return capture ? capture(WHOLE_COMPUTER, onEnded) : askBrowser(desk, onEnded);
   };
 
   const arm = (mine: object, input: SoundInput) => {
@@ -81,7 +83,8 @@ export const createComputerSound = ({ capture, ...desk }: Desk & { capture: Capt
         const input = await open(mine);
         if (input) return arm(mine, input);
         addLog('[audio] selected source did not include audio. Enable Share audio in the picker.');
-        giveUp('Desktop audio is not available', NOT_SHARED);
+        const isWebinar = desk.store.getState().system === 'varbinar';
+        giveUp('Desktop audio is not available', isWebinar && !capture ? NOT_IN_WEBINAR : NOT_SHARED);
       } catch (error) {
         const text = readFailure(error).message || 'Failed to capture desktop audio';
         addLog(`[audio] ${text}`);

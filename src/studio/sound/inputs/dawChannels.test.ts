@@ -104,7 +104,9 @@ test('two equal tracks go on in their own channels when the page is loaded again
   await before.settle();
   const after = await startStudio(tracks, before.channels());
   expect(after.heard()).toEqual(['1', '2']);
-  // Which one is which, nobody can tell after this.
+  // Which one is which, nobody can tell after this, and least of all while the DAW is still loading.
+  await after.run(daw('3', 'Keys'));
+  expect(after.heard()).toEqual([]);
   await after.run(daw('3', 'Keys'), daw('4', 'Keys'));
   expect(after.heard()).toEqual([]);
   expect(after.label('Keys (Little DAW) 2')).toBe('Choose the DAW to connect');

@@ -3,7 +3,7 @@ import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { createStore, watchFields } from '../../../store';
 import { AUDIO_INTERFACE_CHANNEL, createMixerChannelRecord, freeInputName, type StudioAudioChannel } from '../channels';
 import type { SoundInput } from '../graph/soundInputs';
-import { describeDawChannel, hintOf, instancesTaken, matchDawInstance, readHint } from './dawMatching';
+import { describeDawChannel, hintOf, hintsOf, instancesTaken, matchDawInstance, readHint } from './dawMatching';
 import type { Desk } from './desk';
 import { keepTrying } from './keepTrying';
 
@@ -105,7 +105,7 @@ export const createDawChannels = ({ host, ...desk }: Given) => {
       return;
     }
     const all = store.getState().channels;
-    const match = matchDawInstance(readHint(channel), listed, instancesTaken(all, name));
+    const match = matchDawInstance(readHint(channel), listed, hintsOf(all, name));
     if (match.kind === 'found' && !wishes.has(name)) {
       channels.update(name, { dawHint: hintOf(match.instance) });
       void bringBack(name, match.instance);

@@ -29,22 +29,26 @@ const isSame = (one: string, other: string) => one.trim().toLowerCase() === othe
 
 /**
  * Which plug-in feeds a channel. After a restart of the DAW only the names tell, and a wrong guess would be on air: with
- * any doubt, the operator chooses. `taken`: those that feed other channels.
+ * any doubt, the operator chooses. `others`: what the other channels remember.
  */
 export const matchDawInstance = (
   hint: DawHint,
   instances: readonly DawInstance[],
-  taken: ReadonlySet<string>,
+  others: readonly DawHint[],
 ): Match => {
-  const free = instances.filter(({ id }) => !taken.has(id));
+  const free = instances.filter(({ id }) => others.every(({ instanceId }) => instanceId !== id));
   const same = free.find(({ id }) => id === hint.instanceId);
   if (same) return { kind: 'found', instance: same };
   if (free.length === 0) return { kind: 'wait' };
 
-  const hasNames = ({ hostProcessName, trackName }: DawInstance) =>
+  const hasNames = ({ hostProcessName, trackName }: Pick<DawInstance, 'hostProcessName' | 'trackName'>) =>
     hostProcessName !== '' && isSame(hostProcessName, hint.hostProcessName) && isSame(trackName, hint.trackName);
   const [exact, another] = instances.filter(hasNames);
-  if (exact && !another && free.includes(exact)) return { kind: 'found', instance: exact };
+  // A DAW loads its tracks one after the other: the first of two equal ones may be the other channel's.
+  const isAwaitedTwice = others.some(
+    (other) => hasNames(other) && instances.every(({ id }) => id !== other.instanceId),
+  );
+  if (exact && !another && !isAwaitedTwice && free.includes(exact)) return { kind: 'found', instance: exact };
   const alike = free.filter(
     ({ hostProcessName, trackName }) =>
       (trackName !== '' && isSame(trackName, hint.trackName)) ||
@@ -53,13 +57,13 @@ export const matchDawInstance = (
   return { kind: 'ask', suggested: !exact && alike.length === 1 ? (alike[0]?.id ?? null) : null };
 };
 
+export const hintsOf = (channels: ChannelMap, exceptChannel?: string): DawHint[] =>
+  Object.entries(channels).flatMap(([name, channel]) =>
+    channel.type === 'daw-audio' && name !== exceptChannel ? readHint(channel) : [],
+  );
 /** The plug-ins that the other channels have. */
 export const instancesTaken = (channels: ChannelMap, exceptChannel?: string): ReadonlySet<string> =>
-  new Set(
-    Object.entries(channels).flatMap(([name, channel]) =>
-      channel.type === 'daw-audio' && name !== exceptChannel ? readHint(channel).instanceId : [],
-    ),
-  );
+  new Set(hintsOf(channels, exceptChannel).map(({ instanceId }) => instanceId));
 
 export const formatKilohertz = (rate: number): string => `${Math.round(rate / 100) / 10} kHz`;
 
@@ -79,7 +83,7 @@ export const describeDawChannel = (
   const channel = channels[name];
   const fine = (label: string): DawView => ({ label, attention: false, suggested: null });
   if (!channel || !instances) return fine('Connecting to the DAW');
-  const match = matchDawInstance(readHint(channel), instances, instancesTaken(channels, name));
+  const match = matchDawInstance(readHint(channel), instances, hintsOf(channels, name));
   if (match.kind === 'ask') return { label: 'Choose the DAW to connect', attention: true, suggested: match.suggested };
   if (match.kind === 'wait') return { ...fine('DAW closed - waiting for it'), attention: true };
   if (!channel.connected) return fine('Connecting to the DAW');

@@ -1,4 +1,6 @@
 import '../sources.css';
+import { readStudioCapabilities } from '../../../config/studioCapabilities';
+import { desktopOnlyReason } from '../../../config/studioRuntime';
 import { SourceDialogShell, Tile } from '../../../ui';
 import type { SourceChoice } from '../sourceChoices';
 
@@ -25,7 +27,11 @@ export const AddSourceDialog = ({ choices, onClose }: AddSourceDialogProps) => (
       </Tile>
     ))}
     {choices.some(({ isDisabled }) => isDisabled) && (
-      <p className="note">Dimmed inputs are not available in this Studio.</p>
+      <p className="note">
+        {readStudioCapabilities().runtime === 'desktop'
+          ? 'Dimmed inputs are not available in this Studio.'
+          : desktopOnlyReason('What is dimmed')}
+      </p>
     )}
   </SourceDialogShell>
 );

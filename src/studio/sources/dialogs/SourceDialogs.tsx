@@ -1,8 +1,5 @@
-import { useEffect } from 'react';
-import { onStudioRequest } from '../../../config/windowEvents';
 import { useStore } from '../../../store';
 import { CameraPickerDialog } from '../../capture';
-import { useGuests } from '../../guests';
 import { AddAudioSourceModal, AddDawAudioDialog } from '../../sound';
 import { useSourceDialogs } from '../createSourceDialogs';
 import { SourceFilters } from '../filters/SourceFilters';
@@ -21,11 +18,7 @@ const AddSourceMenu = ({ onClose }: { onClose: () => void }) => (
 /** Draws the source dialog that is open. */
 export const SourceDialogs = () => {
   const open = useStore(useSourceDialogs().dialog, (dialog) => dialog);
-  const { openSourceDialog, closeSourceDialog } = useSourceDialogs().actions;
-  const { refreshObsRtmpStatus } = useGuests().actions;
-  // Asked for beside the destinations, which lie beneath the sources.
-  useEffect(() => onStudioRequest('varnelo:open-rtmp-input', () => openSourceDialog('rtmp')), [openSourceDialog]);
-  useEffect(() => onStudioRequest('varnelo:check-rtmp-input', refreshObsRtmpStatus), [refreshObsRtmpStatus]);
+  const { closeSourceDialog } = useSourceDialogs().actions;
   switch (open?.kind) {
     case 'add':
       return <AddSourceMenu onClose={closeSourceDialog} />;

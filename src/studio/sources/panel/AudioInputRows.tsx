@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { IconButton, Row, RowKeys, Slider } from '../../../ui';
 import { type ChannelMap, UNITY_FADER, useDawChannel, useSound } from '../../sound';
 import { useSourceDialogs } from '../createSourceDialogs';
+import { RowVolume } from './RowVolume';
 import type { Removable } from './removal';
 
 export type AudioInputRowModel = {
@@ -36,9 +37,9 @@ export const listAudioInputRows = (channels: ChannelMap): AudioInputRowModel[] =
       };
     });
 
-type RowProps = { row: AudioInputRowModel; onDelete: (input: Removable) => void };
+type RowProps = { row: AudioInputRowModel; hasVolume: boolean; onDelete: (input: Removable) => void };
 
-const InputRow = ({ row, onDelete, children }: RowProps & { children?: ReactNode }) => {
+const InputRow = ({ row, hasVolume, onDelete, children }: RowProps & { children?: ReactNode }) => {
   const { key, title, detail, isMuted, problem } = row;
   const { updateChannel, deleteAudioChannel } = useSound().actions;
   return (
@@ -65,6 +66,7 @@ const InputRow = ({ row, onDelete, children }: RowProps & { children?: ReactNode
           onClick={() => onDelete({ name: title, remove: () => deleteAudioChannel(key) })}
         />
       </RowKeys>
+      {hasVolume && <RowVolume title={title} channel={key} />}
     </Row>
   );
 };
@@ -75,7 +77,11 @@ const DawChannelRow = ({ row, onDelete }: RowProps) => {
   const { chooseDawFor } = useSourceDialogs().actions;
   const { label, attention, suggested } = useDawChannel(row.key);
   return (
-    <InputRow row={{ ...row, detail: label, problem: attention ? label : undefined }} onDelete={onDelete}>
+    <InputRow
+      row={{ ...row, detail: label, problem: attention ? label : undefined }}
+      hasVolume={false}
+      onDelete={onDelete}
+    >
       <Slider
         className="daw-level"
         label={`${row.title} level`}
@@ -91,11 +97,12 @@ const DawChannelRow = ({ row, onDelete }: RowProps) => {
   );
 };
 
-export const AudioInputRows = ({ rows, onDelete }: { rows: readonly AudioInputRowModel[] } & Omit<RowProps, 'row'>) => (
+type AudioInputRowsProps = { rows: readonly AudioInputRowModel[] } & Omit<RowProps, 'row'>;
+export const AudioInputRows = ({ rows, ...rest }: AudioInputRowsProps) => (
   <ul className="audio-inputs" aria-label="Audio inputs">
     {rows.map((row) => {
       const InputOrDaw = row.isDaw ? DawChannelRow : InputRow;
-      return <InputOrDaw key={row.key} row={row} onDelete={onDelete} />;
+      return <InputOrDaw key={row.key} row={row} {...rest} />;
     })}
   </ul>
 );

@@ -21,6 +21,7 @@ import { useNotices, useStudio } from '../../runtime';
 import { lockActionLabel, useCanvas } from '../../scenes';
 import { GuestMutedBadge } from '../../sound';
 import { RenameField } from './RenameField';
+import { RowVolume } from './RowVolume';
 import { failureNotice } from './removal';
 import type { SourceRowModel } from './sourceRows';
 
@@ -36,13 +37,23 @@ const GuestName = ({ name, relayId }: { name: string; relayId: string }) => {
 
 type SourceRowProps = Omit<ComponentProps<typeof Row>, 'name'> & {
   row: SourceRowModel;
+  hasVolume: boolean;
   isAtFront: boolean;
   isAtBack: boolean;
   onMoveToEdge: (edge: 'front' | 'back') => void;
   onDelete: () => void;
 };
 
-export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, className, ...rest }: SourceRowProps) => {
+export const SourceRow = ({
+  row,
+  hasVolume,
+  isAtFront,
+  isAtBack,
+  onMoveToEdge,
+  onDelete,
+  className,
+  ...rest
+}: SourceRowProps) => {
   const { setSourceLocked } = useCanvas().actions;
   const { showNoticeModal } = useNotices().actions;
   const [isRenaming, setRenaming] = useState(false);
@@ -125,6 +136,7 @@ export const SourceRow = ({ row, isAtFront, isAtBack, onMoveToEdge, onDelete, cl
         <IconButton icon={eyeIcon} label={row.eyeLabel ?? `${eye} ${name}`} onClick={row.toggle} />
         <MenuButton label={`More actions for ${name}`} entries={entries.flatMap((entry) => entry || [])} />
       </RowKeys>
+      {hasVolume && row.channel && <RowVolume title={name} channel={row.channel} />}
     </Row>
   );
 };

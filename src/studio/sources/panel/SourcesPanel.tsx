@@ -54,6 +54,9 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
   const { openAddSource } = useSourceDialogs().actions;
   const { showNoticeModal } = useNotices().actions;
   const rows = useSourceRows();
+  // A webinar has a list of its people, and no mixer beside this one.
+  const isWebinar = useStudio((state) => state.system === 'varbinar');
+  const listed = isWebinar ? rows.filter(({ relayId }) => !relayId) : rows;
   const inputs = listAudioInputRows(useStudio((state) => state.channels));
   const overlays = listOverlays(useStudio((state) => state.sources));
   const buses = useBuses();
@@ -61,11 +64,11 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
 
   const ids = rows.map(({ id }) => id);
   const selection = useRowSelection(
-    rows.map(({ selectionKey }) => selectionKey),
+    listed.map(({ selectionKey }) => selectionKey),
     selected,
     onSelect,
   );
-  const several = rows.filter(({ selectionKey }) => selection.several.includes(selectionKey));
+  const several = listed.filter(({ selectionKey }) => selection.several.includes(selectionKey));
   const severalMenu = useMenu('Selected sources', [
     { label: `Delete ${several.length} sources`, icon: Trash2, isDanger: true, onSelect: () => setToDelete(several) },
   ]);
@@ -86,7 +89,7 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
 
   return (
     <>
-      {rows.length + overlays.length + inputs.length === 0 && (
+      {listed.length + overlays.length + inputs.length === 0 && (
         <EmptyState icon={Layers}>
           <Button onClick={openAddSource}>Add your first source</Button>
         </EmptyState>
@@ -99,14 +102,15 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
           onDelete={(overlay) => setToDelete([overlay])}
         />
       )}
-      {rows.length > 0 && (
+      {listed.length > 0 && (
         <ul aria-label="Layers">
-          {rows
+          {listed
             .toSorted((a, b) => drag.order.indexOf(a.id) - drag.order.indexOf(b.id))
             .map((row) => (
               <SourceRow
                 key={row.id}
                 row={row}
+                hasVolume={isWebinar}
                 {...drag.handlersFor(row.id)}
                 className={row.id === drag.dragged ? 'is-dragging' : undefined}
                 tally={tallyOfRow(row, buses)}
@@ -121,7 +125,9 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
             ))}
         </ul>
       )}
-      {inputs.length > 0 && <AudioInputRows rows={inputs} onDelete={(input) => setToDelete([input])} />}
+      {inputs.length > 0 && (
+        <AudioInputRows rows={inputs} hasVolume={isWebinar} onDelete={(input) => setToDelete([input])} />
+      )}
       {severalMenu.menu}
       {toDelete && (
         <AppModal

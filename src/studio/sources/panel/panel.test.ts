@@ -40,10 +40,14 @@ test.each([
   { onVero: true, isVisible: true, isLive: false, tally: undefined },
   { onVero: false, isVisible: true, isLive: true, tally: 'next' },
   { onVero: false, isVisible: false, isLive: true, tally: undefined },
-])('on Vero: $onVero, on Preview: $isVisible, live: $isLive lights $tally', ({ onVero, isVisible, isLive, tally }) => {
-  const vero = canvasWith({ imageLayers: [{ ...box, id: 'i', name: 'Logo', url: 'a', visible: onVero }] });
-  expect(tallyOfRow({ id: 'i', isVisible }, { vero: vero.store.getState(), isLive })).toBe(tally);
-});
+  { onVero: true, offStage: true, isVisible: true, isLive: true, tally: undefined },
+])(
+  'on Vero: $onVero, on Preview: $isVisible, live: $isLive lights $tally',
+  ({ onVero, offStage = false, isVisible, isLive, tally }) => {
+    const vero = canvasWith({ imageLayers: [{ ...box, id: 'i', name: 'Logo', url: 'a', visible: onVero, offStage }] });
+    expect(tallyOfRow({ id: 'i', isVisible }, { vero: vero.store.getState(), isLive })).toBe(tally);
+  },
+);
 
 test.each([
   { current: 'a', several: [], clicked: 'c', after: { current: 'c', several: ['a', 'c'] } },

@@ -1,5 +1,6 @@
 import { useStore } from '../../../store';
 import type { Tally } from '../../../ui';
+import type { CanvasSource } from '../../composition';
 import { useProgram } from '../../program';
 import { useStudio } from '../../runtime';
 import type { ListedLayers, SourceRowModel } from './sourceRows';
@@ -7,11 +8,13 @@ import type { ListedLayers, SourceRowModel } from './sourceRows';
 type Buses = { vero: ListedLayers; isLive: boolean };
 type TalliedRow = Pick<SourceRowModel, 'id' | 'isVisible' | 'problem' | 'reconnect'>;
 
-const shows = (canvas: ListedLayers, id: string): boolean =>
+const findLayer = (canvas: ListedLayers, id: string): CanvasSource | undefined =>
   [
     ...[canvas.remoteSources, canvas.cameraSources, canvas.screenShares, canvas.webSources, canvas.mediaSources],
     ...[canvas.textSources, canvas.imageLayers],
-  ].some((layers) => layers.some((layer) => layer.id === id && layer.visible !== false));
+  ]
+    .flatMap((layers: readonly CanvasSource[]) => layers)
+    .find((layer) => layer.id === id);
 
 /** Red while the audience sees it, even when Preview hides it already; violet when the next TAKE brings it. */
 export const tallyOfRow = (
@@ -19,7 +22,10 @@ export const tallyOfRow = (
   { vero, isLive }: Buses,
 ): Tally | undefined => {
   if (problem || reconnect) return 'alert';
-  if (shows(vero, id)) return isLive ? 'air' : undefined;
+  const layer = findLayer(vero, id);
+  // The stage of a webinar has no place for it now, and no TAKE brings it.
+  if (layer?.offStage) return undefined;
+  if (layer && layer.visible !== false) return isLive ? 'air' : undefined;
   return isVisible ? 'next' : undefined;
 };
 

@@ -38,6 +38,7 @@ import {
   type SelectionKey,
   type SourceKind,
 } from '../../scenes';
+import { MEDIA_CHANNEL, SYSTEM_AUDIO_CHANNEL } from '../../sound';
 import type { WebOverlays } from '../../webOverlays';
 import { addImageCopy, addTextCopy, COPY_OFFSET, movedBy } from '../clipboard/layerCopies';
 import type { SourceDialogs } from '../createSourceDialogs';
@@ -85,6 +86,8 @@ export type SourceRowModel = {
   eyeLabel?: string;
   /** Whose voice it is: their name says when nobody hears them. */
   relayId?: string;
+  /** Of the mixer: what is heard of it. */
+  channel?: string;
   /** Heard, but not seen. */
   isHeardOnly?: boolean;
   /** What else its menu offers. */
@@ -152,6 +155,7 @@ const screenRow = (share: ScreenSource, actions: RowActions): SourceRowModel => 
   const row = {
     ...rowOf('screen', share),
     icon: Monitor,
+    ...(share.hasAudio && { channel: SYSTEM_AUDIO_CHANNEL }),
     rename: (name: string) => canvas.renameScreenShareSource(id, name),
     duplicate: () => canvas.duplicateScreenShareSource(id),
     remove: () => canvas.removeScreenShareSource(id),
@@ -236,6 +240,7 @@ const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
     detail: missing ? 'Media · file missing' : ['Media', ...detail].filter(Boolean).join(' · '),
     isVisible: mode !== 'off',
     isHeardOnly: mode === 'playing',
+    channel: `${MEDIA_CHANNEL}${id}`,
     problem: error,
     hasHideEntry: true,
     eyeLabel: `${labels[mode]} - next: ${labels[NEXT_MODE[mode]]}`,

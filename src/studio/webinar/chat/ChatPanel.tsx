@@ -12,6 +12,7 @@ import { PersonFace } from '../people/PersonFace';
 import { useSetting } from '../useSetting';
 import { RoomMessage } from './RoomMessage';
 import { type ChatSource, chatTimeline } from './roomTalk';
+import { countOpenQuestions } from './talkCounts';
 
 const LONGEST_MESSAGE = 2000;
 const SOURCES = [
@@ -30,7 +31,7 @@ const ChatRoom = () => {
   const source = isLive ? chosen : 'webinar';
   const items = chatTimeline(messages, audience, source);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each message that comes while this is open is seen.
-  useEffect(() => actions.markChatSeen(), [actions, messages]);
+  useEffect(() => actions.markChatSeen(), [actions, messages, audience]);
   return (
     <>
       {isLive && <Segments label="Which comments" options={SOURCES} value={chosen} onChange={setSource} />}
@@ -141,16 +142,12 @@ const Questions = () => {
   );
 };
 
-type View = 'chat' | 'qa';
-
 /** What people in the room write and ask. */
 export const ChatPanel = () => {
-  const [view, setView] = useState<View>('chat');
+  const { talk, actions } = useWebinar();
+  const view = useStore(talk, (now) => now.view);
   const isOpen = useStudio(isWebinarOpen);
-  const openQuestions = useStore(
-    useWebinar().talk,
-    (now) => now.questions.filter(({ status }) => status === 'open').length,
-  );
+  const openQuestions = useStore(talk, countOpenQuestions);
   const [title, what] =
     view === 'chat'
       ? ['Chat opens with the room', 'chat here']
@@ -165,7 +162,7 @@ export const ChatPanel = () => {
           { id: 'qa', label: 'Q&A', badge: openQuestions > 0 && <Badge>{openQuestions}</Badge> },
         ]}
         selected={view}
-        onSelect={setView}
+        onSelect={actions.showTalk}
       />
       {!isOpen && <EmptyState title={title} text={`When the webinar starts, the people you let in ${what}.`} />}
       {isOpen && (view === 'chat' ? <ChatRoom /> : <Questions />)}

@@ -2,6 +2,7 @@ import type { QuestionStatus, WebinarMessage, WebinarQuestion } from '../../../.
 import { createStore, patch, type Store, watch } from '../../../store';
 import type { Sent } from '../../chat';
 import { type Guests, isWebinarOpen, oneMore, wordsOf } from '../../guests';
+import type { ChatItem } from '../../program';
 import type { StudioState } from '../../runtime';
 import { mergeWebinarMessages, reactionsSince, toggleReaction } from './roomTalk';
 
@@ -13,7 +14,10 @@ const FLOATS_MS = 2600;
 const MOST_FLOATS = 14;
 
 export type Float = { key: string; reaction: string };
+/** What the operator reads: what people write, or what they ask. */
+export type TalkView = 'chat' | 'qa';
 export type Talk = {
+  view: TalkView;
   /** The oldest first. */
   messages: readonly WebinarMessage[];
   /** The most wanted first. */
@@ -22,8 +26,13 @@ export type Talk = {
   /** Reactions that have just been sent. */
   floats: readonly Float[];
   lastSeenId: string | null;
+  /** The last one from the destinations that the host has seen. */
+  lastComment: ChatItem | undefined;
 };
-const SILENCE: Talk = { messages: [], questions: [], reactionCounts: {}, floats: [], lastSeenId: null };
+const SILENCE: Talk = {
+  ...{ view: 'chat', messages: [], questions: [], reactionCounts: {}, floats: [], lastSeenId: null },
+  lastComment: undefined,
+};
 
 type Given = {
   store: Store<StudioState>;
@@ -107,7 +116,7 @@ export const createRoomChat = ({ store, guests: { ask, events }, token }: Given)
     // What was said stays readable when the doors have closed; the next room begins with nothing.
     if (!next) return;
     shownUntil = undefined;
-    talk.update(() => SILENCE);
+    talk.update(({ view, lastComment }) => ({ ...SILENCE, view, lastComment }));
     subscribe();
     read('all');
   };
@@ -120,7 +129,12 @@ export const createRoomChat = ({ store, guests: { ask, events }, token }: Given)
       if (productionId) subscribe();
     },
     actions: {
-      markChatSeen: () => patch(talk, { lastSeenId: talk.getState().messages.at(-1)?.id ?? null }),
+      showTalk: (view: TalkView) => patch(talk, { view }),
+      markChatSeen: () =>
+        patch(talk, {
+          lastSeenId: talk.getState().messages.at(-1)?.id ?? null,
+          lastComment: store.getState().chatData[0],
+        }),
       writeToRoom: async (text: string): Promise<Sent> => {
         try {
           const { message } = await ask('sendWebinarChat', { productionId, body: text.trim() });

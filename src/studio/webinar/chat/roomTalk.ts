@@ -26,6 +26,27 @@ export const roomReactionEmoji = (name: string): string => {
   return isEmoji && name.length <= LONGEST_EMOJI ? name : '';
 };
 
+/** In the order in which people are offered them. */
+const ROOM_REACTIONS = {
+  clap: 'Applause',
+  heart: 'Love',
+  laugh: 'Laugh',
+  wow: 'Wow',
+  party: 'Celebrate',
+  thumbs: 'Thumbs up',
+};
+/** What the room has sent: the usual ones, also without a count, then others, the most frequent first. */
+export const roomReactionRows = (counts: Readonly<Record<string, number>>) => [
+  ...Object.entries(ROOM_REACTIONS).map(([name, label]) => ({
+    ...{ name, label, emoji: roomReactionEmoji(name) },
+    count: counts[name] ?? 0,
+  })),
+  ...Object.entries(counts)
+    .filter(([name, count]) => count > 0 && !(name in ROOM_REACTIONS) && roomReactionEmoji(name))
+    .map(([name, count]) => ({ name, label: name, emoji: name, count }))
+    .sort((a, b) => b.count - a.count),
+];
+
 const timeOf = (time: string | undefined): number => Date.parse(time ?? '') || 0;
 
 /** One of each, by their time; the newest stay. */
@@ -49,6 +70,13 @@ export const mergeWebinarMessages = (
 export const countUnread = (messages: readonly WebinarMessage[], lastSeenId: string | null): number =>
   messages.slice(messages.findIndex(({ id }) => id === lastSeenId) + 1).filter(({ sender }) => sender.role !== 'owner')
     .length;
+
+/** Of the destinations, whose newest comment comes first. */
+export const countNewComments = (comments: readonly ChatItem[], last: ChatItem | undefined): number => {
+  const seen = last ? comments.indexOf(last) : -1;
+  return (seen < 0 ? comments : comments.slice(0, seen)).filter(({ isCommentByStreamer }) => !isCommentByStreamer)
+    .length;
+};
 
 /**
  * Those that have come since the last look, and the time of the newest, by the service's own clock. The first answer

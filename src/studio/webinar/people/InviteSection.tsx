@@ -1,58 +1,103 @@
 import { Check, Copy, Link } from 'lucide-react';
+import { useEffect, useRef } from 'react';
+import { useStore } from '../../../store';
 import { Button, copyTextToClipboard, IconButton } from '../../../ui';
+import { useWebinar } from '../createWebinar';
 import { Problem } from '../Problem';
 import { useCopied } from '../room/useCopied';
 import { useInviteLink } from '../room/useInviteLink';
+import { Section } from '../workspace/Section';
+
+const FOLDS_AFTER_MS = 10_000;
 
 /** The code in the link, for those who type it in. */
 export const inviteCodeFromLink = (link: string): string =>
   (URL.parse(link)?.searchParams.get('code') ?? '').trim().toUpperCase();
 
+const Code = ({ code }: { code: string }) => {
+  const { isCopied, run } = useCopied();
+  return (
+    <div className="webinar-invite__row">
+      <span className="legend">Invite code</span>
+      <span className="grow webinar-invite__code">
+        {code.slice(0, 4)} {code.slice(4)}
+      </span>
+      <IconButton
+        icon={isCopied() ? Check : Copy}
+        label={isCopied() ? 'Copied' : 'Copy the code'}
+        onClick={() => run(() => copyTextToClipboard(code))}
+      />
+    </div>
+  );
+};
+
+/** A new link has been seen after a while, and people need the room. It stays for as long as a hand is on it. */
+const useFoldAfterwards = (link: string) => {
+  const { setFolded } = useWebinar().actions;
+  const content = useRef<HTMLDivElement>(null);
+  const known = useRef(link);
+  useEffect(() => {
+    const isNew = link !== '' && known.current === '';
+    known.current = link;
+    if (!isNew) return;
+    const timer = setInterval(() => {
+      if (content.current?.matches(':hover, :has(:focus-visible)')) return;
+      clearInterval(timer);
+      setFolded('invite', true);
+    }, FOLDS_AFTER_MS);
+    return () => clearInterval(timer);
+  }, [link, setFolded]);
+  return content;
+};
+
 /** The one way in for everybody. */
 export const InviteSection = () => {
   const { link, isOpening, isCopied, error, copy, prompt } = useInviteLink();
+  const isFolded = useStore(useWebinar().folds, ({ invite }) => invite);
+  const content = useFoldAfterwards(link);
   const code = inviteCodeFromLink(link);
-  const copied = useCopied();
+  const ready = isFolded && link && (
+    <>
+      <span className="legend">Ready to share</span>
+      <IconButton icon={isCopied ? Check : Copy} label={isCopied ? 'Copied' : 'Copy the link'} onClick={copy} />
+    </>
+  );
   return (
-    <section className="webinar-invite" aria-label="Invite link">
-      {link ? (
-        <>
+    <Section id="invite" title="Invite link" what="invite link" head={ready}>
+      <div ref={content} className="webinar-invite">
+        {link ? (
+          <>
+            <div className="webinar-invite__row">
+              <span className="grow cut" title={link}>
+                {link.replace(/^https?:\/\//, '')}
+              </span>
+              <Button
+                size="s"
+                icon={isCopied ? Check : Copy}
+                isBusy={isOpening}
+                data-tip="Copy the link"
+                onClick={copy}
+              >
+                {isCopied ? 'Copied' : 'Copy'}
+              </Button>
+            </div>
+            {code && <Code code={code} />}
+          </>
+        ) : (
           <div className="webinar-invite__row">
-            <span className="grow cut" title={link}>
-              {link.replace(/^https?:\/\//, '')}
-            </span>
-            <Button size="s" icon={isCopied ? Check : Copy} isBusy={isOpening} data-tip="Copy the link" onClick={copy}>
-              {isCopied ? 'Copied' : 'Copy'}
+            <span className="grow note">{isOpening ? 'Creating the link…' : 'No link yet'}</span>
+            <Button size="s" kind="main" icon={Link} isBusy={isOpening} onClick={copy}>
+              Create
             </Button>
           </div>
-          {code && (
-            <div className="webinar-invite__row">
-              <span className="legend">Invite code</span>
-              <span className="grow webinar-invite__code">
-                {code.slice(0, 4)} {code.slice(4)}
-              </span>
-              <IconButton
-                icon={copied.isCopied() ? Check : Copy}
-                label={copied.isCopied() ? 'Copied' : 'Copy the code'}
-                onClick={() => copied.run(() => copyTextToClipboard(code))}
-              />
-            </div>
-          )}
-        </>
-      ) : (
-        <div className="webinar-invite__row">
-          <span className="grow note">{isOpening ? 'Creating the link…' : 'No link yet'}</span>
-          <Button size="s" kind="main" icon={Link} isBusy={isOpening} onClick={copy}>
-            Create
-          </Button>
-        </div>
-      )}
-      <Problem text={error} />
-      <p className="note">
-        One link for everyone{code && ', or the code in the VarNelo app'}. People arrive as guests - give each one a
-        role from their menu.
-      </p>
+        )}
+        <Problem text={error} />
+        <p className="note">
+          One link for everyone{code && ', or the code in the VarNelo app'}. People arrive as guests - give each one a
+          role from their menu.
+        </p>
+      </div>
       {prompt}
-    </section>
+    </Section>
   );
 };

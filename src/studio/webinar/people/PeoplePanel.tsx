@@ -1,26 +1,18 @@
 import { Users } from 'lucide-react';
-import { type ReactNode, useMemo, useState } from 'react';
-import { useStore } from '../../../store';
-import { Badge, Button, EmptyState, Setting, Switch, Tabs, TextField, TickingText } from '../../../ui';
+import { type ReactNode, useState } from 'react';
+import { Badge, Button, EmptyState, Tabs, TextField, TickingText } from '../../../ui';
 import { isWebinarOpen, useGuests } from '../../guests';
 import { useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
 import { Problem } from '../Problem';
 import { PlanButtons } from '../plans/PlanButtons';
+import { EntrySwitch } from '../room/EntrySwitch';
 import { useSetting } from '../useSetting';
 import { HostRow } from './HostRow';
 import { InviteSection } from './InviteSection';
 import { PersonRow } from './Person';
-import { groupParticipants, type Participant, type PeopleGroups, raisedHandAgoText } from './participants';
-
-const usePeople = (): PeopleGroups => {
-  const relays = useStudio((state) => state.relays);
-  const channels = useStudio((state) => state.channels);
-  return useMemo(
-    () => groupParticipants(relays, ({ audioChannelName = '' }) => channels[audioChannelName]?.muted === true),
-    [relays, channels],
-  );
-};
+import { type Participant, type PeopleGroups, raisedHandAgoText } from './participants';
+import { usePeople } from './usePeople';
 
 type GroupProps = { title: string; action?: ReactNode; children: ReactNode };
 const Group = ({ title, action, children }: GroupProps) => (
@@ -76,23 +68,6 @@ const Hands = ({ people, count }: { people: readonly Participant[]; count: numbe
         </PersonRow>
       ))}
     </Group>
-  );
-};
-
-const WaitingRoomSwitch = () => {
-  const confirmed = useStudio((state) =>
-    isWebinarOpen(state) ? state.remoteProduction?.webinar?.waitingRoom : undefined,
-  );
-  const { settings, actions } = useWebinar();
-  const chosen = useStore(settings, ({ entry }) => entry.waitingRoom);
-  const { isSaving, error, set } = useSetting((isOn: boolean) => actions.setEntry('waitingRoom', isOn));
-  return (
-    <>
-      <Setting name="Waiting room" note="New people wait until you let them in.">
-        <Switch label="Waiting room" isOn={confirmed ?? chosen} disabled={isSaving} onChange={set} />
-      </Setting>
-      <Problem text={error} />
-    </>
   );
 };
 
@@ -180,7 +155,7 @@ const AtTheDoor = ({ found, people }: TabProps) => (
     {people.waiting.length === 0 && (
       <EmptyState title="Nobody waiting" text="New people show up here until you let them in." />
     )}
-    <WaitingRoomSwitch />
+    <EntrySwitch name="waitingRoom" label="Waiting room" note="New people wait until you let them in." />
     <Blocked people={found.blocked} />
   </>
 );

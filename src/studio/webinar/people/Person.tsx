@@ -6,6 +6,7 @@ import { Problem } from '../Problem';
 import { PersonFace } from './PersonFace';
 import { ProfileCard } from './ProfileCard';
 import type { Participant, ParticipantRole } from './participants';
+import { useSpotlight } from './spotlight';
 
 const ROLE_WORDS: Partial<Record<ParticipantRole, string>> = { host: 'HOST', cohost: 'CO-HOST', speaker: 'SPEAKER' };
 
@@ -22,7 +23,11 @@ const roleChoices = ({ id, role }: Participant, actions: ReturnType<typeof useWe
   ];
 };
 
-const usePersonMenu = (person: Participant, showProfile: () => void) => {
+const usePersonMenu = (
+  person: Participant,
+  { entry, pinEntry }: ReturnType<typeof useSpotlight>,
+  showProfile: () => void,
+) => {
   const { actions } = useWebinar();
   const { id, name, presence, role, isMicOn, isCameraOn, canShare, profile, askedAgain } = person;
   const viewProfile: MenuEntry[] = profile ? [{ label: 'View profile', onSelect: showProfile }] : [];
@@ -45,12 +50,15 @@ const usePersonMenu = (person: Participant, showProfile: () => void) => {
         ]
       : [
           ...viewProfile,
+          entry,
+          'line',
           isMicOn
             ? { label: 'Mute', onSelect: () => actions.mute(id) }
             : { label: 'Ask to unmute', onSelect: () => actions.askToUnmute(id) },
           isCameraOn
             ? { label: 'Stop camera', onSelect: () => actions.stopCamera(id) }
             : { label: 'Ask to turn on camera', onSelect: () => actions.askCamera(id) },
+          ...(person.isOnStage ? (['line', pinEntry] satisfies MenuEntry[]) : []),
           ...roleChoices(person, actions),
           ...(role === 'cohost'
             ? []
@@ -100,7 +108,9 @@ export const PersonRow = memo(({ person, sub, children }: PersonRowProps) => {
   const { name, role, presence, error, handRaisedAt } = person;
   const profile = usePopover(`${name}'s profile`, () => <ProfileCard person={person} />);
   const [manageButton, setManageButton] = useState<HTMLElement | null>(null);
-  const { buttonProps, openAtPointer, menu } = usePersonMenu(person, () => profile.openAt(manageButton));
+  const spotlight = useSpotlight(person.id);
+  const { buttonProps, openAtPointer, menu } = usePersonMenu(person, spotlight, () => profile.openAt(manageButton));
+  const badge = spotlight.badge || ROLE_WORDS[role];
   return (
     <>
       <Row
@@ -111,7 +121,7 @@ export const PersonRow = memo(({ person, sub, children }: PersonRowProps) => {
         tally={presence === 'waiting' || handRaisedAt !== null ? 'next' : undefined}
         onContextMenu={openAtPointer}
       >
-        {ROLE_WORDS[role] && <Chip>{ROLE_WORDS[role]}</Chip>}
+        {badge && <Chip isLit={spotlight.isTalking}>{badge}</Chip>}
         {children}
         <RowKeys>
           {!children && <MediaKeys person={person} />}

@@ -66,7 +66,7 @@ const participantOf = (relay: RelayRecord, isMutedHere: boolean): Participant | 
     presence,
     isOnStage: presence === 'in-room' && role !== 'attendee',
     isMicOn: !relay.remoteAudioMuted && !relay.contributorSelfMuted && !isMutedHere,
-    isCameraOn: !isRemoteCameraOff(relay),
+    isCameraOn: !isRemoteCameraOff(relay, { nameOnly: true }),
     handRaisedAt: timeOf(relay.handRaisedAt),
     requestedAt: timeOf(relay.requestedAt),
     canShare: relay.webinarPermissions?.canShare === true,

@@ -1,14 +1,21 @@
 import { Check, Link } from 'lucide-react';
+import { useEffect } from 'react';
 import { Button, Chip, ElapsedClock, Lamp } from '../../../ui';
 import { isWebinarOpen } from '../../guests';
-import { useStudio } from '../../runtime';
+import { useNotices, useStudio } from '../../runtime';
+import { OPENS_ROOM } from './createRoom';
 import { useInviteLink } from './useInviteLink';
 
 /** Whether the doors are open, and the link that leads there. */
 export const RoomStatus = () => {
   const isOpen = useStudio(isWebinarOpen);
   const openedAt = useStudio((state) => state.remoteProduction?.webinar?.openedAt);
-  const { link, isOpening, isCopied, copy, prompt } = useInviteLink();
+  const { link, isOpening, isCopied, error, copy, prompt } = useInviteLink();
+  const { showNoticeModal } = useNotices().actions;
+  // The bar has no room for a sentence.
+  useEffect(() => {
+    if (error) showNoticeModal({ title: 'The link was not copied', text: error });
+  }, [error, showNoticeModal]);
   return (
     <>
       <Button
@@ -20,7 +27,7 @@ export const RoomStatus = () => {
       >
         {isCopied ? 'Copied' : 'Copy invite link'}
       </Button>
-      <span data-tip={isOpen ? undefined : 'Create the invite link to open the room'}>
+      <span data-tip={isOpen ? undefined : OPENS_ROOM}>
         <Chip isBare size="l">
           <Lamp isOn={isOpen} />
           {isOpen ? 'Webinar open' : 'Rehearsal'}

@@ -10,6 +10,8 @@ import type { EntrySettings, WebinarSettingsStore } from '../settings';
 
 /** The service lets ninety-nine come by one link, and the host is the hundredth. */
 const MOST_GUESTS = 99;
+/** Why something cannot be done yet. */
+export const OPENS_ROOM = 'Create the invite link to open the room';
 const LINK_KEPT_MS = 24 * 60 * 60_000;
 
 export type RoomQuestion = { about: 'end' } | { about: 'leave' } | { about: 'cancel'; plan: PlannedWebinar };
@@ -102,6 +104,7 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
         settings.setEntry(name, isOn);
       },
       lockMics: (micsLocked: boolean): Promise<void> => actions.configureWebinar({ micsLocked }),
+      setMeetingMode: (everyoneOnStage: boolean): Promise<void> => actions.configureWebinar({ everyoneOnStage }),
       /** Whoever has been sent away may be back with another account: from now on somebody looks who comes. */
       removePerson: async (relayId: string): Promise<void> => {
         const removed = actions.revokeRemoteCameraSlot(relayId);

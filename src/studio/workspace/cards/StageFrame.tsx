@@ -1,6 +1,12 @@
 import { Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { detectStudioRuntime } from '../../../config/studioRuntime';
 import { Button, classes, EmptyState, type Tally } from '../../../ui';
+
+const FIRST_SOURCES = {
+  desktop: 'Add a camera, screen share, video, image, text or web overlay to begin.',
+  web: 'Add a camera, screen share, image or text to begin.',
+};
 
 type StageFrameProps = {
   bus: 'preview' | 'program';
@@ -38,7 +44,7 @@ export const StageFrame = ({
             text={
               sceneOnVero
                 ? `It goes on Vero with its first source. Until then “${sceneOnVero}” stays there.`
-                : 'Add a camera, screen share, video, image, text or web overlay to begin.'
+                : FIRST_SOURCES[detectStudioRuntime()]
             }
           >
             <Button kind="main" onClick={onAddSource}>

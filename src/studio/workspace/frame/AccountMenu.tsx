@@ -21,7 +21,7 @@ import { isUpdateWaiting, useNews } from '../../news';
 import { useProjects } from '../../projects';
 import { isAtWork, useDialogs, useSettingsDialog, useStudio } from '../../runtime';
 import { contactSupportMenuLabel, countAnsweredTickets, useSupport } from '../../support';
-import { canOpenWindows } from '../windows/panelWindows';
+import { isWebinarShown } from './isWebinarShown';
 import { endedByLeaving } from './questions';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
 
@@ -57,16 +57,15 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   const [isLeaving, setLeaving] = useState(false);
   const ended = useStudio(endedByLeaving);
   const name = displayNameOf(user);
+  const hasDock = !useStudio(isWebinarShown);
 
   const refresh = () => {
     setRefreshing(true);
     refreshAll().finally(() => setRefreshing(false));
   };
   const entries: MenuEntry[] = [
-    { label: 'Workspace & panels', icon: LayoutDashboard, onSelect: () => setManagerOpen(true) },
-    ...(canOpenWindows()
-      ? [{ label: 'Monitors & windows', icon: MonitorUp, onSelect: () => openDialog('windows') }]
-      : []),
+    ...(hasDock ? [{ label: 'Workspace & panels', icon: LayoutDashboard, onSelect: () => setManagerOpen(true) }] : []),
+    { label: 'Monitors & windows', icon: MonitorUp, onSelect: () => openDialog('windows') },
     {
       label: isRefreshing ? 'Refreshing…' : 'Refresh profile',
       icon: RefreshCw,

@@ -6,17 +6,20 @@ import { useStudioUi } from '../../desk';
 import { isOnAir, type StudioRuntime, type StudioState, useStudio } from '../../runtime';
 import { RoutingStudio } from '../../sound';
 import { TeleprompterPanel } from '../../teleprompter';
-import { WebinarPanel } from '../../webinar';
+import { WebinarWorkspace } from '../../webinar';
 import { WorkspaceDock } from '../dock/WorkspaceDock';
 import { createStudioHotkeys, type HotkeyRecord } from '../hotkeys/studioHotkeys';
 import { WorkspaceManagerWindow } from '../manager/WorkspaceManagerWindow';
 import { OperatorSurfaceHost } from '../surfaces/OperatorSurfaceHost';
-import { canOpenWindows, usePanelWindows } from '../windows/panelWindows';
+import { floatsInWindows, usePanelWindows } from '../windows/panelWindows';
 import { shareStudio } from '../windows/sharedStudio';
 import { useStudioWindows } from '../windows/studioWindows';
 import { Confirmations } from './Confirmations';
 import { commandMeans, createStudioCommands } from './commands';
+import { isWebinarShown } from './isWebinarShown';
 import { useDockPanels } from './panelTable';
+import { Stage } from './Stage';
+import { StageLegend } from './StageBar';
 import { TopBar } from './TopBar';
 import { useWorkspaceLayout, useWorkspaceLayoutState } from './useWorkspaceLayout';
 
@@ -27,10 +30,10 @@ const Dock = ({ accountButton }: { accountButton: RefObject<HTMLElement | null> 
   const isManagerOpen = useWorkspaceLayoutState((state) => state.managerOpen);
   const panels = useDockPanels();
   const panelWindows = usePanelWindows();
-  const hasWindows = canOpenWindows();
+  const isExternal = floatsInWindows();
   const actions = useMemo(
-    () => (hasWindows ? { ...service, ...panelWindows } : service),
-    [service, panelWindows, hasWindows],
+    () => (isExternal ? { ...service, ...panelWindows } : { ...panelWindows, ...service }),
+    [service, panelWindows, isExternal],
   );
   return (
     <main className="workspace">
@@ -39,7 +42,7 @@ const Dock = ({ accountButton }: { accountButton: RefObject<HTMLElement | null> 
         panels={panels}
         actions={actions}
         customizing={customizing}
-        floatingMode={hasWindows ? 'external' : 'internal'}
+        floatingMode={isExternal ? 'external' : 'internal'}
       />
       {isManagerOpen && <WorkspaceManagerWindow panels={panels} returnFocusRef={accountButton} />}
       {customizing && !isManagerOpen && (
@@ -92,7 +95,7 @@ type StudioShellProps = {
 
 /** The operator's working screen: the top bar, and under it the panels as they have arranged them. */
 export const StudioShell = ({ runtime, recordHotkey, onLogout }: StudioShellProps) => {
-  const isWebinar = useStudio((state) => state.system === 'varbinar');
+  const isWebinar = useStudio(isWebinarShown);
   const isLive = useStudio(isOnAir);
   const accountButton = useRef<HTMLButtonElement>(null);
   const { openStudioWindow } = useStudioWindows().actions;
@@ -102,10 +105,11 @@ export const StudioShell = ({ runtime, recordHotkey, onLogout }: StudioShellProp
     <div className={classes('app', isLive && 'app--live')} data-studio-core-state={useStudio(coreStateOf)}>
       <TopBar onLogout={onLogout} accountButton={accountButton} />
       <OwnPhoneStrip />
-      <div className="app__desk">
+      {isWebinar ? (
+        <WebinarWorkspace stage={<Stage bus="preview" />} stageControls={<StageLegend bus="preview" />} />
+      ) : (
         <Dock accountButton={accountButton} />
-        {isWebinar && <WebinarPanel />}
-      </div>
+      )}
       <TeleprompterPanel onOpenPresenter={() => openStudioWindow('teleprompter')} />
       <OperatorSurfaceHost />
       <Confirmations />

@@ -10,12 +10,14 @@ import { ScriptButton } from '../../teleprompter';
 import { ModeSwitch, RoomStatus } from '../../webinar';
 import { AccountMenu, type AccountMenuProps } from './AccountMenu';
 import { AirStatus } from './AirStatus';
+import { isWebinarShown } from './isWebinarShown';
 import { SceneMenu } from './SceneMenu';
 import { useWorkspaceLayoutState } from './useWorkspaceLayout';
 
 /** They rest while the operator arranges panels, and belong to the own show. */
 const DirectorTools = () => {
-  const isArranging = useWorkspaceLayoutState((state) => state.managerOpen);
+  const hasDock = !useStudio(isWebinarShown);
+  const isArranging = useWorkspaceLayoutState((state) => state.managerOpen) && hasDock;
   const isAway = useStudio(isInAnothersShow);
   if (isArranging || isAway) return null;
   return (
@@ -27,32 +29,30 @@ const DirectorTools = () => {
   );
 };
 
-/** A webinar is edited on one screen, as its audience sees it. */
-const StageMode = () => {
-  const isWebinar = useStudio((state) => state.system === 'varbinar');
-  return isWebinar ? <RoomStatus /> : <ScreenModeControl />;
+/** A webinar is edited on one screen, as its audience sees it, and is recorded from the keys below it. */
+export const TopBar = (account: AccountMenuProps) => {
+  const isWebinar = useStudio(isWebinarShown);
+  return (
+    <header className="bar">
+      <div className="bar__part bar__start">
+        <Wordmark />
+        <ModeSwitch />
+        <SceneMenu />
+        <ClipTransport />
+        <TransitionControls />
+      </div>
+      <div className="bar__part bar__end">
+        {isWebinar ? <RoomStatus /> : <ScreenModeControl />}
+        <span className="grow" />
+        <DirectorTools />
+        {!isWebinar && <RecordButton />}
+      </div>
+      <div className="bar__part bar__air">
+        <AirStatus />
+        <span className="grow" />
+        {!isWebinar && <JoinButton />}
+        <AccountMenu {...account} />
+      </div>
+    </header>
+  );
 };
-
-export const TopBar = (account: AccountMenuProps) => (
-  <header className="bar">
-    <div className="bar__part bar__start">
-      <Wordmark />
-      <ModeSwitch />
-      <SceneMenu />
-      <ClipTransport />
-      <TransitionControls />
-    </div>
-    <div className="bar__part bar__end">
-      <StageMode />
-      <span className="grow" />
-      <DirectorTools />
-      <RecordButton />
-    </div>
-    <div className="bar__part bar__air">
-      <AirStatus />
-      <span className="grow" />
-      <JoinButton />
-      <AccountMenu {...account} />
-    </div>
-  </header>
-);

@@ -6,8 +6,10 @@ import { isBroadcasting, type StudioRuntime, type StudioState, useNotices, useSe
 import { useCanvas } from '../../scenes';
 import { MICROPHONE_CHANNEL, useSound } from '../../sound';
 import { useSourceClipboard } from '../../sources';
+import { useWebinar } from '../../webinar';
 import type { HotkeyHandlers } from '../hotkeys/studioHotkeys';
 import { useStudioWindows } from '../windows/studioWindows';
+import { isWebinarShown } from './isWebinarShown';
 import { notAvailable } from './notAvailable';
 import { deletableSourceOf } from './questions';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
@@ -42,12 +44,13 @@ export const commandMeans = (studio: StudioRuntime) => ({
   recording: useRecording.of(studio).actions,
   windows: useStudioWindows.of(studio).actions,
   layout: useWorkspaceLayout.of(studio),
+  webinar: useWebinar.of(studio),
 });
 export type CommandMeans = ReturnType<typeof commandMeans>;
 
 /** What each shortcut does. One that is missing here leaves its keys to the page. */
 export const createStudioCommands = (means: CommandMeans, ui: WorkspaceUi): HotkeyHandlers => {
-  const { store, notices, canvas, clipboard, program, sound, broadcast, recording, windows, layout } = means;
+  const { store, notices, canvas, clipboard, program, sound, broadcast, recording, windows, layout, webinar } = means;
   const selection = () => ui.store.getState().selectedElement;
   const refuse = (reason: string) => notices.showNoticeModal(notAvailable(reason));
 
@@ -61,6 +64,7 @@ export const createStudioCommands = (means: CommandMeans, ui: WorkspaceUi): Hotk
     if (id) canvas.setActiveScene(id);
   };
   const toggleCamera = () => {
+    if (isWebinarShown(store.getState())) return webinar.actions.toggleHostCamera();
     const camera = cameraToToggle(store.getState(), selection());
     if (camera) canvas.toggleCamera(camera.id);
     else if (store.getState().cameraSources.length > 1) refuse('Select the camera to show or hide first.');
@@ -72,6 +76,17 @@ export const createStudioCommands = (means: CommandMeans, ui: WorkspaceUi): Hotk
     if (refusal) refuse(refusal);
     else ui.requestRemoval(key, true);
   };
+
+  /** The desk of a webinar has its panels in fixed places. */
+  const inWebinar = {
+    sources: () => webinar.actions.setFolded('sources', !webinar.folds.getState().sources),
+    scenes: () => refuse('In a webinar, the scenes are in the menu at the top.'),
+    audio: () => ui.openSurface('audio-panel'),
+    chat: () => webinar.actions.openTalk('chat'),
+    destinations: () => webinar.actions.setRightTab('destinations'),
+  };
+  const togglePanel = (panel: keyof typeof inWebinar) => () =>
+    isWebinarShown(store.getState()) ? inWebinar[panel]() : layout.togglePanel(panel);
 
   return {
     'edit-copy': () => {
@@ -101,11 +116,11 @@ export const createStudioCommands = (means: CommandMeans, ui: WorkspaceUi): Hotk
     'previous-scene': () => stepScene(-1),
     'next-scene': () => stepScene(1),
 
-    'toggle-sources-panel': () => layout.togglePanel('sources'),
-    'toggle-scenes-panel': () => layout.togglePanel('scenes'),
-    'toggle-audio-panel': () => layout.togglePanel('audio'),
-    'toggle-chat-panel': () => layout.togglePanel('chat'),
-    'toggle-destinations-panel': () => layout.togglePanel('destinations'),
+    'toggle-sources-panel': togglePanel('sources'),
+    'toggle-scenes-panel': togglePanel('scenes'),
+    'toggle-audio-panel': togglePanel('audio'),
+    'toggle-chat-panel': togglePanel('chat'),
+    'toggle-destinations-panel': togglePanel('destinations'),
     'popout-program': () => void windows.openStudioWindow('program'),
     'popout-preview': () => void windows.openStudioWindow('preview'),
     'open-settings': () => means.settings.openSettings('hotkeys'),

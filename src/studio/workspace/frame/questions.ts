@@ -1,3 +1,4 @@
+import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import type { Confirmation } from '../../desk';
 import type { Guests } from '../../guests';
 import { findRtmpInput } from '../../remote';
@@ -10,7 +11,7 @@ export const endVeroConfirmation = (veroSource: string | null, isRecording: bool
   if (veroSource === 'remote')
     return {
       title: 'Detach Control Room?',
-      text: 'This broadcast is owned by your phone. Detaching only disconnects Desktop Studio; the phone broadcast keeps running.',
+      text: `This broadcast is owned by your phone. Detaching only disconnects ${readStudioCapabilities().label}; the phone broadcast keeps running.`,
       acceptText: 'Detach',
       declineText: 'Keep Connected',
     };

@@ -4,7 +4,7 @@ import type { DockPanels } from '../dock/dockPanels';
 import { useWorkspaceLayout, useWorkspaceLayoutState } from '../frame/useWorkspaceLayout';
 import { isRequiredPanel, type PanelId, panelDefinition } from '../layout/panels';
 import { presentPanels } from '../layout/workspaceLayout';
-import { canOpenWindows, usePanelWindows } from '../windows/panelWindows';
+import { usePanelWindows } from '../windows/panelWindows';
 import { describePanelPlace, panelName } from './panelPlace';
 
 const ORDER: readonly PanelId[] = [
@@ -19,8 +19,6 @@ const ORDER: readonly PanelId[] = [
   'destinations',
   'stream-health',
 ];
-
-const opensInWindow = (id: PanelId): boolean => canOpenWindows() && panelDefinition(id).floatable;
 
 type Props = { panels: DockPanels; onPointAt: (id: PanelId | undefined) => void };
 
@@ -60,7 +58,7 @@ export const PanelSwitches = ({ panels, onPointAt }: Props) => {
                   onClick={() => dockPanel(id)}
                 />
               )}
-              {!layout.floating[id] && present.has(id) && opensInWindow(id) && (
+              {!layout.floating[id] && present.has(id) && panelDefinition(id).floatable && (
                 <IconButton
                   icon={SquareArrowOutUpRight}
                   label={`Open ${name} in its own window`}

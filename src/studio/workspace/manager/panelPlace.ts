@@ -1,14 +1,14 @@
 import { describeLayoutRegion, layoutStackRects } from '../layout/layoutGeometry';
 import type { WorkspaceLayout } from '../layout/layoutModel';
 import { type PanelId, panelDefinition } from '../layout/panels';
-import { canOpenWindows } from '../windows/panelWindows';
+import { floatsInWindows } from '../windows/panelWindows';
 
 /** Beside "Sources" and "Scenes", "Audio" would read as a kind of source. */
 export const panelName = (id: PanelId): string => (id === 'audio' ? 'Audio Mixer' : panelDefinition(id).title);
 
 /** Where the operator finds a panel. Of its fellow tabs only those count that this Studio offers. */
 export const describePanelPlace = (layout: WorkspaceLayout, id: PanelId, offered: readonly PanelId[]): string => {
-  if (layout.floating[id]) return canOpenWindows() ? 'In its own window' : 'Floating over the Studio';
+  if (layout.floating[id]) return floatsInWindows() ? 'In its own window' : 'Floating over the Studio';
   const rect = layoutStackRects(layout.tree).find(({ stack }) => stack.panels.includes(id));
   if (!rect) return 'Hidden';
   const fellows = rect.stack.panels.filter((other) => other !== id && offered.includes(other)).map(panelName);

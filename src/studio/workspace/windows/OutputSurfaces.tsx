@@ -1,3 +1,4 @@
+import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { Button, Chip } from '../../../ui';
 import { useStudioUi } from '../../desk';
 import { isBroadcasting, type StudioState, useStudio } from '../../runtime';
@@ -71,7 +72,12 @@ export const VeroControlsSurface = () => {
           isLive={isVero}
           isWaiting={isStarting}
         />
-        <Figures of={{ 'Selected destinations': selected, 'Local recording': isArmed ? 'Armed' : 'Off' }} />
+        <Figures
+          of={{
+            'Selected destinations': selected,
+            ...(readStudioCapabilities().localRecording && { 'Local recording': isArmed ? 'Armed' : 'Off' }),
+          }}
+        />
       </div>
       <footer className="dialog__foot">
         <Button

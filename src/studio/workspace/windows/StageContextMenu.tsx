@@ -6,7 +6,6 @@ import { useDeselectWhile } from '../../desk';
 import { useStore, useStudio } from '../../runtime';
 import { useSourceChoices } from '../../sources';
 import { projectorButtonLabel } from '../layout/surfaces';
-import { canOpenWindows } from './panelWindows';
 import { useStudioWindows } from './studioWindows';
 
 export const projectorDisplayLabel = ({ label, bounds }: Pick<StudioDisplay, 'label' | 'bounds'>, index: number) => {
@@ -21,16 +20,14 @@ export const StageContextMenu = ({ bus, children }: Props) => {
   const { openProjector } = useStudioWindows().actions;
   const displays = useStore(useStudioWindows().registry, (registry) => registry.displays);
   const title = useStudio(({ studioScreenMode }) => projectorButtonLabel(bus, studioScreenMode));
-  const projectors: MenuEntry[] = canOpenWindows()
-    ? [
-        ...displays.map((display, index) => ({
-          label: projectorDisplayLabel(display, index),
-          onSelect: () => openProjector(bus, display.id),
-        })),
-        'line',
-        { label: 'New window', onSelect: () => openProjector(bus) },
-      ]
-    : [{ label: 'Projectors need the VarNelo Studio desktop app', isDisabled: true, onSelect: () => {} }];
+  const projectors: MenuEntry[] = [
+    ...displays.map((display, index) => ({
+      label: projectorDisplayLabel(display, index),
+      onSelect: () => openProjector(bus, display.id),
+    })),
+    ...(displays.length > 0 ? (['line'] as const) : []),
+    { label: 'New window', onSelect: () => openProjector(bus) },
+  ];
   const { openAtPointer, menu } = useMenu(title, [
     { label: title, entries: projectors },
     'line',

@@ -1,5 +1,6 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type { StudioWindowDescriptor } from '../../../../bridge/studioWindows';
+import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { createArea, watch } from '../../runtime';
 import type { WorkspaceLayout } from '../layout/layoutModel';
 import { PANEL_IDS, type PanelId } from '../layout/panels';
@@ -23,8 +24,8 @@ export const panelWindowSurfaces: Record<PanelId, DetachableSurface> = {
   'guest-room': 'guest-room',
 };
 
-/** In an ordinary browser panels float inside the page. */
-export const canOpenWindows = (): boolean => window.varnelo?.windows?.open !== undefined;
+/** Where windows stay as they are put. A browser forgets them, so there panels float over the dock. */
+export const floatsInWindows = (): boolean => readStudioCapabilities().programMonitorDisplayChoice;
 
 type Window = Pick<StudioWindowDescriptor, 'surface' | 'instanceKey'>;
 
@@ -50,7 +51,7 @@ type Given = {
 /** Panels that float live in windows of their own. The layout only knows that they are away. */
 export const createPanelWindows = ({ windows, layout, host }: Given) => {
   const openWindowsOf = (panelId: PanelId) => windowsOf(panelId, windows.registry.getState().windows);
-  const floatingIn = ({ floating }: WorkspaceLayout) => Object.keys(floating) as PanelId[];
+  const floatingIn = ({ floating }: WorkspaceLayout) => (floatsInWindows() ? (Object.keys(floating) as PanelId[]) : []);
   const popOut = (panelId: PanelId) => windows.open(panelWindowSurfaces[panelId], undefined, { instanceKey: panelId });
 
   /** A panel whose window has gone, or was never there, as in the layout of another computer, is in the dock. */
@@ -74,13 +75,13 @@ export const createPanelWindows = ({ windows, layout, host }: Given) => {
   return {
     popoutPanel: popOut,
     floatPanel: async (panelId: PanelId) => {
-      if (await popOut(panelId)) layout.floatPanel(panelId);
+      if ((await popOut(panelId)) && floatsInWindows()) layout.floatPanel(panelId);
     },
     /** For the button of a window that leads back: its panel is docked, and the main window comes forward. */
     returnToStudio: async (windowId: string) => {
       const window = windows.registry.getState().windows.find((known) => known.windowId === windowId);
       const panelId = window && panelOfWindow(window);
-      if (panelId && layout.state.getState().layout.floating[panelId]) layout.dockPanel(panelId);
+      if (panelId && floatingIn(layout.state.getState().layout).includes(panelId)) layout.dockPanel(panelId);
       await host?.focusOwner?.();
       await host?.close?.(windowId);
     },

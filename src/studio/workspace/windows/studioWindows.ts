@@ -53,14 +53,6 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
 
   /** True once the window is there; the operator hears why it is not. */
   const open = async (...asked: Parameters<typeof request>): Promise<boolean> => {
-    if (!host?.open) {
-      notices.showNoticeModal({
-        title: 'Desktop window required',
-        text: 'Panels and monitors open in windows of their own only in the desktop Studio.',
-        acceptText: 'Got it',
-      });
-      return false;
-    }
     const answer = await request(...asked);
     if (!answer.ok)
       notices.showNoticeModal({

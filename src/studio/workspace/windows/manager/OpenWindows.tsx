@@ -1,6 +1,7 @@
 import { Focus, Maximize, Minimize, RefreshCw, X } from 'lucide-react';
 import { useState } from 'react';
 import type { StudioWindowDescriptor } from '../../../../../bridge/studioWindows';
+import { readStudioCapabilities } from '../../../../config/studioCapabilities';
 import { EmptyState, IconButton, Lamp, Row, RowKeys, Spinner } from '../../../../ui';
 import { useStore } from '../../../runtime';
 import { windowOf } from '../../frame/surfaceTable';
@@ -26,11 +27,14 @@ const OpenWindow = ({ window: { windowId, title, surface, bounds, mode, isLoadin
     >
       <RowKeys>
         <IconButton icon={Focus} label={`Focus ${title}`} onClick={() => host?.focus?.(windowId)} />
-        <IconButton
-          icon={isFull ? Minimize : Maximize}
-          label={isFull ? `Exit fullscreen for ${title}` : `Make ${title} fullscreen`}
-          onClick={toggleFull}
-        />
+        {/* In a browser that takes a press in the window itself. */}
+        {readStudioCapabilities().programMonitorDisplayChoice && (
+          <IconButton
+            icon={isFull ? Minimize : Maximize}
+            label={isFull ? `Exit fullscreen for ${title}` : `Make ${title} fullscreen`}
+            onClick={toggleFull}
+          />
+        )}
         <IconButton icon={X} label={`Close ${title}`} onClick={() => host?.close?.(windowId)} />
       </RowKeys>
     </Row>

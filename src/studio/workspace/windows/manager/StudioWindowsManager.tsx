@@ -1,6 +1,7 @@
 import '../windows.css';
 import { useEffect, useState } from 'react';
 import type { StudioDisplay } from '../../../../../bridge/studioWindows';
+import { readStudioCapabilities } from '../../../../config/studioCapabilities';
 import { Button, Checkbox, Dialog, Segments, Select, Tile } from '../../../../ui';
 import { useStore } from '../../../runtime';
 import { windowOf, windowRows } from '../../frame/surfaceTable';
@@ -25,6 +26,36 @@ const useDisplayChoice = (chosenId: string, onLost: (now: StudioDisplay | undefi
   return displays;
 };
 
+type PlacementProps = {
+  selection: WindowSelection;
+  displays: readonly StudioDisplay[];
+  choose: (fields: Partial<WindowSelection>) => void;
+};
+
+const Placement = ({ selection: { displayId, mode, alwaysOnTop }, displays, choose }: PlacementProps) => (
+  <>
+    <Select
+      label="Display"
+      options={displays.map((display) => ({ value: display.id, label: displayOptionLabel(display) }))}
+      value={displayId}
+      onChange={(id) => choose({ displayId: id })}
+    />
+    <div className="field">
+      <span className="field__label">Presentation</span>
+      <Segments
+        label="Presentation"
+        options={[
+          { value: 'windowed', label: 'Windowed' },
+          { value: 'fullscreen', label: 'Fullscreen' },
+        ]}
+        value={mode}
+        onChange={(chosen) => choose({ mode: chosen })}
+      />
+    </div>
+    <Checkbox label="Always on top" isChecked={alwaysOnTop} onChange={(isOnTop) => choose({ alwaysOnTop: isOnTop })} />
+  </>
+);
+
 /** Every display becomes a part of the desk: what opens where, and what is open. */
 export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
   const studioWindows = useStudioWindows();
@@ -32,6 +63,7 @@ export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
   const [message, setMessage] = useState('');
   const [isOpening, setOpening] = useState(false);
   const { surface, displayId, mode, alwaysOnTop } = selection;
+  const choosesPlace = readStudioCapabilities().programMonitorDisplayChoice;
 
   const choose = (fields: Partial<WindowSelection>) => {
     const next = { ...selection, ...fields };
@@ -61,30 +93,8 @@ export const StudioWindowsManager = ({ onClose }: { onClose: () => void }) => {
       onClose={onClose}
       foot={
         <>
-          <Select
-            label="Display"
-            options={displays.map((display) => ({ value: display.id, label: displayOptionLabel(display) }))}
-            value={displayId}
-            onChange={(id) => choose({ displayId: id })}
-          />
-          <div className="field">
-            <span className="field__label">Presentation</span>
-            <Segments
-              label="Presentation"
-              options={[
-                { value: 'windowed', label: 'Windowed' },
-                { value: 'fullscreen', label: 'Fullscreen' },
-              ]}
-              value={mode}
-              onChange={(chosen) => choose({ mode: chosen })}
-            />
-          </div>
-          <Checkbox
-            label="Always on top"
-            isChecked={alwaysOnTop}
-            onChange={(isOnTop) => choose({ alwaysOnTop: isOnTop })}
-          />
-          <Button kind="main" isBusy={isOpening} disabled={displays.length === 0} onClick={open}>
+          {choosesPlace && <Placement selection={selection} displays={displays} choose={choose} />}
+          <Button kind="main" isBusy={isOpening} disabled={choosesPlace && displays.length === 0} onClick={open}>
             {isOpening ? 'Opening…' : `Open ${windowOf(surface)?.window.menu.title}`}
           </Button>
         </>

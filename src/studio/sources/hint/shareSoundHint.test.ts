@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from '../../../store';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
-import { createSilentShareHint } from './silentShareHint';
+import { createShareSoundHint } from './shareSoundHint';
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
@@ -10,7 +10,7 @@ afterEach(() => vi.useRealTimers());
 const studioWith = (kept = new Map<string, string>()) => {
   const store = createStore(createDefaultStudioState(null));
   const levels: Record<string, number> = {};
-  const hint = createSilentShareHint({
+  const hint = createShareSoundHint({
     store,
     levelOf: (name) => levels[name] ?? 0,
     storage: { getItem: (key) => kept.get(key) ?? null, setItem: (key, value) => kept.set(key, value) },
@@ -20,42 +20,60 @@ const studioWith = (kept = new Map<string, string>()) => {
       ...state,
       channels: { ...state.channels, [name]: { type: 'screen-audio', gain: 75, muted: false, ...fields } },
     }));
-  const isShownAfter = (ms: number) => {
+  const shownAfter = (ms: number) => {
     vi.advanceTimersByTime(ms);
-    return hint.isShown.getState();
+    return hint.shown.getState();
   };
-  return { ...hint, levels, share, isShownAfter };
+  return { ...hint, store, levels, share, shownAfter };
 };
 
 test('a silent share is told after eight seconds, once; a second share begins them again, a fader does not', () => {
-  const { share, isShownAfter, close } = studioWith();
+  const { share, shownAfter, close } = studioWith();
   share('One');
-  expect(isShownAfter(6000)).toBe(false);
+  expect(shownAfter(6000)).toBeNull();
   share('Two');
-  expect(isShownAfter(7500)).toBe(false);
+  expect(shownAfter(7500)).toBeNull();
   share('One', { gain: 40 });
-  expect(isShownAfter(500)).toBe(true);
+  expect(shownAfter(500)).toBe('silence');
   close({ forGood: false });
   share('One', { muted: true });
   share('One');
-  expect(isShownAfter(9000)).toBe(false);
+  expect(shownAfter(9000)).toBeNull();
 });
 
 test('a share that was heard for a moment, is muted or is not connected is not told', () => {
-  const { share, isShownAfter, levels } = studioWith();
+  const { share, shownAfter, levels } = studioWith();
   share('Muted', { muted: true });
   share('Gone', { connected: false });
   share('Heard');
   levels.Heard = 0.1;
-  isShownAfter(500);
+  shownAfter(500);
   levels.Heard = 0;
-  expect(isShownAfter(9000)).toBe(false);
+  expect(shownAfter(9000)).toBeNull();
 });
 
-test('an operator who has had enough is not told at the next start', () => {
-  const kept = new Map<string, string>();
-  studioWith(kept).close({ forGood: true });
-  const { share, isShownAfter } = studioWith(kept);
+test('in a webinar the operator chooses at once what the room hears, also of a share that the Studio knows', () => {
+  const { store, share, shownAfter, close, levels } = studioWith();
   share('One');
-  expect(isShownAfter(9000)).toBe(false);
+  levels.One = 0.1;
+  shownAfter(9000);
+  store.update((state) => ({ ...state, system: 'varbinar' }));
+  expect(shownAfter(0)).toBe('question');
+  close({ forGood: false });
+  share('One', { muted: true });
+  share('One');
+  expect(shownAfter(9000)).toBeNull();
+});
+
+test('an operator who has had enough of a hint does not get it at the next start, and gets the other one', () => {
+  const kept = new Map<string, string>();
+  const before = studioWith(kept);
+  before.share('One');
+  before.shownAfter(9000);
+  before.close({ forGood: true });
+  const { store, share, shownAfter } = studioWith(kept);
+  share('One');
+  expect(shownAfter(9000)).toBeNull();
+  store.update((state) => ({ ...state, system: 'varbinar' }));
+  expect(shownAfter(0)).toBe('question');
 });

@@ -1,29 +1,27 @@
 import { Cable, Server } from 'lucide-react';
-import { useState } from 'react';
-import { messageOf } from '../../../../bridge/reading';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
-import { requestOfStudio } from '../../../config/windowEvents';
+import { desktopOnlyReason } from '../../../config/studioRuntime';
 import { Button, Chip, copyTextToClipboard, PageSection, Row, SurfacePage } from '../../../ui';
+import { destinationStateLabel, useDestinations } from '../../destinations';
+import { useAction, useGuests } from '../../guests';
 import { findRtmpInput, type RelayRecord, rtmpInputStatusText } from '../../remote';
 import { isContributing, type StudioState, useStudio } from '../../runtime';
-import { useDestinations } from '../createDestinations';
-import { destinationStateLabel } from '../panel/rowRules';
+import { useSourceDialogs } from '../createSourceDialogs';
 
 const blockerOf = (state: StudioState): string => {
   if (isContributing(state)) return 'The OBS input is for the host only, not while you are a guest in another Studio.';
-  return readStudioCapabilities().thirdPartyRtmpIngest ? '' : 'The OBS / RTMP input is not available here.';
+  return readStudioCapabilities().thirdPartyRtmpIngest ? '' : desktopOnlyReason('The OBS / RTMP input');
 };
 
-/** Its dialog belongs to the sources, which lie above. */
+const copyCredentials = ({ ingestServerUrl = '', streamKey = '' }: RelayRecord): Promise<void> =>
+  copyTextToClipboard(`Server: ${ingestServerUrl}\nStream Key: ${streamKey}`);
+
 const EncoderInput = () => {
   const blocker = useStudio(blockerOf);
   const input = useStudio(({ relays }) => findRtmpInput(relays));
-  const [error, setError] = useState('');
-  const copy = ({ ingestServerUrl = '', streamKey = '' }: RelayRecord) =>
-    copyTextToClipboard(`Server: ${ingestServerUrl}\nStream Key: ${streamKey}`).then(
-      () => setError(''),
-      (failure) => setError(messageOf(failure, 'The output action failed.')),
-    );
+  const { refreshObsRtmpStatus } = useGuests().actions;
+  const { openSourceDialog } = useSourceDialogs().actions;
+  const { key, error, run } = useAction('The output action failed.');
   return (
     <PageSection title="OBS / RTMP input">
       {error && (
@@ -40,21 +38,23 @@ const EncoderInput = () => {
       {input && (
         <ul className="page-list">
           <Row icon={Cable} name={input.name} more={rtmpInputStatusText(input)}>
-            <Button disabled={!input.streamId} onClick={() => requestOfStudio('varnelo:check-rtmp-input')}>
+            <Button
+              disabled={!input.streamId || key === 'refresh'}
+              onClick={() => run('refresh', refreshObsRtmpStatus)}
+            >
               Refresh
             </Button>
-            <Button disabled={!input.streamKey || !input.ingestServerUrl} onClick={() => copy(input)}>
+            <Button
+              disabled={!input.streamKey || !input.ingestServerUrl || key === 'copy'}
+              onClick={() => run('copy', () => copyCredentials(input))}
+            >
               Copy credentials
             </Button>
           </Row>
         </ul>
       )}
       <div className="pair">
-        <Button
-          disabled={blocker !== ''}
-          title={blocker || undefined}
-          onClick={() => requestOfStudio('varnelo:open-rtmp-input')}
-        >
+        <Button disabled={blocker !== ''} title={blocker || undefined} onClick={() => openSourceDialog('rtmp')}>
           {input ? 'Open OBS setup' : 'Create OBS input'}
         </Button>
       </div>

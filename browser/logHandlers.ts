@@ -1,0 +1,24 @@
+import { messageOf } from '../bridge/reading';
+import { fileStamp } from '../bridge/recording';
+import { redactLogLines } from '../host/logging/redaction';
+import type { Shared } from '../host/shared';
+import { download } from './downloads/download';
+
+/** How the event log leaves the page: without its secrets. */
+export const registerLogCopies = ({ bridge }: Pick<Shared, 'bridge'>): void => {
+  bridge.answer('logs', 'copy', async (lines) => {
+    const text = redactLogLines(lines).join('\n');
+    try {
+      await navigator.clipboard.writeText(text);
+      return { ok: true as const, lineCount: lines.length, byteLength: text.length };
+    } catch (error) {
+      return { ok: false as const, message: messageOf(error, 'Clipboard write failed.') };
+    }
+  });
+  bridge.answer('logs', 'export', (lines) => {
+    const file = new Blob([redactLogLines(lines).join('\n')], { type: 'text/plain' });
+    const filePath = `VarNelo-event-log-${fileStamp(Date.now())}.txt`;
+    download(file, filePath);
+    return { ok: true as const, filePath, lineCount: lines.length, byteLength: file.size };
+  });
+};

@@ -1,0 +1,140 @@
+import type { StudioWindowDescriptor, StudioWindowRequest, WindowPlacement } from '../../bridge/studioWindows';
+import { expose } from '../../host/bridgeScripts/wholeBridge';
+import type { Shared } from '../../host/shared';
+import { STUDIO_IS_BACK, type StudioPage } from './studioPage';
+
+const DEFAULT_KEY = 'default';
+/** Nobody tells a page that a window has closed. */
+const LOOKS_EVERY_MS = 500;
+
+/** By which its windows find the Studio's tab. */
+const STUDIO_NAME = 'varnelo-studio';
+
+const NOT_FOUND = { ok: false, code: 'WINDOW_NOT_FOUND', message: 'Studio window was not found.' } as const;
+const MONITORS = ['program', 'preview'];
+const blocked = (surface: string) => {
+  const name = MONITORS.includes(surface) ? 'monitor window' : 'window';
+  const message = `Your browser blocked the ${name}. Allow pop-ups for Studio and try again.`;
+  return { ok: false as const, code: 'BLOCKED', message };
+};
+
+type Entry = Pick<StudioWindowRequest, 'surface' | 'title'> & {
+  instanceKey: string;
+  popup: Window;
+  isLoading: boolean;
+};
+
+type Given = Pick<Shared, 'bridge'> & { mainWindow: Pick<Shared['mainWindow'], 'push' | 'onPageGone'> };
+
+/** Also when the operator has pressed the browser's own key for it. */
+const isFullScreen = (popup: Window): boolean =>
+  popup.document.fullscreenElement !== null || popup.matchMedia('(display-mode: fullscreen)').matches;
+
+const describe = ([windowId, entry]: [string, Entry]): StudioWindowDescriptor => {
+  const { popup, ...known } = entry;
+  const { screenX: x, screenY: y, innerWidth: width, innerHeight: height } = popup;
+  return {
+    ...{ ...known, windowId, bounds: { x, y, width, height }, displayId: '', alwaysOnTop: false, warning: '' },
+    mode: isFullScreen(popup) ? 'fullscreen' : 'windowed',
+  };
+};
+
+/** The browser allows it after a press in that very window. */
+const present = async ({ popup }: Entry, { mode, bounds }: WindowPlacement): Promise<void> => {
+  const { document } = popup;
+  if (mode === 'fullscreen') await document.documentElement.requestFullscreen();
+  else if (mode && document.fullscreenElement) await document.exitFullscreen();
+  const { innerWidth, innerHeight, outerWidth, outerHeight } = popup;
+  const { width = innerWidth, height = innerHeight } = bounds ?? {};
+  if (bounds) popup.resizeTo(width + outerWidth - innerWidth, height + outerHeight - innerHeight);
+};
+
+/** An event of the window, for the page in it. */
+const tell = (popup: Window, name: string) => popup.dispatchEvent(new Event(name));
+
+/**
+ * The windows beside the Studio's tab are pop-ups of its page, so they share its process and show the running
+ * production. The browser places them, and they stay while that page loads again.
+ */
+export const registerWindows = ({ bridge, mainWindow }: Given): void => {
+  const entries = new Map<string, Entry>();
+  const open = () => [...entries].filter(([, { popup }]) => !popup.closed);
+  const registry = () => ({ windows: open().map(describe), displays: [] });
+  const tellStudio = () => mainWindow.push(bridge.eventChannel('windows', 'onRegistryChanged'), registry());
+
+  const follow = (windowId: string, entry: Entry) => {
+    entries.set(windowId, entry);
+    const timer = setInterval(() => {
+      if (!entry.popup.closed) return;
+      clearInterval(timer);
+      entries.delete(windowId);
+      tellStudio();
+    }, LOOKS_EVERY_MS);
+  };
+
+  bridge.answer('windows', 'open', ({ surface, title, size, instanceKey = DEFAULT_KEY, isFurther }) => {
+    const known = open().find(([, entry]) => entry.surface === surface && entry.instanceKey === instanceKey);
+    if (known && !isFurther) {
+      known[1].popup.focus();
+      return { ok: true as const, reused: true, window: describe(known) };
+    }
+    const windowId = `sw_${crypto.randomUUID()}`;
+    const asked = new URLSearchParams({ surface, id: windowId, instanceKey });
+    const popup = window.open(`/window.html?${asked}`, '_blank', `popup,width=${size.width},height=${size.height}`);
+    if (!popup) return blocked(surface);
+    const entry = { surface, title, instanceKey, popup, isLoading: true };
+    follow(windowId, entry);
+    return { ok: true as const, reused: false, window: describe([windowId, entry]) };
+  });
+  bridge.receive('windows', 'ready', ({ windowId }) => {
+    const entry = entries.get(windowId);
+    if (!entry) return;
+    entry.isLoading = false;
+    for (const change of ['resize', 'fullscreenchange']) entry.popup.addEventListener(change, tellStudio);
+    tellStudio();
+  });
+
+  bridge.answer('windows', 'list', () => ({ ok: true as const, ...registry() }));
+  bridge.answer('windows', 'setPresentation', async ({ windowId, ...placement }) => {
+    const entry = entries.get(windowId);
+    if (!entry) return NOT_FOUND;
+    await present(entry, placement);
+    return { ok: true as const, window: describe([windowId, entry]) };
+  });
+  bridge.answer('windows', 'focus', ({ windowId }) => {
+    entries.get(windowId)?.popup.focus();
+    return entries.has(windowId) ? { ok: true as const } : NOT_FOUND;
+  });
+  bridge.answer('windows', 'close', ({ windowId }) => {
+    entries.get(windowId)?.popup.close();
+    return entries.has(windowId) ? { ok: true as const } : NOT_FOUND;
+  });
+  bridge.receive('windows', 'closeAll', () => {
+    for (const { popup } of entries.values()) popup.close();
+  });
+
+  window.name = STUDIO_NAME;
+  bridge.answer('windows', 'focusOwner', () => {
+    // A tab comes forward only when the window that was pressed "opens" it once more.
+    const pressed = open().find(([, { popup }]) => popup.navigator.userActivation.isActive);
+    pressed?.[1].popup.open('', STUDIO_NAME);
+    return { ok: true as const };
+  });
+
+  mainWindow.onPageGone(() => {
+    for (const [, { popup }] of open()) tell(popup, 'varnelo:studio-left');
+  });
+  const join: StudioPage['varneloJoinStudio'] = (popup) => {
+    const { id = '', surface = '', instanceKey = '' } = Object.fromEntries(new URLSearchParams(popup.location.search));
+    if (entries.has(id)) return;
+    follow(id, { surface, instanceKey, title: popup.document.title, popup, isLoading: true });
+    tell(popup, 'varnelo:studio-back');
+  };
+  expose('varneloJoinStudio', join);
+  bridge.answer('windows', 'resume', () => {
+    const everybody = new BroadcastChannel(STUDIO_IS_BACK);
+    everybody.postMessage('');
+    everybody.close();
+    return { ok: true as const, ...registry() };
+  });
+};

@@ -1,0 +1,31 @@
+import type { Store, StudioState } from '../../runtime';
+
+export type AskingStudio = { store: Pick<Store<StudioState>, 'getState'>; addLog: (line: string) => void };
+
+/**
+ * Lets the operator choose in the browser's own dialog. In a webinar only a tab brings its sound along: the sound of
+ * the whole computer has the voices of the room in it.
+ */
+export const askForDisplay = async (
+  mediaDevices: MediaDevices,
+  { store, addLog }: AskingStudio,
+  wanted: DisplayMediaStreamOptions,
+): Promise<MediaStream> => {
+  const isWebinar = store.getState().system === 'varbinar';
+  const offered = {
+    selfBrowserSurface: 'exclude',
+    ...(isWebinar
+      ? { systemAudio: 'exclude', windowAudio: 'exclude' }
+      : { systemAudio: 'include', windowAudio: 'system' }),
+  };
+  const stream = await mediaDevices.getDisplayMedia({ ...wanted, ...offered });
+  const isTab = stream.getVideoTracks()[0]?.getSettings().displaySurface === 'browser';
+  if (!isWebinar || isTab) return stream;
+  // An older browser does not know what it was asked to leave out.
+  for (const track of stream.getAudioTracks()) {
+    track.stop();
+    stream.removeTrack(track);
+  }
+  addLog("[screen] webinar: a window or screen shares no sound from the browser - only a tab's own sound");
+  return stream;
+};

@@ -1,0 +1,42 @@
+import { type Store, watchFields } from '../../../store';
+import { isContributor, type RelayRecord } from '../../remote';
+import type { StudioState } from '../../runtime';
+
+/** A weak network is back by then. Until then a guest keeps their tile, with their last picture. */
+const LOST_AFTER_MS = 10_000;
+
+/** A guest who has sent no picture for a while counts as one whose camera is off. */
+export const noteLostPictures = (store: Store<StudioState>): (() => void) => {
+  const timers = new Map<string, ReturnType<typeof setTimeout>>();
+
+  const mark = (relayId: string, isPictureLost: boolean) => {
+    const marked = (relay: RelayRecord) => (relay.id === relayId ? { ...relay, isPictureLost } : relay);
+    store.update((state) => ({
+      ...state,
+      relays: state.relays.map(marked),
+      absentGuests: state.absentGuests.map((guest) =>
+        guest.id === relayId ? { ...marked(guest), videoFlowing: false } : guest,
+      ),
+    }));
+  };
+  const follow = () => {
+    const { relays, absentGuests } = store.getState();
+    const silent = [
+      ...absentGuests,
+      ...relays.filter((relay) => isContributor(relay) && relay.videoFlowing === false),
+    ].map(({ id }) => id);
+    for (const [id, timer] of timers) {
+      if (silent.includes(id)) continue;
+      clearTimeout(timer);
+      timers.delete(id);
+    }
+    for (const id of silent) if (!timers.has(id)) timers.set(id, setTimeout(mark, LOST_AFTER_MS, id, true));
+    for (const { id, videoFlowing, isPictureLost } of relays) if (videoFlowing && isPictureLost) mark(id, false);
+  };
+  const stop = watchFields(store, ['relays', 'absentGuests'], follow);
+  follow();
+  return () => {
+    stop();
+    for (const timer of timers.values()) clearTimeout(timer);
+  };
+};

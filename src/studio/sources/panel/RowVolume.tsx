@@ -1,0 +1,19 @@
+import { useStudio } from '../../runtime';
+import { SourceVolumeControl, useSound } from '../../sound';
+
+/** The fader of what a row is heard by, where the mixer has one. */
+export const RowVolume = ({ title, channel }: { title: string; channel: string }) => {
+  const strip = useStudio(({ channels }) => channels[channel]);
+  const { updateChannel } = useSound().actions;
+  if (!strip) return null;
+  return (
+    <SourceVolumeControl
+      title={title}
+      channelKey={channel}
+      gain={strip.gain}
+      muted={strip.muted}
+      onGain={(gain) => updateChannel(channel, { gain })}
+      onMute={(muted) => updateChannel(channel, { muted })}
+    />
+  );
+};

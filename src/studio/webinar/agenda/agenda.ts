@@ -1,0 +1,64 @@
+import { fieldsOf } from '../../../../bridge/reading';
+import { listOf } from '../../composition';
+
+export type AgendaSegment = { id: string; title: string; minutes: number };
+
+/** What is on now, and since when. */
+export type RunningSegment = { agendaCurrentId: string | null; agendaCurrentSince: number | null };
+
+export const MOST_SEGMENTS = 50;
+const LONGEST_TITLE = 60;
+const LONGEST_MINUTES = 240;
+const USUAL_MINUTES = 5;
+const MINUTE_MS = 60_000;
+
+export const NOTHING_RUNS: RunningSegment = { agendaCurrentId: null, agendaCurrentSince: null };
+
+/** The time of day when the Studio was started, and what has passed since: nobody can set it while a segment runs. */
+export const agendaNow = (): number => performance.timeOrigin + performance.now();
+
+export const normalizeSegmentTitle = (title: unknown): string =>
+  String(title ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, LONGEST_TITLE);
+
+export const normalizeSegmentMinutes = (minutes: unknown): number => {
+  const whole = minutes === undefined ? Number.NaN : Math.round(Number(minutes));
+  return Number.isFinite(whole) ? Math.min(LONGEST_MINUTES, Math.max(1, whole)) : USUAL_MINUTES;
+};
+
+export const agendaTotalMinutes = (agenda: readonly AgendaSegment[]): number =>
+  agenda.reduce((total, { minutes }) => total + minutes, 0);
+
+/** "05:00", "1:15:00". */
+export const formatAgendaMinutes = (minutes: number): string => {
+  const whole = Math.max(0, Math.round(minutes));
+  const rest = `${String(whole % 60).padStart(2, '0')}:00`;
+  return whole < 60 ? rest : `${Math.floor(whole / 60)}:${rest}`;
+};
+
+/** The running segment when its time is up, with what comes after it. */
+export const agendaOverrun = (
+  agenda: readonly AgendaSegment[],
+  runningId: string | null,
+  since: number | null,
+  now: number,
+): { segment: AgendaSegment; next: AgendaSegment | null; overMs: number } | null => {
+  const index = agenda.findIndex(({ id }) => id === runningId);
+  const segment = agenda[index];
+  if (!segment || since === null) return null;
+  const overMs = now - since - segment.minutes * MINUTE_MS;
+  return overMs < 0 ? null : { segment, next: agenda[index + 1] ?? null, overMs };
+};
+
+export const restoreAgenda = (saved: unknown): AgendaSegment[] =>
+  listOf(saved)
+    .flatMap((entry) => {
+      const { id, title, minutes } = fieldsOf(entry);
+      const name = normalizeSegmentTitle(title);
+      return typeof id === 'string' && id && name
+        ? [{ id, title: name, minutes: normalizeSegmentMinutes(minutes) }]
+        : [];
+    })
+    .slice(0, MOST_SEGMENTS);

@@ -1,0 +1,16 @@
+import { useStore } from '../../../store';
+import { useStudio } from '../../runtime';
+import { useWebinar } from '../createWebinar';
+import type { Talk } from './createRoomChat';
+import { countNewComments, countUnread } from './roomTalk';
+
+export const countOpenQuestions = ({ questions }: Talk): number =>
+  questions.filter(({ status }) => status === 'open').length;
+
+/** What the room and the destinations have written since the host last looked. */
+export const useUnreadTalk = (): number => {
+  const { talk } = useWebinar();
+  const said = useStore(talk, ({ messages, lastSeenId }) => countUnread(messages, lastSeenId));
+  const lastComment = useStore(talk, (now) => now.lastComment);
+  return said + useStudio(({ chatData }) => countNewComments(chatData, lastComment));
+};

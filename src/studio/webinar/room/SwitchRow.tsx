@@ -1,0 +1,29 @@
+import type { ReactNode } from 'react';
+import { Switch } from '../../../ui';
+import { Problem } from '../Problem';
+
+type SwitchRowProps = {
+  label: string;
+  note?: ReactNode;
+  hint?: string | undefined;
+  /** Why it did not change. */
+  error?: string;
+  isOn: boolean;
+  isDisabled?: boolean;
+  onChange: (isOn: boolean) => void;
+};
+
+/** A switch in the width of a panel, with its words before it. */
+export const SwitchRow = ({ label, note, hint, error = '', isOn, isDisabled = false, onChange }: SwitchRowProps) => (
+  <>
+    {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button inside it. */}
+    <label className="switch-row" data-tip={hint}>
+      <span>
+        {label}
+        {note && <span className="note">{note}</span>}
+      </span>
+      <Switch label={label} isOn={isOn} disabled={isDisabled} onChange={onChange} />
+    </label>
+    <Problem text={error} />
+  </>
+);

@@ -1,0 +1,154 @@
+import {
+  type Box,
+  type CanvasSource,
+  cropToAspect,
+  designFrameFor,
+  fullCrop,
+  orderedLayerIds,
+  type SourceBox,
+  type StageItem,
+  type StagePlan,
+  sameCrop,
+} from '../../composition';
+import type { StudioState } from '../../runtime';
+import { castStage, type OnStage, type Wishes } from './cast';
+import type { Present } from './present';
+import { layoutStage, type Tile, type Tiles } from './tiles';
+
+export type Arranged = {
+  state: StudioState;
+  /** The layers that have got a place now. */
+  placed: ReadonlySet<string>;
+  onStage: OnStage;
+};
+
+const isSameBox = (a: Partial<Box>, b: Box): boolean =>
+  (['x', 'y', 'w', 'h'] as const).every((side) => Math.abs((a[side] ?? -1) - b[side]) <= 1);
+
+type Layer = CanvasSource & { fillFrame?: boolean };
+
+/**
+ * The picture of the host is cut to its tile, a guest is seen whole, and a screen stays cut as the operator has it.
+ * `wasFilled`: it covered its box because the stage had it so.
+ */
+const inTile = <Each extends Layer>(
+  layer: Each,
+  { isCovered = false, ...box }: Tile,
+  item: StageItem,
+  wasFilled: boolean,
+): Each => {
+  const crop = item.kind === 'host' ? (cropToAspect(item.aspect, box.w / box.h) ?? fullCrop()) : fullCrop();
+  const place: SourceBox & { fillFrame?: boolean } =
+    item.kind === 'screen'
+      ? { ...box, fillFrame: isCovered || (layer.fillFrame === true && !wasFilled) }
+      : { ...box, crop };
+  const isThere =
+    isSameBox(layer, box) &&
+    (place.crop === undefined || sameCrop(layer.crop, place.crop, 0.002)) &&
+    (layer.fillFrame ?? false) === (place.fillFrame ?? false);
+  return isThere ? layer : { ...layer, ...place };
+};
+
+const isOfSameCast = (plan: StagePlan, next: StagePlan): boolean =>
+  plan.mode === next.mode &&
+  plan.orientation === next.orientation &&
+  plan.sceneId === next.sceneId &&
+  plan.items.length === next.items.length &&
+  next.items.every(({ id }) => plan.items.some((item) => item.id === id));
+
+const tilesOf = ({ mode, orientation, items }: StagePlan): Tiles =>
+  layoutStage(mode, designFrameFor(orientation), items);
+
+/** What the operator has cut off a screen since counts when it gets its next place. */
+const withKnownShapes = (before: StagePlan, next: StagePlan): StagePlan => ({
+  ...next,
+  items: next.items.map(
+    (item) => before.items.find(({ id, aspect }) => id === item.id && aspect === item.aspect) ?? item,
+  ),
+});
+
+/** New screens, and those that lie on somebody, go right beneath the people: a background stays behind them. */
+const withScreensBeneath = (state: StudioState, { people, screens }: Present): StudioState => {
+  const isKnown = (id: string) => state.stagePlan?.screens.includes(id) ?? false;
+  const order = orderedLayerIds(state);
+  const faces = new Set(people.flatMap(({ items }) => items.map(({ id }) => id)));
+  const lowest = order.findIndex((id) => faces.has(id));
+  const sinking = order.filter(
+    (id, index) => screens.some((screen) => screen.id === id) && (index > lowest || !isKnown(id)),
+  );
+  if (lowest < 0 || sinking.length === 0) return state;
+  const others = order.filter((id) => !sinking.includes(id));
+  const layerOrder = others.flatMap((id) => (id === order[lowest] ? [...sinking, id] : id));
+  return layerOrder.every((id, index) => id === order[index]) ? state : { ...state, layerOrder };
+};
+
+type Planned = {
+  plan: StagePlan;
+  tiles: Tiles;
+  /** Those whose tile is another one than before; everybody, when somebody has come or gone. */
+  moved: readonly StageItem[];
+  onStage: OnStage;
+};
+
+const planStage = (state: StudioState, present: Present, wishes: Wishes): Planned => {
+  const { stagePlan: before, orientation, activeScene, screenShares, remoteSources } = state;
+  const { mode, items: cast, onStage } = castStage(present.people, present.screens, wishes);
+  const { mainSpeakerId, spotlight, gallery, cameraId, talkers, screenFirst } = wishes;
+
+  const isThere = (id: string) => [...screenShares, ...remoteSources].some((layer) => layer.id === id);
+  const screens = present.screens.map(({ id }) => id);
+  const [main, ...further] = screens.filter((id) => cast.some((item) => item.id === id));
+  const stacked = before?.stacked.filter((id) => isThere(id) && id !== main) ?? [];
+  const fresh: StagePlan = {
+    ...{ mode, orientation, sceneId: activeScene },
+    items: cast.map(({ id, kind, aspect, shape }) => ({ id, kind, aspect, shape })),
+    screens: [...new Set([...(before?.screens.filter(isThere) ?? []), ...screens])],
+    stacked: [...new Set([...stacked, ...further])],
+    wishes: { mainSpeakerId, spotlight, gallery, cameraId, talkers, screenFirst },
+  };
+  const known = before && isOfSameCast(before, fresh) ? before : undefined;
+  const plan = known ? withKnownShapes(known, fresh) : fresh;
+  const tiles = tilesOf(plan);
+  const tilesBefore = known && tilesOf(known);
+
+  const isMoved = (item: StageItem): boolean => {
+    const [was, tile] = [tilesBefore?.get(item.id), tiles.get(item.id)];
+    const isAsBefore = was && tile && isSameBox(was, tile) && known?.items.includes(item);
+    const isLeftToOperator = further.includes(item.id) && stacked.includes(item.id);
+    return tile !== undefined && !isAsBefore && !isLeftToOperator;
+  };
+  return { plan, tiles, moved: plan.items.filter(isMoved), onStage };
+};
+
+const keepEqual = <Value>(before: Value, next: Value): Value =>
+  JSON.stringify(before) === JSON.stringify(next) ? before : next;
+
+/** The canvas as the operator wants it, for those who are there now. Where nothing is new, it is the very same. */
+export const arrangeStage = (state: StudioState, present: Present, wishes: Wishes): Arranged => {
+  const { stagePlan: before, cameraSources, remoteSources, screenShares } = state;
+  const { plan, tiles, moved, onStage } = planStage(state, present, wishes);
+  const tilesBefore = before && tilesOf(before);
+
+  const arranged = <Each extends Layer>(layers: Each[]): Each[] => {
+    const changed = layers.map((layer) => {
+      const [tile, item] = [tiles.get(layer.id), moved.find(({ id }) => id === layer.id)];
+      const wasFilled = tilesBefore?.get(layer.id)?.isCovered ?? false;
+      const placed = tile && item ? inTile(layer, tile, item, wasFilled) : layer;
+      return (placed.offStage ?? false) === !tile ? placed : { ...placed, offStage: !tile };
+    });
+    return changed.every((layer, index) => layer === layers[index]) ? layers : changed;
+  };
+  const next = {
+    cameraSources: arranged(cameraSources),
+    remoteSources: arranged(remoteSources),
+    screenShares: arranged(screenShares),
+    stagePlan: keepEqual(before, plan),
+  };
+  const ordered = withScreensBeneath(state, present);
+  const isNews = (Object.keys(next) as (keyof typeof next)[]).some((field) => next[field] !== state[field]);
+  return {
+    state: isNews ? { ...ordered, ...next } : ordered,
+    placed: new Set(moved.map(({ id }) => id)),
+    onStage,
+  };
+};

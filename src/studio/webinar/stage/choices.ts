@@ -1,0 +1,88 @@
+import { fieldsOf, textOf } from '../../../../bridge/reading';
+import { createStore, patch } from '../../../store';
+import { finiteOr } from '../../composition';
+import { textsOf } from '../../runtime';
+
+/** "host" is the operator, everybody else their relay. */
+export type PersonId = string;
+export const HOST: PersonId = 'host';
+
+/** What the operator wants to see on the stage now. It holds until they leave the webinar. */
+export type StageChoices = {
+  /** Has the big tile, whoever talks. */
+  mainSpeakerId: PersonId | null;
+  /** These alone are seen, in this order. */
+  spotlight: readonly PersonId[];
+  /** All open cameras, sixteen at a time, in place of the layout. */
+  gallery: { isOn: boolean; page: number };
+  /** Whose picture the host's tile has, or had before the camera was turned off. */
+  cameraId: string | null;
+  /** Found by whoever listens to the levels; null while nobody talks. */
+  talkingId: PersonId | null;
+  /** Who has talked last, and who before them: a pause changes nothing on the stage. */
+  talkers: readonly PersonId[];
+};
+
+const NOTHING_CHOSEN: StageChoices = {
+  mainSpeakerId: null,
+  spotlight: [],
+  gallery: { isOn: false, page: 0 },
+  cameraId: null,
+  talkingId: null,
+  talkers: [],
+};
+
+/** What a page before this one has written down. */
+export const restoreChoices = (saved: Readonly<Record<string, unknown>>): StageChoices => {
+  const { isOn, page } = fieldsOf(saved.gallery);
+  return {
+    ...NOTHING_CHOSEN,
+    mainSpeakerId: textOf(saved.mainSpeakerId) || null,
+    spotlight: textsOf(saved.spotlight),
+    gallery: { isOn: isOn === true, page: finiteOr(page, 0) },
+    cameraId: textOf(saved.cameraId) || null,
+    talkers: textsOf(saved.talkers),
+  };
+};
+
+export const createStageChoices = (initial = NOTHING_CHOSEN) => {
+  const store = createStore<StageChoices>(initial);
+  const setGallery = (gallery: StageChoices['gallery']) => {
+    const { isOn, page } = store.getState().gallery;
+    if (isOn !== gallery.isOn || page !== gallery.page) patch(store, { gallery });
+  };
+  return {
+    store,
+    /** Whoever has gone is no longer in the spotlight. */
+    keepInSpotlight: (isThere: (id: PersonId) => boolean) => {
+      const { spotlight } = store.getState();
+      if (!spotlight.every(isThere)) patch(store, { spotlight: spotlight.filter(isThere) });
+    },
+    noteCamera: (cameraId: string) => patch(store, { cameraId }),
+    forget: () => patch(store, NOTHING_CHOSEN),
+    actions: {
+      toggleMainSpeaker: (id: PersonId) =>
+        patch(store, { mainSpeakerId: store.getState().mainSpeakerId === id ? null : id }),
+      toggleSpotlight: (id: PersonId) => {
+        const { spotlight } = store.getState();
+        patch(store, {
+          spotlight: spotlight.includes(id) ? spotlight.filter((other) => other !== id) : [...spotlight, id],
+        });
+      },
+      clearSpotlight: () => {
+        if (store.getState().spotlight.length > 0) patch(store, { spotlight: [] });
+      },
+      toggleGallery: () => setGallery({ isOn: !store.getState().gallery.isOn, page: 0 }),
+      setGalleryPage: (page: number) =>
+        setGallery({ ...store.getState().gallery, page: Math.max(0, Math.floor(page)) }),
+      setTalking: (talkingId: PersonId | null) => {
+        const { talkers } = store.getState();
+        const isNew = talkingId !== null && talkers[0] !== talkingId;
+        patch(store, {
+          talkingId,
+          ...(isNew && { talkers: [talkingId, ...talkers.filter((id) => id !== talkingId)].slice(0, 2) }),
+        });
+      },
+    },
+  };
+};

@@ -1,0 +1,132 @@
+import { createStore, patch, type Store, watchFields } from '../../../store';
+import { ownCameraOf, type StagePlan } from '../../composition';
+import { createRestingHand } from '../../program';
+import { isAttendee, PLAIN_TILES } from '../../remote';
+import type { StudioState } from '../../runtime';
+import type { Canvas } from '../../scenes';
+import type { WebinarSettingsStore } from '../settings';
+import { arrangeStage } from './arrange';
+import type { OnStage, Wishes } from './cast';
+import { createStageChoices, HOST, type PersonId, restoreChoices } from './choices';
+import { type Present, presentOn, type Sources } from './present';
+import { createReturning } from './returning';
+import { withPlacesOf } from './steps';
+
+const FIELDS = [
+  ...(['system', 'activeScene', 'orientation', 'layerOrder'] as const),
+  ...(['cameraSources', 'remoteSources', 'screenShares'] as const),
+  ...(['relays', 'absentGuests', 'isGuestListRead'] as const),
+] as const;
+
+const EMPTY_STAGE: OnStage = {
+  ...{ peopleCount: 0, everyoneCount: 0, isScreenShared: false, bigPersonId: null, mainSpeakerName: '' },
+  ...{ openCameras: 0, galleryPages: 1, galleryPage: 0 },
+};
+
+/** Somebody of the audience comes onto the canvas for as long as the spotlight is on them. */
+const withSpotlight = (state: StudioState, spotlight: readonly PersonId[]): StudioState => {
+  let hasNews = false;
+  const relays = state.relays.map((relay) => {
+    const isInSpotlight = isAttendee(relay) && spotlight.includes(relay.id);
+    if ((relay.isInSpotlight ?? false) === isInSpotlight) return relay;
+    hasNews = true;
+    return { ...relay, isInSpotlight };
+  });
+  return hasNews ? { ...state, relays } : state;
+};
+
+const withTileMode = (state: StudioState, showNames: boolean): StudioState => {
+  const { remoteTileMode } = state;
+  const isSame = remoteTileMode.nameOnly && remoteTileMode.showNames === showNames;
+  return isSame ? state : { ...state, remoteTileMode: { nameOnly: true, showNames } };
+};
+
+const bringsFirstScreen = ({ screens }: Present, plan: StagePlan | null): boolean =>
+  screens.length > 0 && !screens.some(({ id }) => plan?.screens.includes(id));
+
+export type StageNeeds = {
+  canvas: Pick<Canvas, 'transforms' | 'changeSteps'> & { actions: Pick<Canvas['actions'], 'toggleCamera'> };
+  captured: Sources['captured'];
+  page: EventTarget;
+};
+type Given = StageNeeds & { store: Store<StudioState>; settings: WebinarSettingsStore };
+
+/** The picture of a webinar arranges itself: whoever comes has a place before anybody sees them. */
+export const createStage = ({ store, settings, canvas, captured, page }: Given) => {
+  const { system, stagePlan } = store.getState();
+  const interrupted = system === 'varbinar' ? stagePlan?.wishes : undefined;
+  const choices = createStageChoices(interrupted && restoreChoices(interrupted));
+  if (interrupted?.screenFirst === false) settings.putScreensAside();
+  const onStage = createStore<OnStage>(EMPTY_STAGE);
+  const { transforms } = canvas;
+  const hand = createRestingHand({
+    previews: { store: transforms.running, isInteracting: transforms.isTransforming },
+    page,
+  });
+
+  const returning = createReturning(() => follow());
+  const sources: Sources = { captured, keepsTile: returning.keepsTile };
+
+  const clear = () => {
+    choices.forget();
+    patch(onStage, EMPTY_STAGE);
+    store.update((state) => {
+      const left = withSpotlight(state, []);
+      return left.remoteTileMode === PLAIN_TILES ? left : { ...left, remoteTileMode: PLAIN_TILES };
+    });
+  };
+  /** What the room itself changes about the operator's choices. */
+  const adaptChoices = () => {
+    const state = store.getState();
+    const { isGuestListRead, relays, absentGuests } = state;
+    const isThere = (id: PersonId) => id === HOST || [...relays, ...absentGuests].some((relay) => relay.id === id);
+    if (isGuestListRead) choices.keepInSpotlight(isThere);
+    const camera = ownCameraOf(state);
+    if (camera) choices.noteCamera(camera.id);
+    if (bringsFirstScreen(presentOn(state, sources), state.stagePlan)) settings.showScreens();
+  };
+  /** Each update has its followers, who may change the canvas in turn: nothing here goes on with an older one. */
+  const arrange = () => {
+    if (store.getState().system !== 'varbinar') return clear();
+    adaptChoices();
+    const before = store.getState();
+    const wishes: Wishes = { ...settings.store.getState(), ...choices.store.getState() };
+    const arranged = arrangeStage(before, presentOn(before, sources), wishes);
+    const after = withTileMode(withSpotlight(arranged.state, wishes.spotlight), wishes.stage.showNames);
+    if (arranged.state !== before)
+      canvas.changeSteps(withPlacesOf(after, arranged.placed, after.layerOrder !== before.layerOrder));
+    patch(onStage, arranged.onStage);
+    store.update(() => after);
+    if (wishes.gallery.isOn) choices.actions.setGalleryPage(onStage.getState().galleryPage);
+  };
+  const follow = () => hand.whenResting(arrange);
+
+  const stops = [
+    watchFields(store, FIELDS, follow),
+    settings.store.subscribe(follow),
+    choices.store.subscribe(follow),
+    captured.subscribe(follow),
+  ];
+  follow();
+
+  return {
+    choices: choices.store,
+    onStage,
+    actions: {
+      ...choices.actions,
+      /** Off is off; on again it is the same one. */
+      toggleOwnCamera: () => {
+        const { cameraSources } = store.getState();
+        const { cameraId } = choices.store.getState();
+        const last = cameraSources.find(({ id }) => id === cameraId) ?? cameraSources[0];
+        const camera = ownCameraOf({ cameraSources }) ?? last;
+        if (camera) canvas.actions.toggleCamera(camera.id);
+      },
+    },
+    dispose: () => {
+      for (const stop of stops) stop();
+      returning.dispose();
+      hand.dispose();
+    },
+  };
+};

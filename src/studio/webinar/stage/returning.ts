@@ -1,0 +1,29 @@
+const BACK_WITHIN_MS = 10_000;
+
+/**
+ * A camera that is pulled, and a screen for which a new page looks, may be back in a moment. Until then nobody else
+ * moves: `keepsTile` is asked whenever the stage is looked at, and `gaveUp` is told when its answer changes by itself.
+ */
+export const createReturning = (gaveUp: () => void) => {
+  const waits = new Map<string, ReturnType<typeof setTimeout>>();
+  const gone = new Set<string>();
+  const giveUp = (id: string) => {
+    waits.delete(id);
+    gone.add(id);
+    gaveUp();
+  };
+  return {
+    keepsTile: (id: string, isThere: boolean): boolean => {
+      if (isThere) {
+        clearTimeout(waits.get(id));
+        waits.delete(id);
+        gone.delete(id);
+      } else if (!gone.has(id) && !waits.has(id)) waits.set(id, setTimeout(giveUp, BACK_WITHIN_MS, id));
+      return !gone.has(id);
+    },
+    dispose: () => {
+      for (const wait of waits.values()) clearTimeout(wait);
+    },
+  };
+};
+export type Returning = ReturnType<typeof createReturning>;

@@ -1,0 +1,85 @@
+import { type Store, watch } from '../../../store';
+import { displayNameOf } from '../../account';
+import { type Guests, isWebinarOpen, leadsProduction } from '../../guests';
+import { isSharedScreen } from '../../remote';
+import type { StudioState } from '../../runtime';
+import { guestAudioChannelName, MICROPHONE_CHANNEL, type Sound } from '../../sound';
+import { HOST, type PersonId } from '../stage/choices';
+import { detectTalking, NOBODY_TALKS, type Voice } from './detectTalking';
+
+const LISTENS_EVERY_MS = 100;
+/** The room forgets, and people come later. */
+const TELLS_AGAIN_AFTER_MS = 10_000;
+
+type Levels = Pick<Sound['levels'], 'activity'>;
+
+/** Whoever is muted does not talk, whatever their microphone hears. */
+export const listOpenVoices = ({ channels, relays }: StudioState, levels: Levels): Voice[] => {
+  const voices: Voice[] = [];
+  if (!channels[MICROPHONE_CHANNEL]?.muted) voices.push({ id: HOST, level: levels.activity(MICROPHONE_CHANNEL) });
+  for (const relay of relays) {
+    const name = guestAudioChannelName(relay);
+    const channel = channels[name];
+    const isMuted = !channel || channel.muted || relay.remoteAudioMuted || relay.contributorSelfMuted;
+    // Two may have the same name: the channel belongs to one of them.
+    if (!isMuted && channel.sourceId === relay.id && !isSharedScreen(relay))
+      voices.push({ id: relay.id, level: levels.activity(name) });
+  }
+  return voices;
+};
+
+const nameOf = ({ user, relays }: StudioState, id: PersonId | null): string => {
+  if (id === HOST) return displayNameOf(user) || 'Host';
+  const relay = relays.find((one) => one.id === id);
+  return (relay?.guestName || relay?.name || '').trim();
+};
+
+/** Of several Studios that have the room open, one speaks for it. */
+const openRoomOf = (state: StudioState): string =>
+  (isWebinarOpen(state) && leadsProduction(state) && state.remoteProduction?.id) || '';
+
+type Given = {
+  store: Store<StudioState>;
+  levels: Levels;
+  ask: Guests['ask'];
+  setTalking: (id: PersonId | null) => void;
+};
+
+/** Listens to the people of the webinar, and tells the stage and the room who is talking. */
+export const followTalking = ({ store, levels, ask, setTalking }: Given): (() => void) => {
+  let talking = NOBODY_TALKS;
+  let timer: ReturnType<typeof setInterval> | undefined;
+  let told = { productionId: '', name: '', at: 0 };
+
+  const tell = (productionId: string, name: string) => {
+    const now = performance.now();
+    const isNews = name !== told.name || (name && now - told.at >= TELLS_AGAIN_AFTER_MS);
+    if (!isNews) return;
+    told = { productionId, name, at: now };
+    // Nobody waits for the answer: the next word may be somebody else's.
+    ask('setWebinarTalking', { productionId, name }).catch(() => {});
+  };
+  const listen = () => {
+    const state = store.getState();
+    talking = detectTalking(talking, listOpenVoices(state, levels), performance.now());
+    setTalking(talking.id);
+    const room = openRoomOf(state);
+    if (room) tell(room, nameOf(state, talking.id));
+    else tell(told.productionId, '');
+  };
+  const stop = () => {
+    clearInterval(timer);
+    tell(told.productionId, '');
+  };
+  const follow = () => {
+    stop();
+    talking = NOBODY_TALKS;
+    if (store.getState().system === 'varbinar') timer = setInterval(listen, LISTENS_EVERY_MS);
+  };
+  const stopFollowing = watch(store, ({ system }) => system, follow);
+  follow();
+  return () => {
+    stopFollowing();
+    stop();
+  };
+};

@@ -1,0 +1,229 @@
+import {
+  Circle,
+  CircleQuestionMark,
+  Hand,
+  Layers,
+  MessageSquare,
+  Mic,
+  MicOff,
+  MonitorUp,
+  SmilePlus,
+  Square,
+  Users,
+  Video,
+  VideoOff,
+} from 'lucide-react';
+import type { MouseEvent } from 'react';
+import { readStudioCapabilities } from '../../../config/studioCapabilities';
+import { useStore } from '../../../store';
+import { Button, ElapsedClock, useMenu, usePopover } from '../../../ui';
+import { GoVeroButton } from '../../broadcast';
+import { useCapture } from '../../capture';
+import { useStudioUi } from '../../desk';
+import { enabledBroadcastTargets } from '../../destinations';
+import { isWebinarOpen } from '../../guests';
+import { isRecordingArmed, useRecording } from '../../recording';
+import { useStudio, useStudioStore } from '../../runtime';
+import { useCanvas } from '../../scenes';
+import { useSourceDialogs } from '../../sources';
+import { switchBlockerOf } from '../../systems';
+import { roomReactionRows } from '../chat/roomTalk';
+import { countOpenQuestions, useUnreadTalk } from '../chat/talkCounts';
+import { useWebinar } from '../createWebinar';
+import { useHost } from '../people/useHost';
+import { usePeople } from '../people/usePeople';
+import { OPENS_ROOM } from '../room/createRoom';
+import { DockKey } from './DockKey';
+import { latestShare } from './latestShare';
+
+const OwnDevices = () => {
+  const { isMicOn, isCameraOn, micLabel, cameraLabel, toggleMic, toggleCamera } = useHost();
+  return (
+    <>
+      <DockKey icon={isMicOn ? Mic : MicOff} isLit={!isMicOn} data-tip={micLabel} onClick={toggleMic}>
+        {isMicOn ? 'Mute' : 'Unmute'}
+      </DockKey>
+      <DockKey icon={isCameraOn ? Video : VideoOff} isLit={!isCameraOn} data-tip={cameraLabel} onClick={toggleCamera}>
+        {isCameraOn ? 'Camera' : 'Camera off'}
+      </DockKey>
+    </>
+  );
+};
+
+const ShareKey = () => {
+  const store = useStudioStore();
+  const { beginRelink, openScreenSourcePicker } = useCapture().actions;
+  const { getScreenShareStream } = useCanvas().actions;
+  const shared = () => latestShare(store.getState().screenShares, getScreenShareStream);
+  const share = () => void openScreenSourcePicker('screenShare');
+  const replace = () => {
+    const slotId = shared()?.id;
+    if (slotId) beginRelink({ kind: 'screen', slotId, replace: true });
+    share();
+  };
+  const { buttonProps, menu } = useMenu('Share', [
+    { label: 'Replace last screen', onSelect: replace },
+    { label: 'Add another screen', onSelect: share },
+  ]);
+  const press = (event: MouseEvent) => (shared() ? buttonProps.onClick(event) : share());
+  return (
+    <>
+      <DockKey icon={MonitorUp} {...buttonProps} onClick={press}>
+        Share
+      </DockKey>
+      {menu}
+    </>
+  );
+};
+
+const Reactions = () => {
+  const counts = useStore(useWebinar().talk, ({ reactionCounts }) => reactionCounts);
+  return (
+    <>
+      <p className="legend">Last minute</p>
+      <ul className="room-reactions">
+        {roomReactionRows(counts).map(({ name, emoji, label, count }) => (
+          <li key={name} data-tip={label} data-rests={count === 0 || undefined}>
+            <span aria-hidden>{emoji}</span>
+            <span role="img" aria-label={`${label}: ${count}`}>
+              {count}
+            </span>
+          </li>
+        ))}
+      </ul>
+    </>
+  );
+};
+
+const ReactKey = () => {
+  const isOpen = useStudio(isWebinarOpen);
+  const counts = useStore(useWebinar().talk, ({ reactionCounts }) => reactionCounts);
+  const total = Object.values(counts).reduce((sum, count) => sum + count, 0);
+  const { buttonProps, popover } = usePopover('Reactions in the last minute', () => <Reactions />);
+  return (
+    <>
+      <DockKey
+        icon={SmilePlus}
+        count={total}
+        disabled={!isOpen}
+        data-tip={isOpen ? undefined : OPENS_ROOM}
+        {...buttonProps}
+      >
+        React
+      </DockKey>
+      {popover}
+    </>
+  );
+};
+
+const RecordKey = () => {
+  const isRecording = useStudio((state) => state.isRecordingLocal);
+  const isArmed = useStudio(isRecordingArmed);
+  const startedAt = useStudio((state) => state.recordingStartedAt);
+  const { toggleLocalRecording } = useRecording().actions;
+  if (!readStudioCapabilities().localRecording) return null;
+  const isOn = isRecording || isArmed;
+  return (
+    <>
+      <hr />
+      <DockKey
+        icon={isOn ? Square : Circle}
+        figure={isRecording && <ElapsedClock since={startedAt} />}
+        isLit={isOn}
+        aria-pressed={isOn}
+        data-tip={isArmed ? 'Waits for the broadcast' : undefined}
+        onClick={toggleLocalRecording}
+      >
+        {isOn ? 'Recording' : 'Record'}
+      </DockKey>
+    </>
+  );
+};
+
+/** The destinations lie behind a tab: the button says by itself what it needs. */
+const Air = () => {
+  const hasTarget = useStudio(
+    ({ isVero, destinations, relays }) => isVero || enabledBroadcastTargets(destinations, relays).hasAny,
+  );
+  return (
+    <span data-tip={hasTarget ? undefined : 'Select at least one destination to go live.'}>
+      <GoVeroButton onEndVeroRequest={useStudioUi().requestEndVero} />
+    </span>
+  );
+};
+
+const WayOut = () => {
+  const { requestEnd, requestLeave } = useWebinar().actions;
+  const blocker = useStudio(switchBlockerOf);
+  if (useStudio(isWebinarOpen))
+    return (
+      <Button kind="danger" size="l" onClick={requestEnd}>
+        End
+      </Button>
+    );
+  return (
+    <Button size="l" disabled={blocker !== undefined} data-tip={blocker ?? 'Back to the studio'} onClick={requestLeave}>
+      Leave
+    </Button>
+  );
+};
+
+/** What the host reaches for while they talk. */
+export const RoomDock = () => {
+  const { settings, talk, actions } = useWebinar();
+  const { onStage, attendees, raisedHands, waiting } = usePeople();
+  const guests = attendees.length + raisedHands.length;
+  const tab = useStore(settings, ({ rightTab }) => rightTab);
+  const view = useStore(talk, (now) => now.view);
+  const unread = useUnreadTalk();
+  const questions = useStore(talk, countOpenQuestions);
+  const { openAddSource } = useSourceDialogs().actions;
+  return (
+    <section className="panel room-dock" aria-label="Webinar controls">
+      <p className="note room-dock__people">
+        {onStage.length + 1} on stage · {guests} {guests === 1 ? 'guest' : 'guests'} · {waiting.length} waiting
+      </p>
+      <div className="room-dock__keys">
+        <OwnDevices />
+        <ShareKey />
+        <DockKey icon={Layers} onClick={openAddSource}>
+          Sources
+        </DockKey>
+        <hr />
+        <DockKey
+          icon={Users}
+          count={waiting.length}
+          aria-pressed={tab === 'people'}
+          onClick={() => actions.setRightTab('people')}
+        >
+          People
+        </DockKey>
+        <DockKey icon={Hand} count={raisedHands.length} onClick={() => actions.setRightTab('people')}>
+          Hands
+        </DockKey>
+        <DockKey
+          icon={MessageSquare}
+          count={unread}
+          aria-pressed={tab === 'chat' && view === 'chat'}
+          onClick={() => actions.openTalk('chat')}
+        >
+          Chat
+        </DockKey>
+        <DockKey
+          icon={CircleQuestionMark}
+          count={questions}
+          aria-pressed={tab === 'chat' && view === 'qa'}
+          onClick={() => actions.openTalk('qa')}
+        >
+          Q&A
+        </DockKey>
+        <ReactKey />
+        <RecordKey />
+      </div>
+      <div className="room-dock__end">
+        <Air />
+        <WayOut />
+      </div>
+    </section>
+  );
+};

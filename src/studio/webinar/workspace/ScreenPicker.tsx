@@ -1,0 +1,30 @@
+import { useStore } from '../../../store';
+import { ScreenPickerHost } from '../../capture';
+import { useStudio } from '../../runtime';
+import { useWebinar } from '../createWebinar';
+import type { ShareView } from '../settings';
+import { SHARE_VIEWS, whyNoShareView } from '../stage/options';
+import { lookOf } from './looks';
+
+const StagePicker = () => {
+  const { settings, stage, actions } = useWebinar();
+  const asked = useStore(settings, (now) => now);
+  const present = useStore(stage.onStage, (now) => now);
+  const options = SHARE_VIEWS.map(({ id, label }) => {
+    const reason = whyNoShareView(id, present.peopleCount, true);
+    return { value: id, label, isDisabled: reason !== '', ...(reason && { hint: reason }) };
+  });
+  return (
+    <ScreenPickerHost
+      views={{
+        options,
+        value: lookOf({ ...asked, screenFirst: true }, { ...present, isScreenShared: true }),
+        onChange: (view) => actions.showLook(view as ShareView, false),
+      }}
+    />
+  );
+};
+
+/** The stage of a webinar arranges what is shared: the operator chooses with whom it is seen. */
+export const ScreenPicker = () =>
+  useStudio((state) => state.system === 'varbinar') ? <StagePicker /> : <ScreenPickerHost />;

@@ -1,0 +1,16 @@
+import type { ScreenSource } from '../../composition';
+
+/** The shared screen that another one would replace: the newest that has a picture, one in sight before all others. */
+export const latestShare = (
+  shares: readonly ScreenSource[],
+  streamOf: (id: string) => MediaStream | null,
+): ScreenSource | undefined => {
+  const live = shares.filter(
+    ({ id, unresolved }) =>
+      !unresolved &&
+      streamOf(id)
+        ?.getVideoTracks()
+        .some(({ readyState }) => readyState === 'live'),
+  );
+  return live.findLast(({ visible }) => visible !== false) ?? live.at(-1);
+};

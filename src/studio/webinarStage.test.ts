@@ -1,0 +1,251 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore, patch } from '../store';
+import { type CameraSource, isLayerSeen, orderedLayerIds, type ScreenSource } from './composition';
+import { createTestProduction } from './guests/testProduction';
+import { loadWebinarStage, saveWebinarStage } from './persistence/webinarStage';
+import type { RelayRecord } from './remote';
+import type { StudioState } from './runtime';
+import { createCanvas, createCanvasPreviews, type SetAside } from './scenes';
+import { withSystem } from './systems';
+import { createWebinarSettings } from './webinar/settings';
+import { createStage } from './webinar/stage/createStage';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const pass = (ms = 10) => vi.advanceTimersByTimeAsync(ms);
+const camera = (id: string, visible = true): CameraSource => ({
+  ...{ id, name: id, deviceId: id, x: 0, y: 0, w: 960, h: 540, visible, enabled: true },
+});
+const share = (id: string): ScreenSource => ({ id, name: id, x: 9, y: 9, w: 640, h: 360, visible: true });
+const onStage = { admissionStatus: 'approved', webinarRole: 'speaker' } as const;
+const CAMERA = { videoWidth: 1280, videoHeight: 720 };
+
+type Layer = Parameters<typeof isLayerSeen>[0] & { name: string; x: number; y: number; w: number; h: number };
+const describe = ({ name, x, y, w, h }: Layer) =>
+  `${name} ${[w, h].map(Math.round).join('x')} ${Math.round(x)},${Math.round(y)}`;
+
+const createStorage = () => {
+  const kept = new Map<string, string>();
+  return { kept, getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) };
+};
+type Before = { setAside?: SetAside | null; guests?: string[]; storage?: ReturnType<typeof createStorage> };
+
+/** A webinar on the canvas, with the host's camera and those who are in the room already. */
+const openStage = async ({ setAside, guests = [], storage = createStorage() }: Before = {}) => {
+  const studio = createTestProduction();
+  const { store, world } = studio;
+  world.contributions = guests.map((id) => ({ id, label: id, status: 'vero', ...onStage }));
+  const page = new EventTarget() as Window;
+  if (setAside) patch(store, { setAside });
+  store.update((state) => withSystem(state, 'varbinar'));
+  if (!setAside) patch(store, { cameraSources: [camera('desk')] });
+  const canvas = createCanvas({
+    ...{ store, previews: createCanvasPreviews(page), addLog: () => {} },
+    captures: { streamOf: () => null, share: () => true },
+  });
+  const settings = createWebinarSettings(storage, 'ines');
+  const stage = createStage({ store, settings, canvas, captured: createStore({}), page });
+
+  const picture = () => {
+    const { cameraSources, remoteSources, screenShares } = store.getState();
+    return [...screenShares, ...cameraSources, ...remoteSources].filter(isLayerSeen).map(describe);
+  };
+  /** Every picture that could have been drawn. */
+  const pictures: string[][] = [];
+  const note = () => {
+    if (pictures.at(-1)?.join() !== picture().join()) pictures.push(picture());
+  };
+  store.subscribe(() => queueMicrotask(note));
+  const change = (id: string, fields: Partial<RelayRecord>) =>
+    store.update((state) => ({
+      ...state,
+      relays: state.relays.map((relay) => (relay.id === `production:${id}` ? { ...relay, ...fields } : relay)),
+    }));
+  await pass();
+  return {
+    ...{ ...studio, canvas, settings, change, picture, pictures },
+    ...{ ...stage.actions, onStage: stage.onStage, choices: stage.choices },
+    come: async (...ids: string[]) => {
+      for (const id of ids) {
+        studio.arrive(id, onStage);
+        await pass();
+        change(id, CAMERA);
+      }
+      await pass();
+    },
+    leave: async (id: string) => {
+      world.contributions = world.contributions.filter((one) => one.id !== id);
+      await studio.guests.actions.revokeRemoteCameraSlot(`production:${id}`);
+      await pass();
+    },
+  };
+};
+const names = (picture: readonly string[]) => picture.map((line) => line.split(' ')[0]);
+
+test('whoever comes has their place before anybody sees them', async () => {
+  const { come, leave, pictures } = await openStage();
+  await come('ana', 'ben');
+  await leave('ana');
+  const withBen = ['desk 465x262 12,139', 'ben 465x262 484,139'];
+  expect(pictures).toEqual([
+    ['desk 960x540 0,0'],
+    ['desk 465x262 12,139', 'ana 465x262 484,139'],
+    ['desk 452x255 254,12', 'ana 452x255 24,274', 'ben 452x255 484,274'],
+    withBen,
+  ]);
+});
+
+test('what the operator moves stays until somebody comes or goes, and while nothing happens nothing is written', async () => {
+  const { come, change, canvas, picture, store, world, setTalking } = await openStage();
+  await come('ana', 'ben');
+  canvas.actions.updateRemoteSourceBox('remote:production:ana', { x: 3, y: 4 });
+  await pass(1000);
+  const before = store.getState();
+  setTalking('production:ben');
+  change('ben', { videoWidth: 640, videoHeight: 358 });
+  expect(picture()).toContain('ana 452x255 3,4');
+  // A phone is turned: nobody else has to move.
+  change('ben', { videoWidth: 720, videoHeight: 1280 });
+  expect(picture()).toEqual(['desk 452x255 254,12', 'ana 452x255 3,4', 'ben 143x255 638,274']);
+  change('ben', CAMERA);
+  await pass(1000);
+  const settled = store.getState();
+  expect(settled.cameraSources).toBe(before.cameraSources);
+  world.changed('people');
+  setTalking('production:ana');
+  setTalking(null);
+  await pass(60_000);
+  expect(store.getState().remoteSources).toBe(settled.remoteSources);
+
+  await come('eva');
+  expect(picture()).toContain('ana 452x255 484,12');
+  // Nobody goes back to a place that is another one's by now.
+  const withEva = picture();
+  canvas.actions.undoCanvas();
+  expect(picture()).toEqual(withEva);
+});
+
+test('people of one size keep their order, and whoever talks is large', async () => {
+  const { come, settings, setTalking, picture, onStage: summary, toggleMainSpeaker } = await openStage();
+  await come('ana', 'ben', 'eva');
+  const large = () => {
+    const widths = picture().map((line) => Number(line.match(/ (\d+)x/)?.[1]));
+    return names(picture()).filter((_name, index) => widths[index] === Math.max(...widths));
+  };
+  const talkers = ['production:ana', 'production:ben', 'production:ana', 'host', null];
+  const whileTalking = () =>
+    talkers.map((id) => {
+      setTalking(id);
+      return large().join();
+    });
+  settings.setLayout('gallery');
+  expect(new Set([...whileTalking(), picture().join()]).size).toBe(2);
+  settings.setLayout('side-by-side');
+  expect(whileTalking()).toEqual(['desk,ana', 'ana,ben', 'ana,ben', 'desk,ana', 'desk,ana']);
+  settings.setLayout('speaker');
+  expect(whileTalking()).toEqual(['ana', 'ben', 'ana', 'desk', 'desk']);
+  toggleMainSpeaker('production:eva');
+  expect([...whileTalking(), summary.getState().mainSpeakerName]).toEqual([...talkers.map(() => 'eva'), 'eva']);
+  toggleMainSpeaker('production:eva');
+  settings.toggleStage('autoFollowSpeaker');
+  expect(whileTalking()).toEqual(talkers.map(() => 'desk,ana,ben,eva'));
+});
+
+test('off is off: no other camera and no layout brings the host back', async () => {
+  const { store, canvas, picture, settings } = await openStage();
+  const { toggleCamera } = canvas.actions;
+  patch(store, { cameraSources: [camera('desk'), camera('side')], screenShares: [share('slides')] });
+  expect(names(picture())).toEqual(['slides', 'desk']);
+  toggleCamera('desk');
+  expect(names(picture())).toEqual(['slides']);
+  toggleCamera('side');
+  expect(names(picture())).toEqual(['slides', 'side']);
+  settings.setShareView('screen-only');
+  toggleCamera('side');
+  toggleCamera('side');
+  // They are on, and have no tile.
+  expect([names(picture()), store.getState().cameraSources.map(({ visible }) => visible)]).toEqual([
+    ['slides'],
+    [false, true],
+  ]);
+  settings.setLayout('gallery');
+  expect(picture()).toEqual(['side 960x540 0,0']);
+});
+
+test('nobody moves for a weak network; after ten seconds without a picture there is room for others', async () => {
+  const { come, change, pictures, picture } = await openStage();
+  await come('ana');
+  const before = pictures.length;
+  for (const videoFlowing of [true, false]) change('ana', { videoFlowing });
+  await pass(9000);
+  expect(pictures).toHaveLength(before);
+  await pass(1100);
+  expect(picture()).toEqual(['desk 960x540 0,0']);
+  change('ana', { videoFlowing: true });
+  expect(names(picture())).toEqual(['desk', 'ana']);
+  change('ana', { contributorVideoMuted: true, webClient: true, videoFlowing: false });
+  expect(names(picture())).toEqual(['desk']);
+});
+
+test('a restart finds everybody where they were, however they come back', async () => {
+  const storage = createStorage();
+  const first = await openStage({ storage });
+  await first.come('ana', 'ben');
+  first.settings.setLayout('speaker');
+  first.setTalking('production:ben');
+  first.canvas.actions.updateRemoteSourceBox('remote:production:ana', { x: 3, y: 4 });
+  const [page, user] = [storage as unknown as Storage, { id: 'ines' } as StudioState['user']];
+  saveWebinarStage(page, first.store.getState(), user);
+  expect([...storage.kept.values()].join()).not.toContain('remoteProduction');
+
+  const next = await openStage({ storage, setAside: loadWebinarStage(page, user), guests: ['ben', 'ana'] });
+  next.store.update((state) => ({
+    ...state,
+    cameraSources: state.cameraSources.map((one) => ({ ...one, enabled: true })),
+  }));
+  await pass(60_000);
+  expect(next.pictures.filter((picture) => picture.join() !== first.picture().join())).toEqual([]);
+  expect(next.picture()).toEqual(first.picture());
+});
+
+test('screens lie right beneath the people, and whatever is behind them stays there', async () => {
+  const { store, come } = await openStage();
+  const image = { ...share('wall'), url: 'wall.png' };
+  patch(store, { imageLayers: [image, { ...image, id: 'logo' }], layerOrder: ['wall', 'desk', 'logo'] });
+  await come('ana');
+  patch(store, { screenShares: [share('slides')] });
+  const stack = () => orderedLayerIds(store.getState()).map((id) => id.replace('remote:production:', ''));
+  expect(stack().filter((id) => id !== 'ana')).toEqual(['wall', 'slides', 'desk', 'logo']);
+  expect(stack().indexOf('ana')).toBeGreaterThan(stack().indexOf('slides'));
+});
+
+test('somebody of the audience is seen for as long as they are in the spotlight', async () => {
+  const { arrive, come, leave, picture, toggleSpotlight, clearSpotlight, choices, store } = await openStage();
+  await come('ben');
+  for (const id of ['eva', 'ana'])
+    arrive(id, { admissionStatus: 'approved', webinarRole: 'attendee', videoMuted: true });
+  await pass();
+  expect(names(picture())).toEqual(['desk', 'ben']);
+  toggleSpotlight('production:eva');
+  await pass();
+  expect(names(picture())).toEqual(['eva']);
+  clearSpotlight();
+  await pass();
+  expect([names(picture()), store.getState().remoteSources.length]).toEqual([['desk', 'ben'], 1]);
+  toggleSpotlight('production:ana');
+  await pass();
+  await leave('ana');
+  expect([names(picture()), choices.getState().spotlight]).toEqual([['desk', 'ben'], []]);
+});
+
+test('all cameras, sixteen at a time; the last page goes with its people', async () => {
+  const { come, leave, picture, toggleGallery, setGalleryPage, choices, onStage: summary } = await openStage();
+  await come(...Array.from({ length: 16 }, (_, index) => `guest${String(index).padStart(2, '0')}`));
+  toggleGallery();
+  expect([picture().length, summary.getState()]).toMatchObject([16, { openCameras: 17, galleryPages: 2 }]);
+  setGalleryPage(1);
+  expect(picture()).toEqual(['guest15 960x540 0,0']);
+  await leave('guest15');
+  expect([picture().length, choices.getState().gallery.page]).toEqual([16, 0]);
+});

@@ -1,0 +1,99 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { JSHandle } from 'playwright-core';
+import { addRtmpServer, goVero } from '../harness/broadcast';
+import { letIn } from '../harness/guests';
+import { type Colour, runtimeOf, type StudioInPage, watchProgram } from '../harness/program';
+import { startSignedIn } from '../harness/signedIn';
+import { eventually, test } from '../harness/studio';
+import { countLostFrames } from './lostFrames';
+
+const GUESTS = 16;
+const FPS = 30;
+const SECONDS = 10;
+const TALKS_FOR_MS = 3000;
+/** Until encoders and estimates of the bandwidth have settled. */
+const SETTLED_AFTER_MS = 6000;
+const RED: Colour = [192, 32, 32];
+const BLUE: Colour = [32, 48, 192];
+
+const isLike = (seen: Colour, wanted: Colour): boolean =>
+  seen.every((part, index) => Math.abs(part - (wanted[index] ?? 0)) < 50);
+const hex = (colour: Colour): string => `#${colour.map((part) => part.toString(16).padStart(2, '0')).join('')}`;
+
+/** A room with open doors, and the link by which its speakers come. */
+const openRoom = (runtime: JSHandle<StudioInPage>): Promise<string> =>
+  runtime.evaluate(async ({ store, actions }, maxUses) => {
+    await actions.configureWebinar({ state: 'open', waitingRoom: false });
+    await actions.createRemoteCameraSlot({ name: 'Stage', role: 'guest', webinarRole: 'speaker', maxUses });
+    return store.getState().relays.find((one) => one.inviteWebinarRole === 'speaker')?.inviteUrl ?? '';
+  }, GUESTS);
+
+/** Runs in the page: how often something of the canvas was written. */
+const countWrites = async ({ store }: StudioInPage, seconds: number) => {
+  const canvas = () => {
+    const { cameraSources, remoteSources, screenShares, layerOrder, stagePlan } = store.getState();
+    return [cameraSources, remoteSources, screenShares, layerOrder, stagePlan];
+  };
+  let known = canvas();
+  let writes = 0;
+  const stop = store.subscribe(() => {
+    const now = canvas();
+    if (now.some((part, index) => part !== known[index])) writes += 1;
+    known = now;
+  });
+  await new Promise((later) => setTimeout(later, seconds * 1000));
+  stop();
+  return writes;
+};
+
+test(`stage: ${GUESTS} guests beside a broadcast, and another one talks every three seconds`, async ({ computer }) => {
+  const { page, service } = await startSignedIn(computer);
+  const runtime = await runtimeOf(page);
+  await runtime.evaluate(({ actions }, fps) => actions.updateQuality({ resolution: '1920x1080', fps }), FPS);
+  await page.getByRole('radio', { name: 'Webinar' }).click();
+  await page.getByRole('button', { name: 'Got it' }).click();
+  await (await addRtmpServer(page, computer, 'Bench')).listen();
+  await goVero(page);
+  const people = Array.from({ length: GUESTS }, (_, index) => ({
+    ...{ name: `Guest ${index + 1}`, color: hex(index % 2 === 0 ? RED : BLUE) },
+    ...{ hasCamera: true, hasMicrophone: false },
+  }));
+  const guests = await letIn(runtime, service, await openRoom(runtime), people);
+  const tiles = () =>
+    runtime.evaluate(({ store }) => store.getState().remoteSources.filter(({ offStage }) => !offStage).length);
+  await eventually(tiles, (count) => count === GUESTS, 60_000);
+  await sleep(SETTLED_AFTER_MS);
+
+  const lostIn = (seconds: number) => runtime.evaluate(countLostFrames, { fps: FPS, seconds });
+  const [inGallery, writes] = await Promise.all([lostIn(SECONDS), runtime.evaluate(countWrites, SECONDS)]);
+  await runtime.evaluate(({ store, actions }) => {
+    for (const { id, x, y } of store.getState().remoteSources)
+      actions.updateRemoteSourceBox(id, { x: x + 2, y: y + 2 });
+  });
+  await sleep(1000);
+  const byHand = await lostIn(SECONDS);
+
+  await page.getByRole('radio', { name: 'Speaker' }).click();
+  const program = await watchProgram(page, { large: [480, 60] });
+  const delays: number[] = [];
+  const talk = async () => {
+    for (const [index, guest] of guests.slice(0, SECONDS).entries()) {
+      const colour = index % 2 === 0 ? RED : BLUE;
+      const beganAt = await page.evaluate(() => performance.now());
+      await Promise.all([guest.change({ hasMicrophone: true }), guests[index - 1]?.change({ hasMicrophone: false })]);
+      const frames = await program.until((frame) => isLike(frame.large, colour));
+      delays.push((frames.find((frame) => frame.atMs > beganAt && isLike(frame.large, colour))?.atMs ?? 0) - beganAt);
+      await sleep(Math.max(0, TALKS_FOR_MS - (delays.at(-1) ?? 0)));
+    }
+  };
+  const [whileTalking] = await Promise.all([lostIn((SECONDS * TALKS_FOR_MS) / 1000), talk()]);
+
+  console.table({
+    [`frames lost in ${SECONDS} s, ${GUESTS} guests in the gallery`]: inGallery,
+    [`frames lost in ${SECONDS} s, the same guests placed by hand`]: byHand,
+    [`frames lost in ${(SECONDS * TALKS_FOR_MS) / 1000} s of changing speakers`]: whileTalking,
+    'the large tile follows after, ms (median)': Math.round(delays.toSorted((a, b) => a - b)[delays.length >> 1] ?? 0),
+    'the large tile follows after, ms (longest)': Math.round(Math.max(...delays)),
+    [`writes to the canvas in ${SECONDS} s in which nothing happens`]: writes,
+  });
+});
