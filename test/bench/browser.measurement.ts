@@ -6,7 +6,7 @@ import { signIn, startSignedIn } from '../harness/signedIn';
 import { type Computer, test } from '../harness/studio';
 import { test as onTwoDisplays } from '../harness/twoDisplays';
 import { studioWindow } from '../harness/windows';
-import { processorSeconds } from './figures';
+import { percentile, processorSeconds } from './figures';
 import { putOnAir } from './onAir';
 import { figuresOf, measureInPage, namedFigures, notePeers } from './programFigures';
 
@@ -137,4 +137,40 @@ onTwoDisplays('browser: a full-screen monitor beside a hidden tab, and a clip', 
     'the monitor shows, pictures a second': shown.find(Boolean),
     'until a clip of 30 seconds is handed over, ms': savedMs,
   });
+});
+
+const STARTS = 9;
+
+/** Runs in the page: pictures as a camera writes them, put where the page keeps its own. */
+const fillLibrary = async () => {
+  const opening = indexedDB.open('varnelo-studio-pictures');
+  await new Promise((done) => opening.addEventListener('success', done));
+  for (let number = 0; number < 100; number += 1) {
+    const file = new File([new Uint8Array(1_500_000).fill(number)], `${number}.png`, { type: 'image/png' });
+    const { name, size: bytes } = file;
+    const writing = opening.result.transaction('files', 'readwrite');
+    writing.objectStore('files').put({ name, filePath: name, bytes, createdAt: '2026', file, isListed: true });
+    await new Promise((done) => writing.addEventListener('complete', done));
+  }
+  opening.result.close();
+};
+
+test('browser: a start with 100 pictures', async ({ computer }) => {
+  const { studioEnvironment: env } = await startService();
+  const page = await (await computer.startInBrowser({ env })).page();
+  const startMs = async () => {
+    const found: number[] = [];
+    for (let start = 0; start < STARTS; start += 1) {
+      await page.reload();
+      await page.getByLabel('Email').waitFor();
+      const [paint] = await page.evaluate(() =>
+        performance.getEntriesByName('first-contentful-paint').map(({ startTime }) => startTime),
+      );
+      found.push(paint ?? Number.NaN);
+    }
+    return percentile(found, 0.5);
+  };
+  const withNone = await startMs();
+  await page.evaluate(fillLibrary);
+  console.table({ 'until something is shown, ms': { 'with none': withNone, 'with 100 pictures': await startMs() } });
 });
