@@ -52,7 +52,10 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
   const connect = async (): Promise<Browser> => {
     await eventually(() => existsSync(portFile), Boolean, 30_000);
     const [debuggingPort] = readFileSync(portFile, 'utf8').split('\n');
-    return eventually(() => chromium.connectOverCDP(`http://127.0.0.1:${debuggingPort}`).catch(() => undefined));
+    const address = `http://127.0.0.1:${debuggingPort}`;
+    // One that is made while a tab opens may hear nothing more.
+    const tryOnce = () => chromium.connectOverCDP(address, { timeout: 5000 }).catch(() => undefined);
+    return eventually(tryOnce, Boolean, 30_000);
   };
 
   /** What the Studio's tab says, read past the driver, who presses something with each question. */
