@@ -1,25 +1,29 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { fakeCameras } from '../harness/cameras';
+import { judge } from '../harness/media/judge';
 import { startService } from '../harness/service';
 import { signIn, startSignedIn } from '../harness/signedIn';
 import { type Computer, test } from '../harness/studio';
 import { test as onTwoDisplays } from '../harness/twoDisplays';
 import { studioWindow } from '../harness/windows';
 import { percentile, processorSeconds } from './figures';
-import { putOnAir } from './onAir';
+import { putOnAir, receivedFile } from './onAir';
 import { figuresOf, measureInPage, namedFigures, notePeers } from './programFigures';
 
 const FPS = 30;
 const SETTLED_AFTER_MS = 5000;
 const HIDDEN_MS = Number(process.env.HIDDEN_MINUTES || 6) * 60_000;
 
-/** Runs in the page: what its publisher has encoded so far. */
+type Measured = typeof window & { peers: RTCPeerConnection[]; varneloSessionReport: () => { clockLostMs: number } };
+
+/** Runs in the page: what its publisher has encoded so far, and how much of the sound was never made. */
 const readPublished = async () => {
-  const { peers } = window as typeof window & { peers: RTCPeerConnection[] };
+  const { peers, varneloSessionReport } = window as Measured;
   const reports = [...((await peers.at(-1)?.getStats())?.values() ?? [])];
   const { framesEncoded, timestamp } = reports.find((one) => one.type === 'outbound-rtp' && one.kind === 'video');
-  return { frames: Number(framesEncoded), atMs: Number(timestamp) };
+  const { clockLostMs } = varneloSessionReport();
+  return { frames: Number(framesEncoded), atMs: Number(timestamp), clockLostMs };
 };
 
 const measure = async (computer: Computer, page: Page, whileAway: () => Promise<Page>) => {
@@ -31,9 +35,14 @@ const measure = async (computer: Computer, page: Page, whileAway: () => Promise<
   ];
   const after = await (await whileAway()).evaluate(readPublished);
   const seconds = (performance.now() - startedAt) / 1000;
+  const cores = (processorSeconds(ids) - usedBefore) / seconds;
+  const { pictureGapMs, soundGapMs } = judge(receivedFile(computer));
   return {
     'published, frames a second': ((after.frames - before.frames) * 1000) / (after.atMs - before.atMs),
-    'processor time, cores': (processorSeconds(ids) - usedBefore) / seconds,
+    'processor time, cores': cores,
+    'received, longest gap in the picture, ms': pictureGapMs,
+    'received, longest gap in the sound, ms': soundGapMs,
+    'time that the mix has lost, ms': after.clockLostMs - before.clockLostMs,
   };
 };
 
