@@ -19,7 +19,8 @@
  * `npm run bench -- support` sends tickets with large screenshots on air, and tells what that costs the program.
  * `npm run bench -- usage` presses twenty times a second on air, and tells what it costs that the service learns of it.
  * `npm run bench -- browser` goes on air from an ordinary browser, hides its tab for six minutes (`HIDDEN_MINUTES` shortens
- * them), does the same in the desktop Studio, and tells what a full-screen monitor and a clip cost there.
+ * them), does the same in the desktop Studio, and tells what a full-screen monitor, a clip and a library of pictures cost
+ * there.
  * `npm run bench -- clips` measures the program with two clips in it, how a clip starts, whether its picture and its sound
  * stay together in a loop, and what a hundred starts leave in memory (`CLIP_MINUTES` shortens the loop).
  * `npm run bench -- daw` puts eight tracks of DAWs beside a broadcast for ten minutes (`SOAK_MINUTES`, too), and tells what

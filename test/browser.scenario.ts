@@ -1,21 +1,18 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { addRtmpServer, goVero } from './harness/broadcast';
-import { take } from './harness/program';
+import { createGuestLink } from './harness/guests';
+import { runtimeOf, take } from './harness/program';
 import { startService } from './harness/service';
-import { signIn } from './harness/signedIn';
-import { addText } from './harness/sources';
-import { type Computer, eventually, test } from './harness/studio';
+import { signIn, skipDeviceSetup } from './harness/signedIn';
+import { addText, chooseSourceKind, paintPicture } from './harness/sources';
+import { eventually, test } from './harness/studio';
 import { studioWindow } from './harness/windows';
 
-const startSignedIn = async (computer: Computer) => {
-  const service = await startService();
-  const account = await service.createAccount();
-  const browser = await computer.startInBrowser({ env: service.studioEnvironment });
-  const page = await browser.page();
-  await signIn(page, account);
-  return { service, account, browser, page };
+const signInWithGoogle = async (page: Page) => {
+  const opened = page.waitForEvent('popup');
+  await page.getByRole('button', { name: 'Continue with Google' }).click();
+  await (await opened).getByRole('button', { name: 'Allow' }).click();
 };
 
 /** Everything that a page of this address has stored, as a person would find it with the browser's own tools. */
@@ -35,11 +32,31 @@ const storedText = (page: Page): Promise<string> =>
     return JSON.stringify(found);
   });
 
-test('who has installed nothing signs in once, and out at once, with a monitor that outlives a reload', async ({
+test('who has installed nothing signs in with Google, keeps a picture and a monitor over a reload, and is invited', async ({
   computer,
 }) => {
-  const { service, page } = await startSignedIn(computer);
+  const service = await startService();
+  const page = await (await computer.startInBrowser({ env: service.studioEnvironment })).page();
+  // Google vouches for her address, so it is her account.
+  const account = await service.createAccount({ email: 'mara@harbour-radio.example', fullName: 'Mara Lind' });
+  await page.getByLabel('Password').waitFor();
+  await skipDeviceSetup(page, account);
+  await signInWithGoogle(page);
   await page.locator('.cover').waitFor({ state: 'detached' });
+  const link = await createGuestLink(await runtimeOf(page), 1);
+
+  await chooseSourceKind(page, 'Image');
+  const dialog = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Import image' }).click();
+  await (await dialog).setFiles(paintPicture(computer, 'Quay.png'));
+  const picture = page.getByAltText('Custom scene layer');
+  await picture.waitFor();
+  // The library knows it at once, the production a moment later.
+  await eventually(
+    () => storedText(page),
+    (text) => text.includes('-Quay.png\\"'),
+  );
+
   await page.getByRole('button', { name: 'Vero Monitor', exact: true }).click();
   const monitor = await studioWindow(page, 'program');
   const vero = monitor.getByRole('img', { name: 'Vero output' });
@@ -51,8 +68,9 @@ test('who has installed nothing signs in once, and out at once, with a monitor t
   const menu = page.getByRole('button', { name: 'Account menu' });
   await menu.waitFor();
   expect(await storedText(page)).not.toContain('refreshToken');
-
   await page.locator('.cover').waitFor({ state: 'detached' });
+  await eventually(() => picture.evaluate((shown: HTMLImageElement) => shown.naturalWidth === 640));
+
   await service.hang({ path: 'auth', times: 100 });
   await menu.click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
@@ -61,10 +79,20 @@ test('who has installed nothing signs in once, and out at once, with a monitor t
   await eventually(() => monitor.isClosed());
   await page.reload();
   await page.getByLabel('Password').waitFor();
+
+  await service.clearFaults();
+  await page.goto(link);
+  await page.getByRole('link', { name: 'join in this browser' }).click();
+  await signInWithGoogle(page);
+  await page.getByRole('dialog', { name: 'Join a production' }).getByText('Mara Lind').waitFor();
+  expect(new URL(page.url()).search).toBe('');
 });
 
 test('a page that is loaded again on air goes on, once the browser lets its sound through', async ({ computer }) => {
-  const { service, browser, page } = await startSignedIn(computer);
+  const service = await startService();
+  const browser = await computer.startInBrowser({ env: service.studioEnvironment });
+  const page = await browser.page();
+  await signIn(page, await service.createAccount());
   await page.locator('.cover').waitFor({ state: 'detached' });
   await addText(page, 'Harbour Nights');
   await take(page);
@@ -75,16 +103,14 @@ test('a page that is loaded again on air goes on, once the browser lets its soun
   expect(await storedText(page)).not.toContain(streamKey);
 
   const starts = async () => (await service.requests('webrtc/owner-ingest')).length;
-  const renewals = async () => (await service.requests('auth/web-session/refresh')).length;
   const second = await listen();
+  const asked = page.waitForEvent('dialog');
+  const isLoaded = page.reload({ waitUntil: 'commit' });
+  await (await asked).accept();
+  await isLoaded;
   // Whatever the driver does counts as a person's press.
   await browser.letGo();
-  // The browser asks first.
-  computer.display.run('xdotool', 'key', 'F5');
-  await sleep(2000);
-  computer.display.run('xdotool', 'key', 'Return');
-  await eventually(renewals, Boolean, 30_000);
-  await sleep(5000);
+  await browser.says('Press anywhere to go on air again');
   expect(await starts()).toBe(1);
   computer.display.run('xdotool', 'key', 'Return');
   await eventually(starts, (count) => count === 2, 30_000);

@@ -2,25 +2,29 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { fakeCameras } from '../harness/cameras';
 import type { Display } from '../harness/display';
+import { judge } from '../harness/media/judge';
 import { startService } from '../harness/service';
 import { signIn, startSignedIn } from '../harness/signedIn';
 import { type Computer, test } from '../harness/studio';
 import { test as onTwoDisplays } from '../harness/twoDisplays';
 import { studioWindow } from '../harness/windows';
-import { processorSeconds } from './figures';
-import { putOnAir } from './onAir';
+import { percentile, processorSeconds } from './figures';
+import { putOnAir, receivedFile } from './onAir';
 import { figuresOf, measureInPage, namedFigures, notePeers } from './programFigures';
 
 const FPS = 30;
 const SETTLED_AFTER_MS = 5000;
 const HIDDEN_MS = Number(process.env.HIDDEN_MINUTES || 6) * 60_000;
 
-/** Runs in the page: what its publisher has encoded so far. */
+type Measured = typeof window & { peers: RTCPeerConnection[]; varneloSessionReport: () => { clockLostMs: number } };
+
+/** Runs in the page: what its publisher has encoded so far, and how much of the sound was never made. */
 const readPublished = async () => {
-  const { peers } = window as typeof window & { peers: RTCPeerConnection[] };
+  const { peers, varneloSessionReport } = window as Measured;
   const reports = [...((await peers.at(-1)?.getStats())?.values() ?? [])];
   const { framesEncoded, timestamp } = reports.find((one) => one.type === 'outbound-rtp' && one.kind === 'video');
-  return { frames: Number(framesEncoded), atMs: Number(timestamp) };
+  const { clockLostMs } = varneloSessionReport();
+  return { frames: Number(framesEncoded), atMs: Number(timestamp), clockLostMs };
 };
 
 const measure = async (computer: Computer, page: Page, whileAway: () => Promise<Page>) => {
@@ -32,9 +36,14 @@ const measure = async (computer: Computer, page: Page, whileAway: () => Promise<
   ];
   const after = await (await whileAway()).evaluate(readPublished);
   const seconds = (performance.now() - startedAt) / 1000;
+  const cores = (processorSeconds(ids) - usedBefore) / seconds;
+  const { pictureGapMs, soundGapMs } = judge(receivedFile(computer));
   return {
     'published, frames a second': ((after.frames - before.frames) * 1000) / (after.atMs - before.atMs),
-    'processor time, cores': (processorSeconds(ids) - usedBefore) / seconds,
+    'processor time, cores': cores,
+    'received, longest gap in the picture, ms': pictureGapMs,
+    'received, longest gap in the sound, ms': soundGapMs,
+    'time that the mix has lost, ms': after.clockLostMs - before.clockLostMs,
   };
 };
 
@@ -131,4 +140,40 @@ onTwoDisplays('browser: a full-screen monitor beside a hidden tab, and a clip', 
     'the monitor shows, pictures a second': shown,
     'until a clip of 30 seconds is handed over, ms': savedMs,
   });
+});
+
+const STARTS = 9;
+
+/** Runs in the page: pictures as a camera writes them, put where the page keeps its own. */
+const fillLibrary = async () => {
+  const opening = indexedDB.open('varnelo-studio-pictures');
+  await new Promise((done) => opening.addEventListener('success', done));
+  for (let number = 0; number < 100; number += 1) {
+    const file = new File([new Uint8Array(1_500_000).fill(number)], `${number}.png`, { type: 'image/png' });
+    const { name, size: bytes } = file;
+    const writing = opening.result.transaction('files', 'readwrite');
+    writing.objectStore('files').put({ name, filePath: name, bytes, createdAt: '2026', file, isListed: true });
+    await new Promise((done) => writing.addEventListener('complete', done));
+  }
+  opening.result.close();
+};
+
+test('browser: a start with 100 pictures', async ({ computer }) => {
+  const { studioEnvironment: env } = await startService();
+  const page = await (await computer.startInBrowser({ env })).page();
+  const startMs = async () => {
+    const found: number[] = [];
+    for (let start = 0; start < STARTS; start += 1) {
+      await page.reload();
+      await page.getByLabel('Email').waitFor();
+      const [paint] = await page.evaluate(() =>
+        performance.getEntriesByName('first-contentful-paint').map(({ startTime }) => startTime),
+      );
+      found.push(paint ?? Number.NaN);
+    }
+    return percentile(found, 0.5);
+  };
+  const withNone = await startMs();
+  await page.evaluate(fillLibrary);
+  console.table({ 'until something is shown, ms': { 'with none': withNone, 'with 100 pictures': await startMs() } });
 });

@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { addRtmpServer, goVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
@@ -12,13 +13,17 @@ const addTwoCamerasAndText = async (page: Page) => {
   await addText(page, 'Harbour Nights');
 };
 
+const NAME = 'Bench';
+/** What the audience of `putOnAir` has got so far. */
+export const receivedFile = ({ home }: Computer): string => join(home, `${NAME}-1.flv`);
+
 /** On air at 1080p from this page, with two cameras and a text or what is added instead. */
 export const putOnAir = async (page: Page, computer: Computer, fps: number, addSources = addTwoCamerasAndText) => {
   const runtime = await runtimeOf(page);
   await runtime.evaluate(({ actions }, rate) => actions.updateQuality({ resolution: '1920x1080', fps: rate }), fps);
   await addSources(page);
   await take(page);
-  await (await addRtmpServer(page, computer, 'Bench')).listen();
+  await (await addRtmpServer(page, computer, NAME)).listen();
   await goVero(page);
   return runtime;
 };

@@ -1,7 +1,10 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright-core';
+import { WebSocket } from 'ws';
 import { eventually } from './eventually';
 
 const BUILD = join(import.meta.dirname, '..', '..', 'build', 'host');
@@ -49,7 +52,25 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
   const connect = async (): Promise<Browser> => {
     await eventually(() => existsSync(portFile), Boolean, 30_000);
     const [debuggingPort] = readFileSync(portFile, 'utf8').split('\n');
-    return eventually(() => chromium.connectOverCDP(`http://127.0.0.1:${debuggingPort}`).catch(() => undefined));
+    const address = `http://127.0.0.1:${debuggingPort}`;
+    // One that is made while a tab opens may hear nothing more.
+    const tryOnce = () => chromium.connectOverCDP(address, { timeout: 5000 }).catch(() => undefined);
+    return eventually(tryOnce, Boolean, 30_000);
+  };
+
+  /** What the Studio's tab says, read past the driver, who presses something with each question. */
+  const readText = async (): Promise<string> => {
+    const tabs: { url: string; webSocketDebuggerUrl: string }[] = await ask('list');
+    const studio = tabs.find(({ url }) => url.startsWith(ADDRESS));
+    if (!studio) return '';
+    const socket = new WebSocket(studio.webSocketDebuggerUrl);
+    await once(socket, 'open');
+    const expression = 'document.body.innerText';
+    socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params: { expression } }));
+    // A page that asks before it goes answers nothing.
+    const answer = await Promise.race([once(socket, 'message'), sleep(1000)]);
+    socket.terminate();
+    return String(JSON.parse(String(answer?.[0] ?? '{}')).result?.result?.value);
   };
 
   return {
@@ -66,6 +87,8 @@ export const startOrdinaryBrowser = async ({ home, inherited, env = {}, browserS
       await driver?.close();
       driver = undefined;
     },
+    /** Waits for words in the Studio's tab while nobody presses anything there. */
+    says: (words: string) => eventually(readText, (text) => text.includes(words), 60_000),
     /** A person turns to another tab; the Studio's is hidden once the driver has let go. */
     openTab: (address = 'about:blank') => ask(`new?${encodeURIComponent(address)}`, 'PUT'),
   };

@@ -332,3 +332,20 @@ test.each([
   expect(heard.mock.calls).toEqual([[{ production: answer.production, inviteCode: 'ABC123' }, []]]);
   expect(studio.session()).toMatchObject({ phase: 'idle', message: '' });
 });
+
+const WEBINAR_LINK = 'https://varnelo.example/production/join?code=ABC123';
+
+test.each([
+  ['a link', WEBINAR_LINK, {}, 'The webinar opened in your browser.'],
+  ['a link that the browser keeps closed', WEBINAR_LINK, null, 'Open the webinar link you were sent in your browser.'],
+  ['a code', 'ABC123', {}, 'Open the webinar link you were sent in your browser.'],
+])('%s leads out of a Studio in the browser to the webinar', async (_what, given, tab, message) => {
+  vi.stubGlobal('window', { open: () => tab });
+  const studio = launch();
+  const production = { id: 'p', webinar: { enabled: true } };
+  const invite = { webinarRole: 'attendee' };
+  studio.world.answers.resolve = () => ({ ok: true, production, invite, viewer: { isOwner: false } });
+  await studio.actions.resolveContributionInvite(given);
+  vi.unstubAllGlobals();
+  expect(studio.session()).toMatchObject({ phase: 'idle', message });
+});

@@ -35,10 +35,21 @@ export const createJoining = (given: Given) => {
   const { store, ask, bridge, begin, refusal, enter, askForNickname, hostOwnWebinar, addLog } = given;
   const session = () => store.getState().contributorSession;
 
+  /** In the system's browser, or in a tab beside this one. After a long wait a browser may refuse that. */
+  const openPage = (url: string): boolean => {
+    const openExternal = bridge.webOverlay?.openExternal;
+    if (openExternal) {
+      void openExternal({ url }).catch(() => {});
+      return true;
+    }
+    const tab = window.open(url);
+    if (tab) tab.opener = null;
+    return tab !== null;
+  };
+
   const toWebinar = (given: string, inviteCode: string) => {
-    const isLink = /^https:\/\//i.test(given.trim());
-    if (isLink) bridge.webOverlay?.openExternal?.({ url: given.trim() }).catch(() => {});
-    const message = isLink
+    const isOpened = /^https:\/\//i.test(given.trim()) && openPage(given.trim());
+    const message = isOpened
       ? 'The webinar opened in your browser.'
       : 'Open the webinar link you were sent in your browser.';
     resetSession(store, { inviteCode, message });

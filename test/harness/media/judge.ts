@@ -12,7 +12,8 @@ export type Recording = {
   shown: number[];
   /** Pictures that were encoded and are not there: H.264 numbers them, whatever the encoder has left out before. */
   lostPictures: number;
-  /** The longest time between two pieces of sound, in milliseconds. */
+  /** The longest time between two pictures and between two pieces of sound, in milliseconds. */
+  pictureGapMs: number;
   soundGapMs: number;
   /** How much later than its sound the picture comes, in milliseconds, at each beep. */
   offsetsMs: number[];
@@ -23,6 +24,9 @@ const packetTimes = (file: string, stream: 'a' | 'v'): number[] => {
   // A packet that brings a new header has a second, empty line.
   return [...lines.toString().matchAll(/^[\d.]+/gm)].map(([time]) => Number(time));
 };
+
+const longestGapMs = (times: readonly number[]): number =>
+  Math.max(...times.slice(1).map((at, index) => at - (times[index] ?? 0))) * 1000;
 
 const countLost = (file: string): number => {
   const given = ['-i', file, '-map', '0:v', '-c', 'copy', '-bsf:v', 'trace_headers', '-f', 'null', '-'];
@@ -59,8 +63,6 @@ const shownTimes = (file: string): number[] => {
 export const judge = (file: string): Recording => {
   const probe = JSON.parse(run('ffprobe', ['-show_streams', '-of', 'json', file]).toString());
   const times = packetTimes(file, 'v');
-  const soundTimes = packetTimes(file, 'a');
-  const soundGaps = soundTimes.slice(1).map((at, index) => at - (soundTimes[index] ?? 0));
   const shown = shownTimes(file);
   const offsetsMs = beepsIn(file).map((beep) => {
     const around = times.flatMap((at, index) => {
@@ -75,5 +77,6 @@ export const judge = (file: string): Recording => {
     width,
     height,
   }));
-  return { streams, times, shown, lostPictures: countLost(file), soundGapMs: Math.max(...soundGaps) * 1000, offsetsMs };
+  const gaps = { pictureGapMs: longestGapMs(times), soundGapMs: longestGapMs(packetTimes(file, 'a')) };
+  return { streams, times, shown, lostPictures: countLost(file), ...gaps, offsetsMs };
 };
