@@ -4,12 +4,14 @@ import { redactLogLines } from '../host/logging/redaction';
 import type { Shared } from '../host/shared';
 import { download } from './downloads/download';
 
+type Given = Pick<Shared, 'bridge'> & { pressedWindow: () => Window };
+
 /** How the event log leaves the page: without its secrets. */
-export const registerLogCopies = ({ bridge }: Pick<Shared, 'bridge'>): void => {
+export const registerLogCopies = ({ bridge, pressedWindow }: Given): void => {
   bridge.answer('logs', 'copy', async (lines) => {
     const text = redactLogLines(lines).join('\n');
     try {
-      await navigator.clipboard.writeText(text);
+      await pressedWindow().navigator.clipboard.writeText(text);
       return { ok: true as const, lineCount: lines.length, byteLength: text.length };
     } catch (error) {
       return { ok: false as const, message: messageOf(error, 'Clipboard write failed.') };

@@ -112,8 +112,8 @@ export const startHost = async (): Promise<void> => {
   registerRoomEvents(shared);
   registerDeviceHandlers(shared);
   registerDownloads(shared);
-  registerLogCopies(shared);
-  registerWindows(shared);
+  const { pressedWindow } = registerWindows(shared);
+  registerLogCopies({ ...shared, pressedWindow });
   registerUpdatePolicy(shared);
   registerLogoHandlers(shared);
   const pictureAddress = await registerPictures(shared);

@@ -14,7 +14,8 @@ import { stableAccountId } from './features/auth/session/studioSession';
 import { useEncoderTests } from './features/auth/session/useEncoderTests';
 import { useStore } from './store';
 
-const Studio = lazy(() => import('./studio/Studio').then(({ Studio }) => ({ default: Studio })));
+const loadStudio = () => import('./studio/Studio').then(({ Studio }) => ({ default: Studio }));
+const Studio = lazy(loadStudio);
 
 const createSession = () =>
   createOperatorSession({
@@ -39,6 +40,8 @@ export const App = () => {
   const isStudioShown = gate === 'studio' && !isRestoring && !isChangingAccount && !waitsForTests;
 
   useEffect(() => operator.start(), [operator]);
+  // The wait is not lost: the Studio's code arrives meanwhile.
+  useEffect(() => void (waitsForTests && loadStudio()), [waitsForTests]);
   useEffect(() => {
     if (isStudioShown || !(session || isRestoring)) rememberOpenStudio(session);
   }, [isStudioShown, isRestoring, session]);

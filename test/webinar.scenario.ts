@@ -1,10 +1,12 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { runtimeOf, showPatches, take } from './harness/program';
+import { type Colour, runtimeOf, showPatches, take, watchProgram } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
 const panelOf = (page: Page) => page.getByRole('region', { name: 'People, destinations and chat' });
+const isRed = ([red, , blue]: Colour): boolean => red > 120 && blue < 90;
+const isBlue = ([red, , blue]: Colour): boolean => blue > 120 && red < 90;
 const linkIn = async (page: Page): Promise<string> => {
   const runtime = await runtimeOf(page);
   const find = () =>
@@ -27,7 +29,11 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   const link = await linkIn(page);
 
   // Nobody is on stage, and the audience has a picture and a sound.
-  const [ana, ben] = await Promise.all(['Ana', 'Ben'].map((name) => service.joinGuest(link, { name })));
+  const people = [
+    { name: 'Ana', color: '#c02020' },
+    { name: 'Ben', color: '#2030c0' },
+  ];
+  const [ana, ben] = await Promise.all(people.map((person) => service.joinGuest(link, person)));
   if (!ana || !ben) throw new Error('Two have come.');
   const panel = panelOf(page);
   await panel.getByRole('button', { name: 'Approve all' }).click();
@@ -43,6 +49,16 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   await panel.getByRole('button', { name: "Turn off Ana's microphone" }).waitFor();
   await eventually(ana.state, ({ hasMicrophone }) => hasMicrophone);
   await eventually(ben.state, ({ said }) => said.includes('Ana is talking.'));
+
+  // Ana makes room in the very frame in which Ben is seen first.
+  const program = await watchProgram(page, { right: [720, 200], above: [720, 60] });
+  await ana.change({ hasCamera: true });
+  await program.until(({ right, above }) => isRed(right) && isRed(above));
+  await panel.getByRole('button', { name: 'Manage Ben' }).click();
+  await page.getByRole('menuitemradio', { name: 'On stage' }).click();
+  await ben.change({ hasCamera: true });
+  const frames = await program.until(({ right }) => isBlue(right));
+  expect(frames.filter(({ right, above }) => isBlue(above) || (isBlue(right) && isRed(above)))).toEqual([]);
 
   await ben.act({ chat: 'Hello everybody' });
   // The shortcuts of the Studio's panels lead to those of the webinar.
@@ -64,7 +80,7 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   await room.getByText('Hello everybody').waitFor();
   expect(await linkIn(again)).toBe(link);
   await room.getByRole('tab', { name: 'People' }).click();
-  await room.getByText('On stage · 2').waitFor();
+  await room.getByText('On stage · 3').waitFor();
 
   const productionId = await (await runtimeOf(again)).evaluate(({ store }) => store.getState().remoteProduction?.id);
   await service.refuse({ path: `productions/${productionId}/end` }, { status: 503, message: 'Not now.' });

@@ -24,7 +24,10 @@ type Entry = Pick<StudioWindowRequest, 'surface' | 'title'> & {
   isLoading: boolean;
 };
 
-type Given = Pick<Shared, 'bridge'> & { mainWindow: Pick<Shared['mainWindow'], 'push' | 'onPageGone'> };
+type Given = Pick<Shared, 'bridge'> & {
+  mainWindow: Pick<Shared['mainWindow'], 'push' | 'onPageGone'>;
+  urls: Pick<Shared['urls'], 'appVersion'>;
+};
 
 /** Also when the operator has pressed the browser's own key for it. */
 const isFullScreen = (popup: Window): boolean =>
@@ -56,11 +59,16 @@ const tell = (popup: Window, name: string) => popup.dispatchEvent(new Event(name
  * The windows beside the Studio's tab are pop-ups of its page, so they share its process and show the running
  * production. The browser places them, and they stay while that page loads again.
  */
-export const registerWindows = ({ bridge, mainWindow }: Given): void => {
+export const registerWindows = ({ bridge, mainWindow, urls }: Given) => {
   const entries = new Map<string, Entry>();
   const open = () => [...entries].filter(([, { popup }]) => !popup.closed);
   const registry = () => ({ windows: open().map(describe), displays: [] });
   const tellStudio = () => mainWindow.push(bridge.eventChannel('windows', 'onRegistryChanged'), registry());
+
+  const pressedWindow = (): Window => {
+    const popups = open().map(([, { popup }]) => popup);
+    return popups.find((popup) => popup.document.hasFocus() && popup.navigator.userActivation.isActive) ?? window;
+  };
 
   const follow = (windowId: string, entry: Entry) => {
     entries.set(windowId, entry);
@@ -116,19 +124,20 @@ export const registerWindows = ({ bridge, mainWindow }: Given): void => {
   window.name = STUDIO_NAME;
   bridge.answer('windows', 'focusOwner', () => {
     // A tab comes forward only when the window that was pressed "opens" it once more.
-    const pressed = open().find(([, { popup }]) => popup.navigator.userActivation.isActive);
-    pressed?.[1].popup.open('', STUDIO_NAME);
+    pressedWindow().open('', STUDIO_NAME);
     return { ok: true as const };
   });
 
   mainWindow.onPageGone(() => {
     for (const [, { popup }] of open()) tell(popup, 'varnelo:studio-left');
   });
-  const join: StudioPage['varneloJoinStudio'] = (popup) => {
+  const join: StudioPage['varneloJoinStudio'] = (popup, version) => {
+    if (version !== urls.appVersion) return false;
     const { id = '', surface = '', instanceKey = '' } = Object.fromEntries(new URLSearchParams(popup.location.search));
-    if (entries.has(id)) return;
+    if (entries.has(id)) return true;
     follow(id, { surface, instanceKey, title: popup.document.title, popup, isLoading: true });
     tell(popup, 'varnelo:studio-back');
+    return true;
   };
   expose('varneloJoinStudio', join);
   bridge.answer('windows', 'resume', () => {
@@ -137,4 +146,8 @@ export const registerWindows = ({ bridge, mainWindow }: Given): void => {
     everybody.close();
     return { ok: true as const, ...registry() };
   });
+  return {
+    /** The browser does many a thing only for the window in which the operator has just pressed something. */
+    pressedWindow,
+  };
 };

@@ -2,4 +2,7 @@
 export const STUDIO_IS_BACK = 'varnelo-studio-is-back';
 
 /** The page that has opened a window, as that window sees it. */
-export type StudioPage = { varneloJoinStudio?: (popup: Window) => void };
+export type StudioPage = {
+  /** False for a window that is not of the Studio's own version. */
+  varneloJoinStudio?: (popup: Window, version: string) => boolean;
+};

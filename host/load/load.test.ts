@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { spawn } from 'node:child_process';
+import { expect, onTestFinished, test } from 'vitest';
 import { createProcessLoad, type ProcessLoad } from '../../shell/index';
 import { createComputerLoad } from './computerLoad';
 import { loadLine, sampleOf } from './figures';
@@ -28,12 +29,16 @@ test('counters that begin anew, as after a sleep, are no load', () => {
   expect([sample(), sample(), sample()]).toEqual([90, undefined, 50]);
 });
 
-test('a busy process is seen', () => {
+test('a busy process is seen, and one that was started since the last time', () => {
   const sample = createProcessLoad();
   sample();
+  const later = spawn('sleep', ['60']);
+  onTestFinished(() => void later.kill());
   const until = performance.now() + 200;
   while (performance.now() < until);
-  const own = sample().find(({ id }) => id === process.pid);
+  const processes = sample();
+  expect(processes.map(({ id }) => id)).toContain(later.pid);
+  const own = processes.find(({ id }) => id === process.pid);
   expect(own?.cpuPercent).toBeGreaterThan(0);
   expect(own?.memoryMb).toBeGreaterThan(5);
 });

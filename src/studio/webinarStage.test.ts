@@ -223,8 +223,7 @@ test('screens lie right beneath the people, and whatever is behind them stays th
 test('somebody of the audience is seen for as long as they are in the spotlight', async () => {
   const { arrive, come, leave, picture, toggleSpotlight, clearSpotlight, choices, store } = await openStage();
   await come('ben');
-  for (const id of ['eva', 'ana'])
-    arrive(id, { admissionStatus: 'approved', webinarRole: 'attendee', videoMuted: true });
+  for (const id of ['eva', 'ana']) arrive(id, { admissionStatus: 'approved', webinarRole: 'attendee' });
   await pass();
   expect(names(picture())).toEqual(['desk', 'ben']);
   toggleSpotlight('production:eva');

@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { fakeCameras } from '../harness/cameras';
+import type { Display } from '../harness/display';
 import { startService } from '../harness/service';
 import { signIn, startSignedIn } from '../harness/signedIn';
 import { type Computer, test } from '../harness/studio';
@@ -81,27 +82,20 @@ const MONITOR = 'VarNelo Vero Monitor';
 const WATCHED = { fps: FPS, seconds: 15, afterMs: SETTLED_AFTER_MS };
 const WATCHED_MS = WATCHED.afterMs + WATCHED.seconds * 1000 + SETTLED_AFTER_MS;
 const BUFFERED_MS = 32_000;
-type Monitor = typeof window & { shown?: Promise<number> };
 
-/** Runs in the monitor: how many pictures a second it gets to show. */
-const countShown = ({ seconds, afterMs }: typeof WATCHED) => {
-  const count = async () => {
-    const [track] = document.querySelector('canvas')?.captureStream().getVideoTracks() ?? [];
-    if (!track) throw new Error('The monitor has no picture.');
-    const reader = new MediaStreamTrackProcessor({ track }).readable.getReader();
-    const end = performance.now() + seconds * 1000;
-    let frames = 0;
-    for (; performance.now() < end; frames += 1) (await reader.read()).value?.close();
-    return frames / seconds;
-  };
-  (window as Monitor).shown = new Promise((later) => setTimeout(later, afterMs)).then(count);
+/** How many pictures a second the right display shows, of one that never stands still. */
+const countShown = ({ name, run }: Display, seconds: number): number => {
+  const grabbed = ['-f', 'x11grab', '-framerate', '60', '-video_size', '640x280', '-i', `${name}+2560+400`];
+  const changed = ['-vf', 'mpdecimate=hi=64:lo=64:frac=0.001', '-vsync', 'vfr', '-f', 'null', '-'];
+  const told = run('ffmpeg', '-v', 'error', '-progress', 'pipe:1', ...grabbed, '-t', String(seconds), ...changed);
+  return Number([...told.matchAll(/frame=(\d+)/g)].at(-1)?.[1]) / seconds;
 };
 
 onTwoDisplays('browser: a full-screen monitor beside a hidden tab, and a clip', async ({ computer }) => {
   const { browser, page, runtime } = await startOnAir(computer);
   const { run } = computer.display;
   await sleep(BUFFERED_MS);
-  const measure = async (whileAway: () => Promise<unknown>) => {
+  const measure = async (whileAway: () => Promise<number>) => {
     await runtime.evaluate(measureInPage, WATCHED);
     return whileAway();
   };
@@ -119,22 +113,22 @@ onTwoDisplays('browser: a full-screen monitor beside a hidden tab, and a clip', 
   await page.getByRole('button', { name: 'Vero Monitor', exact: true }).click();
   const monitor = await studioWindow(page, 'program');
   await monitor.getByRole('img', { name: 'Vero output' }).waitFor();
-  await monitor.evaluate(countShown, WATCHED);
-  await measure(async () => {
+  const shown = await measure(async () => {
     // A window that the driver holds fills no display.
     await browser.letGo();
     run('wmctrl', '-r', MONITOR, '-e', '0,2000,100,960,640');
     run('wmctrl', '-a', MONITOR);
     run('xdotool', 'key', 'F11');
     await browser.openTab();
-    await sleep(WATCHED_MS);
+    await sleep(WATCHED.afterMs);
+    const count = countShown(computer.display, WATCHED.seconds);
+    await sleep(SETTLED_AFTER_MS);
+    return count;
   });
   const beside = namedFigures(await figuresOf(browser));
-  const pages = (await browser.page()).context().pages();
-  const shown = await Promise.all(pages.map((one) => one.evaluate(() => (window as Monitor).shown)));
   console.table({ 'while a clip is saved': withClip, 'with a full-screen monitor, its tab hidden': beside });
   console.table({
-    'the monitor shows, pictures a second': shown.find(Boolean),
+    'the monitor shows, pictures a second': shown,
     'until a clip of 30 seconds is handed over, ms': savedMs,
   });
 });

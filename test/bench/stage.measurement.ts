@@ -8,6 +8,7 @@ import { eventually, test } from '../harness/studio';
 import { countLostFrames } from './lostFrames';
 
 const GUESTS = 16;
+const AT_ONCE = 4;
 const FPS = 30;
 const SECONDS = 10;
 const TALKS_FOR_MS = 3000;
@@ -58,7 +59,11 @@ test(`stage: ${GUESTS} guests beside a broadcast, and another one talks every th
     ...{ name: `Guest ${index + 1}`, color: hex(index % 2 === 0 ? RED : BLUE) },
     ...{ hasCamera: true, hasMicrophone: false },
   }));
-  const guests = await letIn(runtime, service, await openRoom(runtime), people);
+  const link = await openRoom(runtime);
+  const guests: Awaited<ReturnType<typeof letIn>> = [];
+  // The film of each is drawn first, which takes a core for a while.
+  for (let come = 0; come < GUESTS; come += AT_ONCE)
+    guests.push(...(await letIn(runtime, service, link, people.slice(come, come + AT_ONCE))));
   const tiles = () =>
     runtime.evaluate(({ store }) => store.getState().remoteSources.filter(({ offStage }) => !offStage).length);
   await eventually(tiles, (count) => count === GUESTS, 60_000);
@@ -77,10 +82,11 @@ test(`stage: ${GUESTS} guests beside a broadcast, and another one talks every th
   const program = await watchProgram(page, { large: [480, 60] });
   const delays: number[] = [];
   const talk = async () => {
-    for (const [index, guest] of guests.slice(0, SECONDS).entries()) {
-      const colour = index % 2 === 0 ? RED : BLUE;
+    // The first one has the large tile before anybody has talked.
+    for (const [index, guest] of guests.slice(1, SECONDS + 1).entries()) {
+      const colour = index % 2 === 0 ? BLUE : RED;
       const beganAt = await page.evaluate(() => performance.now());
-      await Promise.all([guest.change({ hasMicrophone: true }), guests[index - 1]?.change({ hasMicrophone: false })]);
+      await Promise.all([guest.change({ hasMicrophone: true }), guests[index]?.change({ hasMicrophone: false })]);
       const frames = await program.until((frame) => isLike(frame.large, colour));
       delays.push((frames.find((frame) => frame.atMs > beganAt && isLike(frame.large, colour))?.atMs ?? 0) - beganAt);
       await sleep(Math.max(0, TALKS_FOR_MS - (delays.at(-1) ?? 0)));

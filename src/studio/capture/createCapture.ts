@@ -43,7 +43,8 @@ export const createCapture = (given: Given) => {
     captures.keepOnly(heldLayerIds(store.getState(), onAir.getState()));
     cameras.followLayers();
     screens.followLayers();
-    void screenRestore.restoreSavedScreens();
+    // An ordinary browser lets only the operator choose a screen.
+    if (bridge.desktop) void screenRestore.restoreSavedScreens();
   };
   // An operation may take several steps, as a layer and then its capture. Only its result counts.
   const followSoon = () => {

@@ -3,9 +3,9 @@ import type { GuestLook, GuestLooks } from '../drawing';
 import { type GuestRelay, isInviteSlot, isRtmpInput, isSharedScreen } from './relay';
 import { isRemoteCameraOff, PLAIN_TILES, type RemoteTileMode } from './remoteLayers';
 
-/** Some join with a microphone only, and say nothing of a camera. */
-const hasOnlySound = ({ subscribeStatus, videoFlowing, videoWidth }: GuestRelay): boolean =>
-  subscribeStatus === 'connected' && videoFlowing === false && !videoWidth;
+/** Some join with a microphone only, and an audience with nothing: they say nothing of a camera. */
+const hasNoCamera = ({ subscribeStatus, videoFlowing, videoWidth, isInSpotlight }: GuestRelay): boolean =>
+  !videoWidth && (isInSpotlight === true || (subscribeStatus === 'connected' && videoFlowing === false));
 
 /** Of what arrives. Nothing before the first picture. */
 export const pictureSizeOf = ({ videoWidth: width, videoHeight: height }: GuestRelay): Size | undefined =>
@@ -15,7 +15,7 @@ export const guestLookOf = (relay: GuestRelay, mode = PLAIN_TILES): GuestLook =>
   const { nameOnly, showNames } = mode;
   return {
     name: (relay.guestName || relay.name || '').trim(),
-    isCameraOff: isRemoteCameraOff(relay, mode) || hasOnlySound(relay),
+    isCameraOff: isRemoteCameraOff(relay, mode) || hasNoCamera(relay),
     nameOnly,
     hasLabel: !isRtmpInput(relay) && !isSharedScreen(relay) && (!nameOnly || showNames),
     hasBackdrop: isSharedScreen(relay),

@@ -48,7 +48,9 @@ export const placeRemoteTile = (
     w: Math.round(frame.width * TILE_FRACTION),
     h: Math.round(frame.height * TILE_FRACTION),
   };
-  const { w: fittedWidth, h: fittedHeight } = aspect ? fitBoxToPicture(room, { width: aspect, height: 1 }) : room;
+  const { w: fittedWidth, h: fittedHeight } = aspect
+    ? fitBoxToPicture(room, { width: aspect * room.h, height: room.h })
+    : room;
   const w = clamp(fittedWidth, LEAST_SIDE, frame.width);
   const h = clamp(fittedHeight, LEAST_SIDE, frame.height);
   const places = startsAlong(frame.height, h).flatMap((y) =>

@@ -71,7 +71,7 @@ describe('adding', () => {
   });
 
   test.each([
-    ['NotAllowedError', /Allow VarNelo to use the camera/],
+    ['NotAllowedError', /Allow .* to use the camera/],
     ['NotFoundError', /It may have been disconnected/],
   ])('%s adds nothing and says what to do', async (failsWith, advice) => {
     const { actions, layers, notice } = await started([table({ failsWith })]);

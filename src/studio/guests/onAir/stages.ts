@@ -141,7 +141,8 @@ export const createStages = (given: Given) => {
     const group = groups.welcome(guestBusId(contributionId), ownerDevice);
     if (!group) return;
     entering.set(relay.id, store.getState().activeScene);
-    const place = isSeenAtOnce() ? 'off the canvas until shown' : 'in Preview';
+    const elsewhere = isSeenAtOnce() ? 'off the canvas until shown' : 'in Preview';
+    const place = showsGuest(store.getState(), relay.id) ? 'on the stage' : elsewhere;
     addLog(`[remote] ${nameOf(relay)} came in on an auto-approve link - ${place}, heard in ${group.label}.`);
   };
 

@@ -12,10 +12,10 @@ import { type Present, presentOn, type Sources } from './present';
 import { createReturning } from './returning';
 import { withPlacesOf } from './steps';
 
+const CANVAS = ['cameraSources', 'remoteSources', 'screenShares', 'layerOrder'] as const;
 const FIELDS = [
-  ...(['system', 'activeScene', 'orientation', 'layerOrder'] as const),
-  ...(['cameraSources', 'remoteSources', 'screenShares'] as const),
-  ...(['relays', 'absentGuests', 'isGuestListRead'] as const),
+  ...CANVAS,
+  ...(['system', 'activeScene', 'orientation', 'relays', 'absentGuests', 'isGuestListRead'] as const),
 ] as const;
 
 const EMPTY_STAGE: OnStage = {
@@ -93,7 +93,7 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     const wishes: Wishes = { ...settings.store.getState(), ...choices.store.getState() };
     const arranged = arrangeStage(before, presentOn(before, sources), wishes);
     const after = withTileMode(withSpotlight(arranged.state, wishes.spotlight), wishes.stage.showNames);
-    if (arranged.state !== before)
+    if (CANVAS.some((field) => after[field] !== before[field]))
       canvas.changeSteps(withPlacesOf(after, arranged.placed, after.layerOrder !== before.layerOrder));
     patch(onStage, arranged.onStage);
     store.update(() => after);

@@ -56,7 +56,7 @@ const ownScreen = (state: StudioState, sources: Sources, share: ScreenSource): S
   const { id, mediaOwnerId = id, visible, unresolved = false } = share;
   const known = knownItem(state, id);
   if (!visible || (known ? !sources.keepsTile(id, !unresolved) : unresolved)) return [];
-  const aspect = steadyAspect(known, measure(sources, mediaOwnerId) ?? ratioOf(share.w, share.h));
+  const aspect = steadyAspect(known, measure(sources, mediaOwnerId) ?? (known ? undefined : ratioOf(share.w, share.h)));
   const { w, h } = normalizeCrop(share.crop);
   return [{ id, kind: 'screen', aspect, shape: (aspect * w) / h }];
 };
@@ -87,7 +87,7 @@ const guestsOf = (state: StudioState): Present => {
     const { relayId = '', name } = layer;
     const isCameraOff = relay !== undefined && guestLookOf(relay, { nameOnly: true, showNames: true }).isCameraOff;
     // Nobody needs an empty tile: they come with their first picture.
-    if (!isCameraOff && !layer.videoWidth) continue;
+    if (!isCameraOff && !relay?.videoWidth && !knownItem(state, layer.id)) continue;
     const item = guestItem(state, guest);
     if (item.kind === 'guest-screen') screens.push({ ...item, ownerId: relayId.replace(/:share$/, '') });
     else

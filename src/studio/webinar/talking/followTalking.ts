@@ -13,14 +13,17 @@ const TELLS_AGAIN_AFTER_MS = 10_000;
 
 type Levels = Pick<Sound['levels'], 'activity'>;
 
-/** Whoever is muted does not talk, whatever their microphone hears. */
+/**
+ * Whoever is muted does not talk, whatever their microphone hears. A guest who has muted themselves sends silence; the
+ * list of guests learns later that they are back.
+ */
 export const listOpenVoices = ({ channels, relays }: StudioState, levels: Levels): Voice[] => {
   const voices: Voice[] = [];
   if (!channels[MICROPHONE_CHANNEL]?.muted) voices.push({ id: HOST, level: levels.activity(MICROPHONE_CHANNEL) });
   for (const relay of relays) {
     const name = guestAudioChannelName(relay);
     const channel = channels[name];
-    const isMuted = !channel || channel.muted || relay.remoteAudioMuted || relay.contributorSelfMuted;
+    const isMuted = !channel || channel.muted || relay.remoteAudioMuted;
     // Two may have the same name: the channel belongs to one of them.
     if (!isMuted && channel.sourceId === relay.id && !isSharedScreen(relay))
       voices.push({ id: relay.id, level: levels.activity(name) });
