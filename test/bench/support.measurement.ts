@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { loadavg } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { JSHandle, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { endVero } from '../harness/broadcast';
 import { addCamera, fakeCameras } from '../harness/cameras';
 import { pageMegabytes, type StudioInPage } from '../harness/program';
@@ -20,25 +20,22 @@ const SETTLED_AFTER_MS = 4000;
 const TICKETS = 5;
 const OPENINGS = 50;
 
-/** A field in which four of them are chosen. What a page makes itself would lie in its own memory. */
-const chooseLargeScreenshots = async (page: Page, { home }: Computer): Promise<JSHandle<HTMLInputElement>> => {
+/** As from a file dialog. What the driver itself would choose lies in the page's memory. */
+const chooseLargeScreenshots = async (page: Page, { home }: Computer): Promise<void> => {
   const bytes = Buffer.alloc(5 * 1024 * 1024, 7);
   bytes.set([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
-  const shots = [1, 2, 3, 4].map((index) => join(home, `${index}.png`));
-  for (const shot of shots) writeFileSync(shot, bytes);
-  const chooser = await page.evaluateHandle(() => {
-    const input = Object.assign(document.createElement('input'), { type: 'file', multiple: true, hidden: true });
-    document.body.append(input);
-    return input;
-  });
-  await chooser.asElement()?.setInputFiles(shots);
-  return chooser;
+  const files = [1, 2, 3, 4].map((index) => join(home, `${index}.png`));
+  for (const file of files) writeFileSync(file, bytes);
+  await page.getByLabel('Choose screenshots').waitFor({ state: 'attached' });
+  const session = await page.context().newCDPSession(page);
+  const expression = `document.querySelector('[aria-label="Choose screenshots"]')`;
+  const { objectId } = (await session.send('Runtime.evaluate', { expression })).result;
+  await session.send('DOM.setFileInputFiles', { files, ...(objectId && { objectId }) });
+  await page.getByText('Screenshots 4/4').waitFor();
 };
 
-type Sending = { chooser: HTMLInputElement; tickets: number; seconds: number };
-
 /** Runs in the page: its worst moment while tickets are sent, or while it waits as long without them. */
-const sendTickets = async ({ actions, support }: StudioInPage, given: Sending) => {
+const sendTickets = async ({ actions, support }: StudioInPage, given: { tickets: number; seconds: number }) => {
   const endsAt = performance.now() + given.seconds * 1000;
   let [last, worst] = [performance.now(), 0];
   const clock = setInterval(() => {
@@ -46,7 +43,7 @@ const sendTickets = async ({ actions, support }: StudioInPage, given: Sending) =
     worst = Math.max(worst, now - last - 10);
     last = now;
   }, 10);
-  const shots = [...(given.chooser.files ?? [])];
+  const shots = support.drafts.getState().written.new?.shots.map(({ file }) => file) ?? [];
   let sent = 0;
   for (let ticket = 1; ticket <= given.tickets; ticket += 1) {
     actions.addScreenshots('new', shots);
@@ -88,13 +85,15 @@ test(`support: ${TICKETS} tickets with screenshots of 20 MB are sent on air at 1
   const { page, studio } = await startSignedIn(computer, { ...fakeCameras(1), env: host.env });
   const runtime = await putOnAir(page, computer, FPS, addCamera);
   await startRecording(page);
-  const chooser = await chooseLargeScreenshots(page, computer);
+  await runtime.evaluate(({ actions }) => actions.openSupportView({ name: 'new' }));
+  await chooseLargeScreenshots(page, computer);
+  await runtime.evaluate(({ actions }) => actions.closeSupport());
   await sleep(SETTLED_AFTER_MS);
 
   const measure = async (tickets: number) => {
     await host.worstDelays(studio);
     const counting = runtime.evaluate(countLostFrames, { fps: FPS, seconds: SECONDS });
-    const { worst, sent } = await runtime.evaluate(sendTickets, { chooser, tickets, seconds: SECONDS });
+    const { worst, sent } = await runtime.evaluate(sendTickets, { tickets, seconds: SECONDS });
     const { late, own } = await host.worstDelays(studio);
     return {
       'tickets sent': sent,

@@ -186,6 +186,8 @@ const RESULTS = new Map([
     allowShare: (_, _person, canShare) => ({ name: 'webinar.participantChanged', props: { canShare } }),
     mute: participantChanged({ closeMic: true }),
     admit: always({ name: 'guest.admission', props: { status: 'approved' } }),
+    // One press, however many were waiting.
+    admitAll: always({ name: 'guest.admission', props: { status: 'approved' } }),
     deny: always({ name: 'guest.admission', props: { status: 'declined' } }),
     removePerson: always({ name: 'guest.removed', props: {} }),
   }),
