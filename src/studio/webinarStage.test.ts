@@ -126,6 +126,22 @@ test('what the operator moves stays until somebody comes or goes, and while noth
   expect(picture()).toEqual(withEva);
 });
 
+test('each scene keeps what the operator has arranged there', async () => {
+  const { come, canvas, picture, store } = await openStage();
+  await come('ana');
+  const { createScene, duplicateScene, setActiveScene, updateRemoteSourceBox } = canvas.actions;
+  updateRemoteSourceBox('remote:production:ana', { x: 3, y: 4 });
+  const arranged = picture();
+  createScene('Talk');
+  const talk = store.getState().activeScene;
+  duplicateScene(talk);
+  expect(picture()).toEqual(arranged);
+  createScene('Break');
+  expect(picture()).toEqual(['ana 960x540 0,0']);
+  setActiveScene(talk);
+  expect(picture()).toEqual(arranged);
+});
+
 test('people of one size keep their order, and whoever talks is large', async () => {
   const { come, settings, setTalking, picture, onStage: summary, toggleMainSpeaker } = await openStage();
   await come('ana', 'ben', 'eva');

@@ -19,7 +19,6 @@ export type StageMode = (typeof STAGE_MODES)[number];
 export type StagePlan = {
   mode: StageMode;
   orientation: Orientation;
-  sceneId: string;
   /** The first ones have the large tiles. */
   items: readonly StageItem[];
   /** Those that were there, and those that have had their place upon another one. */
@@ -47,7 +46,6 @@ export const restoreStagePlan = (saved: unknown): StagePlan | null => {
     ? {
         mode,
         orientation: orientationOf(saved.orientation),
-        sceneId: textOf(saved.sceneId),
         items: listOf(saved.items).flatMap(restoreItem),
         screens: listOf(saved.screens).map(textOf),
         stacked: listOf(saved.stacked).map(textOf),

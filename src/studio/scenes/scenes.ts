@@ -1,6 +1,5 @@
 import type { Store } from '../../store';
 import {
-  type AspectLayouts,
   type Composition,
   clamp,
   cloneComposition,
@@ -14,6 +13,8 @@ const LONGEST_NAME = 80;
 const LONGEST_SCENE_SEC = 14_400;
 
 type Scene = StudioState['scenes'][number];
+/** What belongs to a canvas beside its layers. */
+type Arrangement = Pick<StudioState, 'aspectLayouts' | 'stagePlan'>;
 
 const newSceneId = (): string =>
   // A page that was not delivered safely has no random UUIDs.
@@ -35,7 +36,13 @@ export const withActiveSceneSaved = (state: StudioState, now = Date.now()): Stud
   ...state,
   scenes: state.scenes.map((scene) =>
     scene.id === state.activeScene
-      ? { ...scene, composition: cloneComposition(state), aspectLayouts: state.aspectLayouts, updatedAt: now }
+      ? {
+          ...scene,
+          composition: cloneComposition(state),
+          aspectLayouts: state.aspectLayouts,
+          stagePlan: state.stagePlan,
+          updatedAt: now,
+        }
       : scene,
   ),
 });
@@ -47,25 +54,27 @@ const onCanvas = (state: StudioState, { id, ...scene }: Scene): StudioState => {
     scene.aspectLayouts ?? state.aspectLayouts,
     state.orientation,
   );
-  return { ...state, ...composition, aspectLayouts, activeScene: id };
+  return { ...state, ...composition, aspectLayouts, stagePlan: scene.stagePlan ?? null, activeScene: id };
 };
 
 const withNewScene = (
   state: StudioState,
   name: string,
   composition: Composition,
-  aspectLayouts: AspectLayouts,
+  { aspectLayouts, stagePlan }: Arrangement,
 ): StudioState => {
   const now = Date.now();
-  const scene: Scene = { id: newSceneId(), name, composition, aspectLayouts, createdAt: now, updatedAt: now };
+  const times = { createdAt: now, updatedAt: now };
+  const scene: Scene = { id: newSceneId(), name, composition, aspectLayouts, stagePlan, ...times };
   return onCanvas({ ...state, scenes: [...state.scenes, scene] }, scene);
 };
 
 export const withSceneCreated = (state: StudioState, wantedName = ''): StudioState => {
   const name = freeSceneName(wantedName, state.scenes);
   // The first scene keeps what already stands on the canvas.
-  if (state.scenes.length === 0) return withNewScene(state, name, cloneComposition(state), state.aspectLayouts);
-  return withNewScene(withActiveSceneSaved(state), name, emptyComposition(state), emptyAspectLayouts());
+  if (state.scenes.length === 0) return withNewScene(state, name, cloneComposition(state), state);
+  const blank = { aspectLayouts: emptyAspectLayouts(), stagePlan: null };
+  return withNewScene(withActiveSceneSaved(state), name, emptyComposition(state), blank);
 };
 
 const withSceneDeleted = (state: StudioState, id: string): StudioState => {
@@ -105,8 +114,8 @@ export const createScenes = (store: Store<StudioState>) => {
         const saved = withActiveSceneSaved(state);
         const original = saved.scenes.find((scene) => scene.id === id);
         if (!original) return state;
-        const { name, composition, aspectLayouts = state.aspectLayouts } = original;
-        return withNewScene(saved, `${name} Copy`, cloneComposition(composition), aspectLayouts);
+        const { name, composition, aspectLayouts = state.aspectLayouts, stagePlan = null } = original;
+        return withNewScene(saved, `${name} Copy`, cloneComposition(composition), { aspectLayouts, stagePlan });
       }),
     renameScene: (id: string, wanted: string) => {
       const name = wanted.trim().slice(0, LONGEST_NAME);

@@ -38,6 +38,8 @@ export type Scene = {
   composition: Composition;
   /** A duplicate has the same layers elsewhere, so each scene remembers its other orientation itself. */
   aspectLayouts?: AspectLayouts;
+  /** Of a webinar: who comes back to a scene finds it as they have arranged it. */
+  stagePlan?: StagePlan | null;
   createdAt: number;
   updatedAt: number;
   durationSec?: number;
@@ -52,7 +54,7 @@ type Production = Composition & {
   activeScene: string;
   sourceOrder: string[];
   sourceCustomNames: Record<string, string>;
-  /** Only a webinar's stage arranges itself. */
+  /** Of the scene on the canvas. Only a webinar's stage arranges itself. */
   stagePlan: StagePlan | null;
 };
 

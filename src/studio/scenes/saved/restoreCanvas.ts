@@ -9,6 +9,7 @@ import {
   type Orientation,
   type OrientationLayout,
   orientationOf,
+  restoreStagePlan,
   type SourceFlags,
   type UnknownRecord,
 } from '../../composition';
@@ -84,7 +85,7 @@ type SceneOptions = Parameters<typeof migrateSceneCameras>[1];
 
 export const restoreScenes = (saved: unknown, options: SceneOptions): StudioState['scenes'] =>
   migrateSceneCameras(saved, options).flatMap((scene, index) => {
-    const { id, name, createdAt, updatedAt, durationSec, aspectLayouts, ...others } = scene as UnknownRecord;
+    const { id, name, createdAt, updatedAt, durationSec, aspectLayouts, stagePlan, ...others } = scene as UnknownRecord;
     if (typeof id !== 'string' || !id) return [];
     const { composition } = scene;
     return {
@@ -95,6 +96,7 @@ export const restoreScenes = (saved: unknown, options: SceneOptions): StudioStat
       updatedAt: finiteOr(updatedAt, 0),
       ...(finiteOr(durationSec, 0) > 0 && { durationSec: finiteOr(durationSec, 0) }),
       ...(isRecord(aspectLayouts) && { aspectLayouts: restoreAspectLayouts(aspectLayouts) }),
+      ...(isRecord(stagePlan) && { stagePlan: restoreStagePlan(stagePlan) }),
       composition: {
         ...(composition as unknown as Composition),
         ...restoreCanvas(composition, orientationOf(composition.orientation)),

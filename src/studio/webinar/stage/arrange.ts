@@ -52,7 +52,6 @@ const inTile = <Each extends Layer>(
 const isOfSameCast = (plan: StagePlan, next: StagePlan): boolean =>
   plan.mode === next.mode &&
   plan.orientation === next.orientation &&
-  plan.sceneId === next.sceneId &&
   plan.items.length === next.items.length &&
   next.items.every(({ id }) => plan.items.some((item) => item.id === id));
 
@@ -91,7 +90,7 @@ type Planned = {
 };
 
 const planStage = (state: StudioState, present: Present, wishes: Wishes): Planned => {
-  const { stagePlan: before, orientation, activeScene, screenShares, remoteSources } = state;
+  const { stagePlan: before, orientation, screenShares, remoteSources } = state;
   const { mode, items: cast, onStage } = castStage(present.people, present.screens, wishes);
   const { mainSpeakerId, spotlight, gallery, cameraId, talkers, screenFirst } = wishes;
 
@@ -100,7 +99,7 @@ const planStage = (state: StudioState, present: Present, wishes: Wishes): Planne
   const [main, ...further] = screens.filter((id) => cast.some((item) => item.id === id));
   const stacked = before?.stacked.filter((id) => isThere(id) && id !== main) ?? [];
   const fresh: StagePlan = {
-    ...{ mode, orientation, sceneId: activeScene },
+    ...{ mode, orientation },
     items: cast.map(({ id, kind, aspect, shape }) => ({ id, kind, aspect, shape })),
     screens: [...new Set([...(before?.screens.filter(isThere) ?? []), ...screens])],
     stacked: [...new Set([...stacked, ...further])],
