@@ -161,6 +161,9 @@ test('people of one size keep their order, and whoever talks is large', async ()
   expect(whileTalking()).toEqual(['desk,ana', 'ana,ben', 'ana,ben', 'desk,ana', 'desk,ana']);
   settings.setLayout('speaker');
   expect(whileTalking()).toEqual(['ana', 'ben', 'ana', 'desk', 'desk']);
+  // The audience asks one question after the other, and has no tile.
+  for (const id of ['production:ana', 'first question', 'second question']) setTalking(id);
+  expect(large()).toEqual(['ana']);
   toggleMainSpeaker('production:eva');
   expect([...whileTalking(), summary.getState().mainSpeakerName]).toEqual([...talkers.map(() => 'eva'), 'eva']);
   toggleMainSpeaker('production:eva');

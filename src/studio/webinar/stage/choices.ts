@@ -19,7 +19,7 @@ export type StageChoices = {
   cameraId: string | null;
   /** Found by whoever listens to the levels; null while nobody talks. */
   talkingId: PersonId | null;
-  /** Who has talked last, and who before them: a pause changes nothing on the stage. */
+  /** Who has talked last, and all before them: neither a pause nor a question of the audience changes the stage. */
   talkers: readonly PersonId[];
 };
 
@@ -80,7 +80,7 @@ export const createStageChoices = (initial = NOTHING_CHOSEN) => {
         const isNew = talkingId !== null && talkers[0] !== talkingId;
         patch(store, {
           talkingId,
-          ...(isNew && { talkers: [talkingId, ...talkers.filter((id) => id !== talkingId)].slice(0, 2) }),
+          ...(isNew && { talkers: [talkingId, ...talkers.filter((id) => id !== talkingId)] }),
         });
       },
     },
