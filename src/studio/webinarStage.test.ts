@@ -192,6 +192,15 @@ test('off is off: no other camera and no layout brings the host back', async () 
   expect(picture()).toEqual(['side 960x540 0,0']);
 });
 
+test('the camera that the host adds in place of a lost one is seen', async () => {
+  const { store, canvas, picture } = await openStage();
+  canvas.actions.setCameraConnection('desk', { enabled: false });
+  canvas.actions.addCameraSource({ deviceId: 'spare', deviceLabel: 'Spare' });
+  expect(picture()).toEqual(['Camera 1 960x540 0,0']);
+  canvas.actions.addCameraSource({ deviceId: 'third', deviceLabel: 'Third' });
+  expect(store.getState().cameraSources.map(({ visible }) => visible)).toEqual([false, true, false]);
+});
+
 test('nobody moves for a weak network; after ten seconds without a picture there is room for others', async () => {
   const { come, change, pictures, picture } = await openStage();
   await come('ana');

@@ -67,10 +67,13 @@ const withCamera = (state: StudioState, id: string, { aspect = 16 / 9, ...device
     id,
     name: nextNumberedName('Camera', present),
     rotation: 0,
-    visible: state.system !== 'varbinar' || !ownCameraOf(state),
+    visible: state.system !== 'varbinar',
     enabled: true,
   };
-  const added = withMainCamera({ ...state, cameraSources: [...present, camera] });
+  const listed = { ...state, cameraSources: [...present, camera] };
+  // A webinar's host is seen with it when there is no other picture of them.
+  const isWanted = state.system === 'varbinar' && !ownCameraOf(state)?.enabled;
+  const added = withMainCamera(isWanted ? withTileOf(listed, id) : listed);
   return isFirst ? withLayerBehind(added, id) : withLayerInFront(added, id);
 };
 
