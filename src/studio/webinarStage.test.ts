@@ -232,6 +232,9 @@ test('a restart finds everybody where they were, however they come back', async 
     ...state,
     cameraSources: state.cameraSources.map((one) => ({ ...one, enabled: true })),
   }));
+  next.change('ana', { subscribeStatus: 'connected', videoFlowing: false });
+  await pass(5000);
+  next.change('ana', { ...CAMERA, videoFlowing: true });
   await pass(60_000);
   expect(next.pictures.filter((picture) => picture.join() !== first.picture().join())).toEqual([]);
   expect(next.picture()).toEqual(first.picture());

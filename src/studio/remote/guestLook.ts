@@ -3,9 +3,15 @@ import type { GuestLook, GuestLooks } from '../drawing';
 import { type GuestRelay, isInviteSlot, isRtmpInput, isSharedScreen } from './relay';
 import { isRemoteCameraOff, PLAIN_TILES, type RemoteTileMode } from './remoteLayers';
 
-/** Some join with a microphone only, and an audience with nothing: they say nothing of a camera. */
-const hasNoCamera = ({ subscribeStatus, videoFlowing, videoWidth, isInSpotlight }: GuestRelay): boolean =>
-  !videoWidth && (isInSpotlight === true || (subscribeStatus === 'connected' && videoFlowing === false));
+/**
+ * Some join with a microphone only, and an audience with nothing: they say nothing of a camera. A webinar's stage waits
+ * longer for a first picture (`isPictureLost`): after a restart it would send everybody to another place and back.
+ */
+const hasNoCamera = (relay: GuestRelay, { nameOnly }: RemoteTileMode): boolean => {
+  const { subscribeStatus, videoFlowing, videoWidth, isInSpotlight } = relay;
+  const isSilent = !nameOnly && subscribeStatus === 'connected' && videoFlowing === false;
+  return !videoWidth && (isInSpotlight === true || isSilent);
+};
 
 /** Of what arrives. Nothing before the first picture. */
 export const pictureSizeOf = ({ videoWidth: width, videoHeight: height }: GuestRelay): Size | undefined =>
@@ -15,7 +21,7 @@ export const guestLookOf = (relay: GuestRelay, mode = PLAIN_TILES): GuestLook =>
   const { nameOnly, showNames } = mode;
   return {
     name: (relay.guestName || relay.name || '').trim(),
-    isCameraOff: isRemoteCameraOff(relay, mode) || hasNoCamera(relay),
+    isCameraOff: isRemoteCameraOff(relay, mode) || hasNoCamera(relay, mode),
     nameOnly,
     hasLabel: !isRtmpInput(relay) && !isSharedScreen(relay) && (!nameOnly || showNames),
     hasBackdrop: isSharedScreen(relay),
