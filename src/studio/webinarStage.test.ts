@@ -269,6 +269,27 @@ test('somebody of the audience is seen for as long as they are in the spotlight'
   expect([names(picture()), choices.getState().spotlight]).toEqual([['desk', 'ben'], []]);
 });
 
+test('the spotlight ends with its webinar', async () => {
+  const { store, come, picture, toggleSpotlight } = await openStage();
+  const room = (state: 'open' | 'closed') => {
+    const production = store.getState().remoteProduction;
+    patch(store, { remoteProduction: production && { ...production, webinar: { enabled: true, state } } });
+  };
+  room('open');
+  toggleSpotlight('host');
+  room('closed');
+  await come('ana');
+  expect(names(picture())).toEqual(['desk', 'ana']);
+});
+
+test("the host's own phone is on stage, however it has come", async () => {
+  const { arrive, change, picture } = await openStage();
+  arrive('phone', { admissionStatus: 'approved', webinarRole: 'attendee', ownerDevice: true });
+  await pass();
+  change('phone', CAMERA);
+  expect(names(picture())).toEqual(['desk', 'phone']);
+});
+
 test('all cameras, sixteen at a time; the last page goes with its people', async () => {
   const { come, leave, picture, toggleGallery, setGalleryPage, choices, onStage: summary } = await openStage();
   await come(...Array.from({ length: 16 }, (_, index) => `guest${String(index).padStart(2, '0')}`));

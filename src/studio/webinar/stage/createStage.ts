@@ -1,5 +1,6 @@
-import { createStore, patch, type Store, watchFields } from '../../../store';
+import { createStore, patch, type Store, watch, watchFields } from '../../../store';
 import { ownCameraOf, type StagePlan } from '../../composition';
+import { isWebinarOpen } from '../../guests';
 import { createRestingHand } from '../../program';
 import { isAttendee, PLAIN_TILES } from '../../remote';
 import type { StudioState } from '../../runtime';
@@ -106,6 +107,8 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     settings.store.subscribe(follow),
     choices.store.subscribe(follow),
     captured.subscribe(follow),
+    // In the next one it would hide all who come.
+    watch(store, isWebinarOpen, (isOpen) => !isOpen && choices.actions.clearSpotlight()),
   ];
   follow();
 

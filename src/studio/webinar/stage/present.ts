@@ -93,7 +93,7 @@ const guestsOf = (state: StudioState): Present => {
     else
       people.set(relayId, {
         ...{ id: relayId, name: (relay?.guestName || relay?.name || name).trim(), isHost: false },
-        ...{ isCameraOn: !isCameraOff, isAttendee: relay !== undefined && isAttendee(relay) },
+        ...{ isCameraOn: !isCameraOff, isAttendee: relay !== undefined && isAttendee(relay) && !relay.ownerDevice },
         // Somebody may be on the canvas more than once.
         items: [...(people.get(relayId)?.items ?? []), item],
       });
