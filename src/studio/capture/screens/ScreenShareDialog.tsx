@@ -52,8 +52,12 @@ const SourceTile = ({ source, isChosen, isGone, isDisabled, onChoose, onStart }:
   </button>
 );
 
+type Looks = Pick<ComponentProps<typeof Segments>, 'options' | 'value' | 'onChange'>;
 /** Ways to show a screen, where something else than the operator's hand arranges the canvas. */
-export type ShareViews = Pick<ComponentProps<typeof Segments>, 'options' | 'value' | 'onChange'>;
+export type ShareViews = Omit<Looks, 'onChange'> & {
+  /** With the share, and not before: the canvas may be on air. */
+  onStart: (view: string) => void;
+};
 
 type ScreenShareDialogProps = {
   views?: ShareViews | undefined;
@@ -75,12 +79,12 @@ export const ScreenShareDialog = (props: ScreenShareDialogProps) => {
   const tiles = isGone ? sources.toSpliced(choice.place, 0, choice.source) : sources;
   const chosen = tiles.find(({ id }) => id === choice?.source.id) ?? tiles[0];
   const layout = LAYOUTS.some(({ value }) => value === props.layout) ? props.layout : USUAL_LAYOUT;
-  const looks: ShareViews = views ?? {
-    options: LAYOUTS,
-    value: layout,
-    onChange: (mode: string) => onOptions({ mode }),
-  };
+  const [view, setView] = useState<string>();
+  const looks: Looks = views
+    ? { options: views.options, value: view ?? views.value, onChange: setView }
+    : { options: LAYOUTS, value: layout, onChange: (mode: string) => onOptions({ mode }) };
   const start = (sourceId: string) => {
+    if (view) views?.onStart(view);
     onOptions({ mode: views ? USUAL_LAYOUT : layout });
     onStart(sourceId);
   };

@@ -19,7 +19,7 @@ const StagePicker = () => {
       views={{
         options,
         value: lookOf({ ...asked, screenFirst: true }, { ...present, isScreenShared: true }),
-        onChange: (view) => actions.showLook(view as ShareView, false),
+        onStart: (view) => actions.showLook(view as ShareView, false),
       }}
     />
   );
