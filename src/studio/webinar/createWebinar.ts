@@ -5,7 +5,7 @@ import { createArea, type Notices, type StudioState, type StudioSystem } from '.
 import type { Sound } from '../sound';
 import { followRoom } from './agenda/followRoom';
 import { createRoomChat, type TalkView } from './chat/createRoomChat';
-import { type HostCameras, pressCamera } from './people/hostCamera';
+import { createCameraKey, type HostCameras } from './people/hostCamera';
 import { followMicSlots } from './people/micSlots';
 import { createPeopleActions } from './people/peopleActions';
 import { createPlans } from './plans/createPlans';
@@ -37,7 +37,7 @@ export const createWebinar = (given: Given) => {
   const chat = createRoomChat(given);
   const stage = createStage({ ...given, settings });
   const folds = createFolds(storage);
-  const pressHostCamera = () => pressCamera(store.getState(), given.cameras, stage.actions.toggleOwnCamera);
+  const pressHostCamera = createCameraKey(store, given.cameras, stage.actions.toggleOwnCamera);
   const readPlans = (system: StudioSystem) => {
     if (system === 'varbinar') void plans.refresh();
   };

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import type { PlannedWebinar, RoomReaction, WebinarMessage } from '../../../bridge/production';
+import { createStore } from '../../store';
 import type { ChatItem } from '../program';
 import type { RelayRecord } from '../remote';
+import type { StudioState } from '../runtime';
 import {
   countNewComments,
   countUnread,
@@ -10,6 +12,7 @@ import {
   roomReactionRows,
   toggleReaction,
 } from './chat/roomTalk';
+import { createCameraKey } from './people/hostCamera';
 import { nextMicSlots } from './people/micSlots';
 import { groupParticipants, personInitials, raisedHandAgoText } from './people/participants';
 import {
@@ -35,6 +38,19 @@ test('who has closed their microphone is received for a minute more, and never l
   expect([...nextMicSlots([silent, attendee('new')], closedSince, 0)]).toEqual(['silent']);
   expect(nextMicSlots([silent], closedSince, 59_999).size).toBe(1);
   expect(nextMicSlots([silent], closedSince, 60_000).size).toBe(0);
+});
+
+test('pressed again while it opens, the camera opens once', async () => {
+  const store = createStore({ cameraSources: [], selectedCameraId: 'desk' } as unknown as StudioState);
+  const opened: string[] = [];
+  const open = async (deviceId: string) => void opened.push(deviceId);
+  const press = createCameraKey(store, { open, reconnect: () => {} }, () => {});
+  press();
+  press();
+  expect(opened).toEqual(['desk']);
+  await new Promise((settled) => setTimeout(settled));
+  press();
+  expect(opened).toEqual(['desk', 'desk']);
 });
 
 test('the people of a room, each in their place', () => {
