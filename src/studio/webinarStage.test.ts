@@ -216,6 +216,18 @@ test('nobody moves for a weak network; after ten seconds without a picture there
   expect(names(picture())).toEqual(['desk']);
 });
 
+test('whoever had a tile and cannot be reached by a new page makes room for others', async () => {
+  const { arrive, change, picture } = await openStage();
+  arrive('ben', { ...onStage, preview: { authorization: { scheme: 'Bearer', token: 'ben' } } });
+  await pass();
+  change('ben', CAMERA);
+  change('ben', { videoWidth: undefined, videoHeight: undefined });
+  await pass(5000);
+  expect(names(picture())).toEqual(['desk', 'ben']);
+  await pass(5100);
+  expect(names(picture())).toEqual(['desk']);
+});
+
 test('a restart finds everybody where they were, however they come back', async () => {
   const storage = createStorage();
   const first = await openStage({ storage });

@@ -19,7 +19,7 @@ export const isRemoteCameraOff = (
 ): boolean => {
   if (relay.remoteVideoMuted || relay.isCameraHeld) return true;
   const saysOff = relay.contributorVideoMuted === true;
-  if (!nameOnly || relay.videoFlowing === undefined) return saysOff;
+  if (!nameOnly) return saysOff;
   // A weak network stops a picture for moments, in which nobody else should move.
   if (!relay.videoFlowing) return saysOff || relay.isPictureLost === true;
   // Where no picture comes while the camera is off, a picture is newer than the flag.

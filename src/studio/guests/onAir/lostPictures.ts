@@ -1,9 +1,14 @@
 import { type Store, watchFields } from '../../../store';
 import { isContributor, type RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
+import { isReceived } from './previews';
 
 /** A weak network is back by then. Until then a guest keeps their tile, with their last picture. */
 const LOST_AFTER_MS = 10_000;
+
+/** Of some nothing ever comes: their connection fails, or they have a microphone only. */
+const isWithoutPicture = (relay: RelayRecord): boolean =>
+  isContributor(relay) && !relay.videoFlowing && (relay.videoFlowing === false || isReceived(relay));
 
 /** A guest who has sent no picture for a while counts as one whose camera is off. */
 export const noteLostPictures = (store: Store<StudioState>): (() => void) => {
@@ -21,10 +26,7 @@ export const noteLostPictures = (store: Store<StudioState>): (() => void) => {
   };
   const follow = () => {
     const { relays, absentGuests } = store.getState();
-    const silent = [
-      ...absentGuests,
-      ...relays.filter((relay) => isContributor(relay) && relay.videoFlowing === false),
-    ].map(({ id }) => id);
+    const silent = [...absentGuests, ...relays.filter(isWithoutPicture)].map(({ id }) => id);
     for (const [id, timer] of timers) {
       if (silent.includes(id)) continue;
       clearTimeout(timer);
