@@ -192,6 +192,17 @@ test('off is off: no other camera and no layout brings the host back', async () 
   expect(picture()).toEqual(['side 960x540 0,0']);
 });
 
+test('another camera of the host takes the place of the first, and nobody else moves', async () => {
+  const { store, come, canvas, picture } = await openStage();
+  const { updateRemoteSourceBox, updateCameraBoxById, toggleCamera } = canvas.actions;
+  patch(store, { cameraSources: [camera('desk'), camera('side', false)] });
+  await come('ana');
+  updateRemoteSourceBox('remote:production:ana', { x: 3, y: 4 });
+  updateCameraBoxById('desk', { x: 600, y: 300, w: 320, h: 180 });
+  toggleCamera('side');
+  expect(picture()).toEqual(['side 320x180 600,300', 'ana 465x262 3,4']);
+});
+
 test('the camera that the host adds in place of a lost one is seen', async () => {
   const { store, canvas, picture } = await openStage();
   canvas.actions.setCameraConnection('desk', { enabled: false });

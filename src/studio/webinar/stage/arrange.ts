@@ -81,6 +81,22 @@ const withScreensBeneath = (state: StudioState, { people, screens }: Present): S
   return layerOrder.every((id, index) => id === order[index]) ? state : { ...state, layerOrder };
 };
 
+/** The host stays where they are, whichever camera they choose and whatever shape it turns out to have. */
+const withHostInPlace = (state: StudioState, host: StageItem | undefined): StudioState => {
+  const { stagePlan, cameraSources } = state;
+  const before = stagePlan?.items.find(({ kind }) => kind === 'host');
+  const place = cameraSources.find(({ id }) => id === before?.id);
+  if (!stagePlan || !host || !place || (before?.id === host.id && before.aspect === host.aspect)) return state;
+  const { x, y, w, h } = place;
+  return {
+    ...state,
+    cameraSources: cameraSources.map((camera) =>
+      camera.id === host.id ? inTile(camera, { x, y, w, h }, host, false) : camera,
+    ),
+    stagePlan: { ...stagePlan, items: stagePlan.items.map((item) => (item === before ? host : item)) },
+  };
+};
+
 type Planned = {
   plan: StagePlan;
   tiles: Tiles;
@@ -123,7 +139,9 @@ const keepEqual = <Value>(before: Value, next: Value): Value =>
   JSON.stringify(before) === JSON.stringify(next) ? before : next;
 
 /** The canvas as the operator wants it, for those who are there now. Where nothing is new, it is the very same. */
-export const arrangeStage = (state: StudioState, present: Present, wishes: Wishes): Arranged => {
+export const arrangeStage = (given: StudioState, present: Present, wishes: Wishes): Arranged => {
+  const host = present.people.find(({ isHost }) => isHost)?.items[0];
+  const state = withHostInPlace(given, host);
   const { stagePlan: before, cameraSources, remoteSources, screenShares } = state;
   const { plan, tiles, moved, onStage } = planStage(state, present, wishes);
   const tilesBefore = before && tilesOf(before);
@@ -147,7 +165,7 @@ export const arrangeStage = (state: StudioState, present: Present, wishes: Wishe
   const isNews = (Object.keys(next) as (keyof typeof next)[]).some((field) => next[field] !== state[field]);
   return {
     state: isNews ? { ...ordered, ...next } : ordered,
-    placed: new Set(moved.map(({ id }) => id)),
+    placed: new Set([...moved, ...(host && state !== given ? [host] : [])].map(({ id }) => id)),
     onStage,
   };
 };
