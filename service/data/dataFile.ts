@@ -39,7 +39,7 @@ const take = (lock: string): boolean => {
 /** Of two processes that change a file at once, the second would undo what the first has written. */
 const whileOthersWait = (file: string, change: () => void): void => {
   const lock = `${file}.lock`;
-  let holder = { stamp: '', since: 0 };
+  let holder = { stamp: '', since: performance.now() };
   while (!take(lock)) {
     const stamp = stampOf(lock);
     if (stamp !== holder.stamp) holder = { stamp, since: performance.now() };

@@ -96,6 +96,19 @@ test('whoever comes has their place before anybody sees them', async () => {
   ]);
 });
 
+test('while a hand holds a tile, nobody is seen where no tile is', async () => {
+  const { store, canvas, picture } = await openStage();
+  patch(store, { cameraSources: [] });
+  const hand = Symbol('hand');
+  canvas.transforms.begin(hand, 'text:title');
+  canvas.actions.addCameraSource({ deviceId: 'desk', deviceLabel: 'Desk' });
+  canvas.actions.addScreenShareSource({ id: 'slides' });
+  expect(picture()).toEqual([]);
+  canvas.transforms.end(hand);
+  await pass();
+  expect(picture()).toHaveLength(2);
+});
+
 test('what the operator moves stays until somebody comes or goes, and while nothing happens nothing is written', async () => {
   const { come, change, canvas, picture, store, world, setTalking } = await openStage();
   await come('ana', 'ben');

@@ -10,6 +10,7 @@ import {
 import type { StudioState } from '../runtime';
 import type { Captures, OpenedCamera } from './captures';
 import {
+  beforeFirstTile,
   changeLayer,
   patchRecord,
   toggledVisible,
@@ -69,6 +70,7 @@ const withCamera = (state: StudioState, id: string, { aspect = 16 / 9, ...device
     rotation: 0,
     visible: state.system !== 'varbinar',
     enabled: true,
+    ...beforeFirstTile(state),
   };
   const listed = { ...state, cameraSources: [...present, camera] };
   // A webinar's host is seen with it when there is no other picture of them.

@@ -13,7 +13,15 @@ export type { OpenedCamera } from './captures';
 export { type Canvas, type CanvasActions, createCanvas, useCanvas } from './createCanvas';
 export { changeEveryCanvas } from './everyCanvas';
 export type { FilteredSource } from './filteredSources';
-export { changeLayer, findLayer, LAYER_LISTS, patchRecord, withLayerInFront, withoutLayer } from './layerLists';
+export {
+  beforeFirstTile,
+  changeLayer,
+  findLayer,
+  LAYER_LISTS,
+  patchRecord,
+  withLayerInFront,
+  withoutLayer,
+} from './layerLists';
 export * from './layerOrder';
 export { reopenedCanvas, restoreAspectLayouts, restoreScenes } from './saved/restoreCanvas';
 export { serializeCanvas } from './saved/savedSources';

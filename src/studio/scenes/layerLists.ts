@@ -13,6 +13,10 @@ export const LAYER_LISTS = [
 export type LayerList = (typeof LAYER_LISTS)[number];
 export type LayerIn<List extends LayerList> = Composition[List][number];
 
+/** A webinar's stage gives each newcomer a tile, and until then nobody sees them anywhere. */
+export const beforeFirstTile = ({ system }: StudioState): { offStage?: boolean } =>
+  system === 'varbinar' ? { offStage: true } : {};
+
 export const findLayer = <List extends LayerList>(
   state: Composition,
   list: List,

@@ -17,6 +17,7 @@ import type { StudioState } from '../runtime';
 import { nextNumberedName } from './cameraSources';
 import type { Captures } from './captures';
 import {
+  beforeFirstTile,
   changeLayer,
   findLayer,
   patchRecord,
@@ -80,6 +81,7 @@ const withShare = (before: StudioState, { picture, ...share }: NewShare): Studio
     rotation: 0,
     visible: true,
     awaitingCaptureShape: !picture,
+    ...beforeFirstTile(before),
     ...share,
   };
   const on = (key: string) => ({ [key]: { locked: false, ...state.sources[key], enabled: true, visible: true } });

@@ -84,6 +84,7 @@ test.each([
   followRoom(store, next);
   const running = () => next.store.getState().agendaCurrentId;
   expect(running()).toBeNull();
+  patch(store, { remoteProduction: { id: 'p' } });
   const room = { enabled: true, state };
   patch(store, { remoteProduction: { id: 'p', webinar: room } });
   expect([running(), next.store.getState().agendaCurrentSince]).toEqual(runs ? [id, since] : [null, null]);

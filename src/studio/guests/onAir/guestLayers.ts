@@ -13,7 +13,7 @@ import {
   remoteLayerId,
 } from '../../remote';
 import type { StudioState } from '../../runtime';
-import { changeEveryCanvas, withLayerInFront } from '../../scenes';
+import { beforeFirstTile, changeEveryCanvas, withLayerInFront } from '../../scenes';
 
 /** The audience of a webinar has no place on a canvas, and its speakers none on the Studio's own. */
 const hasPlace = (relay: RelayRecord, system: StudioState['system']): boolean =>
@@ -58,8 +58,7 @@ export const withGuestsListed = (state: StudioState): StudioState => {
       ...placeRemoteTile(state.orientation, ratioOf(videoWidth, videoHeight), layers, seed),
       ...{ id, mediaOwnerId: id, relayId: relay.id, name: relay.guestName || relay.name, rotation: 0 },
       ...{ visible: isSeenAtOnce(relay, state), enabled: true },
-      // The stage gives them a tile, and until then nobody sees them anywhere.
-      ...(state.system === 'varbinar' && { offStage: true }),
+      ...beforeFirstTile(state),
       ...(videoWidth && videoHeight && { videoWidth, videoHeight }),
     });
   }

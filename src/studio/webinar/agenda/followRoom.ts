@@ -1,4 +1,4 @@
-import { type Store, watch } from '../../../store';
+import { type Store, watch, watchFields } from '../../../store';
 import { isWebinarOpen } from '../../guests';
 import type { StudioState } from '../../runtime';
 import type { WebinarSettingsStore } from '../settings';
@@ -8,7 +8,8 @@ export const followRoom = (store: Store<StudioState>, settings: WebinarSettingsS
   let isKnown = false;
   const look = () => {
     const state = store.getState();
-    if (isKnown || !state.remoteProduction) return;
+    // An answer may come without the room, which is open all the same.
+    if (isKnown || !(state.remoteProduction?.webinar || state.isGuestListRead)) return;
     isKnown = true;
     if (isWebinarOpen(state)) settings.resumeSegment();
     // Else it would run on after the next restart, in another webinar.
@@ -18,7 +19,7 @@ export const followRoom = (store: Store<StudioState>, settings: WebinarSettingsS
     watch(store, isWebinarOpen, (isOpen) => {
       if (!isOpen) settings.setCurrentSegment(null);
     }),
-    watch(store, ({ remoteProduction }) => remoteProduction, look),
+    watchFields(store, ['remoteProduction', 'isGuestListRead'], look),
   ];
   look();
   return () => {
