@@ -55,9 +55,9 @@ type Given = StageNeeds & { store: Store<StudioState>; settings: WebinarSettings
 /** The picture of a webinar arranges itself: whoever comes has a place before anybody sees them. */
 export const createStage = ({ store, settings, canvas, captured, page }: Given) => {
   const { system, stagePlan } = store.getState();
-  const interrupted = system === 'varbinar' ? stagePlan?.wishes : undefined;
-  const choices = createStageChoices(interrupted && restoreChoices(interrupted));
-  if (interrupted?.screenFirst === false) settings.putScreensAside();
+  const kept = system === 'varbinar' ? stagePlan?.wishes : undefined;
+  const choices = createStageChoices(kept && restoreChoices(kept));
+  if (kept?.screenFirst === false) settings.putScreensAside();
   const onStage = createStore<OnStage>(EMPTY_STAGE);
   const { transforms } = canvas;
   const hand = createRestingHand({
