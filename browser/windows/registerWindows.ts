@@ -29,6 +29,18 @@ type Given = Pick<Shared, 'bridge'> & {
   urls: Pick<Shared['urls'], 'appVersion'>;
 };
 
+/** What a window tells the Studio's page of itself. */
+const CHANGES = ['resize', 'fullscreenchange'];
+
+/** A page that could not be loaded is the browser's own, and nobody reaches into it. */
+const isReachable = ({ popup }: Entry): boolean => {
+  try {
+    return !popup.closed && popup.document !== null;
+  } catch {
+    return false;
+  }
+};
+
 /** Also when the operator has pressed the browser's own key for it. */
 const isFullScreen = (popup: Window): boolean =>
   popup.document.fullscreenElement !== null || popup.matchMedia('(display-mode: fullscreen)').matches;
@@ -61,7 +73,7 @@ const tell = (popup: Window, name: string) => popup.dispatchEvent(new Event(name
  */
 export const registerWindows = ({ bridge, mainWindow, urls }: Given) => {
   const entries = new Map<string, Entry>();
-  const open = () => [...entries].filter(([, { popup }]) => !popup.closed);
+  const open = () => [...entries].filter(([, entry]) => isReachable(entry));
   const registry = () => ({ windows: open().map(describe), displays: [] });
   const tellStudio = () => mainWindow.push(bridge.eventChannel('windows', 'onRegistryChanged'), registry());
 
@@ -73,7 +85,7 @@ export const registerWindows = ({ bridge, mainWindow, urls }: Given) => {
   const follow = (windowId: string, entry: Entry) => {
     entries.set(windowId, entry);
     const timer = setInterval(() => {
-      if (!entry.popup.closed) return;
+      if (isReachable(entry)) return;
       clearInterval(timer);
       entries.delete(windowId);
       tellStudio();
@@ -98,7 +110,7 @@ export const registerWindows = ({ bridge, mainWindow, urls }: Given) => {
     const entry = entries.get(windowId);
     if (!entry) return;
     entry.isLoading = false;
-    for (const change of ['resize', 'fullscreenchange']) entry.popup.addEventListener(change, tellStudio);
+    for (const change of CHANGES) entry.popup.addEventListener(change, tellStudio);
     tellStudio();
   });
 
@@ -129,13 +141,17 @@ export const registerWindows = ({ bridge, mainWindow, urls }: Given) => {
   });
 
   mainWindow.onPageGone(() => {
-    for (const [, { popup }] of open()) tell(popup, 'varnelo:studio-left');
+    for (const [, { popup }] of open()) {
+      // They would keep all of this page in memory for as long as the window is open.
+      for (const change of CHANGES) popup.removeEventListener(change, tellStudio);
+      tell(popup, 'varnelo:studio-left');
+    }
   });
   const join: StudioPage['varneloJoinStudio'] = (popup, version) => {
     if (version !== urls.appVersion) return false;
     const { id = '', surface = '', instanceKey = '' } = Object.fromEntries(new URLSearchParams(popup.location.search));
-    if (entries.has(id)) return true;
-    follow(id, { surface, instanceKey, title: popup.document.title, popup, isLoading: true });
+    if (!entries.has(id)) follow(id, { surface, instanceKey, title: popup.document.title, popup, isLoading: true });
+    // Also one that is known: it may have been loaded again before there was a production to show.
     tell(popup, 'varnelo:studio-back');
     return true;
   };

@@ -31,6 +31,8 @@ const launch = () => {
     lose: (_state: RTCPeerConnectionState) => {},
     nickname: undefined as { onReady: () => void; onCancel?: () => void } | undefined,
     pending: [] as PendingInvitation[],
+    /** The desktop's browser, and whether it takes a page. */
+    opensPages: undefined as boolean | undefined,
     pushLink: (_code: string) => {},
   };
   const store = createStore<StudioState>({
@@ -69,6 +71,9 @@ const launch = () => {
         hold: call('hold', () => ({})),
       },
       inviteSettings: { setAutoJoinOwnVero: call('remember', () => ({ settings: null })) },
+      get webOverlay() {
+        return world.opensPages === undefined ? undefined : { openExternal: async () => ({ ok: world.opensPages }) };
+      },
     } as never,
     accountEvents: { isVero: () => world.hasEvents, watch: () => () => {}, listen: () => () => {} },
     program: { onAir: createStore({ composition: emptyComposition(store.getState()) }) } as never,
@@ -335,13 +340,19 @@ test.each([
 
 const WEBINAR_LINK = 'https://varnelo.example/production/join?code=ABC123';
 
-test.each([
-  ['a link', WEBINAR_LINK, {}, 'The webinar opened in your browser.'],
-  ['a link that the browser keeps closed', WEBINAR_LINK, null, 'Open the webinar link you were sent in your browser.'],
-  ['a code', 'ABC123', {}, 'Open the webinar link you were sent in your browser.'],
-])('%s leads out of a Studio in the browser to the webinar', async (_what, given, tab, message) => {
+const OPENED = 'The webinar opened in your browser.';
+const NOT_OPENED = 'Open the webinar link you were sent in your browser.';
+
+test.each<[string, string, { tab?: object | null; opensPages?: boolean }, string]>([
+  ['a link leads out of a Studio in the browser', WEBINAR_LINK, { tab: {} }, OPENED],
+  ['a link that the browser keeps closed does not', WEBINAR_LINK, { tab: null }, NOT_OPENED],
+  ['a code does not', 'ABC123', { tab: {} }, NOT_OPENED],
+  ['a link leads out of the desktop', WEBINAR_LINK, { opensPages: true }, OPENED],
+  ['a link that no program opens does not', WEBINAR_LINK, { opensPages: false }, NOT_OPENED],
+])('to a webinar: %s', async (_what, given, { tab, opensPages }, message) => {
   vi.stubGlobal('window', { open: () => tab });
   const studio = launch();
+  studio.world.opensPages = opensPages;
   const production = { id: 'p', webinar: { enabled: true } };
   const invite = { webinarRole: 'attendee' };
   studio.world.answers.resolve = () => ({ ok: true, production, invite, viewer: { isOwner: false } });

@@ -36,19 +36,17 @@ export const createJoining = (given: Given) => {
   const session = () => store.getState().contributorSession;
 
   /** In the system's browser, or in a tab beside this one. After a long wait a browser may refuse that. */
-  const openPage = (url: string): boolean => {
+  const openPage = async (url: string): Promise<boolean> => {
     const openExternal = bridge.webOverlay?.openExternal;
-    if (openExternal) {
-      void openExternal({ url }).catch(() => {});
-      return true;
-    }
+    if (openExternal) return (await openExternal({ url }).catch(() => undefined))?.ok === true;
     const tab = window.open(url);
     if (tab) tab.opener = null;
     return tab !== null;
   };
 
-  const toWebinar = (given: string, inviteCode: string) => {
-    const isOpened = /^https:\/\//i.test(given.trim()) && openPage(given.trim());
+  const toWebinar = async (given: string, inviteCode: string, attempt: RunningAttempt) => {
+    const link = given.trim();
+    const isOpened = /^https:\/\//i.test(link) && (await attempt.during(openPage(link)));
     const message = isOpened
       ? 'The webinar opened in your browser.'
       : 'Open the webinar link you were sent in your browser.';
@@ -73,7 +71,7 @@ export const createJoining = (given: Given) => {
         return false;
       }
       if (invite?.webinarRole) {
-        toWebinar(given, inviteCode);
+        await toWebinar(given, inviteCode, attempt);
         return false;
       }
       patchSession(store, { phase: 'ready', production, owner: owner ?? null, supportedSources, isOwnPhone });

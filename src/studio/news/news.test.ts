@@ -131,13 +131,14 @@ describe('a Studio that has just started', () => {
     expect(await launch({ storage, update: { ...update, mandatory: true } }).shown()).toBe('update');
   });
 
-  test('in a browser learns of a new version from the servers, also after days, until "Later"', async () => {
-    const policy = { userServerVersion: '3', mediaServerVersion: '3', frontEnds: {} };
+  test('in a browser offers a new version to a tab that is open for long, until "Later"', async () => {
+    const frontEnds = { 'studio-web': { latest: '1.1' } };
+    const policy = { userServerVersion: '3', mediaServerVersion: '3', frontEnds };
     const update: UpdateState = { ...IDLE, phase: 'none', compatibility: policy };
     const { shown, actions, studio } = launch({ update });
-    await shown();
+    expect(await shown()).toBe('notes');
     actions.closeWhatsNew(false);
-    policy.frontEnds = { 'studio-web': { latest: '1.1' } };
+    expect(await shown()).toBeUndefined();
     patch(studio, { isVero: true });
     expect(await shown(2 * 60 * 60_000)).toBeUndefined();
     patch(studio, { isVero: false });

@@ -5,7 +5,7 @@ import { createStore, patch } from '../../../store';
 import { compatibilityNotice, evaluateVersionCompatibility, type Verdict } from './compatibility';
 import { isUpdateRequired } from './describeUpdate';
 
-/** Whoever has just loaded the page has the newest one. A tab stays open for days. */
+/** Whoever has just loaded the page has the newest one, and another reload brings the same. A tab stays open for days. */
 const LOOKS_AGAIN_AFTER_MS = 60 * 60_000;
 /** The one version that this account does not want to be told of again. */
 const HIDDEN_KEY = 'varnelo.update.hiddenVersion';
@@ -70,9 +70,9 @@ export const createUpdates = ({ host, storage }: Given) => {
       isInstalling = isDone;
     });
   };
-  const refresh = async () => {
+  const refresh = async (read = (told: UpdateState) => told) => {
     const told = await host?.state?.().catch(() => undefined);
-    const update = told && withOffer(told);
+    const update = told && read(told);
     if (update) adopt(update);
     return update;
   };
@@ -87,13 +87,13 @@ export const createUpdates = ({ host, storage }: Given) => {
     host?.onDownloaded?.(request),
     host?.onError?.(request),
   ];
-  const look = async () => {
-    const update = await refresh();
+  const look = async (...read: Parameters<typeof refresh>) => {
+    const update = await refresh(...read);
     const isOpen = update?.phase === 'available' || update?.phase === 'downloaded';
     if (update && isOpen && !update.dismissedForSession && !update.installDeferred && mayOffer(update)) request();
   };
   void look();
-  const clock = detectStudioRuntime() === 'web' ? setInterval(look, LOOKS_AGAIN_AFTER_MS) : undefined;
+  const clock = detectStudioRuntime() === 'web' ? setInterval(look, LOOKS_AGAIN_AFTER_MS, withOffer) : undefined;
 
   const close = () => patch(store, { isRequested: false, refusal: '' });
   return {
