@@ -3,6 +3,7 @@ import { createStore, patch, type Store, watch } from '../../../store';
 import type { Sent } from '../../chat';
 import { type Guests, isWebinarOpen, oneMore, wordsOf } from '../../guests';
 import type { ChatItem } from '../../program';
+import { keepUnchanged } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { mergeWebinarMessages, reactionsSince, toggleReaction } from './roomTalk';
 
@@ -78,7 +79,7 @@ export const createRoomChat = ({ store, guests: { ask, events }, token }: Given)
         .map(({ at, reaction }, index) => ({ key: `${at}-${index}-${reaction}`, reaction }));
       if (added.length > 0) letGoLater(added);
       const floats = added.length > 0 ? [...now.floats, ...added].slice(-MOST_FLOATS) : now.floats;
-      return { reactionCounts: counts, floats };
+      return { reactionCounts: keepUnchanged(now.reactionCounts, counts), floats };
     });
   });
   const letGoLater = (added: readonly Float[]) => {

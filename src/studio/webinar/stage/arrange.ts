@@ -10,6 +10,7 @@ import {
   type StagePlan,
   sameCrop,
 } from '../../composition';
+import { keepUnchanged } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { castStage, type OnStage, type Wishes } from './cast';
 import type { Present } from './present';
@@ -135,9 +136,6 @@ const planStage = (state: StudioState, present: Present, wishes: Wishes): Planne
   return { plan, tiles, moved: plan.items.filter(isMoved), onStage };
 };
 
-const keepEqual = <Value>(before: Value, next: Value): Value =>
-  JSON.stringify(before) === JSON.stringify(next) ? before : next;
-
 /** The canvas as the operator wants it, for those who are there now. Where nothing is new, it is the very same. */
 export const arrangeStage = (given: StudioState, present: Present, wishes: Wishes): Arranged => {
   const host = present.people.find(({ isHost }) => isHost)?.items[0];
@@ -159,7 +157,7 @@ export const arrangeStage = (given: StudioState, present: Present, wishes: Wishe
     cameraSources: arranged(cameraSources),
     remoteSources: arranged(remoteSources),
     screenShares: arranged(screenShares),
-    stagePlan: keepEqual(before, plan),
+    stagePlan: keepUnchanged(before ?? undefined, plan),
   };
   const ordered = withScreensBeneath(state, present);
   const isNews = (Object.keys(next) as (keyof typeof next)[]).some((field) => next[field] !== state[field]);
