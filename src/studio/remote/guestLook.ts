@@ -21,7 +21,7 @@ export const guestLookOf = (relay: GuestRelay, mode = PLAIN_TILES): GuestLook =>
   const { nameOnly, showNames } = mode;
   return {
     name: (relay.guestName || relay.name || '').trim(),
-    isCameraOff: isRemoteCameraOff(relay, mode) || hasNoCamera(relay, mode),
+    isCameraOff: !isSharedScreen(relay) && (isRemoteCameraOff(relay, mode) || hasNoCamera(relay, mode)),
     nameOnly,
     hasLabel: !isRtmpInput(relay) && !isSharedScreen(relay) && (!nameOnly || showNames),
     hasBackdrop: isSharedScreen(relay),

@@ -1,5 +1,5 @@
 import { type Store, watchFields } from '../../../store';
-import { isContributor, type RelayRecord } from '../../remote';
+import { isContributor, isSharedScreen, type RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { isReceived } from './previews';
 
@@ -8,7 +8,10 @@ const LOST_AFTER_MS = 10_000;
 
 /** Of some nothing ever comes: their connection fails, or they have a microphone only. */
 const isWithoutPicture = (relay: RelayRecord): boolean =>
-  isContributor(relay) && !relay.videoFlowing && (relay.videoFlowing === false || isReceived(relay));
+  isContributor(relay) &&
+  !isSharedScreen(relay) &&
+  !relay.videoFlowing &&
+  (relay.videoFlowing === false || isReceived(relay));
 
 /** A guest who has sent no picture for a while counts as one whose camera is off. */
 export const noteLostPictures = (store: Store<StudioState>): (() => void) => {

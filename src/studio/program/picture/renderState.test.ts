@@ -24,7 +24,9 @@ test('on the stage of a webinar people stand in frames, and shared screens do no
     cameraSources: [{ ...at, id: 'camera', name: 'Camera', deviceId: '' }],
     remoteSources: [guest('ana'), guest('screen'), guest('ben')],
   };
-  const relays = [{ id: 'ana' }, { id: 'screen', slotId: 'share:1' }, { id: 'ben', contributorVideoMuted: true }];
+  // Slides stand still for minutes.
+  const slides = { id: 'screen', slotId: 'share:1', name: 'Slides', videoFlowing: false, isPictureLost: true };
+  const relays = [{ id: 'ana' }, slides, { id: 'ben', contributorVideoMuted: true }];
   const framed = (nameOnly: boolean) => {
     const scenes = createSceneDescriber({
       ...{ size: { width: 1920, height: 1080 }, chat: [], hasTileFrames: nameOnly, tokenOf: () => undefined },
