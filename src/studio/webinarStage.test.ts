@@ -203,6 +203,11 @@ test('off is off: no other camera and no layout brings the host back', async () 
   ]);
   settings.setLayout('gallery');
   expect(picture()).toEqual(['side 960x540 0,0']);
+  await pass(1000);
+  toggleCamera('side');
+  await pass(1000);
+  canvas.actions.undoCanvas();
+  expect(picture()).toEqual([]);
 });
 
 test('another camera of the host takes the place of the first, and nobody else moves', async () => {
@@ -220,6 +225,8 @@ test('the camera that the host adds in place of a lost one is seen', async () =>
   const { store, canvas, picture } = await openStage();
   canvas.actions.setCameraConnection('desk', { enabled: false });
   canvas.actions.addCameraSource({ deviceId: 'spare', deviceLabel: 'Spare' });
+  await pass(1000);
+  canvas.actions.undoCanvas();
   expect(picture()).toEqual(['Camera 1 960x540 0,0']);
   canvas.actions.addCameraSource({ deviceId: 'third', deviceLabel: 'Third' });
   expect(store.getState().cameraSources.map(({ visible }) => visible)).toEqual([false, true, false]);

@@ -11,7 +11,7 @@ import type { OnStage, Wishes } from './cast';
 import { createStageChoices, HOST, type PersonId, restoreChoices } from './choices';
 import { type Present, presentOn, type Sources } from './present';
 import { createReturning } from './returning';
-import { withPlacesOf } from './steps';
+import { withCameraOf, withPlacesOf } from './steps';
 
 const CANVAS = ['cameraSources', 'remoteSources', 'screenShares', 'layerOrder'] as const;
 const FIELDS = [
@@ -107,6 +107,11 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     settings.store.subscribe(follow),
     choices.store.subscribe(follow),
     captured.subscribe(follow),
+    watch(
+      store,
+      (state) => ownCameraOf(state)?.id,
+      () => store.getState().system === 'varbinar' && canvas.changeSteps(withCameraOf(store.getState())),
+    ),
     // In the next one it would hide all who come.
     watch(store, isWebinarOpen, (isOpen) => !isOpen && choices.actions.clearSpotlight()),
   ];

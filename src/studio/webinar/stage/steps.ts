@@ -29,3 +29,14 @@ export const withPlacesOf =
     const layerOrder = isOrderNew ? state.layerOrder : composition.layerOrder;
     return { ...composition, aspectLayouts, ...Object.fromEntries(lists), layerOrder };
   };
+
+/** With which camera the host is seen, and whether at all, is no step either: none turns on a camera that is off. */
+export const withCameraOf =
+  ({ cameraSources }: StudioState) =>
+  (recorded: RecordedCanvas): RecordedCanvas => ({
+    ...recorded,
+    cameraSources: recorded.cameraSources.map((camera) => {
+      const now = cameraSources.find(({ id }) => id === camera.id);
+      return now ? { ...camera, visible: now.visible === true } : camera;
+    }),
+  });
