@@ -139,6 +139,14 @@ test('an attempt that the service does not know any more ends with its words', a
   await expect(signIn(page)).rejects.toThrow();
 });
 
+const connect = async (page: ReturnType<typeof startPage>, platform: string) => {
+  const { body } = await service.steer('accounts', { email: 'ines@example.org' });
+  const bridge = createBridgeHandlers(mainWindowBridge);
+  const account = { tokenFromPayload: () => String(body.accessToken) };
+  registerPlatformHandlers({ ...page, bridge, account, browser: page.road, tellPage: () => {}, diagnose: () => {} });
+  return { answer: bridge.call('platforms:connect', { platform }, {} as Page) };
+};
+
 test.each([
   ['youtube', 1],
   ['facebook', 1],
@@ -146,13 +154,18 @@ test.each([
   ['linkedin', 2],
 ])('%s is connected in one pop-up with %i pages', async (platform, pages) => {
   const page = startPage();
-  const { body } = await service.steer('accounts', { email: 'ines@example.org' });
-  const bridge = createBridgeHandlers(mainWindowBridge);
-  const account = { tokenFromPayload: () => String(body.accessToken) };
-  registerPlatformHandlers({ ...page, bridge, account, browser: page.road, tellPage: () => {}, diagnose: () => {} });
-  const connected = bridge.call('platforms:connect', { platform }, {} as Page);
+  const connected = await connect(page, platform);
   for (let shown = 1; shown <= pages; shown += 1) page.post(await page.answer('allow', shown));
-  expect(await connected).toMatchObject({ status: 'connected', accounts: [{ platform }] });
+  expect(await connected.answer).toMatchObject({ status: 'connected', accounts: [{ platform }] });
   expect(page.popups).toHaveLength(1);
   expect(page.told.at(-1)).toBe(`returned ${platform}`);
+});
+
+test('the second page of LinkedIn is not shown when there is no connection that it could widen', async () => {
+  const page = startPage();
+  const connected = await connect(page, 'linkedin');
+  await service.steer('faults', { kind: 'refuse', path: 'auth/studio-connect-platform', status: 200 });
+  page.post(await page.answer('allow'));
+  expect(await connected.answer).toMatchObject({ status: 'error', message: expect.stringContaining('identifier') });
+  expect(page.popups[0]?.shown).toHaveLength(1);
 });

@@ -75,6 +75,8 @@ export const createPopupRoad = ({ clients, serverUrlUser, webOrigin, openPopup, 
         ...(provider === 'apple' && { body: { nonce: randomText() } }),
       }),
     agreeToConnect: async ({ provider, key, token, baseConnectionId, signal }) => {
+      if (provider === 'linkedin-social' && !baseConnectionId)
+        throw new Error('LinkedIn Vero connected without a connection identifier. Please try again.');
       const { handoff, verifier } = await agree({
         ...{ provider: `${provider}-platform`, label: `platform.${provider}`, shown: key, token, signal },
         startPath: 'auth/studio-oauth/start',
