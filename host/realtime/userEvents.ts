@@ -205,7 +205,9 @@ export const createUserEvents = ({ address, client, tell, connect = io }: Given)
       if (!isConnected || !isStreamOpen || Date.now() - heardAt <= SILENCE_MS) return;
       close();
       open();
-    }, SILENCE_CHECK_MS).unref?.();
+    }, SILENCE_CHECK_MS);
+    // A browser's timer is a number, and holds up nothing.
+    watchdog.unref?.();
   };
 
   const closeUnlessWanted = () => {
