@@ -92,8 +92,7 @@ export const createWebSession = ({ clients, table, inTurn }: Given): KeptSignIn 
         const record = await table.get(RECORD_ID);
         if (!record?.sessionHandle) return undefined;
         try {
-          const answer = await renew(record);
-          return { status: 200, data: tokensOf(answer).token ? answer : answer.data };
+          return { status: 200, data: await renew(record) };
         } catch (failure) {
           // Anything else says nothing about the session, and the sign-in page of a hotel least of all.
           if (failure instanceof ApiFailure && ownStatusOf(failure) === UNAUTHORIZED)

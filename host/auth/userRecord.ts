@@ -38,8 +38,12 @@ export const verificationChannelFromAccessToken = (accessToken: string): Verific
 export type IssuedTokens = { token: string; refreshToken: string };
 /** What the service gives to somebody who has signed in or has been renewed. */
 export const tokensOf = (answer: unknown): IssuedTokens => {
-  const { accessToken, token, refreshToken } = fieldsOf(answer);
-  return { token: firstText(accessToken, token), refreshToken: textOf(refreshToken) };
+  const { accessToken, token, refreshToken, data } = fieldsOf(answer);
+  const inner = fieldsOf(data);
+  return {
+    token: firstText(accessToken, token, inner.accessToken, inner.token),
+    refreshToken: firstText(refreshToken, inner.refreshToken),
+  };
 };
 
 const SHAPE = {
