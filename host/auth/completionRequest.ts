@@ -50,7 +50,7 @@ export const buildRegistrationCompletionRequest = (given: Given): CompletionRequ
     pathname: `users/update/${encodeURIComponent(userId)}`,
     method: 'PUT',
     token,
-    body: { formData: { ...form }, isWebsite: false },
+    body: { formData: { ...form }, isWebsite: given.registrationSource === 'studio_web' },
     temporary: false,
   };
 };
