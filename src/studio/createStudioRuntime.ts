@@ -34,6 +34,7 @@ import {
   createRuntime,
   createSettingsDialog,
   isBroadcasting,
+  isContributing,
   reportSession,
   type StudioState,
   useDialogs,
@@ -411,7 +412,7 @@ export const createStudioRuntime = ({
   atEnd(usage.dispose);
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
-  atEnd(watch(store, (state) => state.isVero || state.isStartingVero, reportStudioTabVero));
+  atEnd(watch(store, (state) => isBroadcasting(state) || isContributing(state), reportStudioTabVero));
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
   if (stopHostLog) atEnd(stopHostLog);
 
