@@ -26,3 +26,17 @@ export const runAfter = (ms: number, run: () => void): (() => void) => {
   return () => waiting.delete(id);
 };
 export type RunAfter = typeof runAfter;
+
+/** The same again and again. Each time counts from the one before, so a page that was busy has nothing to catch up on. */
+export const runEvery = (ms: number, run: () => void): (() => void) => {
+  let cancel = () => {};
+  const wait = () => {
+    cancel = runAfter(ms, () => {
+      wait();
+      run();
+    });
+  };
+  wait();
+  return () => cancel();
+};
+export type RunEvery = typeof runEvery;

@@ -3,7 +3,7 @@ import { setStoredItemAside, storageTrouble } from '../config/accountStorage';
 import { serverUrlMedia } from '../config/serverEnvironment';
 import { reportStudioTabVero } from '../config/singleStudioTab';
 import { readStudioCapabilities } from '../config/studioCapabilities';
-import { runAfter } from '../exactTimer';
+import { runAfter, runEvery } from '../exactTimer';
 import { accountEventHub } from '../features/auth/session/accountEvents';
 import type { SessionTokenManager } from '../features/auth/session/sessionTokenManager';
 import { type StudioSession, stableAccountId } from '../features/auth/session/studioSession';
@@ -274,6 +274,7 @@ export const createStudioRuntime = ({
       ...{ store, guests, notices, storage, canvas },
       captured: feeds.sources,
       levels: sound.levels,
+      runEvery,
       page: window,
       cameras: {
         open: capture.actions.addCamera,

@@ -174,6 +174,10 @@ test('the room is told who talks, and never of somebody who is muted', async () 
     setTalking: (id) => {
       if (id !== wordOf.at(-1)) wordOf.push(id);
     },
+    runEvery: (ms, run) => {
+      const timer = setInterval(run, ms);
+      return () => clearInterval(timer);
+    },
     ask: ((_name: string, { name }: { name?: string }) => {
       told.push(name);
       return new Promise(() => {});

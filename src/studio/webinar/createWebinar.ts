@@ -1,4 +1,5 @@
 import { onStudioRequest } from '../../config/windowEvents';
+import type { RunEvery } from '../../exactTimer';
 import { type Store, watch } from '../../store';
 import { type Guests, isWebinarOpen } from '../guests';
 import { createArea, type Notices, type StudioState, type StudioSystem } from '../runtime';
@@ -26,6 +27,7 @@ type Given = StageNeeds & {
   storage: Storage;
   notices: Pick<Notices, 'showNoticeModal'>;
   levels: Pick<Sound['levels'], 'activity'>;
+  runEvery: RunEvery;
 };
 
 /** A webinar: one link for up to a hundred people, who see and hear the show, write, ask and raise their hands. */

@@ -1,3 +1,4 @@
+import { runEvery } from '../../../exactTimer';
 import type { Level } from '../../../ui';
 import { MASTER_CHANNEL } from '../channels';
 import { micInputBoost } from '../model/gainLaw';
@@ -49,9 +50,10 @@ export const createLevels = (faderGainOf: (channel: string) => number) => {
   return {
     /** Measures a graph until it is told to stop. */
     follow: (engine: MixerEngine) => {
-      const timer = setInterval(measure, MEASURED_EVERY_MS, engine);
+      // A webinar's stage follows who talks, also while its host shows another tab.
+      const stop = runEvery(MEASURED_EVERY_MS, () => measure(engine));
       return () => {
-        clearInterval(timer);
+        stop();
         meters = new Map();
       };
     },

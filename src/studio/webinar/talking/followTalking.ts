@@ -1,3 +1,4 @@
+import type { RunEvery } from '../../../exactTimer';
 import { type Store, watch } from '../../../store';
 import { displayNameOf } from '../../account';
 import { type Guests, isWebinarOpen, leadsProduction } from '../../guests';
@@ -46,12 +47,13 @@ type Given = {
   levels: Levels;
   ask: Guests['ask'];
   setTalking: (id: PersonId | null) => void;
+  runEvery: RunEvery;
 };
 
 /** Listens to the people of the webinar, and tells the stage and the room who is talking. */
-export const followTalking = ({ store, levels, ask, setTalking }: Given): (() => void) => {
+export const followTalking = ({ store, levels, ask, setTalking, runEvery }: Given): (() => void) => {
   let talking = NOBODY_TALKS;
-  let timer: ReturnType<typeof setInterval> | undefined;
+  let stopListening = () => {};
   let told = { productionId: '', name: '', at: 0 };
 
   const tell = (productionId: string, name: string) => {
@@ -71,13 +73,13 @@ export const followTalking = ({ store, levels, ask, setTalking }: Given): (() =>
     else tell(told.productionId, '');
   };
   const stop = () => {
-    clearInterval(timer);
+    stopListening();
     tell(told.productionId, '');
   };
   const follow = () => {
     stop();
     talking = NOBODY_TALKS;
-    if (store.getState().system === 'varbinar') timer = setInterval(listen, LISTENS_EVERY_MS);
+    if (store.getState().system === 'varbinar') stopListening = runEvery(LISTENS_EVERY_MS, listen);
   };
   const stopFollowing = watch(store, ({ system }) => system, follow);
   follow();
