@@ -13,7 +13,6 @@ import { registerProductionHandlers } from '../host/production/productionHandler
 import { registerRoomEvents } from '../host/realtime/registerRoomEvents';
 import { createStreaming } from '../host/streaming/streaming';
 import { registerTicketHandlers } from '../host/support/ticketHandlers';
-import { createSessionState } from '../host/system/sessionState';
 import { registerUsage } from '../host/usage/usageHandlers';
 import { registerAccountHandlers } from '../host/user/accountHandlers';
 import { registerCommentHandlers } from '../host/user/commentHandlers';
@@ -117,7 +116,7 @@ export const startHost = async (): Promise<void> => {
   registerUpdatePolicy(shared);
   registerLogoHandlers(shared);
   const pictureAddress = await registerPictures(shared);
-  askBeforeLeaving(createSessionState(shared).isBusy);
+  askBeforeLeaving(shared);
   bridge.answer('app', 'version', () => urls.appVersion);
 
   const offered = offerBridge(transportTo(bridge), bridge.channels(), webRuntime);

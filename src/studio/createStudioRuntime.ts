@@ -413,7 +413,8 @@ export const createStudioRuntime = ({
   atEnd(usage.dispose);
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
-  atEnd(watch(store, (state) => isBroadcasting(state) || isContributing(state), reportStudioTabVero));
+  const isSeen = (state: StudioState) => isBroadcasting(state) || isContributing(state) || hasReceivingGuests(state);
+  atEnd(watch(store, isSeen, reportStudioTabVero));
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
   if (stopHostLog) atEnd(stopHostLog);
 
