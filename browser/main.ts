@@ -21,6 +21,7 @@ import { registerPublicProfileHandlers } from '../host/user/publicProfileHandler
 import { registerWorkspaceLayoutHandlers } from '../host/user/workspaceLayoutHandlers';
 import { registerLogoHandlers } from '../host/watermark/logoHandlers';
 import { askBeforeLeaving } from './askBeforeLeaving';
+import { browserName } from './browserName';
 import { createTable } from './database';
 import { registerDeviceHandlers } from './deviceHandlers';
 import { registerDownloads } from './downloads/registerDownloads';
@@ -84,7 +85,8 @@ export const startHost = async (): Promise<void> => {
   });
   const production = registerProductionHandlers({ ...shared, powerSave });
   registerPageStorage(shared);
-  const usage = registerUsage({ ...shared, surface: 'studio_web', os: 'web', isQuitting: () => false });
+  const os = `web ${browserName(navigator.userAgent)}`;
+  const usage = registerUsage({ ...shared, surface: 'studio_web', os, isQuitting: () => false });
   registerAuthHandlers({
     ...shared,
     isOnAir: streaming.isOnAir,
