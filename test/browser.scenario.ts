@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { addRtmpServer, goVero } from './harness/broadcast';
-import { createGuestLink } from './harness/guests';
+import { createGuestLink, letIn } from './harness/guests';
 import { runtimeOf, take } from './harness/program';
 import { startService } from './harness/service';
 import { signIn, skipDeviceSetup } from './harness/signedIn';
@@ -36,14 +36,16 @@ test('who has installed nothing signs in with Google, keeps a picture and a moni
   computer,
 }) => {
   const service = await startService();
-  const page = await (await computer.startInBrowser({ env: service.studioEnvironment })).page();
+  const browser = await computer.startInBrowser({ env: service.studioEnvironment });
+  const page = await browser.page();
   // Google vouches for her address, so it is her account.
   const account = await service.createAccount({ email: 'mara@harbour-radio.example', fullName: 'Mara Lind' });
   await page.getByLabel('Password').waitFor();
   await skipDeviceSetup(page, account);
   await signInWithGoogle(page);
   await page.locator('.cover').waitFor({ state: 'detached' });
-  const link = await createGuestLink(await runtimeOf(page), 1);
+  const runtime = await runtimeOf(page);
+  const link = await createGuestLink(runtime, 2);
 
   await chooseSourceKind(page, 'Image');
   const dialog = page.waitForEvent('filechooser');
@@ -61,8 +63,17 @@ test('who has installed nothing signs in with Google, keeps a picture and a moni
   const monitor = await studioWindow(page, 'program');
   const vero = monitor.getByRole('img', { name: 'Vero output' });
   await vero.waitFor();
+  // Somebody sees the show: no other tab takes it away, and the browser asks before this one goes.
+  await letIn(runtime, service, link, [{ name: 'Ana' }]);
+  const second = await page.context().newPage();
+  await second.goto(browser.address);
+  await second.getByText("You're live in another tab").waitFor();
+  await second.close();
   const isDark = vero.waitFor({ state: 'detached' });
-  await page.reload();
+  const asked = page.waitForEvent('dialog');
+  const isLoaded = page.reload();
+  await (await asked).accept();
+  await isLoaded;
   await isDark;
   await vero.waitFor();
   const menu = page.getByRole('button', { name: 'Account menu' });
