@@ -1,5 +1,6 @@
 import type { ContributionRecord, ListedInvite, PicturePublish, ProductionRecord } from '../../../bridge/production';
 import {
+  asHeardHere,
   contributionRelayId,
   contributionToRelay,
   type InviteLinks,
@@ -14,7 +15,6 @@ import {
   type RelayRecord,
   shareScreenRelay,
   slotRelayId,
-  withThoseHeard,
 } from '../remote';
 import type { StudioState } from '../runtime';
 import { reconcileGuestAudioChannels } from '../sound';
@@ -71,7 +71,7 @@ export const withFreshList = <State extends GuestState>(
 ): State => {
   const isRemoved = (id: string) => (removed?.get(id) ?? 0) > askedAt;
   const held = new Map([...state.absentGuests, ...state.relays].map((relay) => [relay.id, relay]));
-  const present = contributions.map((one) => withThoseHeard(one, held.get(contributionRelayId(one.id))));
+  const present = contributions.map((one) => asHeardHere(one, held.get(contributionRelayId(one.id))));
   const people = present
     .map((one, index) => contributionToRelay(one, production, mediaOrigin, index))
     .map((relay) => named(relay, state.guestNames[relay.id]));

@@ -143,7 +143,7 @@ const whyNoPreview = ({ status }: RelayRecord): string => {
 };
 
 /** Who cannot reach the service is lost to it after a while. A guest who is heard here has gone nowhere. */
-export const withThoseHeard = (told: ContributionRecord, held: RelayRecord | undefined): ContributionRecord =>
+export const asHeardHere = (told: ContributionRecord, held: RelayRecord | undefined): ContributionRecord =>
   told.status === 'disconnected' && !told.endedReason && held?.isHeard
     ? { ...told, status: held.contributorSelfMuted ? 'muted' : 'vero' }
     : told;
