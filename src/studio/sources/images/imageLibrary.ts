@@ -82,7 +82,6 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, can
       return;
     }
     const { fileName, filePath } = chosen;
-    // As text a picture of some megabytes would hold up the page, each time that something takes it.
     const picture = localMediaUrl(filePath);
     // The host goes by the file's name. What is no picture would become a layer that nobody can see.
     if (!(await canDecode(picture))) {

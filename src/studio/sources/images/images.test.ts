@@ -27,7 +27,7 @@ const libraryWith = (assets: Assets = {}) => {
   const items = () => listImageItems(store.getState().imageLayers, library.getState().saved);
   return { ...layers, ...actions, store, dialog, library, items };
 };
-const chosen = (filePath: string) => ({ ok: true as const, ...{ base64: '', previewUrl: '' }, fileName: '', filePath });
+const chosen = (filePath: string) => ({ ok: true as const, fileName: '', filePath });
 const filesOf = (...paths: string[]): Assets => ({
   listImages: async () => ({
     ok: true,
