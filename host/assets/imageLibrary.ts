@@ -7,7 +7,7 @@ import { contentOf, digestOf, withOrdinaryFile } from '../files/ordinaryFiles';
 import { uniqueFilePath, writeFileAtomically, writeFileInBackground } from '../files/writing';
 import { hasTooManyPixels, TOO_MANY_PIXELS } from './imageSize';
 
-/** Pictures cross to the page as text; larger ones would hold it up. */
+/** `readImage` hands a picture over as text; a larger one would hold up the page. */
 export const LARGEST_IMAGE_BYTES = 12 * 1024 * 1024;
 
 /** Beside a filter's other settings, which travel with every project. */

@@ -54,7 +54,7 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, can
     if (isOpen()) dialog.update(() => null);
   };
 
-  /** Known only while the dialog shows them. */
+  /** Listed anew each time that the dialog opens. */
   let latest = 0;
   const reload = async () => {
     const reading = ++latest;
