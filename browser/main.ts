@@ -50,7 +50,8 @@ export const startHost = async (): Promise<void> => {
   const environment = isEnvironment(__VARNELO_ENVIRONMENT__) ? __VARNELO_ENVIRONMENT__ : 'development';
   const urls = serverAddresses({ environment, env });
   const introduction = { metadata: clientMetadata({ kind: 'web', urls, os: 'web' }), headersFor: () => ({}) };
-  const clients = createServerClients({ urls, env, introduction });
+  const { mainWindow, transportTo, isGone } = createOwnPage();
+  const clients = createServerClients({ urls, env, introduction, isPageGone: isGone });
 
   const account = createAccountSession(
     createWebSession({
@@ -63,7 +64,6 @@ export const startHost = async (): Promise<void> => {
   );
 
   const bridge = createBridgeHandlers(mainWindowBridge);
-  const { mainWindow, transportTo } = createOwnPage();
   const write = (write: (line: string) => void) => (category: string, line: string) => {
     write(`[${category}] ${line}`);
     return true;

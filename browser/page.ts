@@ -11,7 +11,11 @@ type Served = {
 export const createOwnPage = () => {
   const listeners = new Map<string, Set<Listener>>();
   const gone = createSignal<[reason: string]>();
-  window.addEventListener('pagehide', () => gone.emit('pagehide'));
+  let isGone = false;
+  window.addEventListener('pagehide', () => {
+    isGone = true;
+    gone.emit('pagehide');
+  });
 
   const mainWindow = {
     isPage: () => true,
@@ -37,5 +41,5 @@ export const createOwnPage = () => {
       },
     };
   };
-  return { mainWindow, transportTo };
+  return { mainWindow, transportTo, isGone: () => isGone };
 };

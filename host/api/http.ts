@@ -7,7 +7,12 @@ export type ApiOptions = {
   params?: Record<string, unknown>;
   signal?: AbortSignal;
 };
-type Given = ApiOptions & { headers: Headers; timeoutMs: number };
+type Given = ApiOptions & {
+  headers: Headers;
+  timeoutMs: number;
+  /** A browser ends the requests of a page with it, but for these, which are small. */
+  outlivesPage?: boolean;
+};
 export type ApiAnswer = { status: number; data: unknown };
 
 const UNREACHABLE = 'The VarNelo server cannot be reached. Check your internet connection and try again.';
@@ -52,7 +57,7 @@ const contentOf = (body: unknown) => {
 
 /** One request. Every status outside 200 to 299 is a failure, which carries what the server said. */
 export const request = async (address: string, given: Given): Promise<ApiAnswer> => {
-  const { method = 'GET', headers, body, signal, timeoutMs } = given;
+  const { method = 'GET', headers, body, signal, timeoutMs, outlivesPage = false } = given;
   const ending = new AbortController();
   const timer = setTimeout(() => ending.abort(TIMED_OUT), timeoutMs);
   const cancel = () => ending.abort(CANCELLED);
@@ -71,6 +76,7 @@ export const request = async (address: string, given: Given): Promise<ApiAnswer>
       headers,
       body: contentOf(body),
       signal: ending.signal,
+      keepalive: outlivesPage,
     });
     // The time-out covers the body too: a server may send its headers and then fall silent.
     const text = await response.text();

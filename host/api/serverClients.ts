@@ -28,12 +28,21 @@ export type Introduction = {
   headersFor: (server: 'user' | 'media' | 'relay') => Record<string, string>;
 };
 
-type Given = { urls: ServerAddresses; env: NodeJS.ProcessEnv; introduction: Introduction };
+type Given = {
+  urls: ServerAddresses;
+  env: NodeJS.ProcessEnv;
+  introduction: Introduction;
+  /** For a host that ends with its page: what it says last has to arrive. */
+  isPageGone?: () => boolean;
+};
 
 /** The host's one way to the servers. No caller builds an address or a header of its own. */
-export const createServerClients = ({ urls, env, introduction }: Given) => {
+export const createServerClients = ({ urls, env, introduction, isPageGone = () => false }: Given) => {
   const userTimeoutMs = Number(env.VARNELO_USER_API_TIMEOUT);
   const mediaTimeoutMs = Number(env.VARNELO_MEDIA_API_TIMEOUT);
+
+  const ask = (address: string, given: Parameters<typeof request>[1]) =>
+    request(address, { ...given, outlivesPage: isPageGone() });
 
   const commonHeaders = (token?: string) => ({
     Accept: 'application/json',
@@ -60,7 +69,7 @@ export const createServerClients = ({ urls, env, introduction }: Given) => {
   const keyFrom = (base: string, headers: () => Record<string, string>, emptyMessage: string): ServerKey =>
     createServerKey(async () => {
       const given = { headers: new Headers(headers()), timeoutMs: userTimeoutMs || SHORT_MS };
-      return (await request(joinAddress(base, KEY_PATH), given)).data;
+      return (await ask(joinAddress(base, KEY_PATH), given)).data;
     }, emptyMessage);
   const getAndCacheVarNeloKey = keyFrom(
     urls.serverUrlUser,
@@ -84,7 +93,7 @@ export const createServerClients = ({ urls, env, introduction }: Given) => {
     const send = (key?: string) => {
       const headers = new Headers(getUserApiHeaders(token, key));
       for (const [name, value] of Object.entries(extra)) headers.set(name, value);
-      return request(joinAddress(urls.serverUrlUser, path, options.params), { ...options, headers, timeoutMs });
+      return ask(joinAddress(urls.serverUrlUser, path, options.params), { ...options, headers, timeoutMs });
     };
     if (skipVarNeloKey || path === KEY_PATH) return send();
     const key = await getAndCacheVarNeloKey();
@@ -110,7 +119,7 @@ export const createServerClients = ({ urls, env, introduction }: Given) => {
     if (!urls.oauthRelayServerUrl)
       return { status: 0, data: { message: 'The secure VarNelo OAuth relay is not configured.' } };
     const send = async (force: boolean) =>
-      request(joinAddress(urls.oauthRelayServerUrl, path, options.params), {
+      ask(joinAddress(urls.oauthRelayServerUrl, path, options.params), {
         ...options,
         headers: new Headers(getOAuthRelayApiHeaders(await getAndCacheOAuthRelayVarNeloKey({ force }))),
         timeoutMs: userTimeoutMs || LONG_MS,
@@ -132,7 +141,7 @@ export const createServerClients = ({ urls, env, introduction }: Given) => {
     { token, timeoutMs, ...options }: ApiOptions & { token?: string; timeoutMs?: number } = {},
   ): Promise<ApiAnswer> => {
     if (!urls.serverUrlMedia) throw new ApiFailure('The VarNelo media server is not configured.');
-    return request(joinAddress(urls.serverUrlMedia, path, options.params), {
+    return ask(joinAddress(urls.serverUrlMedia, path, options.params), {
       ...options,
       headers: new Headers(getMediaApiHeaders(token)),
       timeoutMs: timeoutMs ?? (mediaTimeoutMs || LONG_MS),
