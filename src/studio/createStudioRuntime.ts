@@ -16,7 +16,7 @@ import { createContributor, useContributor } from './contributor';
 import { createDestinations, useDestinations } from './destinations';
 import { createVeroDiagnostics, useVeroDiagnostics } from './editor';
 import { createFeeds, useFeeds } from './feeds';
-import { createGuests, hasReceivingGuests, useGuests } from './guests';
+import { createGuests, hasReceivingGuests, letGuestsHear, useGuests } from './guests';
 import { createHandleRequests, useHandleRequests } from './handle';
 import { createLogs, installProfiles, useEventLog } from './logs';
 import { createMedia, useMedia } from './media';
@@ -416,6 +416,7 @@ export const createStudioRuntime = ({
   atEnd(reportSession(store, bridge.updates, window));
   const isSeen = (state: StudioState) => isBroadcasting(state) || isContributing(state) || hasReceivingGuests(state);
   atEnd(watch(store, isSeen, reportStudioTabVero));
+  if (capabilities.runtime === 'web') atEnd(letGuestsHear({ store, tapMaster: sound.tapMaster, notices }));
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));
   if (stopHostLog) atEnd(stopHostLog);
 

@@ -21,6 +21,7 @@ export { BroadcastRecovery } from './surfaces/BroadcastRecovery';
 export { DestinationsMonitor } from './surfaces/DestinationsMonitor';
 export { ReadyCheck } from './surfaces/ReadyCheck';
 export { StreamHealth } from './surfaces/StreamHealth';
+export { awaitSound, HEARD_AGAIN, type HeldSound } from './takeover/awaitSound';
 export {
   askForInterrupted,
   type Interrupted,

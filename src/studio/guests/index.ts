@@ -9,6 +9,7 @@ export { CameraOffNotice } from './notices/CameraOffNotice';
 export { GuestFace } from './notices/GuestFace';
 export { JoinRequest } from './notices/JoinRequest';
 export { ShareRequest } from './notices/ShareRequest';
+export { letGuestsHear } from './onAir/heldSound';
 export { keepConnected } from './onAir/keepConnected';
 export { hasReceivingGuests } from './onAir/receivers';
 export { oneMore } from './oneMore';
