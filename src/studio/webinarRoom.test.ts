@@ -63,6 +63,18 @@ test('however often the link is asked for, one room opens with one link, which n
   expect([link(), store.getState().remoteInvite?.id]).toEqual(['https://a.test/i1', 'i2']);
 });
 
+test('the next room has a link of its own: that of the last one ends a day after it was made', async () => {
+  const { room, link } = await openWebinar();
+  const copy = () => room.actions.copyInvite().catch(() => {});
+  await copy();
+  room.actions.requestLeave();
+  await room.actions.answerQuestion();
+  expect(link()).toBe('');
+  await copy();
+  await settle();
+  expect(link()).toBe('https://a.test/i2');
+});
+
 test('what the service refuses has not happened: the room stays, and the question says why', async () => {
   const { room, world, system, comeIn, store } = await openWebinar();
   await room.actions.copyInvite().catch(() => {});

@@ -37,12 +37,14 @@ type Given = {
 /** A planned webinar has its link from the plan. */
 const plannedLinkId = (productionId: string): string => `room:${productionId}`;
 
-const isForEverybody = (relay: RelayRecord, productionId: string): boolean =>
+const isForEverybody = (relay: RelayRecord, productionId: string | undefined): boolean =>
   isInviteSlot(relay) &&
   relay.productionId === productionId &&
   relay.inviteWebinarRole === 'attendee' &&
   relay.inviteStatus !== 'revoked' &&
   relay.inviteStatus !== 'expired';
+
+const expiryOf = ({ inviteExpiresAt = '' }: RelayRecord): number => Date.parse(inviteExpiresAt) || 0;
 
 /** How many people would be sent home. */
 export const countGuests = ({ relays }: Pick<StudioState, 'relays'>): number => relays.filter(isPresent).length;
@@ -53,17 +55,22 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
   const { actions, links } = guests;
   let opening: Promise<void> | undefined;
 
-  /** The link for everybody; empty while there is none. */
-  const linkOf = ({ relays, remoteProduction }: StudioState): string => {
-    const id = remoteProduction?.id ?? '';
-    const slot = relays.find((relay) => isForEverybody(relay, id) && relay.inviteUrl);
-    return slot?.inviteUrl || (id && links.read(plannedLinkId(id))?.universalLink) || '';
+  const plannedLinkOf = ({ remoteProduction }: StudioState): string =>
+    links.read(plannedLinkId(remoteProduction?.id ?? ''))?.universalLink ?? '';
+  /** The link for everybody, which leads in while the doors are open; empty while there is none. */
+  const linkOf = (state: StudioState): string => {
+    if (!isWebinarOpen(state)) return '';
+    const slots = state.relays.filter((relay) => isForEverybody(relay, state.remoteProduction?.id) && relay.inviteUrl);
+    const [newest] = slots.sort((a, b) => expiryOf(b) - expiryOf(a));
+    return newest?.inviteUrl || plannedLinkOf(state);
   };
 
   const open = async () => {
     const { entry } = settings.store.getState();
+    const wasOpen = isWebinarOpen(store.getState());
     await actions.configureWebinar({ state: 'open', ...entry, attendeesCanCamera: false });
-    if (linkOf(store.getState())) return;
+    // A link works for a day: that of yesterday's room would end in the middle of today's.
+    if ((wasOpen ? linkOf : plannedLinkOf)(store.getState())) return;
     await actions.createRemoteCameraSlot({
       ...{ name: 'Webinar', role: 'guest', webinarRole: 'attendee', maxUses: MOST_GUESTS },
       ...{ requireVarNeloAuth: false, allowBackstageChat: true, reserveSeats: false },
