@@ -405,6 +405,7 @@ export const createStudioRuntime = ({
     ...{ store, bridge, token, storage, page: window },
     userId: stableAccountId(session.user),
     onAir: () => program.onAir.getState().composition,
+    webinarLayout: () => webinar.settings.getState().layout,
     isLoadingPreset: () => projects.store.getState().busy,
     hasFocusBeside: windows.hasFocus,
   });
