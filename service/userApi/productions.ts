@@ -61,10 +61,9 @@ export const productionRoutes = ({ signIns, productions, rooms, mediaAddress }: 
 
     'GET productions/:productionId/contributions': (call) => {
       const { production } = own(call);
-      const present = contributions.of(production.id).filter(({ endReason }) => !endReason);
       return {
         ...shownProduction(call, production),
-        contributions: present.map(shownContribution),
+        contributions: contributions.listed(production).map(shownContribution),
         ...(isRoomOpen(production) && { picturePublish: streams.forAudience(production.id, mediaAddress) }),
       };
     },

@@ -28,8 +28,8 @@ const openRoom = async (settings = {}) => {
   const people = async () => asList((await ask('GET', `productions/${id}/contributions`)).body.contributions);
   return { id, room, code: asFields(invited.body.invite).code, people };
 };
-const join = async (code: unknown, label = 'Ana') => {
-  const token = await newAccount();
+const join = async (code: unknown, label = 'Ana', known = '') => {
+  const token = known || (await newAccount());
   const { status, body } = await ask(
     'POST',
     'productions/contributions/join',
@@ -63,6 +63,19 @@ test('the doors: closed before the opening, with or without a waiting room, and 
   expect(await join(code, 'Cy')).toMatchObject({ status: 409, message: expect.stringContaining('not open yet') });
   const { production, picturePublish } = (await ask('GET', `productions/${id}/contributions`)).body;
   expect([production, picturePublish]).toMatchObject([{ webinar: { enabled: false, openedAt: null } }, undefined]);
+});
+
+test('whom the host has declined stays in their list, and comes in at once when they think better of it', async () => {
+  const { id, code, people } = await openRoom();
+  const ana = await join(code);
+  const decide = (given: object) => ask('PATCH', `productions/${id}/contributions/${ana.id}/admission`, given);
+  await decide({ status: 'declined', declineFor: 'webinar' });
+  expect(await people()).toMatchObject([{ admissionStatus: 'declined', status: 'disconnected' }]);
+  expect((await join(code, 'Ana', ana.token)).status).toBe(403);
+  await decide({ status: 'approved' });
+  expect(await people()).toEqual([]);
+  await join(code, 'Ana', ana.token);
+  expect(await people()).toMatchObject([{ admissionStatus: 'approved' }]);
 });
 
 test('a microphone that the host has closed opens when the host asks for it, or the guest may open it', async () => {

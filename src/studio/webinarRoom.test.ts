@@ -3,6 +3,7 @@ import { patch } from '../store';
 import { createTestProduction } from './guests/testProduction';
 import type { StudioSystem } from './runtime';
 import { withSystem } from './systems';
+import { groupParticipants } from './webinar/people/participants';
 import { createPeopleActions } from './webinar/people/peopleActions';
 import { createRoom } from './webinar/room/createRoom';
 import { createWebinarSettings } from './webinar/settings';
@@ -155,6 +156,19 @@ test('one press undoes all that the host has closed, and a refusal stands with t
   people.makeCohost('production:ana');
   await settle();
   expect(relay('ana')).toMatchObject({ webinarError: 'Ana has left.', webinarRole: 'attendee' });
+});
+
+test('whom the host has turned away stays in the list of people, and may come in after all', async () => {
+  const { people, comeIn, change, store } = await openWebinar();
+  const blocked = () => groupParticipants(store.getState().relays, () => false).blocked.map(({ name }) => name);
+  await comeIn('ana', { admissionStatus: 'pending' });
+  people.deny('production:ana');
+  await change('ana', { status: 'disconnected' });
+  const { absentGuests, remoteSources, channels } = store.getState();
+  expect([blocked(), absentGuests, remoteSources, Object.keys(channels)]).toEqual([['ana'], [], [], ['Mic', 'Master']]);
+  people.admit('production:ana');
+  await settle();
+  expect(blocked()).toEqual([]);
 });
 
 test('whoever wants to share their screen is asked about for a minute', async () => {

@@ -7,6 +7,7 @@ import {
   isGuestGone,
   isInviteSlot,
   isSharedScreen,
+  isTurnedAway,
   keepUnchanged,
   mergeInviteLinks,
   mergeServerRelay,
@@ -76,7 +77,7 @@ export const withFreshList = <State extends GuestState>(
   const listedGuests = [...people, ...screens]
     .filter(({ id }) => !isRemoved(id))
     .map((relay) => keepUnchanged(held.get(relay.id), mergeServerRelay(held.get(relay.id), relay, askedAt)));
-  const guests = listedGuests.filter((relay) => !isGuestGone(relay));
+  const guests = listedGuests.filter((relay) => !isGuestGone(relay) || isTurnedAway(relay));
 
   const offered = invites.filter(({ id }) => !isRemoved(slotRelayId(production.id, id)));
   const slots = offered

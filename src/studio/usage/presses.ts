@@ -2,7 +2,7 @@ import type { ParticipantChange } from '../../../bridge/production';
 import { useBroadcast } from '../broadcast';
 import { useCapture } from '../capture';
 import { useChat } from '../chat';
-import type { CanvasSource, DrawnOverlayKey } from '../composition';
+import { type CanvasSource, type DrawnOverlayKey, ownCameraOf } from '../composition';
 import { useContributor } from '../contributor';
 import { useDestinations } from '../destinations';
 import { useGuests } from '../guests';
@@ -188,6 +188,11 @@ const RESULTS = new Map([
         name: 'webinar.invited',
         props: { role: 'attendee', autoApprove: false, named: false },
       },
+    toggleHostCamera: ({ before, after }) => {
+      const on = ownCameraOf(after) !== undefined;
+      const isChanged = before.cameraSources.length > 0 && on !== (ownCameraOf(before) !== undefined);
+      return isChanged && { name: 'source.toggled', props: { kind: 'camera', on } };
+    },
     bringOnStage: participantChanged({ role: 'speaker' }),
     moveToAttendees: participantChanged({ role: 'attendee', closeMic: true }),
     makeCohost: participantChanged({ role: 'cohost' }),

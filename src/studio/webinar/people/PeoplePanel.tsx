@@ -120,7 +120,7 @@ const Blocked = ({ people }: { people: readonly Participant[] }) => {
     <Group title={`Blocked · ${people.length}`}>
       {people.map((person) => (
         <PersonRow key={person.id} person={person} sub="Denied">
-          <Button size="s" onClick={() => admit(person.id)}>
+          <Button size="s" data-tip="They come in when they ask again" onClick={() => admit(person.id)}>
             Approve
           </Button>
         </PersonRow>
