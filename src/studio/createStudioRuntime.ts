@@ -270,7 +270,7 @@ export const createStudioRuntime = ({
   const webinar = open(
     useWebinar,
     createWebinar({
-      ...{ store, guests, notices, storage, canvas },
+      ...{ store, guests, notices, storage, canvas, addLog },
       captured: feeds.sources,
       levels: sound.levels,
       page: window,

@@ -35,7 +35,7 @@ const openWebinar = async () => {
   });
   return {
     ...studio,
-    room,
+    ...{ room, switchSystem },
     people: createPeopleActions({ store, guests }),
     link: () => room.linkOf(store.getState()),
     system: () => store.getState().system,
@@ -65,15 +65,31 @@ test('however often the link is asked for, one room opens with one link, which n
 });
 
 test('the next room has a link of its own: that of the last one ends a day after it was made', async () => {
-  const { room, link } = await openWebinar();
+  const { room, link, switchSystem } = await openWebinar();
   const copy = () => room.actions.copyInvite().catch(() => {});
   await copy();
   room.actions.requestLeave();
   await room.actions.answerQuestion();
   expect(link()).toBe('');
+  switchSystem('varbinar');
   await copy();
   await settle();
   expect(link()).toBe('https://a.test/i2');
+});
+
+test('doors that open late are closed again behind a host who has left', async () => {
+  const { room, world, system, store, countOf } = await openWebinar();
+  const held: (() => void)[] = [];
+  world.held.set('configureWebinar', held);
+  void room.actions.copyInvite();
+  await settle();
+  room.actions.requestLeave();
+  world.held.clear();
+  for (const arrives of held) arrives();
+  await settle();
+  expect([system(), store.getState().remoteProduction?.webinar?.state, countOf('createInvite')]).toEqual([
+    ...['studio', 'closed', 0],
+  ]);
 });
 
 test('what the service refuses has not happened: the room stays, and the question says why', async () => {

@@ -6,6 +6,7 @@ import type { Sound } from '../sound';
 import { followRoom } from './agenda/followRoom';
 import { createRoomChat, type TalkView } from './chat/createRoomChat';
 import { createCameraKey, type HostCameras } from './people/hostCamera';
+import { logPeople } from './people/logPeople';
 import { followMicSlots } from './people/micSlots';
 import { createPeopleActions } from './people/peopleActions';
 import { createPlans } from './plans/createPlans';
@@ -26,6 +27,7 @@ type Given = StageNeeds & {
   storage: Storage;
   notices: Pick<Notices, 'showNoticeModal'>;
   levels: Pick<Sound['levels'], 'activity'>;
+  addLog: (line: string) => void;
 };
 
 /** A webinar: one link for up to a hundred people, who see and hear the show, write, ask and raise their hands. */
@@ -43,6 +45,7 @@ export const createWebinar = (given: Given) => {
   };
   const stops = [
     followMicSlots(store),
+    logPeople(store, given.addLog),
     followRoom(store, settings),
     followTalking({ ...given, ask: guests.ask, setTalking: stage.actions.setTalking }),
     watch(store, ({ system }) => system, readPlans),

@@ -54,6 +54,7 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
   const room = createStore<RoomState>({ isOpening: false, question: null, isAnswering: false, error: '' });
   const { actions, links } = guests;
   let opening: Promise<void> | undefined;
+  const hasLeft = () => store.getState().system === 'studio';
 
   const plannedLinkOf = ({ remoteProduction }: StudioState): string =>
     links.read(plannedLinkId(remoteProduction?.id ?? ''))?.universalLink ?? '';
@@ -70,7 +71,7 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
     const wasOpen = isWebinarOpen(store.getState());
     await actions.configureWebinar({ state: 'open', ...entry, attendeesCanCamera: false });
     // A link works for a day: that of yesterday's room would end in the middle of today's.
-    if ((wasOpen ? linkOf : plannedLinkOf)(store.getState())) return;
+    if (hasLeft() || (wasOpen ? linkOf : plannedLinkOf)(store.getState())) return;
     await actions.createRemoteCameraSlot({
       ...{ name: 'Webinar', role: 'guest', webinarRole: 'attendee', maxUses: MOST_GUESTS },
       ...{ requireVarNeloAuth: false, allowBackstageChat: true, reserveSeats: false },
@@ -87,6 +88,15 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
     return opening;
   };
 
+  /** The host has gone back to the Studio, and doors that were just being opened must not stay open without them. */
+  const closeBehind = async () => {
+    await opening?.catch(() => {});
+    if (!hasLeft()) return;
+    await actions.closeWebinarRoom().catch((failure) => {
+      const text = wordsOf(failure, 'The service did not answer. Try again.');
+      if (isWebinarOpen(store.getState())) notices.showNoticeModal({ title: 'The webinar is still open', text });
+    });
+  };
   const leave = async () => {
     const blocker = switchBlockerOf(store.getState());
     if (blocker) throw new Error(blocker);
@@ -103,6 +113,7 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
       /** Puts the link on the clipboard, and opens the room first when it is closed. Fails with the reason. */
       copyInvite: async (): Promise<void> => {
         await ensureOpen();
+        if (hasLeft()) return;
         await copyTextToClipboard(linkOf(store.getState()));
       },
       /** What holds for all: shown when it is so, and kept for the next room. */
@@ -126,7 +137,7 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
       requestEnd: () => ask({ about: 'end' }),
       requestLeave: () => {
         if (isWebinarOpen(store.getState())) return ask({ about: 'leave' });
-        if (switchSystem('studio')) void actions.closeWebinarRoom().catch(() => {});
+        if (switchSystem('studio')) void closeBehind();
       },
       requestCancel: (plan: PlannedWebinar) => ask({ about: 'cancel', plan }),
       dropQuestion: () => patch(room, { question: null }),
