@@ -103,6 +103,12 @@ test('what the service refuses has not happened: the room stays, and the questio
     expect(room.store.getState()).toMatchObject({ error: 'The service is away.', question: {}, isAnswering: false });
     expect([system(), store.getState().remoteProduction?.webinar?.state]).toEqual(['varbinar', 'open']);
   }
+  room.actions.requestEnd();
+  const answered = room.actions.answerQuestion();
+  room.actions.dropQuestion();
+  await answered;
+  expect(store.getState().noticeModal).toMatchObject({ text: 'The service is away.' });
+
   room.actions.requestCancel({ production: { id: 'x' }, link: null });
   await room.actions.answerQuestion();
   expect(room.store.getState()).toMatchObject({ error: 'The service is away.', question: { about: 'cancel' } });

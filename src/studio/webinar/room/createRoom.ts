@@ -152,7 +152,10 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
           patch(room, { isAnswering: false, question: null });
           plansChanged();
         } catch (failure) {
-          patch(room, { isAnswering: false, error: wordsOf(failure, 'The service did not answer. Try again.') });
+          const error = wordsOf(failure, 'The service did not answer. Try again.');
+          patch(room, { isAnswering: false, error });
+          const title = question.about === 'cancel' ? 'The webinar was not called off' : 'The webinar is still open';
+          if (room.getState().question !== question) notices.showNoticeModal({ title, text: error });
         }
       },
 
