@@ -64,17 +64,20 @@ test('however often the link is asked for, one room opens with one link, which n
   expect([link(), store.getState().remoteInvite?.id]).toEqual(['https://a.test/i1', 'i2']);
 });
 
-test('the next room has a link of its own: that of the last one ends a day after it was made', async () => {
-  const { room, link, switchSystem } = await openWebinar();
+test('the next room begins anew: with a link for its own day, and nobody on stage unasked', async () => {
+  const { room, link, switchSystem, store } = await openWebinar();
+  const isMeeting = () => store.getState().remoteProduction?.webinar?.everyoneOnStage;
   const copy = () => room.actions.copyInvite().catch(() => {});
   await copy();
+  await room.actions.setMeetingMode(true);
+  expect(isMeeting()).toBe(true);
   room.actions.requestLeave();
   await room.actions.answerQuestion();
   expect(link()).toBe('');
   switchSystem('varbinar');
   await copy();
   await settle();
-  expect(link()).toBe('https://a.test/i2');
+  expect([link(), isMeeting()]).toEqual(['https://a.test/i2', false]);
 });
 
 test('doors that open late are closed again behind a host who has left', async () => {

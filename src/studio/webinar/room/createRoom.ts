@@ -14,6 +14,9 @@ const MOST_GUESTS = 99;
 export const OPENS_ROOM = 'Create the invite link to open the room';
 const LINK_KEPT_MS = 24 * 60 * 60_000;
 
+/** Decided for people who have gone: nobody who comes to the next room is on its stage unasked. */
+const LAST_ROOM_OVER = { everyoneOnStage: false, micsLocked: false };
+
 export type RoomQuestion = { about: 'end' } | { about: 'leave' } | { about: 'cancel'; plan: PlannedWebinar };
 export type RoomState = {
   isOpening: boolean;
@@ -69,7 +72,10 @@ export const createRoom = ({ store, guests, settings, switchSystem, cancelPlan, 
   const open = async () => {
     const { entry } = settings.store.getState();
     const wasOpen = isWebinarOpen(store.getState());
-    await actions.configureWebinar({ state: 'open', ...entry, attendeesCanCamera: false });
+    await actions.configureWebinar({
+      ...{ state: 'open', ...entry, attendeesCanCamera: false },
+      ...(!wasOpen && LAST_ROOM_OVER),
+    });
     // A link works for a day: that of yesterday's room would end in the middle of today's.
     if (hasLeft() || (wasOpen ? linkOf : plannedLinkOf)(store.getState())) return;
     await actions.createRemoteCameraSlot({
