@@ -183,6 +183,21 @@ test('one press undoes all that the host has closed, and a refusal stands with t
   expect(relay('ana')).toMatchObject({ webinarError: 'Ana has left.', webinarRole: 'attendee' });
 });
 
+test('of two decisions about somebody the later one holds, however long the first one travels', async () => {
+  const { people, comeIn, relay, world } = await openWebinar();
+  await comeIn('ana');
+  const held: (() => void)[] = [];
+  world.held.set('setParticipantWebinar', held);
+  people.makeCohost('production:ana');
+  await settle();
+  world.held.clear();
+  people.bringOnStage('production:ana');
+  await settle();
+  for (const arrives of held) arrives();
+  await settle();
+  expect(relay('ana')?.webinarRole).toBe('speaker');
+});
+
 test('whom the host has turned away stays in the list of people, and may come in after all', async () => {
   const { people, comeIn, change, store } = await openWebinar();
   const blocked = () => groupParticipants(store.getState().relays, () => false).blocked.map(({ name }) => name);
