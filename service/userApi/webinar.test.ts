@@ -150,6 +150,17 @@ test('what people write, ask and send reaches host and guests, who hear of it at
   expect((await ask('GET', `${room}/reactions`)).body).toMatchObject({ counts: { clap: 1 }, recent: [{}] });
 });
 
+test('people in the room read what the destinations write, for as long as the host wants it', async () => {
+  const { id, room, code } = await openRoom({ waitingRoom: false });
+  const ana = await join(code);
+  const read = async () => asList((await ana.say('GET', '/chat')).body.messages);
+  const comments = [{ externalId: 'a', platform: 'twitch', type: 'comment', authorName: 'Kim', text: 'Hi' }];
+  await ask('POST', `productions/${id}/vero-comments`, { comments });
+  expect(await read()).toMatchObject([{ body: 'Hi', sender: { name: 'Kim (twitch)' } }]);
+  await ask('PATCH', room, { audienceSeesVero: false });
+  expect(await read()).toEqual([]);
+});
+
 test('a planned webinar waits beside the usual production, and is the open one only while its doors are', async () => {
   const usual = await openProduction();
   const scheduledFor = new Date(Date.now() + 3 * 24 * 60 * 60_000).toISOString();
