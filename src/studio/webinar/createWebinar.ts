@@ -24,10 +24,10 @@ type Given = StageNeeds & {
   switchSystem: (system: StudioSystem) => boolean;
   token: () => string;
   userId: string;
+  addLog: (line: string) => void;
   storage: Storage;
   notices: Pick<Notices, 'showNoticeModal'>;
   levels: Pick<Sound['levels'], 'activity'>;
-  addLog: (line: string) => void;
 };
 
 /** A webinar: one link for up to a hundred people, who see and hear the show, write, ask and raise their hands. */
