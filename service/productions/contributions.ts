@@ -27,6 +27,10 @@ const oneOf = <Word extends string>(words: readonly Word[], given: unknown, refu
 
 type Given = { store: Store; accounts: Accounts; invites: Invites; presence: Presence; streams: Streams };
 
+/** Who was turned away from an earlier webinar of this host may come to the next. */
+const isOfThisRoom = ({ createdAt }: Contribution, { webinar }: Production): boolean =>
+  Boolean(webinar?.openedAt) && createdAt >= (webinar?.openedAt ?? '');
+
 /** The host has let them in after all, when their program had already gone. */
 const isForgiven = (last: Contribution | undefined): boolean =>
   last?.endReason === 'declined' && last.admissionStatus === 'approved';
@@ -67,7 +71,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
     const earlier = of(production.id).filter(({ userId }) => userId === account.id);
     if (earlier.some(({ inviteId, endReason }) => inviteId === invite.id && endReason === 'revoked'))
       throw new Refusal(403, 'The host has removed you. Ask for a new invite.', { code: 'INVITE_FORBIDDEN' });
-    if (earlier.some(({ declinedForGood }) => declinedForGood))
+    if (earlier.some((one) => one.declinedForGood && isOfThisRoom(one, production)))
       throw new Refusal(403, 'The host has declined your request to join.', { code: 'INVITE_FORBIDDEN' });
     if (status === 'used' && !findPlace(invite, account, deviceId))
       throw new Refusal(409, 'This invite is already in use. Ask the host for a new one.', { code: 'INVITE_USED' });
@@ -93,13 +97,14 @@ export const createContributions = ({ store, accounts, invites, presence, stream
   return {
     of,
     /** Those who are there, and of a webinar also whom its host has turned away, until they ask again. */
-    listed: ({ id }: Production): Contribution[] => {
-      const all = of(id);
+    listed: (production: Production): Contribution[] => {
+      const all = of(production.id);
       const newest = new Map(all.map((one) => [one.userId, one]));
       const isTurnedAway = (one: Contribution) =>
-        one.webinar &&
+        isOfThisRoom(one, production) &&
         one.endReason === 'declined' &&
         one.admissionStatus === 'declined' &&
+        one.webinar &&
         newest.get(one.userId) === one;
       return all.filter((one) => !one.endReason || isTurnedAway(one));
     },
@@ -116,7 +121,9 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       const client = asText(given.client);
       const place = findPlace(invite, account, deviceId);
       const earlier = of(production.id).filter(({ userId }) => userId === account.id);
-      const declined = earlier.filter(({ endReason }) => endReason === 'declined');
+      const declined = earlier.filter(
+        (one) => one.endReason === 'declined' && (!one.webinar || isOfThisRoom(one, production)),
+      );
       const autoApproved = letsIn(invite);
       const contribution = place
         ? change(place, { deviceId, label, sourceType, client })

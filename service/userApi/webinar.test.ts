@@ -66,13 +66,22 @@ test('the doors: closed before the opening, with or without a waiting room, and 
 });
 
 test('whom the host has declined stays in their list, and comes in at once when they think better of it', async () => {
-  const { id, code, people } = await openRoom();
+  const { id, room, code, people } = await openRoom();
   const ana = await join(code);
-  const decide = (given: object) => ask('PATCH', `productions/${id}/contributions/${ana.id}/admission`, given);
+  const decide = (given: object, who = ana.id) =>
+    ask('PATCH', `productions/${id}/contributions/${who}/admission`, given);
   await decide({ status: 'declined', declineFor: 'webinar' });
   expect(await people()).toMatchObject([{ admissionStatus: 'declined', status: 'disconnected' }]);
   expect((await join(code, 'Ana', ana.token)).status).toBe(403);
-  await decide({ status: 'approved' });
+  // The next webinar is another one.
+  await ask('PATCH', room, { state: 'closed' });
+  await ask('PATCH', room, { state: 'open' });
+  expect(await people()).toEqual([]);
+  const again = await join(code, 'Ana', ana.token);
+  expect(await people()).toMatchObject([{ admissionStatus: 'pending', askedAgain: 0 }]);
+
+  await decide({ status: 'declined' }, again.id);
+  await decide({ status: 'approved' }, again.id);
   expect(await people()).toEqual([]);
   await join(code, 'Ana', ana.token);
   expect(await people()).toMatchObject([{ admissionStatus: 'approved' }]);
