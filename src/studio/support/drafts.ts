@@ -71,7 +71,8 @@ export const createDrafts = () => {
     /** For words that their ticket takes no more. What is written there already stays. */
     moveToNewTicket: (key: string) => {
       const { message, shots } = read(key);
-      if (read(NEW_TICKET).message || !message) return;
+      const begun = read(NEW_TICKET);
+      if (!message || begun.message || begun.shots.length > 0) return;
       store.update(({ written: { [key]: _moved, ...written }, form }) => ({
         written: { ...written, [NEW_TICKET]: { ...EMPTY, message, shots } },
         form,
