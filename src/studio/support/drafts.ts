@@ -17,8 +17,9 @@ export type Draft = {
   unanswered?: Attempt | undefined;
 };
 export type TicketForm = {
-  fullName: string;
-  email: string;
+  /** Nothing until the operator types it. */
+  fullName?: string | undefined;
+  email?: string | undefined;
   category: string;
   product: TicketProduct;
   includesDetails: boolean;
@@ -29,9 +30,7 @@ export type TicketForm = {
 export const NEW_TICKET = 'new';
 
 const EMPTY: Draft = { message: '', shots: [], isBusy: false, error: '' };
-const EMPTY_FORM: TicketForm = {
-  ...{ fullName: '', email: '', category: '', product: 'Desktop / Studio', includesDetails: true, errors: {} },
-};
+const EMPTY_FORM: TicketForm = { category: '', product: 'Desktop / Studio', includesDetails: true, errors: {} };
 
 const release = (shots: readonly Screenshot[]) => {
   for (const { url } of shots) URL.revokeObjectURL(url);
