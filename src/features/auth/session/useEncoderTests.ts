@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react';
 
 /** A host that does not answer keeps nobody from working. */
 const LONGEST_MS = 11_000;
-/** A host that tests says so at once. The Studio would open before it, and go again. */
-const NEWS_WITHIN_MS = 300;
+/** The host answers at once when it has nothing to test, and says after a second that its tests take longer. */
+const NEWS_WITHIN_MS = 1500;
 
 type EncoderTests = 'asked' | 'testing' | 'over';
 
@@ -29,7 +29,8 @@ export const useEncoderTests = (isWanted: boolean): EncoderTests => {
     };
     const limit = setTimeout(end, LONGEST_MS);
     const patience = setTimeout(() => setState((now) => (now === 'asked' ? 'over' : now)), NEWS_WITHIN_MS);
-    const stopListening = hardware.onPreparing?.(() => setState('testing'));
+    // A Studio that has opened stays.
+    const stopListening = hardware.onPreparing?.(() => setState((now) => (now === 'asked' ? 'testing' : now)));
     hardware.prepare().then(end, end);
     return stop;
   }, [isWanted]);
