@@ -4,12 +4,12 @@ import type { EncoderPreparation, HardwareStatus } from '../../../bridge/hardwar
 import { messageOf } from '../../../bridge/reading';
 import { createDeferred } from '../../../shell/index';
 import type { Shared } from '../../shared';
-import { HARDWARE_ENCODERS } from '../stream/encoderArguments';
+import { HARDWARE_ENCODERS, SOFTWARE_ENCODER } from '../stream/encoderArguments';
 import type { ChosenEncoder } from '../stream/prepare';
 import { parseResolution } from '../stream/streamArguments';
 import { compareWithSoftware } from './acceptance';
 import { createKeptVerdicts, readCards } from './keptVerdicts';
-import { candidatesLine, passedOf, type Selection, SOFTWARE, type Verdict } from './selection';
+import { candidatesLine, passedOf, type Selection, type Verdict } from './selection';
 import { PIXEL_VARIANTS } from './testArguments';
 import { linesOf, testEncoder } from './testEncoder';
 import { createTestRuns, type RunTest } from './testRun';
@@ -27,7 +27,7 @@ type Given = Pick<Shared, 'findMediaTools' | 'profileFolder' | 'env'> & {
 };
 
 const forcedBy = ({ VARNELO_FORCE_ENCODER = '' }: NodeJS.ProcessEnv): string | undefined =>
-  [SOFTWARE, ...HARDWARE_ENCODERS].find((encoder) => encoder === VARNELO_FORCE_ENCODER.trim());
+  [SOFTWARE_ENCODER, ...HARDWARE_ENCODERS].find((encoder) => encoder === VARNELO_FORCE_ENCODER.trim());
 
 /** Those that an FFmpeg was built with, the preferred first. Whether the computer has them is another question. */
 export const listedEncoders = (listing: string): string[] =>
@@ -47,16 +47,16 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
   let isGivenUp = false;
   let running: { stop: AbortController; done: Promise<void> } | undefined;
   let preparation: Promise<EncoderPreparation> | undefined;
-  if (forced && forced !== SOFTWARE)
+  if (forced && forced !== SOFTWARE_ENCODER)
     verdicts.set(forced, { variant: PIXEL_VARIANTS[forced]?.[0], isCapable: true, source: 'override' });
 
   const hasPassed = (encoder: string) => verdicts.get(encoder)?.variant !== undefined;
   const best = (): Selection => {
     const [first] = passedOf(verdicts);
     if (first) return first;
-    if (forced) return { encoder: SOFTWARE, source: 'override', reason: `forced ${SOFTWARE}` };
+    if (forced) return { encoder: SOFTWARE_ENCODER, source: 'override', reason: `forced ${SOFTWARE_ENCODER}` };
     const reason = isComplete ? 'no verified hardware encoder' : 'not yet verified';
-    return { encoder: SOFTWARE, source: 'fallback', reason };
+    return { encoder: SOFTWARE_ENCODER, source: 'fallback', reason };
   };
 
   const list = async (run: RunTest) => {
@@ -67,7 +67,7 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
     const has = (encoder: string) => listed.includes(encoder);
     tell(
       `[ffmpeg:encoder] (warm) available nvenc=${has('h264_nvenc')} qsv=${has('h264_qsv')} amf=${has('h264_amf')} ` +
-        `x264=${/\blibx264\b/i.test(stdout)}; preferred=${listed[0] ?? SOFTWARE}; ` +
+        `x264=${/\blibx264\b/i.test(stdout)}; preferred=${listed[0] ?? SOFTWARE_ENCODER}; ` +
         `detectionMs=${Math.round(performance.now() - beganAt)}`,
     );
     return { listed, version };
@@ -153,7 +153,7 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
     const timedOut = await Promise.race([limit.promise, known]);
     isOver = true;
     const { encoder, reason, source: origin } = best();
-    const hardware = encoder !== SOFTWARE;
+    const hardware = encoder !== SOFTWARE_ENCODER;
     const source = timedOut ? 'timeout' : origin;
     const durationMs = Math.round(performance.now() - beganAt);
     const failureReason = timedOut ? `timeout after ${LONGEST_PREPARATION_MS}ms` : reason;
@@ -179,15 +179,17 @@ export const createEncoders = ({ runsOf = createTestRuns, ...given }: Given) => 
     },
     status: (): Omit<HardwareStatus, 'selectedEncoder'> => ({
       ready: isComplete,
-      verifiedEncoders: [SOFTWARE, ...passedOf(verdicts).map(({ encoder }) => encoder)],
+      verifiedEncoders: [SOFTWARE_ENCODER, ...passedOf(verdicts).map(({ encoder }) => encoder)],
     }),
     /** The wanted one if it is there. x264 is what is wanted when nobody has chosen, so a card takes its work over. */
     choose: ({ inputMode, quality = {} }: StreamStartConfig): ChosenEncoder => {
       const { width, height } = parseResolution(quality);
-      const isSmall = inputMode === 'preview-mjpeg' && Math.min(width, height) < 1080;
-      if (isSmall || forced === SOFTWARE) return { encoder: SOFTWARE };
-      const there = passedOf(verdicts);
-      return there.find(({ encoder }) => encoder === quality.encoder) ?? there[0] ?? { encoder: SOFTWARE };
+      const isCaptured = inputMode === 'preview-mjpeg';
+      if (isCaptured && Math.min(width, height) < 1080) return { encoder: SOFTWARE_ENCODER };
+      const asked = passedOf(verdicts).find(({ encoder }) => encoder === quality.encoder);
+      const { source, reason, ...chosen } = asked ?? best();
+      if (isCaptured) tell(`[ffmpeg:encoder] 1080p MJPEG selection: ${chosen.encoder} (${reason}; source=${source}).`);
+      return chosen;
     },
   };
 };

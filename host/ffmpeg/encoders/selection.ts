@@ -2,8 +2,6 @@ import { HARDWARE_ENCODERS } from '../stream/encoderArguments';
 import type { ChosenEncoder } from '../stream/prepare';
 import type { PixelVariant } from './testArguments';
 
-export const SOFTWARE = 'libx264';
-
 /** What is known of an encoder that FFmpeg lists. Without a variant it has failed. */
 export type Verdict = {
   variant?: PixelVariant | undefined;
