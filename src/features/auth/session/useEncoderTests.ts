@@ -2,7 +2,10 @@ import { useEffect, useState } from 'react';
 
 /** A host that does not answer keeps nobody from working. */
 const LONGEST_MS = 11_000;
-/** The host answers at once when it has nothing to test, and says after a second that its tests take longer. */
+/**
+ * The host answers at once when everything was tested before, and says after a second that its tests take longer. What
+ * comes later than this finds an open Studio, which stays.
+ */
 const NEWS_WITHIN_MS = 1500;
 
 type EncoderTests = 'asked' | 'testing' | 'over';
@@ -28,9 +31,9 @@ export const useEncoderTests = (isWanted: boolean): EncoderTests => {
       stop();
     };
     const limit = setTimeout(end, LONGEST_MS);
-    const patience = setTimeout(() => setState((now) => (now === 'asked' ? 'over' : now)), NEWS_WITHIN_MS);
-    // A Studio that has opened stays.
-    const stopListening = hardware.onPreparing?.(() => setState((now) => (now === 'asked' ? 'testing' : now)));
+    const decide = (next: EncoderTests) => setState((now) => (now === 'asked' ? next : now));
+    const patience = setTimeout(decide, NEWS_WITHIN_MS, 'over');
+    const stopListening = hardware.onPreparing?.(() => decide('testing'));
     hardware.prepare().then(end, end);
     return stop;
   }, [isWanted]);
