@@ -273,7 +273,7 @@ export const createStudioRuntime = ({
   const webinar = open(
     useWebinar,
     createWebinar({
-      ...{ store, guests, notices, storage, canvas },
+      ...{ store, guests, notices, storage, canvas, addLog },
       captured: feeds.sources,
       levels: sound.levels,
       page: window,
@@ -408,6 +408,7 @@ export const createStudioRuntime = ({
     ...{ store, bridge, token, storage, page: window },
     userId: stableAccountId(session.user),
     onAir: () => program.onAir.getState().composition,
+    webinarLayout: () => webinar.settings.getState().layout,
     isLoadingPreset: () => projects.store.getState().busy,
     hasFocusBeside: windows.hasFocus,
   });

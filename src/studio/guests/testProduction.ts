@@ -75,7 +75,8 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
     createInvite: ({ name, invitee, webinarRole }) => {
       const number = world.invites.length + 1;
       const role = webinarRole ? { webinarRole: webinarRole as WebinarRole } : {};
-      const invite = invited({ id: `i${number}`, name: String(name), createdAt: `2026-01-0${number}`, ...role });
+      const times = { createdAt: `2026-01-0${number}`, expiresAt: `2100-01-0${number}` };
+      const invite = invited({ id: `i${number}`, name: String(name), ...times, ...role });
       world.invites.push({ ...invite, ...(invitee ? { invitee: { userId: 'u' } as ListedInvite['invitee'] } : {}) });
       return { production: production(), invite: { ...invite, universalLink: `https://a.test/${invite.id}` } };
     },
