@@ -155,8 +155,11 @@ test('what people write, ask and send reaches host and guests, who hear of it at
   await ask('PATCH', `${room}/questions/${wanted?.id}`, { status: 'answered' });
   expect((await ask('GET', `${room}/questions`)).body.questions).toMatchObject([{ status: 'answered' }, {}]);
 
-  await ana.say('POST', '/reactions', { reaction: 'clap' });
-  expect((await ask('GET', `${room}/reactions`)).body).toMatchObject({ counts: { clap: 1 }, recent: [{}] });
+  for (const reaction of ['clap', '🚀']) await ana.say('POST', '/reactions', { reaction });
+  expect((await ask('GET', `${room}/reactions`)).body).toMatchObject({
+    counts: { clap: 1, '🚀': 1 },
+    recent: [{}, {}],
+  });
 });
 
 test('people in the room read what the destinations write, for as long as the host wants it', async () => {

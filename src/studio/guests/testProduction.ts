@@ -47,6 +47,7 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
       for (const listener of listeners) listener(given);
     },
     webinar: undefined as WebinarRoom | undefined,
+    lastPictureAtMs: Number.NEGATIVE_INFINITY,
     changed: (_kind: string) => {},
     liveness: (_vero: boolean) => {},
   };
@@ -166,7 +167,10 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}) => {
   const groups = new Map<string, string>();
   const guests = createGuests({
     store,
-    feeds: { sources: createStore({}), setTrack: () => {} },
+    feeds: {
+      ...{ sources: createStore({}), setTrack: () => {} },
+      heldFrame: () => ({ generation: 1, sequence: 1, timestampUs: 0, arrivedAtMs: world.lastPictureAtMs }),
+    },
     program: {
       onAir: vero,
       takeOffAir: (layerId) =>
