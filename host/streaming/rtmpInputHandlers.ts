@@ -33,7 +33,7 @@ export const registerRtmpInputHandlers = ({ bridge, sessionManager, shutdown, ..
     try {
       const relay = await request;
       // A new key may be known from here only: the answer that brought it can be lost.
-      shutdown.setKeys(relay.streamId, [relay.streamKey]);
+      if (relay.streamKey) shutdown.setKeys(relay.streamId, [relay.streamKey]);
       return { ok: true as const, relay };
     } catch (failure) {
       // The service may repeat the key.
