@@ -1,6 +1,6 @@
-import { isContributing, type StudioState } from '../../runtime';
+import type { StudioState } from '../../runtime';
 import { getsReturn } from './returns';
 
 /** Whether the show goes out to guests, on air or before it. */
 export const hasReceivingGuests = (state: StudioState): boolean =>
-  !isContributing(state) && (state.audiencePicture !== null || state.relays.some(getsReturn));
+  state.audiencePicture !== null || state.relays.some(getsReturn);
