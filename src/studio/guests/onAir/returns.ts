@@ -187,7 +187,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
   const stop = watchFields(
     store,
     [
-      ...(['relays', 'remoteProduction', 'audiencePicture', 'contributorSession'] as const),
+      ...(['relays', 'remoteProduction', 'audiencePicture'] as const),
       ...(['quality', 'studioScreenMode', 'programTakeEpoch'] as const),
     ],
     follow,
