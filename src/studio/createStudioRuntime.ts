@@ -53,7 +53,7 @@ import {
 import { stateParts } from './studioState';
 import { createSupport, useSupport } from './support';
 import { createSystems, useSystems } from './systems';
-import { createTeleprompter, useTeleprompter } from './teleprompter';
+import { createTeleprompter, keepReading, useTeleprompter } from './teleprompter';
 import { createUsage } from './usage';
 import { createWatermark, useWatermark } from './watermark';
 import { createWebinar, useWebinar } from './webinar';
@@ -211,6 +211,7 @@ export const createStudioRuntime = ({
     }),
   );
   const teleprompter = open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
+  atEnd(keepReading({ store, teleprompter, storage: window.sessionStorage }));
   const { transforms } = canvas;
   atEnd(createBorderCrop({ store, feeds, transforms, layers: canvas.actions }));
   atEnd(transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming())));
@@ -270,7 +271,7 @@ export const createStudioRuntime = ({
   const webinar = open(
     useWebinar,
     createWebinar({
-      ...{ store, guests, notices, storage, canvas },
+      ...{ store, guests, notices, storage, canvas, addLog },
       captured: feeds.sources,
       levels: sound.levels,
       page: window,
@@ -405,6 +406,7 @@ export const createStudioRuntime = ({
     ...{ store, bridge, token, storage, page: window },
     userId: stableAccountId(session.user),
     onAir: () => program.onAir.getState().composition,
+    webinarLayout: () => webinar.settings.getState().layout,
     isLoadingPreset: () => projects.store.getState().busy,
     hasFocusBeside: windows.hasFocus,
   });

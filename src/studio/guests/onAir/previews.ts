@@ -23,6 +23,7 @@ import { type Attempt, keepConnected } from './keepConnected';
 
 const RECEIVING = { inputReady: true, inputStatus: 'receiving', status: 'receiving' } as const;
 const OFFLINE = { inputReady: false, inputStatus: 'offline', status: 'offline' } as const;
+const NO_SIZE = { videoWidth: undefined, videoHeight: undefined };
 const SENDING = ['connected', 'receiving', 'ready'];
 
 type Given = {
@@ -87,6 +88,10 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
         return webClient === true && contributorVideoMuted === false && !remoteVideoMuted;
       },
       expectSound: () => !isSharedScreen(relay() ?? { id: '' }) && !relay()?.departed,
+      onHeard: () => {
+        list.patchRelay(asked.id, { isHeard: true });
+        signal.addEventListener('abort', () => list.patchRelay(asked.id, { isHeard: false }));
+      },
       // A screen on which nothing moves sends a picture now and then.
       ...(!isSharedScreen(asked) && {
         onVideoFlow: (videoFlowing) => list.patchRelay(asked.id, { videoFlowing, videoFlowingAt: Date.now() }),
@@ -97,7 +102,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     if (picture) show(asked.id, picture);
     sound.actions.injectGuestTrack(voiceOf(asked), new MediaStream(stream.getAudioTracks()), nameOf(asked));
     // The tile of a camera that is off stays until this connection brings its first picture.
-    const noPicture = relay()?.contributorVideoMuted && { videoWidth: undefined, videoHeight: undefined };
+    const noPicture = relay()?.contributorVideoMuted && NO_SIZE;
     list.patchRelay(asked.id, { subscribeStatus: 'connected', subscribeError: '', ...noPicture });
     addLog(`[remote] ${nameOf(asked)} WHEP preview connected.`);
   };
@@ -166,6 +171,8 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
       pictures.delete(relayId);
       feeds.setTrack(remoteLayerId(relayId), null);
       picture.stop();
+      // Whoever comes back on stage has their place with a new picture, as a newcomer has it.
+      if (list.find(relayId)) list.patchRelay(relayId, { ...NO_SIZE, videoFlowing: undefined });
     }
   };
 
