@@ -35,6 +35,16 @@ test('a production that could not be opened is tried again, ever more seldom', a
   expect(store.getState().remoteProduction?.id).toBe('p2');
 });
 
+test('whoever was there before the page rings no bell; the next one does', async () => {
+  const { world, arrive } = createTestProduction();
+  world.contributions.push({ id: 'ana', status: 'vero', admissionStatus: 'approved' });
+  await pass(10_000);
+  expect(world.rings).toBe(0);
+  arrive('ben', { admissionStatus: 'approved' });
+  await pass(0);
+  expect(world.rings).toBe(1);
+});
+
 test('while the service tells of changes nobody asks, and a guest is there at once', async () => {
   const { world, arrive, relay, countOf } = await openProduction();
   const before = countOf('listContributions');
