@@ -9,8 +9,9 @@ export type LibraryImage = {
   createdAt: string;
 };
 
-/** `base64` and `previewUrl` are the whole picture as a data address. */
-export type ChosenImage = { fileName: string; filePath: string; base64: string; previewUrl: string };
+/** The page loads the copy itself: a picture of some megabytes that crosses as text would hold it up. */
+export type ChosenImage = { fileName: string; filePath: string };
+/** `base64` is the whole picture as a data address. */
 export type ReadImage = { fileName: string; base64: string };
 
 /** A table of colours, or a picture. */

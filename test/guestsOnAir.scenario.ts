@@ -23,8 +23,21 @@ test('a guest goes to Vero like a camera, is muted where the service agrees, and
   await program.until((frame) => isPicture(frame));
   await eventually(ada.state, ({ tallyState }) => tallyState === 'program');
 
-  // Their network drops: the audience goes on seeing them, and they are back without a gap.
+  // The service no longer hears from them, while their picture and their sound arrive.
   const countAbsent = () => runtime.evaluate(({ store }) => store.getState().absentGuests.length);
+  await service.hang({ path: 'productions/contributions', times: 100 });
+  const isLost = () =>
+    runtime.evaluate(async ({ store }) => {
+      const productionId = store.getState().remoteProduction?.id ?? '';
+      const listed = await window.varnelo?.production?.listContributions?.({ productionId });
+      return listed?.ok === true && listed.contributions[0]?.status === 'disconnected';
+    });
+  await eventually(isLost, Boolean, 20_000);
+  await runtime.evaluate(({ actions }) => actions.refreshMediaRelays());
+  expect(await countAbsent()).toBe(0);
+  await service.clearFaults();
+
+  // Their network drops: the audience goes on seeing them, and they are back without a gap.
   await ada.vanish();
   await eventually(countAbsent, (absent) => absent === 1, 20_000);
   await ada.comeBack();

@@ -211,7 +211,9 @@ test('of two sign-ins through the browser only the newer one counts', async ({ o
   await eventually(() => callsOf(hosted, 'auth.cancelSocialLogin').length);
 });
 
-test('the Studio waits while the encoders are tested, and is asked before its window closes', async ({ openPage }) => {
+test('the Studio waits for tests of the encoders or stays open beside them, and is asked before its window closes', async ({
+  openPage,
+}) => {
   const { handlers, enter } = createHost();
   enter(ines);
   let finish = (_: unknown) => {};
@@ -223,6 +225,22 @@ test('the Studio waits while the encoders are tested, and is asked before its wi
   const { page, push } = hosted;
   await accountMenu(hosted).waitFor();
   await push('hardware.onPreparing');
+  await page.waitForTimeout(100);
+  expect(await accountMenu(hosted).count()).toBe(1);
+
+  // With the next page the host knows in time.
+  await page.addInitScript(() => {
+    const { varnelo, hearHost } = window as unknown as {
+      varnelo: { hardware: { prepare: () => Promise<unknown> } };
+      hearHost: (event: string) => void;
+    };
+    const { prepare } = varnelo.hardware;
+    varnelo.hardware.prepare = () => {
+      hearHost('hardware.onPreparing');
+      return prepare();
+    };
+  });
+  await page.reload();
   await page.getByText('Testing your video encoders').waitFor();
   finish({ ok: true });
   await accountMenu(hosted).waitFor();

@@ -42,9 +42,7 @@ const chooseImage = async (library: PictureLibrary): Promise<Result<ChosenImage>
   const file = await chooseFile(IMAGE_TYPES);
   if (!file) return NOTHING_CHOSEN;
   await readPicture(file, { types: IMAGE_TYPES, largestMegabytes: LARGEST_IMAGE_MB });
-  const filePath = await library.add(file, true);
-  const base64 = await dataAddressOf(file);
-  return { ok: true, fileName: file.name, filePath, base64, previewUrl: base64 };
+  return { ok: true, fileName: file.name, filePath: await library.add(file, true) };
 };
 
 const chooseFilterFile = async (

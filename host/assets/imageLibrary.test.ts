@@ -34,16 +34,17 @@ test('a picked picture is copied, listed by its name, read and deleted', async (
   const library = libraryIn();
   const picked = fileWith('My logo (2).JPG', 3);
   const chosen = await library.add(picked);
-  expect(chosen).toMatchObject({ fileName: 'My logo (2).JPG', base64: 'data:image/jpeg;base64,QUFB' });
+  expect(chosen).toMatchObject({ fileName: 'My logo (2).JPG' });
   rmSync(picked);
 
   const [listed, ...others] = await library.list();
   expect(others).toEqual([]);
   expect(listed).toMatchObject({ name: 'My-logo-2-.JPG', filePath: chosen.filePath, bytes: 3 });
-  expect(await library.read(chosen.filePath)).toEqual({ fileName: 'My-logo-2-.JPG', base64: chosen.base64 });
+  const kept = { fileName: 'My-logo-2-.JPG', base64: 'data:image/jpeg;base64,QUFB' };
+  expect(await library.read(chosen.filePath)).toEqual(kept);
   await library.remove(chosen.filePath);
   expect(await library.list()).toEqual([]);
-  expect((await library.read(chosen.filePath)).base64).toBe(chosen.base64);
+  expect(await library.read(chosen.filePath)).toEqual(kept);
 });
 
 test('the file of a deleted picture goes once no production and no list names it', async () => {

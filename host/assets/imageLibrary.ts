@@ -7,7 +7,7 @@ import { contentOf, digestOf, withOrdinaryFile } from '../files/ordinaryFiles';
 import { uniqueFilePath, writeFileAtomically, writeFileInBackground } from '../files/writing';
 import { hasTooManyPixels, TOO_MANY_PIXELS } from './imageSize';
 
-/** Pictures cross to the page as text; larger ones would hold it up. */
+/** `readImage` hands a picture over as text; a larger one would hold up the page. */
 export const LARGEST_IMAGE_BYTES = 12 * 1024 * 1024;
 
 /** Beside a filter's other settings, which travel with every project. */
@@ -82,13 +82,11 @@ export const createImageLibrary = ({ assetsDir, libraryFile, now = Date.now }: G
       if (!isImage(picked)) throw new Error('Use a PNG, JPEG, WEBP or GIF image.');
       if ((await stat(picked)).size > LARGEST_IMAGE_BYTES)
         throw new Error('Image is too large. Please choose a file under 12MB.');
-      const bytes = await readFile(picked);
-      if (hasTooManyPixels(bytes)) throw new Error(TOO_MANY_PIXELS);
+      if (hasTooManyPixels(await readFile(picked))) throw new Error(TOO_MANY_PIXELS);
       const filePath = join(openFolder(), copyNameOf(picked, now()));
       await copyFile(picked, filePath);
       writeNames([basename(filePath), ...readNames()]);
-      const base64 = dataAddress(picked, bytes);
-      return { fileName: basename(picked), filePath, base64, previewUrl: base64 };
+      return { fileName: basename(picked), filePath };
     },
     /** For the file of a filter. It is not offered among the pictures. */
     addForFilter: async (picked: string): Promise<string> => {

@@ -53,7 +53,7 @@ import {
 import { stateParts } from './studioState';
 import { createSupport, useSupport } from './support';
 import { createSystems, useSystems } from './systems';
-import { createTeleprompter, useTeleprompter } from './teleprompter';
+import { createTeleprompter, keepReading, useTeleprompter } from './teleprompter';
 import { createUsage } from './usage';
 import { createWatermark, useWatermark } from './watermark';
 import { createWebinar, useWebinar } from './webinar';
@@ -211,6 +211,7 @@ export const createStudioRuntime = ({
     }),
   );
   const teleprompter = open(useTeleprompter, createTeleprompter({ storage, page: window, notices }));
+  atEnd(keepReading({ store, teleprompter, storage: window.sessionStorage }));
   const { transforms } = canvas;
   atEnd(createBorderCrop({ store, feeds, transforms, layers: canvas.actions }));
   atEnd(transforms.running.subscribe(() => registerEscapeLayer('transform', transforms.isTransforming())));

@@ -22,11 +22,15 @@ const isLike = (seen: Colour, wanted: Colour): boolean =>
 const hex = (colour: Colour): string => `#${colour.map((part) => part.toString(16).padStart(2, '0')).join('')}`;
 
 /** A room with open doors, and the link by which its speakers come. */
-const openRoom = (runtime: JSHandle<StudioInPage>): Promise<string> =>
+const openRoom = (runtime: JSHandle<StudioInPage>) =>
   runtime.evaluate(async ({ store, actions }, maxUses) => {
     await actions.configureWebinar({ state: 'open', waitingRoom: false });
     await actions.createRemoteCameraSlot({ name: 'Stage', role: 'guest', webinarRole: 'speaker', maxUses });
-    return store.getState().relays.find((one) => one.inviteWebinarRole === 'speaker')?.inviteUrl ?? '';
+    const { relays, remoteProduction } = store.getState();
+    return {
+      link: relays.find((one) => one.inviteWebinarRole === 'speaker')?.inviteUrl ?? '',
+      picture: `${remoteProduction?.id}_picture`,
+    };
   }, GUESTS);
 
 /** Runs in the page: how often something of the canvas was written. */
@@ -47,6 +51,12 @@ const countWrites = async ({ store }: StudioInPage, seconds: number) => {
   return writes;
 };
 
+/** Runs in the page: when this guest is first heard. */
+const waitForVoice = async ({ sound }: StudioInPage, channel: string) => {
+  while (sound.levels.activity(channel) === 0) await new Promise((later) => setTimeout(later, 10));
+  return performance.now();
+};
+
 test(`stage: ${GUESTS} guests beside a broadcast, and another one talks every three seconds`, async ({ computer }) => {
   const { page, service } = await startSignedIn(computer);
   const runtime = await runtimeOf(page);
@@ -59,7 +69,9 @@ test(`stage: ${GUESTS} guests beside a broadcast, and another one talks every th
     ...{ name: `Guest ${index + 1}`, color: hex(index % 2 === 0 ? RED : BLUE) },
     ...{ hasCamera: true, hasMicrophone: false },
   }));
-  const link = await openRoom(runtime);
+  const { link, picture } = await openRoom(runtime);
+  // To hand sixteen people the program would keep the small service busy, and changes nothing for the Studio.
+  await eventually(() => service.forward(picture, { picture: false }).then(Boolean, () => false));
   const guests: Awaited<ReturnType<typeof letIn>> = [];
   // The film of each is drawn first, which takes a core for a while.
   for (let come = 0; come < GUESTS; come += AT_ONCE)
@@ -85,9 +97,9 @@ test(`stage: ${GUESTS} guests beside a broadcast, and another one talks every th
     // The first one has the large tile before anybody has talked.
     for (const [index, guest] of guests.slice(1, SECONDS + 1).entries()) {
       const colour = index % 2 === 0 ? BLUE : RED;
-      const beganAt = await page.evaluate(() => performance.now());
+      const hearing = runtime.evaluate(waitForVoice, `guest:${guest.id}`);
       await Promise.all([guest.change({ hasMicrophone: true }), guests[index]?.change({ hasMicrophone: false })]);
-      const frames = await program.until((frame) => isLike(frame.large, colour));
+      const [beganAt, frames] = await Promise.all([hearing, program.until((frame) => isLike(frame.large, colour))]);
       delays.push((frames.find((frame) => frame.atMs > beganAt && isLike(frame.large, colour))?.atMs ?? 0) - beganAt);
       await sleep(Math.max(0, TALKS_FOR_MS - (delays.at(-1) ?? 0)));
     }
@@ -98,8 +110,10 @@ test(`stage: ${GUESTS} guests beside a broadcast, and another one talks every th
     [`frames lost in ${SECONDS} s, ${GUESTS} guests in the gallery`]: inGallery,
     [`frames lost in ${SECONDS} s, the same guests placed by hand`]: byHand,
     [`frames lost in ${(SECONDS * TALKS_FOR_MS) / 1000} s of changing speakers`]: whileTalking,
-    'the large tile follows after, ms (median)': Math.round(delays.toSorted((a, b) => a - b)[delays.length >> 1] ?? 0),
-    'the large tile follows after, ms (longest)': Math.round(Math.max(...delays)),
+    'the large tile follows a voice after, ms (median)': Math.round(
+      delays.toSorted((a, b) => a - b)[delays.length >> 1] ?? 0,
+    ),
+    'the large tile follows a voice after, ms (longest)': Math.round(Math.max(...delays)),
     [`writes to the canvas in ${SECONDS} s in which nothing happens`]: writes,
   });
 });

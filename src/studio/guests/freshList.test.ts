@@ -98,6 +98,20 @@ test('a guest keeps the name that the operator has given, for as long as they ca
   expect([state.relays[0]?.guestName, Object.keys(state.guestNames)]).toEqual(['Dr. Ana', ['production:c1']]);
 });
 
+test.each<[string, Partial<RelayRecord>, Partial<ContributionRecord>, number]>([
+  ['is heard here', { isHeard: true }, {}, 1],
+  ['is heard no more', { isHeard: false }, {}, 0],
+  ['was heard until they left', { isHeard: true }, { endedReason: 'left' }, 0],
+])('a guest who is lost to the service, and %s', (_who, local, fields, remain) => {
+  const sharePreview = { whepPreviewUrl: 'https://media.test/share', authorization: { token: 's' } };
+  const ana = guest({ admissionStatus: 'approved', sharing: true, sharePreview });
+  const before = change(withFreshList(empty, fresh({ contributions: [ana] }), given), local);
+  const lost = { ...ana, status: 'disconnected' as const, ...fields };
+  const after = withFreshList(before, fresh({ contributions: [lost] }), given);
+  expect(after.relays.slice(0, -1)).toEqual(remain ? before.relays.slice(0, -1) : []);
+  expect(after.channels).toEqual(remain ? before.channels : {});
+});
+
 const leaves = (state: GuestState) =>
   withFreshList(state, fresh({ contributions: [guest({ status: 'disconnected' })] }), given);
 const restarts = ({ channels, restingChannels }: GuestState) => {

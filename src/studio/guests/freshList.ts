@@ -1,5 +1,7 @@
 import type { ContributionRecord, ListedInvite, PicturePublish, ProductionRecord } from '../../../bridge/production';
 import {
+  asHeardHere,
+  contributionRelayId,
   contributionToRelay,
   type InviteLinks,
   inviteToRelay,
@@ -69,10 +71,11 @@ export const withFreshList = <State extends GuestState>(
 ): State => {
   const isRemoved = (id: string) => (removed?.get(id) ?? 0) > askedAt;
   const held = new Map([...state.absentGuests, ...state.relays].map((relay) => [relay.id, relay]));
-  const people = contributions
+  const present = contributions.map((one) => asHeardHere(one, held.get(contributionRelayId(one.id))));
+  const people = present
     .map((one, index) => contributionToRelay(one, production, mediaOrigin, index))
     .map((relay) => named(relay, state.guestNames[relay.id]));
-  const screens = contributions.flatMap((one) => shareScreenRelay(one, production, mediaOrigin) ?? []);
+  const screens = present.flatMap((one) => shareScreenRelay(one, production, mediaOrigin) ?? []);
   const listedGuests = [...people, ...screens]
     .filter(({ id }) => !isRemoved(id))
     .map((relay) => keepUnchanged(held.get(relay.id), mergeServerRelay(held.get(relay.id), relay, askedAt)));

@@ -1,6 +1,7 @@
 import type { ContributionRecord, ListedInvite, ProductionRecord } from '../../../bridge/production';
 import type { Store } from '../../store';
 import {
+  asHeardHere,
   contributionToRelay,
   type GuestRelay,
   isInviteSlot,
@@ -148,7 +149,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
         if (!isOpenProduction(state, production.id)) return state;
         const relays = state.relays.map((relay, index) => {
           if (relay.id !== relayId) return relay;
-          const confirmed = contributionToRelay(contribution, production, mediaOrigin, index);
+          const confirmed = contributionToRelay(asHeardHere(contribution, relay), production, mediaOrigin, index);
           // Decisions that were confirmed before stay marked as such: a list may still be on its way.
           const fields = typeof decided === 'function' ? decided(confirmed) : decided;
           return { ...mergeServerRelay(relay, confirmed, 0), ...fields };

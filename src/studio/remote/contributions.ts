@@ -13,7 +13,7 @@ const ACTIVE = ['connecting', 'vero', 'muted'];
 const WEBINAR_ROLES = ['attendee', 'speaker', 'cohost'];
 const LONGEST_BIO = 160;
 
-const contributionRelayId = (contributionId: string): string => `production:${contributionId}`;
+export const contributionRelayId = (contributionId: string): string => `production:${contributionId}`;
 
 const textOrNull = (value: unknown): string | null => trimmedText(value) || null;
 
@@ -141,6 +141,12 @@ const whyNoPreview = ({ status }: RelayRecord): string => {
   if (status === 'ended') return 'Contribution was revoked.';
   return 'Waiting for owner-side preview credentials from the production API.';
 };
+
+/** Who cannot reach the service is lost to it after a while. A guest who is heard here has gone nowhere. */
+export const asHeardHere = (told: ContributionRecord, held: RelayRecord | undefined): ContributionRecord =>
+  told.status === 'disconnected' && !told.endedReason && held?.isHeard
+    ? { ...told, status: held.contributorSelfMuted ? 'muted' : 'vero' }
+    : told;
 
 /** The screen that a guest shares beside their camera. It is on the stage from the moment it is there. */
 export const shareScreenRelay = (

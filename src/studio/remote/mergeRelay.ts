@@ -41,7 +41,7 @@ const LOCAL: Field[] = [
   ...(['admissionStatusSaving', 'admissionError', 'audioControlSaving', 'audioControlError'] as const),
   ...(['removalError', 'isCameraHeld', 'webinarSaving', 'webinarError', 'hasMicSlot'] as const),
   ...(['videoFlowing', 'videoFlowingAt', 'isPictureLost', 'videoWidth', 'videoHeight', 'tallyError'] as const),
-  'isInSpotlight',
+  ...(['isInSpotlight', 'isHeard'] as const),
 ];
 
 const pick = (relay: GuestRelay, fields: readonly Field[]): Partial<GuestRelay> =>

@@ -125,6 +125,8 @@ export type GuestRelay = Decisions &
     /** Of the picture that arrives. */
     videoWidth?: number;
     videoHeight?: number;
+    /** Their sound arrives here, whatever the service has heard of them. */
+    isHeard?: boolean;
     videoFlowing?: boolean;
     videoFlowingAt?: number;
     /** Nothing has come for so long that their camera counts as off. */

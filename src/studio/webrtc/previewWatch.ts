@@ -8,6 +8,8 @@ export type PreviewExpectations = {
   expectPictureToStart?: () => boolean;
   /** Without it the sound is not watched. */
   expectSound?: () => boolean;
+  /** Called once, when the first of the expected sound has arrived. */
+  onHeard?: () => void;
   onVideoFlow?: (isFlowing: boolean) => void;
 };
 
@@ -54,12 +56,13 @@ export const watchPreview = ({ peer, videoTrack, onStall, ...expected }: Given):
     if (Date.now() - frames.changedAt >= FRAMES.stalledAfterMs) onStall('frames-stalled');
   });
 
-  const { expectSound, onVideoFlow } = expected;
+  const { expectSound, onHeard, onVideoFlow } = expected;
   if (expectSound) {
     let packets: number | undefined;
     let heardAt = Date.now();
     every(SOUND.everyMs, undefined, (entries) => {
       const count = sumReceived(entries, 'audio', 'packetsReceived');
+      if (count && !packets) onHeard?.();
       if (!expectSound() || (count !== undefined && count > (packets ?? -1))) heardAt = Date.now();
       packets = count ?? packets;
       if (Date.now() - heardAt >= SOUND.stalledAfterMs) onStall('sound-stalled');

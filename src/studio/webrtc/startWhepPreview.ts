@@ -107,10 +107,9 @@ export const startWhepPreview = async (
 
   const [videoTrack] = stream.getVideoTracks();
   videoTrack?.addEventListener('ended', () => onStall('track-ended'), running);
-  const stopWatching = watchPreview({ ...expected, peer, videoTrack, onStall });
+  running.signal.addEventListener('abort', watchPreview({ ...expected, peer, videoTrack, onStall }));
   const stop = async () => {
     if (running.signal.aborted) return;
-    stopWatching();
     close();
     await signaling.remove(resourceUrl);
   };

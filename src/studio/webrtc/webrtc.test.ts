@@ -124,6 +124,13 @@ describe('a received stream is watched', () => {
     expect(await watch(...given)).toBe(verdict);
   });
 
+  test('the first sound is told, once', async () => {
+    const heardAt: number[] = [];
+    const expected = { expectSound: yes, onHeard: () => heardAt.push(Date.now()) };
+    await watch(expected, undefined, (at) => received('audio', { packetsReceived: Math.max(0, at - 2000) }));
+    expect(heardAt).toEqual([3000]);
+  });
+
   test('frames that stop for a moment are told as such', async () => {
     const flow: string[] = [];
     const onVideoFlow = (isFlowing: boolean) => flow.push(`${isFlowing} ${Date.now()}`);

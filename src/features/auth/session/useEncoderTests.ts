@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 /** A host that does not answer keeps nobody from working. */
 const LONGEST_MS = 11_000;
-/** A host that tests says so at once. The Studio would open before it, and go again. */
+/** A host whose tests take long has mostly noticed it by now. Later, the Studio is open and stays so beside them. */
 const NEWS_WITHIN_MS = 300;
 
 type EncoderTests = 'asked' | 'testing' | 'over';
@@ -28,8 +28,9 @@ export const useEncoderTests = (isWanted: boolean): EncoderTests => {
       stop();
     };
     const limit = setTimeout(end, LONGEST_MS);
-    const patience = setTimeout(() => setState((now) => (now === 'asked' ? 'over' : now)), NEWS_WITHIN_MS);
-    const stopListening = hardware.onPreparing?.(() => setState('testing'));
+    const decide = (next: EncoderTests) => setState((now) => (now === 'asked' ? next : now));
+    const patience = setTimeout(decide, NEWS_WITHIN_MS, 'over');
+    const stopListening = hardware.onPreparing?.(() => decide('testing'));
     hardware.prepare().then(end, end);
     return stop;
   }, [isWanted]);

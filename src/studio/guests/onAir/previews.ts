@@ -85,6 +85,10 @@ export const createPreviews = ({ store, list, feeds, sound, addLog }: Given) => 
         return webClient === true && contributorVideoMuted === false && !remoteVideoMuted;
       },
       expectSound: () => !isSharedScreen(relay() ?? { id: '' }) && !relay()?.departed,
+      onHeard: () => {
+        list.patchRelay(asked.id, { isHeard: true });
+        signal.addEventListener('abort', () => list.patchRelay(asked.id, { isHeard: false }));
+      },
       // A screen on which nothing moves sends a picture now and then.
       ...(!isSharedScreen(asked) && {
         onVideoFlow: (videoFlowing) => list.patchRelay(asked.id, { videoFlowing, videoFlowingAt: Date.now() }),

@@ -1,4 +1,5 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import { loadableAddress, localMediaUrl } from '../../../config/localMedia';
 import { createStore, patch, type Store } from '../../../store';
 import type { ImageLayer } from '../../composition';
 import type { Notices, StudioState } from '../../runtime';
@@ -27,22 +28,22 @@ type Given = {
 
 const decodes = (picture: string): Promise<boolean> => {
   const image = new Image();
-  image.src = picture;
+  image.src = loadableAddress(picture);
   return image.decode().then(
     () => true,
     () => false,
   );
 };
 
-/** What cannot be read is left out. */
-const readSavedImages = async (assets: Assets): Promise<SavedImage[]> => {
+const listSavedImages = async (assets: Assets): Promise<SavedImage[]> => {
   const listed = await assets?.listImages?.();
   if (!listed?.ok) return [];
-  const images = listed.images.map(async ({ name, filePath, bytes }) => {
-    const read = await assets?.readImage?.({ filePath });
-    return read?.ok && read.base64 ? [{ name: read.fileName || name, filePath, bytes, picture: read.base64 }] : [];
-  });
-  return (await Promise.all(images)).flat();
+  return listed.images.map(({ name, filePath, bytes }) => ({
+    name,
+    filePath,
+    bytes,
+    picture: localMediaUrl(filePath),
+  }));
 };
 
 /** The pictures that are saved on this computer, and the ways between them and the canvas. */
@@ -53,13 +54,13 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, can
     if (isOpen()) dialog.update(() => null);
   };
 
-  /** Pictures are large: they are held only while the dialog shows them. */
+  /** Listed anew each time that the dialog opens. */
   let latest = 0;
   const reload = async () => {
     const reading = ++latest;
     if (!isOpen()) return patch(library, { saved: [], isLoading: false });
     patch(library, { isLoading: true });
-    const saved = await readSavedImages(assets).catch(() => []);
+    const saved = await listSavedImages(assets).catch(() => []);
     if (reading === latest) patch(library, { saved, isLoading: false });
   };
 
@@ -80,13 +81,14 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, can
       if (chosen?.message && !chosen.canceled) refuse(chosen.message);
       return;
     }
-    const { base64, fileName, filePath } = chosen;
+    const { fileName, filePath } = chosen;
+    const picture = localMediaUrl(filePath);
     // The host goes by the file's name. What is no picture would become a layer that nobody can see.
-    if (!(await canDecode(base64))) {
+    if (!(await canDecode(picture))) {
       await assets?.deleteImage?.({ filePath });
       return refuse('This file could not be read as an image.');
     }
-    place(base64, fileName || 'Image', filePath);
+    place(picture, fileName || 'Image', filePath);
   };
 
   const bringForward = ({ id, enabled, visible }: ImageLayer) => {

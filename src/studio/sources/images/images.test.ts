@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
+import { localMediaUrl } from '../../../config/localMedia';
 import { createStore } from '../../../store';
 import { orderedLayerIds } from '../../composition';
 import { createNotices } from '../../runtime';
@@ -13,7 +14,7 @@ type Assets = NonNullable<VarNeloBridge['assets']>;
 const libraryWith = (assets: Assets = {}) => {
   const { store, actions: layers } = canvasWith();
   const dialog = createStore<OpenSourceDialog>(null);
-  const canDecode = async (picture: string) => picture !== 'data:broken';
+  const canDecode = async (picture: string) => picture !== localMediaUrl('/broken');
   const { library, actions } = createImageLibrary({
     store,
     dialog,
@@ -26,20 +27,12 @@ const libraryWith = (assets: Assets = {}) => {
   const items = () => listImageItems(store.getState().imageLayers, library.getState().saved);
   return { ...layers, ...actions, store, dialog, library, items };
 };
-const chosen = (base64: string) => ({
-  ok: true as const,
-  base64,
-  previewUrl: base64,
-  fileName: 'a.png',
-  filePath: '/a',
-});
+const chosen = (filePath: string) => ({ ok: true as const, fileName: '', filePath });
 const filesOf = (...paths: string[]): Assets => ({
   listImages: async () => ({
     ok: true,
-    images: paths.map((filePath) => ({ name: '', filePath, bytes: 1, createdAt: '' })),
+    images: paths.map((filePath) => ({ name: filePath, filePath, bytes: 1, createdAt: '' })),
   }),
-  readImage: async ({ filePath }) =>
-    filePath === '/gone' ? { ok: false, message: 'Gone' } : { ok: true, fileName: filePath, base64: 'data:same' },
 });
 
 test.each([
@@ -51,7 +44,7 @@ test.each([
 ])('%d bytes read "%s"', (bytes, text) => expect(formatImageBytes(bytes)).toBe(text));
 
 test.each([
-  { answer: chosen('data:good'), layers: 1, told: undefined, deleted: [] },
+  { answer: chosen('/good'), layers: 1, told: undefined, deleted: [] },
   {
     answer: { ok: false as const, canceled: true as const, message: 'Closed' },
     layers: 0,
@@ -59,7 +52,7 @@ test.each([
     deleted: [],
   },
   { answer: { ok: false as const, message: 'Too large' }, layers: 0, told: 'Too large', deleted: [] },
-  { answer: chosen('data:broken'), layers: 0, told: 'This file could not be read as an image.', deleted: ['/a'] },
+  { answer: chosen('/broken'), layers: 0, told: 'This file could not be read as an image.', deleted: ['/broken'] },
 ])('an import that is answered with $answer', async ({ answer, ...expected }) => {
   const deleted: string[] = [];
   const { store, dialog, importImageLayer } = libraryWith({
@@ -84,8 +77,8 @@ test.each([{ enabled: false, visible: false }, { visible: false }, {}])(
   },
 );
 
-test('what cannot be read is left out, and nothing is held once the dialog has closed', async () => {
-  const { items, dialog, library } = libraryWith(filesOf('/a', '/gone', '/b'));
+test('the library is listed for as long as its dialog is open', async () => {
+  const { items, dialog, library } = libraryWith(filesOf('/a', '/b'));
   await vi.waitFor(() => expect(items().map(({ name }) => name)).toEqual(['/a', '/b']));
   dialog.update(() => ({ kind: 'image' }));
   dialog.update(() => null);
@@ -98,7 +91,7 @@ test('a layer is deleted with its own copy of a file', async () => {
     ...filesOf('/a', '/b'),
     deleteImage: async ({ filePath }) => ({ ok: false, message: filePath }),
   });
-  studio.addImageLayer('data:same', 'Logo', { assetPath: '/b' });
+  studio.addImageLayer(localMediaUrl('/b'), 'Logo', { assetPath: '/b' });
   await vi.waitFor(() => expect(studio.items()).toHaveLength(3));
   await studio.deleteImage(studio.items()[0] as ImageItem);
   expect(studio.store.getState()).toMatchObject({

@@ -1,6 +1,6 @@
 import type { ImageLayer } from '../../composition';
 
-/** `picture` is the whole file as a data address. */
+/** `picture` is the address of the file, by which a layer names it, too. */
 export type SavedImage = { name: string; filePath: string; bytes: number; picture: string };
 
 export const IMAGE_TABS = ['All', 'On stage', 'Saved images'] as const;
@@ -23,11 +23,8 @@ export const formatImageBytes = (bytes: number): string => {
   return bytes < MEGABYTE ? `${Math.max(1, Math.round(bytes / 1024))} KB` : `${(bytes / MEGABYTE).toFixed(1)} MB`;
 };
 
-/** A file that was imported twice lies in the library twice; the layer knows which copy is its own. */
-const fileOf = ({ url, assetPath }: ImageLayer, saved: readonly SavedImage[]): string | undefined => {
-  const copies = saved.filter(({ picture }) => picture === url);
-  return (copies.find(({ filePath }) => filePath === assetPath) ?? copies[0])?.filePath;
-};
+const fileOf = ({ url }: ImageLayer, saved: readonly SavedImage[]): string | undefined =>
+  saved.find(({ picture }) => picture === url)?.filePath;
 
 export const listImageItems = (layers: readonly ImageLayer[], saved: readonly SavedImage[]): ImageItem[] => [
   ...layers.map(
